@@ -1,0 +1,86 @@
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join, resolve } from "node:path";
+import { fileURLToPath } from "node:url";
+import { describe, expect, it, onTestFinished } from "vitest";
+import { DesktopApp, findBrowser } from "../index.ts";
+import { eventually, next, useDesktop } from "../testing/test-desktop.ts";
+
+function temporaryFolder(): string {
+  const folder = mkdtempSync(join(tmpdir(), "desktop-test-"));
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
+  return folder;
+}
+
+describe("launches", () => {
+  it("become one, also after an instance died, and a quit that was held back goes on to a relaunch", async () => {
+    const folder = temporaryFolder();
+    const program = fileURLToPath(new URL("../testing/launched-program.ts", import.meta.url));
+    const launch = (...args: string[]) => {
+      const env = { ...process.env, PROGRAM_FOLDER: folder };
+      const child = spawn(process.execPath, ["--import", "tsx", program, ...args], { env, stdio: "inherit" });
+      onTestFinished(() => void child.kill());
+      return { child, exited: once(child, "exit") };
+    };
+    const events = () =>
+      readFileSync(join(folder, "events"), "utf8")
+        .trim()
+        .split("\n")
+        .map((line) => JSON.parse(line));
+
+    const died = launch("--dies");
+    await eventually(() => expect(events()).toHaveLength(1));
+    died.child.kill("SIGKILL");
+    await died.exited;
+    const first = launch();
+    await eventually(() => expect(events()).toHaveLength(2));
+    const second = launch("--open-file=b.pptx");
+    expect([(await second.exited)[0], (await first.exited)[0]]).toEqual([0, 0]);
+    await eventually(() =>
+      expect(events()).toEqual([
+        ["first", ["--dies"]],
+        ["first", []],
+        ["second-instance", ["--open-file=b.pptx"], { paths: ["a.pptx"] }],
+        ["quit held back"],
+        ["open-file", resolve("b.pptx")],
+        ["first", ["--again"]],
+      ]),
+    );
+  });
+
+  it("fail plainly without a browser", async () => {
+    const browserPath = join(temporaryFolder(), "missing");
+    expect(findBrowser({ ...process.env, QUORVEL_BROWSER: browserPath })).toBeUndefined();
+    expect(findBrowser({ QUORVEL_BROWSER: process.execPath })).toBe(process.execPath);
+    const app = new DesktopApp({ name: "test", userDataFolder: temporaryFolder() });
+    await expect(app.start({ browserPath })).rejects.toMatchObject({ code: "DESKTOP_BROWSER_FAILED" });
+    await expect(app.createWindow()).rejects.toMatchObject({ code: "DESKTOP_NOT_READY" });
+  });
+});
+
+describe("a running application", () => {
+  const { app, open } = useDesktop();
+
+  it("has opened no debugging port", () => {
+    const profile = readdirSync(join(app.paths.userData, "browser"));
+    expect(profile).toContain("Default");
+    expect(profile).not.toContain("DevToolsActivePort");
+  });
+
+  it("hears of the end of the browser's children, and of the browser with its windows", async () => {
+    const { window, user } = await open();
+    const { processInfo } = await user.browser.channel.send("SystemInfo.getProcessInfo");
+    const kill = (type: string) => process.kill(processInfo.find((info) => info.type === type)!.id, "SIGKILL");
+    if (process.platform === "linux") {
+      expect((await Promise.all([next(app, "child-process-gone"), kill("GPU")]))[0]).toMatchObject({ type: "gpu" });
+    }
+    const [gone] = await Promise.all([
+      next(app, "child-process-gone"),
+      next(app, "all-windows-closed"),
+      kill("browser"),
+    ]);
+    expect([gone, window.isDestroyed]).toMatchObject([{ type: "browser" }, true]);
+  });
+});

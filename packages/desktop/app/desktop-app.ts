@@ -1,0 +1,197 @@
+/** The application: one browser, its windows and sessions, and the program's life from start to exit. */
+import { spawn } from "node:child_process";
+import type { Server } from "node:net";
+import { join, resolve } from "node:path";
+import { DesktopError, destroyedError } from "../base/errors.ts";
+import { goesAhead, Observable, type Refusable } from "../base/events.ts";
+import { ignore } from "../base/waiting.ts";
+import { MessageHub } from "../bridge/message-hub.ts";
+import { Browser } from "../browser/browser.ts";
+import type { ProcessGone } from "../browser/browser-process.ts";
+import type { EngineSettings } from "../browser/switches.ts";
+import { Dialogs } from "../dialogs/dialogs.ts";
+import type { DesktopPage, PageServices } from "../page/desktop-page.ts";
+import { OffscreenPage, type OffscreenPageOptions } from "../page/offscreen-page.ts";
+import { CookieJar } from "../session/cookies.ts";
+import { ViewSession } from "../session/view-session.ts";
+import { DesktopSystem } from "../system/desktop-system.ts";
+import { DesktopWindow, type WindowOptions } from "../window/desktop-window.ts";
+import { PopupWindow } from "../window/popup-window.ts";
+import { OffscreenBrowser } from "./offscreen-browser.ts";
+import { type AppPaths, appPaths } from "./paths.ts";
+import { type Launch, lockOrHandOver } from "./single-instance.ts";
+
+export interface AppOptions {
+  readonly name: string;
+  /** By default a folder of that name among the user's application data. */
+  readonly userDataFolder?: string;
+  /** Ends the process once everything is closed; `process.exit` by default. */
+  readonly endProcess?: (exitCode: number) => void;
+}
+
+export interface AppEvents {
+  "second-instance": [Launch];
+  /** The user started the running program again, with nothing to open. */
+  activate: [];
+  /** A launch, the first or a later one, had the argument `--open-file=PATH`, as a file association gives it. */
+  "open-file": [path: string];
+  /** Refusing holds the quit back; calling `quit` again takes it up. */
+  "before-quit": [Refusable];
+  "all-windows-closed": [];
+  "child-process-gone": [ProcessGone];
+  "page-created": [DesktopPage];
+  "popup-opened": [PopupWindow];
+}
+
+const OPEN_FILE_SWITCH = "--open-file=";
+
+export class DesktopApp extends Observable<AppEvents> {
+  readonly name: string;
+  readonly paths: AppPaths;
+  readonly messages = new MessageHub<DesktopPage>();
+  readonly defaultSession = new ViewSession("default", true);
+  readonly cookies = new CookieJar(() => this.#browser.channel);
+  readonly dialogs = new Dialogs((size) => this.#openWindow({ title: this.name, bounds: size }));
+  readonly system: DesktopSystem;
+  readonly #endProcess: (exitCode: number) => void;
+  readonly #sessions = new Map<string, ViewSession>();
+  readonly #windows = new Set<DesktopWindow>();
+  readonly #pages = new Map<number, DesktopPage>();
+  readonly #services: PageServices = {
+    hub: this.messages,
+    defaultSession: this.defaultSession,
+    created: (page) => {
+      this.#pages.set(page.id, page);
+      page.on("destroyed", () => this.#pages.delete(page.id));
+      this.events.emit("page-created", page);
+    },
+    openPopup: (target, { browser }, opener) =>
+      this.events.emit("popup-opened", new PopupWindow(browser, target, this.#services, opener)),
+  };
+  #starting: Promise<void> | undefined;
+  #running: { readonly browser: Browser; readonly offscreen: OffscreenBrowser } | undefined;
+  #lock: Server | undefined;
+  #relaunchArgs: readonly string[] | undefined;
+  #exiting: Promise<void> | undefined;
+
+  constructor({ name, userDataFolder, endProcess = (exitCode) => process.exit(exitCode) }: AppOptions) {
+    super();
+    this.name = name;
+    this.paths = appPaths(name, userDataFolder && resolve(userDataFolder));
+    this.system = new DesktopSystem(() => this.#browser, name, this.paths.userData);
+    this.#endProcess = endProcess;
+  }
+
+  get isReady(): boolean {
+    return this.#running !== undefined && !this.#exiting;
+  }
+
+  get windows(): DesktopWindow[] {
+    return [...this.#windows];
+  }
+
+  /** False when another instance runs. It has then been handed this launch and `data`, and this one should exit. */
+  async requestSingleInstanceLock(data?: unknown): Promise<boolean> {
+    this.#lock ??= await lockOrHandOver(this.paths.userData, { ...thisLaunch(), data }, (launch) => {
+      this.events.emit("second-instance", launch);
+      if (launch.args.length === 0 && launch.data === undefined) this.events.emit("activate");
+      this.#announceFiles(launch);
+    });
+    return this.#lock !== undefined;
+  }
+
+  /** Starts the browser, once. When this resolves the application is ready. */
+  start(settings: EngineSettings = {}): Promise<void> {
+    this.#starting ??= this.#start(settings);
+    return this.#starting;
+  }
+
+  /** The in-memory session of that name. */
+  session(name: string): ViewSession {
+    const session = this.#sessions.get(name) ?? new ViewSession(name, false);
+    this.#sessions.set(name, session);
+    return session;
+  }
+
+  pageById(id: number): DesktopPage | undefined {
+    return this.#pages.get(id);
+  }
+
+  async createWindow(options: WindowOptions = {}): Promise<DesktopWindow> {
+    const window = await this.#openWindow({ title: this.name, ...options });
+    this.#windows.add(window);
+    window.on("closed", () => {
+      this.#windows.delete(window);
+      // Behind the window's other listeners, which may open another.
+      queueMicrotask(() => this.#windows.size === 0 && !this.#exiting && this.events.emit("all-windows-closed"));
+    });
+    return window;
+  }
+
+  async createOffscreenPage(options: OffscreenPageOptions = {}): Promise<OffscreenPage> {
+    const { browser, offscreen } = this.#whenReady();
+    return OffscreenPage.open(browser.headless ? browser : await offscreen.get(), this.#services, options);
+  }
+
+  /** Asks `before-quit`, and exits unless that refuses. Windows are not asked. */
+  async quit(): Promise<void> {
+    if (this.#exiting || goesAhead((event) => this.events.emit("before-quit", event))) await this.exit(0);
+  }
+
+  /** Has the program started again when it exits. */
+  relaunch(args: readonly string[] = thisLaunch().args): void {
+    this.#relaunchArgs = args;
+  }
+
+  /** Closes everything without asking anybody, and ends the process. */
+  exit(exitCode = 0): Promise<void> {
+    this.#exiting ??= Promise.resolve().then(() => this.#exit(exitCode));
+    return this.#exiting;
+  }
+
+  get #browser(): Browser {
+    return this.#whenReady().browser;
+  }
+
+  #whenReady() {
+    if (this.#exiting) throw destroyedError();
+    if (!this.#running) throw new DesktopError("DESKTOP_NOT_READY", "The application has not started");
+    return this.#running;
+  }
+
+  async #start(settings: EngineSettings): Promise<void> {
+    if (this.#exiting) throw destroyedError();
+    const browser = await Browser.start(join(this.paths.userData, "browser"), settings);
+    browser.process.on("gone", (gone) => this.events.emit("child-process-gone", gone));
+    this.#running = { browser, offscreen: new OffscreenBrowser(settings) };
+    this.#announceFiles(thisLaunch());
+  }
+
+  async #openWindow(options: WindowOptions): Promise<DesktopWindow> {
+    return DesktopWindow.open(this.#browser, this.#services, options);
+  }
+
+  #announceFiles({ args, workingFolder }: Launch): void {
+    for (const arg of args.filter((text) => text.startsWith(OPEN_FILE_SWITCH))) {
+      this.events.emit("open-file", resolve(workingFolder, arg.slice(OPEN_FILE_SWITCH.length)));
+    }
+  }
+
+  async #exit(exitCode: number): Promise<void> {
+    await this.#starting?.catch(ignore);
+    for (const page of this.#pages.values()) page.close();
+    this.system.dispose();
+    await Promise.all([this.#running?.browser.process.close(), this.#running?.offscreen.close()]);
+    // Only now: the next instance cannot start its browser while this one holds the profile.
+    this.#lock?.close();
+    if (this.#relaunchArgs) {
+      const args = [...process.execArgv, ...process.argv.slice(1, 2), ...this.#relaunchArgs];
+      spawn(process.execPath, args, { detached: true, stdio: "ignore" }).on("error", ignore).unref();
+    }
+    this.#endProcess(exitCode);
+  }
+}
+
+function thisLaunch(): Launch {
+  return { args: process.argv.slice(2), workingFolder: process.cwd() };
+}

@@ -1,0 +1,103 @@
+/** One instance for each user-data folder: the first listens on a private socket, later ones tell it of their launch. */
+import { createHash } from "node:crypto";
+import { once } from "node:events";
+import { lstat, mkdir, realpath, rm } from "node:fs/promises";
+import { connect, createServer, type Server, type Socket } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { DesktopError } from "../base/errors.ts";
+import { ignore } from "../base/waiting.ts";
+
+export interface Launch {
+  /** Without the executable and the script. */
+  readonly args: readonly string[];
+  readonly workingFolder: string;
+  /** What the launch gave as the lock's data, as JSON carries it. */
+  readonly data?: unknown;
+}
+
+const MAX_LAUNCH_CHARACTERS = 2 ** 20;
+const MAX_SOCKET_PATH_BYTES = 100;
+const ANSWER_LIMIT_MS = 10_000;
+const ATTEMPTS = 5;
+
+/** Answers the lock, or nothing when another instance holds it and has been told of `launch`. */
+export async function lockOrHandOver(folder: string, launch: Launch, heard: (launch: Launch) => void) {
+  const address = await socketAddress(folder);
+  for (let attempt = 1; ; attempt++) {
+    const lock = await listen(address, heard);
+    if (lock) return lock;
+    const socketBefore = await lstat(address).catch(ignore);
+    if (await handOver(address, launch)) return undefined;
+    if (attempt === ATTEMPTS) throw new DesktopError("DESKTOP_TIMEOUT", "The instance lock is neither free nor held");
+    // Left by an instance that died, unless another launch has just replaced it with a live one.
+    const socketNow = await lstat(address).catch(ignore);
+    if (socketNow && socketNow.ctimeMs === socketBefore?.ctimeMs) await rm(address, { force: true });
+  }
+}
+
+async function socketAddress(folder: string): Promise<string> {
+  await mkdir(folder, { recursive: true, mode: 0o700 });
+  const name = createHash("sha256")
+    .update(await realpath(folder))
+    .digest("hex")
+    .slice(0, 16);
+  if (process.platform === "win32") return `\\\\.\\pipe\\desktop-${name}`;
+  const beside = join(folder, "instance");
+  const fits = Buffer.byteLength(join(beside, "lock")) <= MAX_SOCKET_PATH_BYTES;
+  const home = fits ? beside : join(tmpdir(), `desktop-${name}`);
+  await mkdir(home, { recursive: true, mode: 0o700 });
+  const status = await lstat(home);
+  if (!status.isDirectory() || status.uid !== process.getuid?.() || (status.mode & 0o077) !== 0) {
+    throw new DesktopError("DESKTOP_INVALID_ARGUMENT", `${home} is not private to this user`);
+  }
+  return join(home, "lock");
+}
+
+async function listen(address: string, heard: (launch: Launch) => void): Promise<Server | undefined> {
+  const server = createServer((socket) => receive(socket, heard)).listen(address);
+  try {
+    await once(server, "listening");
+    return server;
+  } catch (error) {
+    if (error instanceof Error && "code" in error && error.code === "EADDRINUSE") return undefined;
+    throw error;
+  }
+}
+
+/** A launch is one line of JSON. */
+function receive(socket: Socket, heard: (launch: Launch) => void): void {
+  let text = "";
+  socket.setEncoding("utf8").setTimeout(ANSWER_LIMIT_MS, () => socket.destroy());
+  socket.on("error", ignore).on("data", (chunk) => {
+    text += chunk;
+    if (text.length > MAX_LAUNCH_CHARACTERS) socket.destroy();
+    else if (text.endsWith("\n")) {
+      const launch = parseLaunch(text);
+      socket.end();
+      if (launch) heard(launch);
+    }
+  });
+}
+
+function parseLaunch(text: string): Launch | undefined {
+  try {
+    const { args, workingFolder, data } = JSON.parse(text);
+    const isValid = typeof workingFolder === "string" && args.every((arg: unknown) => typeof arg === "string");
+    return isValid ? { args, workingFolder, ...(data !== undefined && { data }) } : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** Whether an instance is there. One that is too busy to answer still holds the lock, and reads the launch later. */
+function handOver(address: string, launch: Launch): Promise<boolean> {
+  return new Promise((resolve) => {
+    const socket = connect(address, () => socket.write(`${JSON.stringify(launch)}\n`));
+    socket.setTimeout(ANSWER_LIMIT_MS, () => socket.destroy());
+    socket
+      .resume()
+      .on("error", ignore)
+      .on("close", (hadError) => resolve(!hadError));
+  });
+}

@@ -1,0 +1,34 @@
+/** The errors that the platform throws. */
+
+export type DesktopErrorCode =
+  | "DESKTOP_BROWSER_NOT_FOUND"
+  | "DESKTOP_BROWSER_FAILED"
+  | "DESKTOP_NOT_READY"
+  | "DESKTOP_DESTROYED"
+  | "DESKTOP_PAGE_UNAVAILABLE"
+  | "DESKTOP_COMMAND_FAILED"
+  | "DESKTOP_SCRIPT_FAILED"
+  | "DESKTOP_TIMEOUT"
+  | "DESKTOP_INVALID_ARGUMENT"
+  | "DESKTOP_CHANNEL_TAKEN"
+  | "DESKTOP_CHANNEL_REFUSED"
+  | "DESKTOP_NO_HANDLER"
+  | "DESKTOP_DECRYPTION_FAILED";
+
+export class DesktopError extends Error {
+  override readonly name = "DesktopError";
+  readonly code: DesktopErrorCode;
+
+  constructor(code: DesktopErrorCode, message: string, options?: ErrorOptions) {
+    super(message, options);
+    this.code = code;
+  }
+}
+
+export function destroyedError(): DesktopError {
+  return new DesktopError("DESKTOP_DESTROYED", "Object has been destroyed");
+}
+
+export function messageOf(error: unknown): string {
+  return error instanceof Error ? error.message : String(error);
+}

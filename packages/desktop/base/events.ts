@@ -1,0 +1,70 @@
+/** Typed events. A subscription is ended by the function that it returns. */
+
+export type Unsubscribe = () => void;
+
+type EventMap<Events> = Record<keyof Events, unknown[]>;
+
+/** An event whose default action a listener may refuse, before it returns. */
+export interface Refusable {
+  preventDefault(): void;
+}
+
+export class Emitter<Events extends EventMap<Events>> {
+  #listeners: { [Name in keyof Events]?: Set<(...args: Events[Name]) => void> } = {};
+
+  on<Name extends keyof Events>(name: Name, listener: (...args: Events[Name]) => void): Unsubscribe {
+    const listeners = this.#listeners[name] ?? new Set();
+    this.#listeners[name] = listeners;
+    listeners.add(listener);
+    return () => void listeners.delete(listener);
+  }
+
+  once<Name extends keyof Events>(name: Name, listener: (...args: Events[Name]) => void): Unsubscribe {
+    const unsubscribe = this.on(name, (...args) => {
+      unsubscribe();
+      listener(...args);
+    });
+    return unsubscribe;
+  }
+
+  /** A listener's failure is the program's own uncaught fault: it stops neither the platform nor later listeners. */
+  emit<Name extends keyof Events>(name: Name, ...args: Events[Name]): void {
+    for (const listener of [...(this.#listeners[name] ?? [])]) {
+      try {
+        listener(...args);
+      } catch (error) {
+        queueMicrotask(() => {
+          throw error;
+        });
+      }
+    }
+  }
+
+  clear(): void {
+    this.#listeners = {};
+  }
+}
+
+/** Something whose events others may hear but not raise. */
+export class Observable<Events extends EventMap<Events>> {
+  protected readonly events = new Emitter<Events>();
+
+  on<Name extends keyof Events>(name: Name, listener: (...args: Events[Name]) => void): Unsubscribe {
+    return this.events.on(name, listener);
+  }
+
+  once<Name extends keyof Events>(name: Name, listener: (...args: Events[Name]) => void): Unsubscribe {
+    return this.events.once(name, listener);
+  }
+}
+
+/** Raises a refusable event and tells whether its action may go ahead. */
+export function goesAhead(raise: (event: Refusable) => void): boolean {
+  let refused = false;
+  raise({
+    preventDefault() {
+      refused = true;
+    },
+  });
+  return !refused;
+}

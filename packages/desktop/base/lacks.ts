@@ -1,0 +1,40 @@
+/** What a program may ask of a desktop, and a browser has no way to give. */
+
+const LACKS = {
+  tray: "A browser cannot place an icon in the tray",
+  "global-shortcut": "A browser hears keys only in its own windows",
+  "application-menu": "The menu bar belongs to the browser",
+  badge: "The dock and taskbar icon belongs to the browser",
+  "flash-frame": "The taskbar button belongs to the browser",
+  frameless: "A browser window always has its frame",
+  transparent: "A browser window is always opaque",
+  "always-on-top": "A browser window cannot stay above the others",
+  "click-through": "A browser window always takes the pointer",
+  "skip-taskbar": "A browser window is always listed in the taskbar",
+  modal: "A browser window cannot be modal to another",
+  "fixed-size": "A browser window can always be resized",
+  "cursor-position": "A browser sees the pointer only over its own windows",
+  "capture-sources": "Only the browser's own picker lists screens and windows",
+  "session-proxy": "All sessions share the proxy that the application was started with",
+  "login-item": "The program is not an installed application that the system could start",
+  "scheme-registration": "The program is not an installed application that the system could hand addresses to",
+  "crash-reporter": "Crash dumps are the browser's own affair",
+  "developer-tools": "This browser cannot open its developer tools on request",
+  notifications: "The system did not show the notification",
+  "string-encryption": "The system offers no key store",
+  "sleep-blocking": "The system offers no way to keep the display awake",
+} as const;
+
+export type Facility = keyof typeof LACKS;
+
+/** The answer to a call that this desktop cannot carry out. Nothing was done. */
+export interface Lack {
+  readonly ok: false;
+  readonly code: "DESKTOP_UNSUPPORTED";
+  readonly facility: Facility;
+  readonly message: string;
+}
+
+export function lack(facility: Facility): Lack {
+  return { ok: false, code: "DESKTOP_UNSUPPORTED", facility, message: LACKS[facility] };
+}

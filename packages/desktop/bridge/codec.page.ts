@@ -1,0 +1,133 @@
+/** Values as JSON plus raw bytes. Runs in pages and in the main process alike. */
+
+type Bytes = Uint8Array<ArrayBuffer>;
+
+export interface Encoded {
+  readonly json: string;
+  /** Views of the value's own memory, not copies. */
+  readonly buffers: readonly Bytes[];
+}
+
+export type Codec = ReturnType<typeof createCodec>;
+
+/** What JSON can't hold becomes `{ "\0": [tag, payload] }`; a record that has such a key itself is tagged too. */
+export function createCodec() {
+  const TAG = "\0";
+  /** Anything larger would hold up the pipe for everybody, and travels beside it. */
+  const INLINE_BYTES = 2 ** 20;
+  const views: Record<string, new (buffer: ArrayBuffer) => ArrayBufferView> = {
+    Uint8Array,
+    Uint8ClampedArray,
+    Int8Array,
+    Uint16Array,
+    Int16Array,
+    Uint32Array,
+    Int32Array,
+    Float32Array,
+    Float64Array,
+    BigInt64Array,
+    BigUint64Array,
+    DataView,
+  };
+
+  const tagged = (tag: string, payload?: unknown) => ({ [TAG]: [tag, payload] });
+  const classOf = (value: object) => Object.prototype.toString.call(value).slice(8, -1);
+
+  function flatten(value: unknown, buffers: Bytes[]): unknown {
+    if (typeof value === "string" || typeof value === "boolean" || value === null) return value;
+    if (typeof value === "number") return Number.isFinite(value) ? value : tagged("Number", String(value));
+    if (typeof value === "undefined") return tagged("Undefined");
+    if (typeof value === "bigint") return tagged("BigInt", String(value));
+    if (typeof value !== "object") throw new TypeError(`A ${typeof value} cannot be sent`);
+    const inner = (item: unknown) => flatten(item, buffers);
+    if (Array.isArray(value)) return Array.from(value, inner);
+    if (ArrayBuffer.isView(value)) {
+      const bytes = new Uint8Array(value.buffer as ArrayBuffer, value.byteOffset, value.byteLength);
+      return tagged(classOf(value), buffers.push(bytes) - 1);
+    }
+    if (value instanceof ArrayBuffer) return tagged("ArrayBuffer", buffers.push(new Uint8Array(value)) - 1);
+    if (value instanceof Date) return tagged("Date", inner(value.getTime()));
+    if (value instanceof Map) return tagged("Map", inner([...value]));
+    if (value instanceof Set) return tagged("Set", inner([...value]));
+    if (value instanceof Error) {
+      const code = "code" in value && typeof value.code === "string" ? { code: value.code } : {};
+      return tagged("Error", { name: value.name, message: value.message, ...code });
+    }
+    if (classOf(value) !== "Object") throw new TypeError(`A ${classOf(value)} cannot be sent`);
+    const entries = Object.entries(value).map(([key, item]) => [key, inner(item)]);
+    return TAG in value ? tagged("Object", entries) : Object.fromEntries(entries);
+  }
+
+  // The payload's type follows from its tag, which `flatten` wrote.
+  function revive(tag: string, payload: never, buffers: readonly Bytes[]): unknown {
+    if (tag === "Undefined") return undefined;
+    if (tag === "Number") return Number(payload);
+    if (tag === "BigInt") return BigInt(payload);
+    if (tag === "Date") return new Date(payload);
+    if (tag === "Map") return new Map(payload);
+    if (tag === "Set") return new Set(payload);
+    if (tag === "Object") return Object.fromEntries(payload);
+    if (tag === "Error") return Object.assign(new Error(), payload);
+    const bytes = buffers[payload];
+    const View = Object.hasOwn(views, tag) ? views[tag] : undefined;
+    if (!bytes || !(View || tag === "ArrayBuffer")) throw new TypeError(`Unknown kind of value: ${tag}`);
+    const { buffer } = new Uint8Array(bytes);
+    return View ? new View(buffer) : buffer;
+  }
+
+  function restore(value: unknown, buffers: readonly Bytes[]): unknown {
+    if (typeof value !== "object" || value === null) return value;
+    const record = value as Record<string, unknown>;
+    for (const key of Object.keys(record)) record[key] = restore(record[key], buffers);
+    if (!(TAG in record)) return record;
+    const [tag, payload] = record[TAG] as [string, never];
+    return revive(tag, payload, buffers);
+  }
+
+  function encode(value: unknown): Encoded {
+    const buffers: Bytes[] = [];
+    return { json: JSON.stringify(flatten(value, buffers)), buffers };
+  }
+
+  function decode({ json, buffers }: Encoded): unknown {
+    const value = JSON.parse(json);
+    return json.includes('"\\u0000":') ? restore(value, buffers) : value;
+  }
+
+  function fitsInline({ json, buffers }: Encoded): boolean {
+    return buffers.reduce((sum, bytes) => sum + bytes.length, json.length) <= INLINE_BYTES;
+  }
+
+  /** A small message is text: the JSON, then a line of base64 for each buffer. */
+  function toText({ json, buffers }: Encoded, toBase64: (bytes: Bytes) => string): string {
+    return [json, ...buffers.map((bytes) => toBase64(bytes))].join("\n");
+  }
+
+  function fromText(text: string, fromBase64: (text: string) => Bytes): Encoded {
+    const [json = "", ...lines] = text.split("\n");
+    return { json, buffers: lines.map((line) => fromBase64(line)) };
+  }
+
+  /** A large message is a file: the JSON and each buffer, each behind its length. */
+  function toPieces({ json, buffers }: Encoded): Bytes[] {
+    return [new TextEncoder().encode(json), ...buffers].flatMap((bytes) => {
+      const length = new DataView(new ArrayBuffer(8));
+      length.setFloat64(0, bytes.length);
+      return [new Uint8Array(length.buffer), bytes];
+    });
+  }
+
+  function fromBytes(whole: Bytes): Encoded {
+    const lengths = new DataView(whole.buffer, whole.byteOffset, whole.byteLength);
+    const pieces: Bytes[] = [];
+    for (let at = 0; at < whole.length; ) {
+      const piece = whole.subarray(at + 8, at + 8 + lengths.getFloat64(at));
+      pieces.push(piece);
+      at += 8 + piece.length;
+    }
+    const [json, ...buffers] = pieces;
+    return { json: new TextDecoder().decode(json), buffers };
+  }
+
+  return { encode, decode, fitsInline, toText, fromText, toPieces, fromBytes };
+}

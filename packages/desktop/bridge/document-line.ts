@@ -1,0 +1,105 @@
+/** The main process's end of the line to one document. Messages keep their order, whichever way they travel. */
+import { randomUUID } from "node:crypto";
+import { rm, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { ignore, Sequence } from "../base/waiting.ts";
+import type { Channel } from "../browser/connection.ts";
+import { objectIdOf, resultOf } from "../browser/evaluate.ts";
+import { readStream } from "../browser/read-stream.ts";
+import { createCodec, type Encoded } from "./codec.page.ts";
+import type { FromPage, ToPage } from "./wire-messages.ts";
+
+const codec = createCodec();
+
+export class DocumentLine {
+  readonly #channel: Channel;
+  /** Unlike a context's number, this is never used again, so nothing can reach the document that comes next. */
+  readonly #uniqueContextId: string;
+  readonly #scratchFolder: string;
+  readonly #outgoing = new Sequence();
+  readonly #incoming = new Sequence();
+  #queued = 0;
+
+  constructor(channel: Channel, uniqueContextId: string, scratchFolder: string) {
+    this.#channel = channel;
+    this.#uniqueContextId = uniqueContextId;
+    this.#scratchFolder = scratchFolder;
+  }
+
+  /** Throws at once for a value that cannot be sent. The promise fails when a large message could not be handed over. */
+  send(message: ToPage): Promise<void> {
+    const encoded = codec.encode(message);
+    if (!codec.fitsInline(encoded)) {
+      // Copied now: the sender is free to reuse its buffers.
+      const bytes = Buffer.concat(codec.toPieces(encoded));
+      return this.#queue(() => this.#sendByFile(bytes));
+    }
+    const text = codec.toText(encoded, toBase64);
+    const sendText = async () => void this.#call("receiveText", { value: text }).catch(ignore);
+    return this.#queued === 0 ? sendText() : this.#queue(sendText);
+  }
+
+  /** Takes what the document transmitted: a message, or the number of the blob that holds one. */
+  receive(text: string, deliver: (message: FromPage) => void): Promise<void> {
+    return this.#incoming.run(async () => {
+      const encoded = text.startsWith("#")
+        ? await this.#readBlob(Number(text.slice(1)))
+        : codec.fromText(text, (line) => Buffer.from(line, "base64"));
+      deliver(codec.decode(encoded) as FromPage);
+    });
+  }
+
+  pathOfFile(held: number): Promise<string> {
+    return this.#withHeld(held, async (objectId) => (await this.#channel.send("DOM.getFileInfo", { objectId })).path);
+  }
+
+  #queue(step: () => Promise<void>): Promise<void> {
+    this.#queued += 1;
+    return this.#outgoing.run(step).finally(() => {
+      this.#queued -= 1;
+    });
+  }
+
+  async #sendByFile(bytes: Uint8Array): Promise<void> {
+    const file = join(this.#scratchFolder, randomUUID());
+    const objectId = objectIdOf(
+      await this.#channel.send("Runtime.evaluate", {
+        expression: 'Object.assign(document.createElement("input"), { type: "file" })',
+        uniqueContextId: this.#uniqueContextId,
+      }),
+    );
+    try {
+      await writeFile(file, bytes, { flag: "wx", mode: 0o600 });
+      await this.#channel.send("DOM.setFileInputFiles", { objectId, files: [file] });
+      resultOf(await this.#call("receiveFile", { objectId }));
+    } finally {
+      this.#channel.post("Runtime.releaseObject", { objectId });
+      await rm(file, { force: true });
+    }
+  }
+
+  #readBlob(held: number): Promise<Encoded> {
+    return this.#withHeld(held, async (objectId) => {
+      const { uuid } = await this.#channel.send("IO.resolveBlob", { objectId });
+      return codec.fromBytes(await readStream(this.#channel, `blob:${uuid}`));
+    });
+  }
+
+  async #withHeld<Value>(held: number, use: (objectId: string) => Promise<Value>): Promise<Value> {
+    const objectId = objectIdOf(await this.#call("take", { value: held }));
+    return use(objectId).finally(() => this.#channel.post("Runtime.releaseObject", { objectId }));
+  }
+
+  #call(method: "take" | "receiveText" | "receiveFile", argument: { value: unknown } | { objectId: string }) {
+    return this.#channel.send("Runtime.callFunctionOn", {
+      functionDeclaration: `(argument) => desktopLine.${method}(argument)`,
+      arguments: [argument],
+      uniqueContextId: this.#uniqueContextId,
+      awaitPromise: method === "receiveFile",
+    });
+  }
+}
+
+function toBase64(bytes: Uint8Array): string {
+  return Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString("base64");
+}

@@ -1,0 +1,110 @@
+/** The browser as a child process: started with its pipes, heard on its error stream, ended. */
+import { type ChildProcess, spawn } from "node:child_process";
+import { createInterface } from "node:readline";
+import type { Readable, Writable } from "node:stream";
+import { DesktopError } from "../base/errors.ts";
+import { Observable } from "../base/events.ts";
+import { deferred, within } from "../base/waiting.ts";
+import { type Channel, Connection } from "./connection.ts";
+import { findBrowser } from "./find-browser.ts";
+import { browserSwitches, type EngineSettings, sharedSwitches } from "./switches.ts";
+
+export interface ProcessGone {
+  readonly type: "browser" | "gpu" | "network";
+  readonly reason: "crashed" | "killed" | "launch-failed" | "clean-exit";
+  readonly exitCode?: number;
+}
+
+/** The browser tells of the end of its own children only in its log. */
+const LOGGED_ENDS: readonly (readonly [RegExp, ProcessGone])[] = [
+  [/GPU process exited unexpectedly: exit_code=(-?\d+)/, { type: "gpu", reason: "crashed" }],
+  [/GPU process launch failed: error_code=(-?\d+)/, { type: "gpu", reason: "launch-failed" }],
+  [/Network service crashed/, { type: "network", reason: "crashed" }],
+];
+
+const KEPT_LOG_LINES = 8;
+const CLOSE_LIMIT_MS = 5000;
+
+export class BrowserProcess extends Observable<{ gone: [ProcessGone] }> {
+  readonly channel: Channel;
+  readonly #path: string;
+  readonly #sharedSwitches: readonly string[];
+  readonly #child: ChildProcess;
+  readonly #exited = deferred();
+  #log: string[] = [];
+  #closing = false;
+
+  constructor(profileFolder: string, settings: EngineSettings) {
+    super();
+    const path = settings.browserPath ?? findBrowser();
+    if (!path) throw new DesktopError("DESKTOP_BROWSER_NOT_FOUND", "No Chromium, Chrome or Edge; set QUORVEL_BROWSER");
+    this.#path = path;
+    this.#sharedSwitches = sharedSwitches(profileFolder, settings);
+    // In a process group of its own, so that Ctrl+C in a terminal reaches the program, which may refuse to quit.
+    // The browser still ends with the program: it exits when its pipe closes.
+    this.#child = spawn(path, browserSwitches(profileFolder, settings), {
+      stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
+      detached: process.platform !== "win32",
+    });
+    const [, , log, commands, answers] = this.#child.stdio;
+    this.channel = new Connection(answers as Readable, commands as Writable).root;
+    createInterface(log as Readable).on("line", (line) => this.#heard(line));
+    this.#child.on("error", (error) => {
+      this.#heard(error.message);
+      this.#ended({ type: "browser", reason: "launch-failed" });
+    });
+    this.#child.on("exit", (exitCode) => {
+      if (exitCode !== 0) this.#endLeftovers();
+      if (exitCode === null) this.#ended({ type: "browser", reason: "killed" });
+      else this.#ended({ type: "browser", reason: exitCode === 0 ? "clean-exit" : "crashed", exitCode });
+    });
+  }
+
+  /** The last lines of the browser's log, to explain a failed start. */
+  get log(): string {
+    return this.#log.join("\n");
+  }
+
+  /** A second start on the same profile hands its address to the running browser, which shows it without controls. */
+  askForWindow(url: string): void {
+    const asking = spawn(this.#path, [...this.#sharedSwitches, `--app=${url}`], { stdio: "ignore" });
+    asking.on("error", (error) => this.#heard(error.message));
+    // Had the browser just ended, the second start would take its place and stay.
+    asking.on(
+      "exit",
+      this.channel.on("closed", () => asking.kill()),
+    );
+  }
+
+  async close(): Promise<void> {
+    this.#closing = true;
+    this.channel.post("Browser.close");
+    await within(CLOSE_LIMIT_MS, "Closing the browser", this.#exited.promise).catch(() => this.#child.kill("SIGKILL"));
+    await this.#exited.promise;
+    for (const stream of this.#child.stdio) stream?.destroy();
+  }
+
+  #heard(line: string): void {
+    this.#log = [...this.#log, line].slice(-KEPT_LOG_LINES);
+    for (const [pattern, gone] of LOGGED_ENDS) {
+      const match = pattern.exec(line);
+      if (match && !this.#closing) this.events.emit("gone", match[1] ? { ...gone, exitCode: Number(match[1]) } : gone);
+    }
+  }
+
+  /** The children of a browser that died would go on writing to its profile for a while. */
+  #endLeftovers(): void {
+    const { pid } = this.#child;
+    try {
+      if (pid !== undefined && process.platform !== "win32") process.kill(-pid, "SIGKILL");
+    } catch {
+      // None is left.
+    }
+  }
+
+  #ended(gone: ProcessGone): void {
+    if (!this.#closing) this.events.emit("gone", gone);
+    this.channel.close();
+    this.#exited.resolve();
+  }
+}

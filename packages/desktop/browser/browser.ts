@@ -1,0 +1,163 @@
+/** One running browser. It hands every request, download and new target to the owner of the frame it comes from. */
+import { mkdir, rm } from "node:fs/promises";
+import { join } from "node:path";
+import type { Protocol } from "devtools-protocol";
+import { DesktopError, destroyedError } from "../base/errors.ts";
+import { Emitter, type Unsubscribe } from "../base/events.ts";
+import { type Deferred, deferred, ignore, within } from "../base/waiting.ts";
+import { BrowserProcess } from "./browser-process.ts";
+import type { Channel } from "./connection.ts";
+import { type DownloadRequest, routeDownloads } from "./downloads.ts";
+import { PausedRequest } from "./paused-request.ts";
+import { type EngineSettings, prepareProfile } from "./switches.ts";
+
+export interface Target {
+  readonly id: string;
+  readonly channel: Channel;
+}
+
+/** A page of the program, or a window's shell. */
+export interface FrameOwner {
+  route(request: PausedRequest): void;
+  /** Takes a paused target that is one of its frames, or a window that one of them opened. */
+  adoptFrame?(target: Target): void;
+  adoptPopup?(target: Target): void;
+  /** Where the download is to be saved; nothing refuses it. */
+  placeDownload?(download: DownloadRequest): Promise<string | undefined>;
+  crashed?(crash: Protocol.Target.TargetCrashedEvent): void;
+}
+
+/** Set on a target, this pauses each of its new frames and workers until it has been set up. */
+export const ATTACH_PAUSED = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true } as const;
+
+const START_LIMIT_MS = 60_000;
+/** A frame's first request can overtake the news that the frame exists. */
+const OWNER_LIMIT_MS = 3000;
+/** The browser's own pages, such as its print dialog. A web page cannot ask for these. */
+const BUILT_IN_ADDRESS = /^(chrome|chrome-untrusted|chrome-extension|devtools|edge):/;
+
+export class Browser {
+  readonly process: BrowserProcess;
+  readonly channel: Channel;
+  readonly headless: boolean;
+  /** Where bytes in transit lie: large messages and unfinished downloads. */
+  readonly scratchFolder: string;
+  readonly #owners = new Map<string, FrameOwner>();
+  readonly #claims = new Emitter<Record<string, [FrameOwner]>>();
+  readonly #topTargets = new Map<string, Target>();
+  readonly #awaitedWindows = new Map<string, Deferred<{ target: Target; request: PausedRequest }>>();
+
+  static async start(profileFolder: string, settings: EngineSettings): Promise<Browser> {
+    const scratchFolder = join(profileFolder, "In Transit");
+    await prepareProfile(profileFolder);
+    await rm(scratchFolder, { recursive: true, force: true });
+    await mkdir(scratchFolder, { mode: 0o700 });
+    const browser = new Browser(new BrowserProcess(profileFolder, settings), scratchFolder, settings);
+    try {
+      await within(START_LIMIT_MS, "Starting the browser", browser.#takeControl());
+      return browser;
+    } catch (cause) {
+      await browser.process.close();
+      throw new DesktopError("DESKTOP_BROWSER_FAILED", `The browser did not start\n${browser.process.log}`, { cause });
+    }
+  }
+
+  private constructor(browserProcess: BrowserProcess, scratchFolder: string, settings: EngineSettings) {
+    this.process = browserProcess;
+    this.channel = browserProcess.channel;
+    this.scratchFolder = scratchFolder;
+    this.headless = settings.headless === true;
+  }
+
+  claimFrame(frameId: string, owner: FrameOwner): Unsubscribe {
+    this.#owners.set(frameId, owner);
+    this.#claims.emit(frameId, owner);
+    return () => {
+      if (this.#owners.get(frameId) === owner) this.#owners.delete(frameId);
+    };
+  }
+
+  ownerOf(frameId: string): FrameOwner | undefined {
+    return this.#owners.get(frameId);
+  }
+
+  /** Opens a window without browser controls, and answers with the request for `url` still held. */
+  async openWindow(url: string): Promise<{ target: Target; request: PausedRequest }> {
+    if (this.channel.isClosed) throw destroyedError();
+    const opened = deferred<{ target: Target; request: PausedRequest }>();
+    this.#awaitedWindows.set(url, opened);
+    if (this.headless) this.channel.send("Target.createTarget", { url, newWindow: true }).catch(opened.reject);
+    else this.process.askForWindow(url);
+    try {
+      return await within(START_LIMIT_MS, "Opening a window", opened.promise);
+    } finally {
+      this.#awaitedWindows.delete(url);
+    }
+  }
+
+  async openBlankTarget(options: Omit<Protocol.Target.CreateTargetRequest, "url">): Promise<Target> {
+    const { targetId } = await this.channel.send("Target.createTarget", { url: "about:blank", ...options });
+    const known = this.#topTargets.get(targetId);
+    if (known) return known;
+    const { sessionId } = await this.channel.send("Target.attachToTarget", { targetId, flatten: true });
+    return this.#topTargets.get(targetId) ?? { id: targetId, channel: this.channel.child(sessionId) };
+  }
+
+  /** Closes without asking the page. A paused target must run first, or the page that opened it hangs. */
+  closeTarget({ id, channel }: Target): void {
+    channel.post("Runtime.runIfWaitingForDebugger");
+    this.channel.post("Target.closeTarget", { targetId: id });
+  }
+
+  async #takeControl(): Promise<void> {
+    const { channel } = this;
+    channel.on("Fetch.requestPaused", (details) => this.#route(new PausedRequest(channel, details)));
+    channel.on("Target.attachedToTarget", (attached) => this.#attached(attached));
+    channel.on("Target.targetCrashed", (crash) => this.ownerOf(crash.targetId)?.crashed?.(crash));
+    channel.on("closed", () => {
+      for (const opened of this.#awaitedWindows.values()) opened.reject(destroyedError());
+    });
+    await Promise.all([
+      channel.send("Fetch.enable", { patterns: [{ urlPattern: "*" }] }),
+      channel.send("Target.setDiscoverTargets", { discover: true }),
+      channel.send("Target.setAutoAttach", { ...ATTACH_PAUSED, filter: [{ type: "page" }] }),
+      routeDownloads(channel, this.scratchFolder, async (frameId, download) =>
+        this.ownerOf(frameId)?.placeDownload?.(download),
+      ),
+    ]);
+  }
+
+  #attached({ sessionId, targetInfo }: Protocol.Target.AttachedToTargetEvent): void {
+    const target = { id: targetInfo.targetId, channel: this.channel.child(sessionId) };
+    this.#topTargets.set(target.id, target);
+    target.channel.on("closed", () => this.#topTargets.delete(target.id));
+    const openerId = targetInfo.openerFrameId ?? targetInfo.openerId;
+    const opener = openerId === undefined || BUILT_IN_ADDRESS.test(targetInfo.url) ? undefined : this.ownerOf(openerId);
+    if (opener?.adoptPopup) opener.adoptPopup(target);
+    else target.channel.post("Runtime.runIfWaitingForDebugger");
+  }
+
+  #route(request: PausedRequest): void {
+    const { frameId } = request.details;
+    const owner = this.ownerOf(frameId);
+    const awaited = this.#awaitedWindows.get(request.url);
+    const target = this.#topTargets.get(frameId);
+    if (BUILT_IN_ADDRESS.test(request.url)) request.proceed();
+    else if (owner) owner.route(request);
+    else if (awaited && target) awaited.resolve({ target, request });
+    else void this.#routeOnceClaimed(request);
+  }
+
+  /** What belongs to no page of the program, such as a tab that the browser opened by itself, loads nothing. */
+  async #routeOnceClaimed(request: PausedRequest): Promise<void> {
+    const { frameId, resourceType } = request.details;
+    const claimed = deferred<FrameOwner>();
+    const unsubscribe = this.#claims.once(frameId, claimed.resolve);
+    const owner = await within(OWNER_LIMIT_MS, "Finding a frame", claimed.promise).catch(ignore);
+    unsubscribe();
+    if (owner) return owner.route(request);
+    request.fail("Aborted");
+    const stray = this.#topTargets.get(frameId);
+    if (stray && resourceType === "Document") this.closeTarget(stray);
+  }
+}

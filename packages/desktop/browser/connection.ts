@@ -1,0 +1,135 @@
+/** The browser's debugging protocol over a pair of pipes: NUL-terminated JSON, one `Channel` a target. */
+import type { Readable, Writable } from "node:stream";
+import type { ProtocolMapping } from "devtools-protocol/types/protocol-mapping.js";
+import { DesktopError, destroyedError } from "../base/errors.ts";
+import { Observable } from "../base/events.ts";
+import { type Deferred, deferred, ignore } from "../base/waiting.ts";
+
+type Commands = ProtocolMapping.Commands;
+type ChannelEvents = { [Name in keyof ProtocolMapping.Events]: ProtocolMapping.Events[Name] } & { closed: [] };
+
+interface Incoming {
+  readonly id?: number;
+  readonly sessionId?: string;
+  readonly method?: keyof ProtocolMapping.Events;
+  readonly params: never;
+  readonly result?: unknown;
+  readonly error?: { readonly message: string };
+}
+
+const BROWSER_ITSELF = "";
+
+/** Commands to, and events of, the browser itself or one of its targets (a window, a frame, a worker). */
+export class Channel extends Observable<ChannelEvents> {
+  readonly #connection: Connection;
+  readonly #sessionId: string;
+  readonly #pending = new Map<number, { method: string; answer: Deferred<unknown> }>();
+  readonly #children = new Set<Channel>();
+  #closed = false;
+
+  constructor(connection: Connection, sessionId: string) {
+    super();
+    this.#connection = connection;
+    this.#sessionId = sessionId;
+    this.on("Target.detachedFromTarget", (target) => connection.find(target.sessionId)?.close());
+    this.on("Inspector.targetCrashed", () => this.#failPending());
+  }
+
+  get isClosed(): boolean {
+    return this.#closed;
+  }
+
+  send<Method extends keyof Commands>(
+    method: Method,
+    ...[params]: Commands[Method]["paramsType"]
+  ): Promise<Commands[Method]["returnType"]> {
+    if (this.#closed) return Promise.reject(destroyedError());
+    const answer = deferred<unknown>();
+    this.#pending.set(this.#connection.write(this.#sessionId, method, params), { method, answer });
+    return answer.promise as Promise<Commands[Method]["returnType"]>;
+  }
+
+  /** Sends a command whose answer doesn't matter, to a target that may be paused or on its way out. */
+  post<Method extends keyof Commands>(method: Method, ...params: Commands[Method]["paramsType"]): void {
+    this.send(method, ...params).catch(ignore);
+  }
+
+  /** The channel of a target that was attached through this one. It closes with this one at the latest. */
+  child(sessionId: string): Channel {
+    const child = this.#connection.open(sessionId);
+    this.#children.add(child);
+    child.on("closed", () => this.#children.delete(child));
+    return child;
+  }
+
+  receive({ id, method, params, result, error }: Incoming): void {
+    if (method) {
+      this.events.emit(method, params);
+      return;
+    }
+    const call = id === undefined ? undefined : this.#pending.get(id);
+    if (id === undefined || !call) return;
+    this.#pending.delete(id);
+    if (error) call.answer.reject(new DesktopError("DESKTOP_COMMAND_FAILED", `${call.method}: ${error.message}`));
+    else call.answer.resolve(result);
+  }
+
+  close(): void {
+    if (this.#closed) return;
+    this.#closed = true;
+    this.#failPending();
+    this.events.emit("closed");
+    this.events.clear();
+    for (const child of this.#children) child.close();
+  }
+
+  #failPending(): void {
+    for (const { answer } of this.#pending.values()) answer.reject(destroyedError());
+    this.#pending.clear();
+  }
+}
+
+export class Connection {
+  readonly #channels = new Map<string, Channel>();
+  readonly #output: Writable;
+  readonly root: Channel;
+  #unfinished: Buffer[] = [];
+  #lastId = 0;
+
+  constructor(input: Readable, output: Writable) {
+    this.#output = output;
+    this.root = this.open(BROWSER_ITSELF);
+    input.on("data", (chunk: Buffer) => this.#read(chunk));
+    input.on("close", () => this.root.close());
+    input.on("error", () => this.root.close());
+    output.on("error", () => this.root.close());
+  }
+
+  open(sessionId: string): Channel {
+    const channel = new Channel(this, sessionId);
+    this.#channels.set(sessionId, channel);
+    channel.on("closed", () => this.#channels.delete(sessionId));
+    return channel;
+  }
+
+  find(sessionId: string): Channel | undefined {
+    return this.#channels.get(sessionId);
+  }
+
+  write(sessionId: string, method: string, params: unknown): number {
+    const id = ++this.#lastId;
+    this.#output.write(`${JSON.stringify({ id, method, params, sessionId: sessionId || undefined })}\0`);
+    return id;
+  }
+
+  #read(chunk: Buffer): void {
+    let start = 0;
+    for (let end = chunk.indexOf(0); end >= 0; end = chunk.indexOf(0, start)) {
+      const message: Incoming = JSON.parse(Buffer.concat([...this.#unfinished, chunk.subarray(start, end)]).toString());
+      this.#unfinished = [];
+      start = end + 1;
+      this.find(message.sessionId ?? BROWSER_ITSELF)?.receive(message);
+    }
+    if (start < chunk.length) this.#unfinished.push(chunk.subarray(start));
+  }
+}

@@ -1,0 +1,71 @@
+/** Finds the installed Chromium-family browser that the platform drives. Imports only Node itself. */
+import { accessSync, constants, statSync } from "node:fs";
+import { homedir } from "node:os";
+import { delimiter, join } from "node:path";
+
+type Environment = Readonly<Record<string, string | undefined>>;
+
+const COMMAND_NAMES = [
+  "chromium",
+  "chromium-browser",
+  "google-chrome-stable",
+  "google-chrome",
+  "chrome",
+  "microsoft-edge-stable",
+  "microsoft-edge",
+  "msedge",
+];
+
+const WINDOWS_PROGRAMS = [
+  "Chromium/Application/chrome.exe",
+  "Google/Chrome/Application/chrome.exe",
+  "Microsoft/Edge/Application/msedge.exe",
+];
+
+const MAC_APPLICATIONS = ["Chromium", "Google Chrome", "Microsoft Edge"];
+
+const LINUX_PROGRAMS = [
+  "/usr/bin/chromium",
+  "/usr/lib/chromium/chromium",
+  "/opt/google/chrome/chrome",
+  "/opt/microsoft/msedge/msedge",
+];
+
+/**
+ * The path of the browser: the setting `QUORVEL_BROWSER`, else the first on `PATH`, else the first in the system's
+ * usual places. A setting that names no program finds nothing, rather than silently another browser.
+ */
+export function findBrowser(env: Environment = process.env): string | undefined {
+  const setting = env.QUORVEL_BROWSER;
+  const candidates = setting
+    ? [setting, ...onSearchPath([setting], env)]
+    : [...onSearchPath(COMMAND_NAMES, env), ...usualPlaces(env)];
+  return candidates.find(isProgram);
+}
+
+function onSearchPath(names: readonly string[], env: Environment): string[] {
+  const folders = (env.PATH ?? "").split(delimiter).filter(Boolean);
+  const suffix = process.platform === "win32" ? ".exe" : "";
+  return names.flatMap((name) => folders.map((folder) => join(folder, name + suffix)));
+}
+
+function usualPlaces(env: Environment): string[] {
+  if (process.platform === "win32") {
+    const roots = [env.PROGRAMFILES, env["PROGRAMFILES(X86)"], env.LOCALAPPDATA];
+    return WINDOWS_PROGRAMS.flatMap((program) => roots.flatMap((root) => (root ? [join(root, program)] : [])));
+  }
+  if (process.platform === "darwin") {
+    const roots = ["/Applications", join(homedir(), "Applications")];
+    return MAC_APPLICATIONS.flatMap((name) => roots.map((root) => join(root, `${name}.app/Contents/MacOS`, name)));
+  }
+  return LINUX_PROGRAMS;
+}
+
+function isProgram(path: string): boolean {
+  try {
+    accessSync(path, constants.X_OK);
+    return statSync(path).isFile();
+  } catch {
+    return false;
+  }
+}

@@ -1,0 +1,82 @@
+/** The browser's command line and the preferences of its profile. */
+import { mkdir, readFile, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+
+/** Settings of the web engine. They hold for all windows and sessions and cannot change once it runs. */
+export interface EngineSettings {
+  /** The browser's path; by default what `findBrowser` finds. */
+  readonly browserPath?: string;
+  /** Windows exist, lay out and paint, but not on a display. */
+  readonly headless?: boolean;
+  /** By default the system's proxy settings hold. */
+  readonly proxy?: "direct" | { readonly server: string; readonly bypass?: readonly string[] };
+  readonly hardwareAcceleration?: boolean;
+  readonly sandbox?: boolean;
+  /** Accepts certificate errors of loopback hosts. Those of every other host always fail the load. */
+  readonly trustLoopbackCertificates?: boolean;
+}
+
+const ALWAYS = [
+  "--remote-debugging-pipe",
+  "--no-startup-window",
+  "--site-per-process",
+  "--no-first-run",
+  "--no-default-browser-check",
+  "--disable-background-networking",
+  "--disable-component-update",
+  "--disable-default-apps",
+  "--disable-extensions",
+  "--disable-sync",
+  "--disable-hang-monitor",
+  "--disable-popup-blocking",
+  "--disable-back-forward-cache",
+  "--hide-crash-restore-bubble",
+  "--autoplay-policy=no-user-gesture-required",
+  // Timers keep their rate, and pages can be captured, while a window is covered or minimised.
+  "--disable-backgrounding-occluded-windows",
+  "--disable-renderer-backgrounding",
+  "--disable-background-timer-throttling",
+  "--disable-features=Translate,MediaRouter,OptimizationHints,OverscrollHistoryNavigation,HttpsUpgrades",
+];
+
+const PREFERENCES = {
+  // Every view is a frame of another site than its window, and would otherwise get no cookies.
+  profile: { cookie_controls_mode: 0, password_manager_enabled: false },
+  credentials_enable_service: false,
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+  printing: { print_header_footer: false },
+  translate: { enabled: false },
+  download_bubble: { partial_view_enabled: false },
+};
+
+/** What both the browser and a later start of it that only asks for a window must be given. */
+export function sharedSwitches(profileFolder: string, settings: EngineSettings): string[] {
+  // The sandbox refuses to run as root. The second switch hides the warning bar about the first.
+  const unsandboxed = settings.sandbox === false || process.getuid?.() === 0;
+  return [`--user-data-dir=${profileFolder}`, ...(unsandboxed ? ["--no-sandbox", "--test-type"] : [])];
+}
+
+export function browserSwitches(profileFolder: string, settings: EngineSettings): string[] {
+  return [
+    ...ALWAYS,
+    ...sharedSwitches(profileFolder, settings),
+    ...proxySwitches(settings.proxy),
+    ...(settings.headless ? ["--headless", "--password-store=basic", "--use-mock-keychain"] : []),
+    ...(settings.hardwareAcceleration === false ? ["--disable-gpu"] : []),
+    ...(settings.trustLoopbackCertificates ? ["--allow-insecure-localhost"] : []),
+  ];
+}
+
+function proxySwitches(proxy: EngineSettings["proxy"]): string[] {
+  if (!proxy) return [];
+  if (proxy === "direct") return ["--no-proxy-server"];
+  return [`--proxy-server=${proxy.server}`, `--proxy-bypass-list=${(proxy.bypass ?? []).join(";")}`];
+}
+
+/** Gives a new profile its preferences. The browser keeps them from then on. */
+export async function prepareProfile(profileFolder: string): Promise<void> {
+  const folder = join(profileFolder, "Default");
+  await mkdir(folder, { recursive: true, mode: 0o700 });
+  const file = join(folder, "Preferences");
+  await readFile(file).catch(() => writeFile(file, JSON.stringify(PREFERENCES)));
+}

@@ -1,0 +1,83 @@
+import { join } from "node:path";
+import { describe, expect, it } from "vitest";
+import { eventually, useDesktop } from "../testing/test-desktop.ts";
+
+const { app, folder, file, open } = useDesktop();
+
+async function openWithHands() {
+  const { window, user } = await open();
+  const texts = (selector: string) =>
+    user.inShell<string[]>(
+      `[...document.querySelectorAll("dialog[open] ${selector}")].map((node) => node.textContent)`,
+    );
+  const find = (selector: string, text: string) =>
+    `[...document.querySelectorAll("dialog[open] ${selector}")].find((node) => node.textContent === "${text}")`;
+  return {
+    window,
+    user,
+    sees: (selector: string, expected: string[]) =>
+      eventually(async () => expect(await texts(selector)).toEqual(expected)),
+    press: (label: string) => eventually(() => user.inShell(`${find("button", label)}.click()`)),
+    type: (text: string) => user.inShell(`document.querySelector("[name=name]").value = "${text}"`),
+    select: (label: string) =>
+      user.inShell(`{ const row = ${find("option", label)}; row.selected = true; row.parentNode.onchange(); }`),
+  };
+}
+
+describe("dialogs", () => {
+  it("answer the pressed button, and the cancel button when dismissed or when their window closes", async () => {
+    const { window, user, sees, press } = await openWithHands();
+    const box = { message: "<b>覆盖？</b>", buttons: ["覆盖", "取消", "其他"], cancelButton: 1 };
+    const [pressed, dismissed, abandoned] = ["1", "2", "3"].map((title) =>
+      app.dialogs.showMessageBox({ ...box, title }, window),
+    );
+    await sees("p", [box.message]);
+    await press("其他");
+    expect(await pressed).toEqual({ button: 2, checked: false });
+    await sees("h1", ["2"]);
+    await user.press("Escape");
+    expect(await dismissed).toMatchObject({ button: 1 });
+    await sees("h1", ["3"]);
+
+    const chosen = window.showMenu([{ label: "甲" }, "separator", { label: "乙" }], { x: 5, y: 5 });
+    await press("乙");
+    expect(await chosen).toBe(2);
+    window.destroy();
+    expect(await abandoned).toMatchObject({ button: 1 });
+  });
+
+  it("pick files from a start folder through a filter, and ask before replacing one", async () => {
+    const { window, user, sees, press, type, select } = await openWithHands();
+    const start = join(folder, "docs");
+    for (const name of ["b.PDF", "a.txt", ".hidden.pdf", "sub/c.pdf", "sub/d.pdf"]) file(`docs/${name}`, "");
+    const filters = [{ name: "PDF", extensions: ["pdf"] }];
+
+    const opened = app.dialogs.showOpenDialog({ defaultPath: start, filters, choose: "files" }, window);
+    await sees("[size] option", ["../", "sub/", "b.PDF"]);
+    await select("sub/");
+    await user.press("Enter");
+    await sees("[size] option", ["../", "c.pdf", "d.pdf"]);
+    await select("c.pdf");
+    await select("d.pdf");
+    await press("打开");
+    expect(await opened).toEqual([join(start, "sub/c.pdf"), join(start, "sub/d.pdf")]);
+
+    const saved = app.dialogs.showSaveDialog({ defaultPath: join(start, "b.PDF"), filters }, window);
+    await press("保存");
+    await sees("h1", ["确认保存"]);
+    await press("取消");
+    await press("新建文件夹");
+    await sees("h1", ["新建文件夹"]);
+    await type("new");
+    await press("创建");
+    await sees("[size] option", ["../"]);
+    await type("report");
+    await press("保存");
+    expect(await saved).toBe(join(start, "new/report.pdf"));
+
+    const picked = app.dialogs.showOpenDialog({ defaultPath: start, choose: "folder" }, window);
+    await sees("[size] option", ["../", "new/", "sub/"]);
+    await press("选择");
+    expect(await picked).toEqual([start]);
+  });
+});

@@ -1,0 +1,50 @@
+/** Message boxes and file pickers. Each is modal within a window; without an owner it gets a window of its own. */
+import type { Size } from "../base/rectangles.ts";
+import { FilePicker, type PickerOptions } from "./file-picker.ts";
+import type { AskUser } from "./form.ts";
+import { type MessageBoxAnswer, type MessageBoxOptions, messageBox } from "./message-box.ts";
+
+/** A `DesktopWindow`. */
+export interface DialogOwner {
+  readonly isDestroyed: boolean;
+  converse<Result>(dialog: (ask: AskUser) => Promise<Result>): Promise<Result>;
+  destroy(): void;
+}
+
+export interface OpenDialogOptions extends PickerOptions {
+  /** One file by default. */
+  readonly choose?: "file" | "files" | "folder";
+}
+
+const MESSAGE_WINDOW: Size = { width: 520, height: 320 };
+const PICKER_WINDOW: Size = { width: 760, height: 640 };
+
+export class Dialogs {
+  readonly #openWindow: (size: Size) => Promise<DialogOwner>;
+
+  /** @internal */
+  constructor(openWindow: (size: Size) => Promise<DialogOwner>) {
+    this.#openWindow = openWindow;
+  }
+
+  showMessageBox(options: MessageBoxOptions, owner?: DialogOwner): Promise<MessageBoxAnswer> {
+    return this.#hold(owner, MESSAGE_WINDOW, (ask) => messageBox(ask, options));
+  }
+
+  /** The chosen paths; none when the user cancelled. */
+  showOpenDialog(options: OpenDialogOptions, owner?: DialogOwner): Promise<string[]> {
+    return this.#hold(owner, PICKER_WINDOW, (ask) => new FilePicker(ask, options.choose ?? "file", options).run());
+  }
+
+  /** The chosen path, with the filter's extension; the user has agreed to replace a file that is there. */
+  async showSaveDialog(options: PickerOptions, owner?: DialogOwner): Promise<string | undefined> {
+    const [path] = await this.#hold(owner, PICKER_WINDOW, (ask) => new FilePicker(ask, "save", options).run());
+    return path;
+  }
+
+  async #hold<Result>(owner: DialogOwner | undefined, size: Size, dialog: (ask: AskUser) => Promise<Result>) {
+    if (owner && !owner.isDestroyed) return owner.converse(dialog);
+    const window = await this.#openWindow(size);
+    return window.converse(dialog).finally(() => window.destroy());
+  }
+}

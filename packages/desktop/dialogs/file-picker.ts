@@ -1,0 +1,151 @@
+/** Picking files, a folder or a place to save. The browser's own pickers take no start folder and give no path. */
+import { mkdir } from "node:fs/promises";
+import { homedir } from "node:os";
+import { basename, dirname, join, resolve } from "node:path";
+import {
+  type FileFilter,
+  type FolderEntry,
+  listFolder,
+  nearestFolder,
+  passesFilter,
+  statusOf,
+} from "./folder-listing.ts";
+import type { AskUser, Form, FormAnswer, FormField } from "./form.ts";
+import { messageBox } from "./message-box.ts";
+
+export interface PickerOptions {
+  readonly title?: string;
+  /** The start folder, or a file in it; for saving, a bare name will do. */
+  readonly defaultPath?: string;
+  readonly filters?: readonly FileFilter[];
+}
+
+export type PickerMode = "file" | "files" | "folder" | "save";
+
+const CONFIRM_LABELS: Record<PickerMode, string> = { file: "打开", files: "打开", folder: "选择", save: "保存" };
+const BUTTONS = { confirm: 0, cancel: 1, newFolder: 2 };
+
+export class FilePicker {
+  readonly #ask: AskUser;
+  readonly #mode: PickerMode;
+  readonly #options: PickerOptions;
+  #folder = homedir();
+  #name = "";
+  #filterIndex = 0;
+  #complaint = "";
+
+  constructor(ask: AskUser, mode: PickerMode, options: PickerOptions) {
+    this.#ask = ask;
+    this.#mode = mode;
+    this.#options = options;
+  }
+
+  /** The chosen paths; none when the user cancelled. */
+  async run(): Promise<string[]> {
+    const start = resolve(homedir(), this.#options.defaultPath ?? "");
+    this.#folder = await nearestFolder(start);
+    if (this.#mode === "save" && start !== this.#folder) this.#name = basename(start);
+    for (;;) {
+      const entries = (await listFolder(this.#folder)).filter((entry) => this.#shows(entry));
+      const answer = await this.#ask(this.#form(entries));
+      this.#complaint = "";
+      const chosen = answer.kind === "dismissed" ? [] : await this.#act(answer, entries);
+      if (chosen) return chosen;
+    }
+  }
+
+  get #filter(): FileFilter | undefined {
+    return this.#options.filters?.[this.#filterIndex];
+  }
+
+  #shows({ name, isFolder }: FolderEntry): boolean {
+    return isFolder || (this.#mode !== "folder" && passesFilter(name, this.#filter));
+  }
+
+  #form(entries: readonly FolderEntry[]): Form {
+    const mode = this.#mode;
+    const fields: FormField[] = [
+      { kind: "text", name: "folder", label: "位置", value: this.#folder, reportsEnter: true },
+    ];
+    if (mode !== "folder") fields.push({ kind: "text", name: "name", label: "文件名", value: this.#name });
+    const options = this.#options.filters?.map(({ name, extensions }) => `${name} (*.${extensions.join(", *.")})`);
+    if (options?.length)
+      fields.push({ kind: "choice", name: "filter", label: "类型", value: `${this.#filterIndex}`, options });
+    const rows = entries.map(({ name, isFolder }) =>
+      isFolder ? { label: `${name}/` } : { label: name, fillsName: name },
+    );
+    return {
+      title: this.#options.title ?? CONFIRM_LABELS[mode],
+      detail: this.#complaint,
+      fields,
+      list: { rows, multiple: mode === "files" },
+      buttons: [CONFIRM_LABELS[mode], "取消", ...(mode === "folder" || mode === "save" ? ["新建文件夹"] : [])],
+      defaultButton: BUTTONS.confirm,
+    };
+  }
+
+  /** Answers the outcome, or nothing when the picker goes on. */
+  async #act(answer: Exclude<FormAnswer, { kind: "dismissed" }>, entries: readonly FolderEntry[]) {
+    const { folder = "", name = "", filter = "0" } = answer.values;
+    this.#name = name;
+    this.#filterIndex = Number(filter);
+    const typedFolder = resolve(this.#folder, folder);
+    if (answer.kind === "field") return this.#enter(typedFolder);
+    if (answer.kind === "button" && answer.index === BUTTONS.cancel) return [];
+    if (answer.kind === "button" && answer.index === BUTTONS.newFolder) return this.#createFolder();
+    const selected = answer.selectedRows.flatMap((index) => entries[index] ?? []);
+    const [first] = selected;
+    const files = selected.filter(({ isFolder }) => !isFolder).map((entry) => join(this.#folder, entry.name));
+    if (answer.kind === "row" && first?.isFolder) return this.#enter(join(this.#folder, first.name));
+    if (this.#mode === "folder") return this.#chooseFolder(first ? join(this.#folder, first.name) : typedFolder);
+    if (files.length > 1) return files;
+    if (name.trim() === "") return first ? this.#enter(join(this.#folder, first.name)) : undefined;
+    return this.#chooseFile(resolve(typedFolder, name));
+  }
+
+  async #enter(folder: string): Promise<undefined> {
+    if ((await statusOf(folder))?.isDirectory()) this.#folder = folder;
+    else this.#complaint = "找不到该文件夹。";
+  }
+
+  async #chooseFolder(folder: string): Promise<string[] | undefined> {
+    await this.#enter(folder);
+    return this.#complaint ? undefined : [folder];
+  }
+
+  async #chooseFile(path: string): Promise<string[] | undefined> {
+    const status = await statusOf(path);
+    if (status?.isDirectory()) {
+      this.#name = "";
+      return this.#enter(path);
+    }
+    if (this.#mode === "save") return this.#chooseSavePath(path);
+    if (status) return [path];
+    this.#complaint = "找不到该文件。";
+    return undefined;
+  }
+
+  async #chooseSavePath(typed: string): Promise<string[] | undefined> {
+    const path = passesFilter(typed, this.#filter) ? typed : `${typed}.${this.#filter?.extensions[0]}`;
+    if (!(await this.#chooseFolder(dirname(path)))) return undefined;
+    this.#name = basename(path);
+    if (!(await statusOf(path))) return [path];
+    const question = { title: "确认保存", message: `“${this.#name}”已存在。是否替换？`, buttons: ["替换", "取消"] };
+    const { button } = await messageBox(this.#ask, { ...question, type: "warning", defaultButton: 1 });
+    return button === 0 ? [path] : undefined;
+  }
+
+  async #createFolder(): Promise<undefined> {
+    const fields: FormField[] = [{ kind: "text", name: "name", label: "名称", value: "" }];
+    const answer = await this.#ask({ title: "新建文件夹", fields, buttons: ["创建", "取消"], defaultButton: 0 });
+    const name = answer.kind === "button" && answer.index === 0 ? answer.values.name?.trim() : "";
+    if (!name) return;
+    const folder = join(this.#folder, name);
+    try {
+      await mkdir(folder);
+      this.#folder = folder;
+    } catch {
+      this.#complaint = "无法创建该文件夹。";
+    }
+  }
+}

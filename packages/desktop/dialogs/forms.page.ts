@@ -1,0 +1,113 @@
+/** Draws forms and menus in a window's shell. Every text goes in as text, never as markup. */
+import type { Point } from "../base/rectangles.ts";
+import type { Form, FormAnswer, FormField, FormState, MenuItem } from "./form.ts";
+
+export function createForms() {
+  const dialog = document.body.appendChild(document.createElement("dialog"));
+
+  function element<Tag extends keyof HTMLElementTagNameMap>(
+    tag: Tag,
+    properties: Partial<HTMLElementTagNameMap[Tag]>,
+    ...children: (Node | string)[]
+  ): HTMLElementTagNameMap[Tag] {
+    const made = Object.assign(document.createElement(tag), properties);
+    made.append(...children);
+    return made;
+  }
+
+  function control(field: FormField, report: () => void): HTMLInputElement | HTMLSelectElement {
+    const { name } = field;
+    if (field.kind === "checkbox") return element("input", { name, type: "checkbox", checked: field.checked });
+    if (field.kind === "choice") {
+      const options = field.options.map(
+        (text, index) => new Option(text, `${index}`, false, `${index}` === field.value),
+      );
+      return element("select", { name, onchange: report }, ...options);
+    }
+    const input = element("input", { name, type: "text", value: field.value, spellcheck: false });
+    input.onkeydown = (event) => {
+      if (!field.reportsEnter || event.key !== "Enter" || event.isComposing) return;
+      event.stopPropagation();
+      report();
+    };
+    return input;
+  }
+
+  const entryOf = (input: HTMLInputElement | HTMLSelectElement) =>
+    input instanceof HTMLInputElement && input.type === "checkbox" && !input.checked ? "" : input.value;
+
+  /** The dialog stays open after an answer, for the next form or `endDialog`. */
+  function ask(form: Form): Promise<FormAnswer> {
+    return new Promise((answer) => {
+      const { fields = [], list } = form;
+      const rows = element("select", { size: 12, multiple: list?.multiple ?? false });
+      const controls = fields.map((field) =>
+        control(field, () => answer({ kind: "field", name: field.name, ...state() })),
+      );
+      const state = (): FormState => ({
+        values: Object.fromEntries(controls.map((input) => [input.name, entryOf(input)])),
+        selectedRows: [...rows.selectedOptions].map((option) => option.index),
+      });
+      const press = (index: number) => answer({ kind: "button", index, ...state() });
+      const openRow = () => rows.selectedIndex >= 0 && answer({ kind: "row", index: rows.selectedIndex, ...state() });
+      for (const row of list?.rows ?? []) rows.append(new Option(row.label));
+      rows.ondblclick = openRow;
+      rows.onchange = () => {
+        const name = controls.find((input) => input.name === "name");
+        if (name) name.value = list?.rows[rows.selectedIndex]?.fillsName ?? name.value;
+      };
+      const labels = controls.map((input, index) => {
+        const text = fields[index]?.label ?? "";
+        return input.type === "checkbox" ? element("label", {}, input, text) : element("label", {}, text, input);
+      });
+      const buttons = form.buttons.map((text, index) =>
+        element(
+          "button",
+          { className: index === form.defaultButton ? "default" : "", onclick: () => press(index) },
+          text,
+        ),
+      );
+      dialog.replaceChildren(
+        element("h1", {}, form.title),
+        ...(form.message ? [element("p", {}, form.message)] : []),
+        ...(form.detail ? [element("p", { className: "detail" }, form.detail)] : []),
+        ...labels.slice(0, 1),
+        ...(list ? [rows] : []),
+        ...labels.slice(1),
+        element("footer", {}, ...buttons),
+      );
+      dialog.dataset.tone = form.tone ?? "info";
+      dialog.onkeydown = ({ key, isComposing, target }) => {
+        if (key !== "Enter" || isComposing || target instanceof HTMLButtonElement) return;
+        if (target === rows) openRow();
+        else press(form.defaultButton);
+      };
+      dialog.oncancel = () => answer({ kind: "dismissed" });
+      if (!dialog.open) dialog.showModal();
+      (controls.find((input) => input.name === "name") ?? (list ? rows : buttons[form.defaultButton]))?.focus();
+    });
+  }
+
+  /** Modal, so that a click on a view beneath closes it. */
+  function showMenu(items: readonly MenuItem[], at: Point): Promise<number | null> {
+    return new Promise((answer) => {
+      const holder = document.body.appendChild(document.createElement("dialog"));
+      const entries = items.map((item, index) =>
+        item === "separator"
+          ? element("hr", {})
+          : element("button", { disabled: item.enabled === false, onclick: () => answer(index) }, item.label),
+      );
+      holder.append(element("menu", {}, ...entries));
+      holder.onclick = () => holder.close();
+      holder.onclose = () => {
+        holder.remove();
+        answer(null);
+      };
+      holder.showModal();
+      holder.style.left = `${Math.max(0, Math.min(at.x, innerWidth - holder.offsetWidth))}px`;
+      holder.style.top = `${Math.max(0, Math.min(at.y, innerHeight - holder.offsetHeight))}px`;
+    });
+  }
+
+  return { ask, showMenu, endDialog: () => dialog.close() };
+}

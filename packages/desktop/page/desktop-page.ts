@@ -1,0 +1,316 @@
+/** A web page of the program: what a window, a view or a pop-up shows. It keeps its id through loads and crashes. */
+import { randomBytes } from "node:crypto";
+import { dirname, resolve } from "node:path";
+import { pathToFileURL } from "node:url";
+import { DesktopError, destroyedError } from "../base/errors.ts";
+import { Observable } from "../base/events.ts";
+import { type Lack, lack } from "../base/lacks.ts";
+import { ignore } from "../base/waiting.ts";
+import type { BridgeDefinition } from "../bridge/bridge-host.ts";
+import type { MessageHub } from "../bridge/message-hub.ts";
+import type { Observation, Shortcut } from "../bridge/wire-messages.ts";
+import type { Target } from "../browser/browser.ts";
+import type { Channel } from "../browser/connection.ts";
+import { evaluate } from "../browser/evaluate.ts";
+import { PageAddresses } from "../session/addresses.ts";
+import { grantsFor } from "../session/permissions.ts";
+import type { ViewSession } from "../session/view-session.ts";
+import { LoadError } from "./load-error.ts";
+import type { PageEvents } from "./page-events.ts";
+import { PageFrame } from "./page-frame.ts";
+import { PageNavigation, withoutFragment } from "./page-navigation.ts";
+import type { PageSeat } from "./page-seat.ts";
+import { PageWorld } from "./page-world.ts";
+import type { WindowOpenRequest } from "./window-opening.ts";
+
+export interface PageOptions {
+  /** The default session when absent. */
+  readonly session?: ViewSession;
+  readonly bridge?: BridgeDefinition;
+  /**
+   * Names the origin under which page files are shown (lower-case letters, digits, hyphens). Pages of one site share
+   * their web storage and, within a window, their process. By default each page has a site of its own.
+   */
+  readonly site?: string;
+  readonly unresponsiveAfterMs?: number;
+}
+
+export interface LoadFileOptions {
+  /** The folder whose files the page may load; by default the one that holds the page. */
+  readonly root?: string;
+  readonly query?: Readonly<Record<string, string>>;
+}
+
+/** @internal What the application gives every page. */
+export interface PageServices {
+  readonly hub: MessageHub<DesktopPage>;
+  readonly defaultSession: ViewSession;
+  created(page: DesktopPage): void;
+  openPopup(target: Target, seat: PageSeat, opener: DesktopPage): void;
+}
+
+const UNRESPONSIVE_AFTER_MS = 30_000;
+let lastPageId = 0;
+
+export class DesktopPage extends Observable<PageEvents> {
+  readonly id = ++lastPageId;
+  readonly session: ViewSession;
+  readonly #seat: PageSeat;
+  readonly #addresses: PageAddresses;
+  readonly #navigation: PageNavigation;
+  readonly #world: PageWorld<DesktopPage>;
+  readonly #frame: PageFrame;
+  #allowsWindow: ((request: WindowOpenRequest) => boolean) | undefined;
+  #title = "";
+  #zoomFactor = 1;
+  #isFocused = false;
+  #isDestroyed = false;
+
+  /** @internal */
+  constructor(seat: PageSeat, services: PageServices, options: PageOptions) {
+    super();
+    const { events } = this;
+    const session = options.session ?? services.defaultSession;
+    const addresses = new PageAddresses(options.site ?? `p${randomBytes(8).toString("hex")}`, session.rules.schemes);
+    const navigation = new PageNavigation(events, addresses);
+    this.session = session;
+    this.#seat = seat;
+    this.#addresses = addresses;
+    this.#navigation = navigation;
+    this.#world = new PageWorld<DesktopPage>({
+      page: this,
+      seat,
+      events,
+      bridge: options.bridge,
+      hub: services.hub,
+      url: () => navigation.url,
+      observe: (observation) => this.#observe(observation),
+    });
+    this.#frame = new PageFrame({
+      ...{ pageId: this.id, seat, session, addresses, navigation, events, world: this.#world },
+      unresponsiveAfterMs: options.unresponsiveAfterMs ?? UNRESPONSIVE_AFTER_MS,
+      allowsWindow: (request) => this.#allowsWindow?.(request) ?? false,
+      openPopup: (target) => services.openPopup(target, seat, this),
+    });
+    events.on("navigated", () => this.#setTitle(""));
+    events.on("renderer-gone", () => this.#setFocused(false));
+    this.once(
+      "destroyed",
+      seat.top.on("closed", () => this.close()),
+    );
+    this.#frame.mount().catch(ignore);
+    services.created(this);
+  }
+
+  /** The present document's address; empty before the first. */
+  get url(): string {
+    return this.#navigation.url;
+  }
+
+  get title(): string {
+    return this.#title;
+  }
+
+  /** The main frame as senders name it. Reviving a page gives it a new one. */
+  get frameId(): string | undefined {
+    return this.#frame.id;
+  }
+
+  get zoomFactor(): number {
+    return this.#zoomFactor;
+  }
+
+  get isLoading(): boolean {
+    return this.#navigation.isLoading;
+  }
+
+  get isFocused(): boolean {
+    return this.#isFocused;
+  }
+
+  get isCrashed(): boolean {
+    return this.#frame.health === "crashed";
+  }
+
+  get isDestroyed(): boolean {
+    return this.#isDestroyed;
+  }
+
+  get canGoBack(): boolean {
+    return this.#navigation.history.at(-1) !== undefined;
+  }
+
+  get canGoForward(): boolean {
+    return this.#navigation.history.at(1) !== undefined;
+  }
+
+  /** @internal */
+  get isLeavingByOrder(): boolean {
+    return this.#navigation.isLeavingByOrder;
+  }
+
+  /**
+   * Loads an http, https or private-scheme address, or a `file:` address under the root of an earlier `loadFile`.
+   * That origin gets the bridge and the permissions. A crashed or hung page comes back to life. Fails with a `LoadError`.
+   */
+  load(url: string): Promise<void> {
+    return this.#load(url, { trusted: true });
+  }
+
+  loadFile(path: string, { root = dirname(path), query = {} }: LoadFileOptions = {}): Promise<void> {
+    const url = pathToFileURL(path);
+    url.search = new URLSearchParams(query).toString();
+    this.#frame.filesRoot = resolve(root);
+    return this.load(url.href);
+  }
+
+  /** Like the two below, this makes no origin trusted that the page went to by itself. */
+  reload(): Promise<void> {
+    return this.#step(0);
+  }
+
+  goBack(): Promise<void> {
+    return this.#step(-1);
+  }
+
+  goForward(): Promise<void> {
+    return this.#step(1);
+  }
+
+  /** Sends an event to the bridge script. Dropped while the page shows no document with the bridge. */
+  send(channel: string, ...args: unknown[]): void {
+    this.#world.send(channel, args);
+  }
+
+  /** Runs a script among the page's own, and answers its value as JSON, awaited. */
+  async evaluate(script: string, options: { readonly userGesture?: boolean } = {}): Promise<unknown> {
+    return evaluate(this.#liveChannel(), script, options);
+  }
+
+  focus(): void {
+    if (!this.#isDestroyed) this.#seat.focus();
+  }
+
+  setZoomFactor(factor: number): void {
+    if (!(factor > 0 && Number.isFinite(factor))) throw new DesktopError("DESKTOP_INVALID_ARGUMENT", "Invalid zoom");
+    if (this.#isDestroyed || factor === this.#zoomFactor) return;
+    this.#zoomFactor = factor;
+    this.#seat.setZoom(factor);
+    this.events.emit("zoom-changed", factor);
+  }
+
+  /** The page never sees these keys; the `input` event still does. */
+  interceptKeys(shortcuts: readonly Shortcut[]): void {
+    this.#world.changeConduct({ interceptedKeys: shortcuts });
+  }
+
+  setInputBlocked(blocked: boolean): void {
+    this.#world.changeConduct({ inputBlocked: blocked });
+  }
+
+  /** @internal */
+  setVisible(visible: boolean): void {
+    this.#world.changeConduct({ visible });
+  }
+
+  /** Without a handler no window opens. One that it allows is a `PopupWindow`, without a bridge. */
+  setWindowOpenHandler(allows: ((request: WindowOpenRequest) => boolean) | undefined): void {
+    this.#allowsWindow = allows;
+  }
+
+  /** Runs an edit command as an edit menu would. Answers false, having done nothing, unless the page has the focus. */
+  async edit(command: "cut" | "copy" | "paste" | "selectAll" | "undo" | "redo"): Promise<boolean> {
+    this.#liveChannel();
+    if (!this.#isFocused) return false;
+    await this.#seat.top.send("Input.dispatchKeyEvent", { type: "rawKeyDown", commands: [command] });
+    return true;
+  }
+
+  /** A PNG of the page's place in its window, with whatever lies over it. */
+  async capture(): Promise<Uint8Array> {
+    this.#liveChannel();
+    return this.#seat.capture();
+  }
+
+  /** Shows the print dialog until the user closes it. The browser doesn't tell whether anything was printed. */
+  async print(): Promise<{ readonly printed: "unknown" }> {
+    this.#frame.isPrinting = true;
+    try {
+      await this.evaluate("window.print()", { userGesture: true });
+      return { printed: "unknown" };
+    } finally {
+      this.#frame.isPrinting = false;
+    }
+  }
+
+  /** Opens the developer tools of the page's window. */
+  async openDeveloperTools(): Promise<{ readonly ok: true } | Lack> {
+    const { top, browser } = this.#seat;
+    const { targetInfo } = await top.send("Target.getTargetInfo", {});
+    const opened = await browser.channel.send("Target.openDevTools", { targetId: targetInfo.targetId }).catch(ignore);
+    return opened ? { ok: true } : lack("developer-tools");
+  }
+
+  /** Ends the page at once, without asking it. */
+  close(): void {
+    if (this.#isDestroyed) return;
+    this.#isDestroyed = true;
+    this.#isFocused = false;
+    this.session.storedData.noteAll();
+    this.#seat.release();
+    this.#frame.release();
+    this.#navigation.abort();
+    this.events.emit("destroyed");
+    this.events.clear();
+  }
+
+  #step(historyOffset: number): Promise<void> {
+    const url = this.#navigation.history.at(historyOffset);
+    return url === undefined ? Promise.resolve() : this.#load(url, { trusted: false, historyOffset });
+  }
+
+  #load(address: string, { trusted, historyOffset }: { trusted: boolean; historyOffset?: number }): Promise<void> {
+    if (this.#isDestroyed) return Promise.reject(destroyedError());
+    const url = this.#addresses.forBrowser(address);
+    if (url === undefined) return Promise.reject(new LoadError("ERR_INVALID_URL", address));
+    const { origin } = new URL(url);
+    const programUrl = this.#addresses.forProgram(url);
+    // Sent to its own address, a frame with a fragment would only scroll.
+    const needsNewFrame = programUrl === this.url && withoutFragment(url) !== url;
+    return this.#navigation.load(programUrl, historyOffset, async () => {
+      await this.#frame.mount(needsNewFrame);
+      if (trusted) {
+        this.#world.admit(origin);
+        await this.#seat.grant(grantsFor(this.session.rules.permits, programUrl, origin));
+      }
+      return { top: this.#seat.top, frameId: await this.#frame.settled(), url };
+    });
+  }
+
+  #liveChannel(): Channel {
+    if (this.#isDestroyed) throw destroyedError();
+    const channel = this.isCrashed ? undefined : this.#frame.target?.channel;
+    if (!channel) throw new DesktopError("DESKTOP_PAGE_UNAVAILABLE", "The page shows no document");
+    return channel;
+  }
+
+  #observe(observation: Observation): void {
+    if (observation.kind === "title") this.#setTitle(observation.title);
+    else if (observation.kind === "focus") this.#setFocused(observation.focused);
+    else if (observation.kind === "input") this.events.emit("input", observation.input);
+    else if (observation.kind === "context-menu") this.events.emit("context-menu", observation.at);
+    else this.#navigation.asksProgram(observation.url, false);
+  }
+
+  #setTitle(title: string): void {
+    if (title === this.#title) return;
+    this.#title = title;
+    this.events.emit("title-changed", title);
+  }
+
+  #setFocused(focused: boolean): void {
+    if (focused === this.#isFocused) return;
+    this.#isFocused = focused;
+    this.events.emit(focused ? "focus" : "blur");
+  }
+}

@@ -1,0 +1,178 @@
+/** The browser's side of a page: its frame, the target that serves the frame, and every request that comes from it. */
+import type { Protocol } from "devtools-protocol";
+import type { Emitter, Unsubscribe } from "../base/events.ts";
+import { ignore, within } from "../base/waiting.ts";
+import type { FrameOwner, Target } from "../browser/browser.ts";
+import type { DownloadRequest } from "../browser/downloads.ts";
+import type { PausedRequest } from "../browser/paused-request.ts";
+import type { PageAddresses } from "../session/addresses.ts";
+import { serveRequest } from "../session/serve-request.ts";
+import type { ViewSession } from "../session/view-session.ts";
+import { claimInnerFrames } from "./inner-frames.ts";
+import { hearConsole } from "./page-console.ts";
+import type { PageEvents, RendererGone } from "./page-events.ts";
+import type { PageNavigation } from "./page-navigation.ts";
+import { watchPulse } from "./page-pulse.ts";
+import type { PageSeat } from "./page-seat.ts";
+import type { PageWorld } from "./page-world.ts";
+import { WindowOpening, type WindowOpenRequest } from "./window-opening.ts";
+
+export interface FrameSetting {
+  readonly pageId: number;
+  readonly seat: PageSeat;
+  readonly session: ViewSession;
+  readonly addresses: PageAddresses;
+  readonly navigation: PageNavigation;
+  readonly world: Pick<PageWorld<unknown>, "attach" | "endDocument">;
+  readonly events: Emitter<PageEvents>;
+  readonly unresponsiveAfterMs: number;
+  allowsWindow(request: WindowOpenRequest): boolean;
+  openPopup(target: Target): void;
+}
+
+const GONE_REASONS: Readonly<Record<string, RendererGone["reason"]>> = {
+  crashed: "crashed",
+  killed: "killed",
+  oom: "oom",
+  "oom killed": "oom",
+  "failed to launch": "launch-failed",
+};
+
+const SETTLE_LIMIT_MS = 2000;
+
+export class PageFrame implements FrameOwner {
+  readonly #setting: FrameSetting;
+  readonly #opening: WindowOpening;
+  #mounted: Promise<string> | undefined;
+  #releaseFrame: Unsubscribe = ignore;
+  #releaseInnerFrames: Unsubscribe = ignore;
+  #isReleased = false;
+  id: string | undefined;
+  target: Target | undefined;
+  health: "well" | "hung" | "crashed" = "well";
+  /** The folder that page files may come from. */
+  filesRoot: string | undefined;
+  isPrinting = false;
+
+  constructor(setting: FrameSetting) {
+    this.#setting = setting;
+    this.#opening = new WindowOpening(setting.seat.browser, setting.openPopup);
+  }
+
+  /** The frame to load into. One that is dead or hung is replaced, and so is any when `afresh`. */
+  mount(afresh = false): Promise<string> {
+    if (afresh || this.health !== "well") this.#mounted = undefined;
+    this.health = "well";
+    this.#mounted ??= this.#mountAnew();
+    return this.#mounted;
+  }
+
+  /**
+   * The frame, once its process has taken in every command so far: what it hadn't would reach the next document only
+   * after that document's scripts. A view's frame that is slow to do so is replaced.
+   */
+  async settled(): Promise<string> {
+    const answer = this.target?.channel.send("Runtime.evaluate", { expression: "0" });
+    const limitMs = this.#setting.seat.depth === 1 ? SETTLE_LIMIT_MS : this.#setting.unresponsiveAfterMs;
+    const isStuck = answer !== undefined && !(await within(limitMs, "Settling", answer).catch(ignore));
+    return this.mount(isStuck);
+  }
+
+  release(): void {
+    this.#isReleased = true;
+    this.#leaveFrame();
+  }
+
+  adoptFrame(target: Target): void {
+    if (target.id !== this.id || target.channel === this.target?.channel) return;
+    const { seat, session, navigation, world, events } = this.#setting;
+    const { channel } = target;
+    this.target = target;
+    channel.post("Page.enable", {});
+    channel.post("Runtime.enable");
+    world.attach(target);
+    navigation.attach(target);
+    hearConsole(channel, (message) => events.emit("console", message));
+    this.#releaseInnerFrames();
+    this.#releaseInnerFrames = claimInnerFrames(seat.browser, channel, this);
+    this.#watchPulse(target);
+    channel.on("Page.windowOpen", (wish) => this.#decideWindow(wish));
+    session.storedData.follow(seat.top, target);
+    channel.post("Runtime.runIfWaitingForDebugger");
+  }
+
+  adoptPopup(target: Target): void {
+    this.#opening.appeared(target);
+  }
+
+  async route(request: PausedRequest): Promise<void> {
+    const { pageId, session, addresses, navigation } = this.#setting;
+    const isMainFrame = request.details.frameId === this.id;
+    const isNavigation = isMainFrame && request.details.resourceType === "Document";
+    if (isNavigation && !request.isAnswered && !navigation.admits(request)) {
+      request.fail("Aborted");
+      if (request.details.redirectedRequestId) navigation.requestFailed("Aborted");
+      return;
+    }
+    const { rules } = session;
+    const failure = await serveRequest(request, { pageId, rules, addresses, isMainFrame, filesRoot: this.filesRoot });
+    if (isNavigation && failure) navigation.requestFailed(failure);
+  }
+
+  async placeDownload(download: DownloadRequest): Promise<string | undefined> {
+    const { session, addresses, pageId } = this.#setting;
+    return session.rules.placeDownload?.({ ...download, url: addresses.forProgram(download.url) }, pageId);
+  }
+
+  crashed({ targetId, status, errorCode }: Protocol.Target.TargetCrashedEvent): void {
+    if (targetId !== this.id || this.health === "crashed") return;
+    const { world, navigation, events } = this.#setting;
+    this.health = "crashed";
+    world.endDocument();
+    navigation.abort();
+    events.emit("renderer-gone", { reason: GONE_REASONS[status] ?? "unknown", exitCode: errorCode });
+  }
+
+  async #mountAnew(): Promise<string> {
+    const { seat } = this.#setting;
+    const { frameId, target } = await seat.mount();
+    if (this.#isReleased || frameId === this.id) return frameId;
+    this.#leaveFrame();
+    this.id = frameId;
+    this.#releaseFrame = seat.browser.claimFrame(frameId, this);
+    if (target) this.adoptFrame(target);
+    return frameId;
+  }
+
+  #leaveFrame(): void {
+    this.#releaseFrame();
+    this.#releaseInnerFrames();
+    this.#setting.world.endDocument();
+    // Whatever the old target still says, nobody hears.
+    this.target?.channel.close();
+    this.target = undefined;
+  }
+
+  #watchPulse({ channel }: Target): void {
+    const { seat, events, navigation, unresponsiveAfterMs } = this.#setting;
+    watchPulse(channel, {
+      limitMs: unresponsiveAfterMs,
+      isExcused: () => this.isPrinting || seat.isInDialog() || navigation.isUnderWay,
+      changed: (isResponsive) => {
+        if (this.health === "crashed") return;
+        this.health = isResponsive ? "well" : "hung";
+        events.emit(isResponsive ? "responsive" : "unresponsive");
+      },
+    });
+  }
+
+  #decideWindow({ url, windowFeatures }: Protocol.Page.WindowOpenEvent): void {
+    const { addresses, allowsWindow } = this.#setting;
+    let allowed = false;
+    try {
+      allowed = allowsWindow({ url: addresses.forProgram(url), isPopup: !windowFeatures.includes("toolbar") });
+    } finally {
+      this.#opening.decided(allowed);
+    }
+  }
+}

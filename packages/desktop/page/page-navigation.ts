@@ -1,0 +1,176 @@
+/** Where a page is and where it is going: loads by the program, navigations by the page, and their events. */
+import type { Protocol } from "devtools-protocol";
+import { type Emitter, goesAhead } from "../base/events.ts";
+import { type Deferred, deferred } from "../base/waiting.ts";
+import type { Target } from "../browser/browser.ts";
+import type { Channel } from "../browser/connection.ts";
+import type { PausedRequest } from "../browser/paused-request.ts";
+import type { PageAddresses } from "../session/addresses.ts";
+import type { RequestFailure } from "../session/serve-request.ts";
+import { codeOfFailure, LoadError } from "./load-error.ts";
+import type { PageEvents } from "./page-events.ts";
+import { PageHistory } from "./page-history.ts";
+
+/** One journey of the main frame to another document. */
+interface Load {
+  readonly url: string;
+  readonly byProgram: boolean;
+  /** Set for a step through the history. */
+  readonly historyOffset: number | undefined;
+  readonly outcome: Deferred<void>;
+  stage: "asked" | "requested" | "committed";
+}
+
+export class PageNavigation {
+  readonly history = new PageHistory();
+  readonly #events: Emitter<PageEvents>;
+  readonly #addresses: PageAddresses;
+  #load: Load | undefined;
+  #loaderId: string | undefined;
+  #reloadAsked = false;
+  /** The present document's address in the program's form; empty before the first. */
+  url = "";
+
+  constructor(events: Emitter<PageEvents>, addresses: PageAddresses) {
+    this.#events = events;
+    this.#addresses = addresses;
+  }
+
+  get isLoading(): boolean {
+    return this.#load !== undefined;
+  }
+
+  /** Between a document's request and its arrival the browser holds every command for the frame back. */
+  get isUnderWay(): boolean {
+    return this.#load?.stage === "requested";
+  }
+
+  /** Whether the program is taking the page away from its document. */
+  get isLeavingByOrder(): boolean {
+    return this.#load?.byProgram === true && this.#load.stage !== "committed";
+  }
+
+  attach({ id, channel }: Target): void {
+    channel.on("Page.frameNavigated", ({ frame }) => frame.id === id && this.#committed(frame));
+    channel.on("Page.navigatedWithinDocument", (moved) => moved.frameId === id && this.#movedInPage(moved));
+    channel.on("Page.frameRequestedNavigation", ({ frameId, reason }) => {
+      if (frameId === id) this.#reloadAsked = reason === "reload";
+    });
+    channel.on("Page.lifecycleEvent", ({ name, loaderId }) => {
+      if (loaderId !== this.#loaderId) return;
+      if (name === "DOMContentLoaded") this.#events.emit("dom-ready");
+      if (name === "load" && this.#load?.stage === "committed") this.#end(this.#load);
+    });
+    channel.on("Page.frameStoppedLoading", ({ frameId }) => {
+      // A download, or an answer without content, ends a navigation without a new document.
+      const load = this.#load;
+      if (frameId === id && load && !load.byProgram && load.stage !== "asked") this.abort();
+    });
+    channel.post("Page.setLifecycleEventsEnabled", { enabled: true });
+  }
+
+  /** Loads `url` into the frame that `prepare` gives, and settles when the document has loaded or cannot. */
+  load(url: string, historyOffset: number | undefined, prepare: () => Promise<NavigationOrder>): Promise<void> {
+    const load = this.#begin(url, true, historyOffset);
+    this.#navigate(load, prepare).catch((error) => {
+      this.#end(
+        load,
+        error instanceof LoadError ? error : Object.assign(new LoadError("ERR_FAILED", url), { cause: error }),
+      );
+    });
+    return load.outcome.promise;
+  }
+
+  /** Whether a request for the main frame's document may go on. */
+  admits({ url: browserUrl, details }: PausedRequest): boolean {
+    const url = this.#addresses.forProgram(browserUrl);
+    const isRedirect = details.redirectedRequestId !== undefined;
+    if (!isRedirect && this.#load?.stage === "asked" && withoutFragment(url) === withoutFragment(this.#load.url)) {
+      this.#load.stage = "requested";
+      return true;
+    }
+    if (!this.asksProgram(url, isRedirect)) return false;
+    if (!isRedirect) this.#begin(url, false, undefined).stage = "requested";
+    return true;
+  }
+
+  asksProgram(url: string, isRedirect: boolean): boolean {
+    const isReload = this.#reloadAsked && !isRedirect;
+    this.#reloadAsked = false;
+    return goesAhead((event) => this.#events.emit("will-navigate", { ...event, url, isRedirect, isReload }));
+  }
+
+  /** The program's own loads learn a more exact reason from the browser. */
+  requestFailed(failure: RequestFailure): void {
+    const load = this.#load;
+    if (load && !load.byProgram) this.#end(load, new LoadError(codeOfFailure(failure), load.url));
+  }
+
+  abort(code = "ERR_ABORTED"): void {
+    if (this.#load) this.#end(this.#load, new LoadError(code, this.#load.url));
+  }
+
+  async #navigate(load: Load, prepare: () => Promise<NavigationOrder>): Promise<void> {
+    const { top, frameId, url } = await prepare();
+    if (this.#load !== load) return;
+    const { errorText, loaderId } = await top.send("Page.navigate", { url, frameId });
+    if (errorText) throw new LoadError(errorText.replace(/^net::/, ""), load.url);
+    const stayedInDocument = loaderId === undefined;
+    if (stayedInDocument) this.#end(load);
+  }
+
+  #begin(url: string, byProgram: boolean, historyOffset: number | undefined): Load {
+    this.abort();
+    const load: Load = { url, byProgram, historyOffset, outcome: deferred(), stage: "asked" };
+    this.#load = load;
+    this.#events.emit("load-started", url);
+    return load;
+  }
+
+  #end(load: Load, error?: LoadError): void {
+    if (this.#load !== load) return;
+    this.#load = undefined;
+    if (error) {
+      load.outcome.reject(error);
+      this.#events.emit("load-failed", error);
+    } else {
+      load.outcome.resolve();
+      this.#events.emit("load-finished");
+    }
+    this.#events.emit("load-stopped");
+  }
+
+  #committed({ url, urlFragment = "", unreachableUrl, loaderId }: Protocol.Page.Frame): void {
+    const load = this.#load?.stage === "requested" ? this.#load : undefined;
+    this.#loaderId = unreachableUrl ? undefined : loaderId;
+    this.#arrive(unreachableUrl ?? url + urlFragment, load?.historyOffset);
+    if (unreachableUrl) {
+      if (load) this.requestFailed("Failed");
+      return;
+    }
+    if (load) load.stage = "committed";
+    this.#events.emit("navigated", this.url);
+  }
+
+  #movedInPage({ url }: Protocol.Page.NavigatedWithinDocumentEvent): void {
+    this.#arrive(url, this.#load?.stage === "asked" ? this.#load.historyOffset : undefined);
+    this.#events.emit("navigated-in-page", this.url);
+  }
+
+  #arrive(browserUrl: string, historyOffset: number | undefined): void {
+    this.url = this.#addresses.forProgram(browserUrl);
+    if (historyOffset === undefined) this.history.visit(this.url);
+    else this.history.move(historyOffset, this.url);
+  }
+}
+
+export interface NavigationOrder {
+  readonly top: Channel;
+  readonly frameId: string;
+  /** In the browser's form. */
+  readonly url: string;
+}
+
+export function withoutFragment(url: string): string {
+  return url.replace(/#.*/s, "");
+}

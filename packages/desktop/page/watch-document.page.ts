@@ -1,0 +1,82 @@
+/** Runs in the isolated world of every main-frame document, and reports what the protocol doesn't. */
+import type { IsolatedWorld } from "../bridge/line.page.ts";
+import type { PageConduct, Shortcut } from "../bridge/wire-messages.ts";
+import type { SuppressBrowserHabits } from "./browser-habits.page.ts";
+
+interface NavigateEvent extends Event {
+  readonly destination: { readonly url: string; readonly sameDocument: boolean };
+  readonly downloadRequest: string | null;
+}
+
+export function watchDocument(suppressHabits: SuppressBrowserHabits): void {
+  const { desktopLine: line, navigation } = globalThis as unknown as IsolatedWorld & { navigation?: EventTarget };
+  if (!line) return;
+  const { post } = line;
+  let conduct: PageConduct = { visible: true, inputBlocked: false, interceptedKeys: [] };
+  let title = "";
+
+  function swallow(event: Event): void {
+    event.stopImmediatePropagation();
+    if (event.type !== "wheel") event.preventDefault();
+  }
+
+  function onKey(event: KeyboardEvent): void {
+    if (!event.isTrusted) return;
+    const { key, code, ctrlKey: control, metaKey: meta, shiftKey: shift, altKey: alt } = event;
+    // A key without a name carries an edit command from the main process. It must not pass for the user's doing.
+    if (!key && !code) return void event.stopImmediatePropagation();
+    const modifiers = { control, meta, shift, alt };
+    const matches = (shortcut: Shortcut) =>
+      shortcut.key.toLowerCase() === key.toLowerCase() &&
+      (["control", "meta", "shift", "alt"] as const).every((name) => modifiers[name] === (shortcut[name] ?? false));
+    const intercepted = conduct.inputBlocked || conduct.interceptedKeys.some(matches);
+    if (intercepted) swallow(event);
+    const type = event.type === "keydown" ? "keyDown" : "keyUp";
+    const state = { isAutoRepeat: event.repeat, isComposing: event.isComposing, intercepted };
+    post({ kind: "input", input: { type, key, code, ...modifiers, ...state } });
+  }
+
+  function reportTitle(): void {
+    if (document.title === title) return;
+    title = document.title;
+    post({ kind: "title", title });
+  }
+
+  /** The browser would offer such an address to another program before the main process heard of it. */
+  function keepFromLeavingTheWeb(event: Event): void {
+    const { destination, downloadRequest, isTrusted } = event as NavigateEvent;
+    if (!isTrusted || destination.sameDocument || downloadRequest !== null || /^https?:/.test(destination.url)) return;
+    event.preventDefault();
+    post({ kind: "outside-navigation", url: destination.url });
+  }
+
+  line.listen((message) => {
+    if (message.kind === "conduct") conduct = message.conduct;
+  });
+  addEventListener("keydown", onKey, true);
+  addEventListener("keyup", onKey, true);
+  const mouseTypes = { pointerdown: "mouseDown", pointerup: "mouseUp", wheel: "mouseWheel" } as const;
+  for (const name of ["pointerdown", "pointerup", "wheel"] as const) {
+    const report = ({ isTrusted, clientX: x, clientY: y }: MouseEvent) => {
+      if (isTrusted)
+        post({ kind: "input", input: { type: mouseTypes[name], x, y, intercepted: conduct.inputBlocked } });
+    };
+    addEventListener(name, report, true);
+  }
+  const blockable =
+    "pointerdown pointerup pointermove mousedown mouseup mousemove click dblclick auxclick contextmenu wheel drop";
+  for (const type of blockable.split(" ")) {
+    addEventListener(type, (event) => conduct.inputBlocked && event.isTrusted && swallow(event), true);
+  }
+  for (const type of ["focus", "blur"]) {
+    addEventListener(type, ({ isTrusted }) => isTrusted && post({ kind: "focus", focused: document.hasFocus() }));
+  }
+  addEventListener("DOMContentLoaded", () => {
+    reportTitle();
+    post({ kind: "focus", focused: document.hasFocus() });
+    const changes = { childList: true, subtree: true, characterData: true };
+    if (document.head) new MutationObserver(reportTitle).observe(document.head, changes);
+  });
+  navigation?.addEventListener("navigate", keepFromLeavingTheWeb);
+  suppressHabits(({ clientX: x, clientY: y }) => post({ kind: "context-menu", at: { x, y } }));
+}

@@ -1,0 +1,60 @@
+/** Page files, answered from disk. Nothing outside the page's root folder is ever read. */
+import { createReadStream } from "node:fs";
+import { realpath, stat } from "node:fs/promises";
+import { extname, isAbsolute, relative, sep } from "node:path";
+import { buffer } from "node:stream/consumers";
+import { fileURLToPath } from "node:url";
+import { ignore } from "../base/waiting.ts";
+
+const MEDIA_TYPES: Readonly<Record<string, string>> = {
+  ".html": "text/html; charset=utf-8",
+  ".js": "text/javascript; charset=utf-8",
+  ".mjs": "text/javascript; charset=utf-8",
+  ".css": "text/css; charset=utf-8",
+  ".txt": "text/plain; charset=utf-8",
+  ".json": "application/json",
+  ".map": "application/json",
+  ".wasm": "application/wasm",
+  ".pdf": "application/pdf",
+  ".svg": "image/svg+xml",
+  ".png": "image/png",
+  ".jpg": "image/jpeg",
+  ".jpeg": "image/jpeg",
+  ".gif": "image/gif",
+  ".webp": "image/webp",
+  ".ico": "image/x-icon",
+  ".woff": "font/woff",
+  ".woff2": "font/woff2",
+  ".ttf": "font/ttf",
+  ".otf": "font/otf",
+  ".mp3": "audio/mpeg",
+  ".wav": "audio/wav",
+  ".mp4": "video/mp4",
+  ".webm": "video/webm",
+};
+
+/** Nothing when the file is missing or, links resolved, lies outside `root`. */
+export async function answerFromDisk(root: string, url: string, range: string | null): Promise<Response | undefined> {
+  const file = await fileWithin(root, url).catch(ignore);
+  if (!file) return undefined;
+  const headers = new Headers({
+    "Content-Type": MEDIA_TYPES[extname(file.path).toLowerCase()] ?? "application/octet-stream",
+    "Accept-Ranges": "bytes",
+    "X-Content-Type-Options": "nosniff",
+  });
+  const span = /^bytes=(\d+)-(\d*)$/.exec(range ?? "");
+  if (!span) return new Response(await buffer(createReadStream(file.path)), { headers });
+  const start = Number(span[1]);
+  const end = Math.min(span[2] ? Number(span[2]) : Number.POSITIVE_INFINITY, file.size - 1);
+  if (start > end) return new Response(null, { status: 416, headers: { "Content-Range": `bytes */${file.size}` } });
+  headers.set("Content-Range", `bytes ${start}-${end}/${file.size}`);
+  return new Response(await buffer(createReadStream(file.path, { start, end })), { status: 206, headers });
+}
+
+async function fileWithin(root: string, url: string): Promise<{ path: string; size: number } | undefined> {
+  const [realRoot, path] = await Promise.all([realpath(root), realpath(fileURLToPath(url))]);
+  const way = relative(realRoot, path);
+  if (way.split(sep)[0] === ".." || isAbsolute(way)) return undefined;
+  const status = await stat(path);
+  return status.isFile() ? { path, size: status.size } : undefined;
+}

@@ -1,0 +1,125 @@
+/** What becomes of one request of a page under its session's rules. */
+import type { Protocol } from "devtools-protocol";
+import type { PausedRequest } from "../browser/paused-request.ts";
+import { isWebAddress, type PageAddresses, schemeOf } from "./addresses.ts";
+import { answerFromDisk } from "./page-files.ts";
+import { admitSchemeOrigins, liftFramingBan } from "./policy-headers.ts";
+import type { PageRequest, ResourceType, SessionRules } from "./view-session.ts";
+
+export interface Requester {
+  readonly pageId: number;
+  readonly rules: SessionRules;
+  readonly addresses: PageAddresses;
+  /** The folder that page files may come from, while the program has loaded one. */
+  readonly filesRoot: string | undefined;
+  readonly isMainFrame: boolean;
+}
+
+/** Why a request got no response. */
+export type RequestFailure = Protocol.Network.ErrorReason;
+
+const RESOURCE_TYPES: Partial<Record<Protocol.Network.ResourceType, ResourceType>> = {
+  Document: "subFrame",
+  Stylesheet: "stylesheet",
+  Script: "script",
+  Image: "image",
+  Font: "font",
+  Media: "media",
+  XHR: "xhr",
+  Fetch: "xhr",
+  EventSource: "xhr",
+};
+
+/** An answer holds up everything else on the pipe, so players get their media in pieces and ask again. */
+const MEDIA_PIECE_BYTES = 4 * 2 ** 20;
+/** The browser drops the pipe on a message of 100 MB, and a body grows by a third on its way. */
+const MAX_BODY_BYTES = 64 * 2 ** 20;
+
+export async function serveRequest(paused: PausedRequest, requester: Requester): Promise<RequestFailure | undefined> {
+  const serve = paused.isAnswered ? passResponse : decideRequest;
+  const failure = await serve(paused, requester).catch((): RequestFailure => "Failed");
+  if (failure) paused.fail(failure);
+  return failure ?? paused.details.responseErrorReason;
+}
+
+async function decideRequest(paused: PausedRequest, requester: Requester): Promise<RequestFailure | undefined> {
+  const { rules, addresses } = requester;
+  if (!isWebAddress(paused.url)) {
+    const served = rules.schemes.has(schemeOf(paused.url)) ? addresses.forBrowser(paused.url) : undefined;
+    if (served === undefined) return "BlockedByClient";
+    paused.answer(302, [["Location", served]]);
+    return undefined;
+  }
+  const request = describe(paused, requester);
+  const decision = (await rules.filterRequest?.(request)) ?? { action: "continue" };
+  if (decision.action === "cancel") return "BlockedByClient";
+  if (decision.action === "continue" && isWebAddress(request.url)) {
+    const pauseAgain = request.resourceType === "mainFrame" || rules.filterResponseHeaders !== undefined;
+    paused.proceed({ headers: decision.headers && [...decision.headers], pauseAgain });
+    return undefined;
+  }
+  const response = decision.action === "answer" ? decision.response : await answerLocally(paused, request, requester);
+  if (!response) return "Failed";
+  const body = new Uint8Array(await response.arrayBuffer());
+  return answer(paused, response.status, finalHeaders(response.headers, request, rules), body);
+}
+
+async function answerLocally(paused: PausedRequest, request: PageRequest, requester: Requester) {
+  const { url, method, resourceType, pageId } = request;
+  const headers = new Headers(request.headers);
+  const openRange = resourceType === "media" ? /^bytes=(\d+)-$/.exec(headers.get("Range") ?? "") : null;
+  if (openRange) headers.set("Range", `${openRange[0]}${Number(openRange[1]) + MEDIA_PIECE_BYTES - 1}`);
+  if (schemeOf(url) === "file") {
+    const { filesRoot } = requester;
+    return filesRoot === undefined ? undefined : answerFromDisk(filesRoot, url, headers.get("Range"));
+  }
+  const pieces = paused.details.request.postDataEntries?.map(({ bytes }) => Buffer.from(bytes ?? "", "base64"));
+  const body = pieces ? Buffer.concat(pieces) : null;
+  return requester.rules.schemes.get(schemeOf(url))?.(new Request(url, { method, headers, body }), pageId);
+}
+
+/** The second pause of a request that went to the network. */
+async function passResponse(paused: PausedRequest, requester: Requester): Promise<RequestFailure | undefined> {
+  const { responseStatusCode: status, resourceType } = paused.details;
+  // Header values are bytes; `Headers` takes one character for each.
+  const original = new Headers(paused.responseHeaders.map(([name, value]) => [name, recode(value, "utf8", "latin1")]));
+  const final = status === undefined ? original : finalHeaders(original, describe(paused, requester), requester.rules);
+  const headers = [...final].map(([name, value]) => [name, recode(value, "latin1", "utf8")] as const);
+  if (status === undefined || JSON.stringify([...final]) === JSON.stringify([...original])) paused.proceed();
+  else if (resourceType !== "Document" || final.has("Location")) paused.proceedWithResponseHeaders(status, headers);
+  else {
+    // The browser has read a document's policy headers by now. Only a whole new answer changes them.
+    const decoded = headers.filter(([name]) => name !== "content-encoding" && name !== "content-length");
+    return answer(paused, status, decoded, await paused.responseBody());
+  }
+  return undefined;
+}
+
+function answer(paused: PausedRequest, status: number, headers: Iterable<readonly [string, string]>, body: Uint8Array) {
+  if (body.byteLength > MAX_BODY_BYTES) return "Failed";
+  paused.answer(status, [...headers], body);
+  return undefined;
+}
+
+function finalHeaders(original: Headers, request: PageRequest, rules: SessionRules): Headers {
+  const headers = new Headers(original);
+  rules.filterResponseHeaders?.(headers, request);
+  admitSchemeOrigins(headers, rules.schemes.keys());
+  if (request.resourceType === "mainFrame") liftFramingBan(headers);
+  return headers;
+}
+
+function describe({ details }: PausedRequest, { pageId, addresses, isMainFrame }: Requester): PageRequest {
+  const type = RESOURCE_TYPES[details.resourceType] ?? "other";
+  return {
+    pageId,
+    url: addresses.forProgram(details.request.url),
+    method: details.request.method,
+    resourceType: type === "subFrame" && isMainFrame ? "mainFrame" : type,
+    headers: new Headers(details.request.headers),
+  };
+}
+
+function recode(text: string, from: BufferEncoding, to: BufferEncoding): string {
+  return Buffer.from(text, from).toString(to);
+}

@@ -1,0 +1,99 @@
+/** A session: the rules that a group of pages lives under. */
+import { DesktopError } from "../base/errors.ts";
+import { type Lack, lack } from "../base/lacks.ts";
+import type { DownloadRequest } from "../browser/downloads.ts";
+import type { PermissionHandler } from "./permissions.ts";
+import { StoredData } from "./stored-data.ts";
+
+export type ResourceType =
+  "mainFrame" | "subFrame" | "stylesheet" | "script" | "image" | "font" | "media" | "xhr" | "other";
+
+export interface PageRequest {
+  readonly pageId: number;
+  /** In the program's form: `file:` for page files, the scheme itself for a private scheme. */
+  readonly url: string;
+  readonly method: string;
+  readonly resourceType: ResourceType;
+  readonly headers: Headers;
+}
+
+export type RequestDecision =
+  | { readonly action: "continue"; readonly headers?: Headers }
+  | { readonly action: "cancel" }
+  | { readonly action: "answer"; readonly response: Response };
+
+export type RequestFilter = (request: PageRequest) => RequestDecision | Promise<RequestDecision>;
+/** Changes the response's headers in place. */
+export type ResponseHeadersFilter = (headers: Headers, request: PageRequest) => void;
+export type SchemeHandler = (request: Request, pageId: number) => Response | Promise<Response>;
+/** Answers the path to save to, or nothing to refuse. */
+export type DownloadHandler = (
+  download: DownloadRequest,
+  pageId: number,
+) => string | undefined | Promise<string | undefined>;
+
+/** The rules as the platform reads them. A rule that throws refuses what it was asked about. */
+export interface SessionRules {
+  readonly schemes: Map<string, SchemeHandler>;
+  filterRequest?: RequestFilter | undefined;
+  filterResponseHeaders?: ResponseHeadersFilter | undefined;
+  permits?: PermissionHandler | undefined;
+  placeDownload?: DownloadHandler | undefined;
+}
+
+const PRIVATE_SCHEME = /^[a-z][a-z0-9]*(-[a-z0-9]+)+$/;
+
+export class ViewSession {
+  readonly name: string;
+  /** Only the default session keeps cookies and storage on disk. Pages of the others cannot see what it keeps. */
+  readonly isPersistent: boolean;
+  /** @internal */
+  readonly rules: SessionRules = { schemes: new Map() };
+  /** @internal */
+  readonly storedData: StoredData;
+
+  constructor(name: string, isPersistent: boolean) {
+    this.name = name;
+    this.isPersistent = isPersistent;
+    this.storedData = new StoredData(isPersistent);
+  }
+
+  /** Serves `scheme://host/path` to this session's pages, and to no others. The name must hold a hyphen. */
+  handleScheme(scheme: string, handler: SchemeHandler): void {
+    if (!PRIVATE_SCHEME.test(scheme)) throw new DesktopError("DESKTOP_INVALID_ARGUMENT", `Invalid scheme: ${scheme}`);
+    this.rules.schemes.set(scheme, handler);
+  }
+
+  unhandleScheme(scheme: string): void {
+    this.rules.schemes.delete(scheme);
+  }
+
+  /** Sees every request but WebSockets, which only a content-security policy can stop, and `data:` and `blob:`. */
+  setRequestFilter(filter: RequestFilter | undefined): void {
+    this.rules.filterRequest = filter;
+  }
+
+  /** Sees the headers of every response, those of page files and private schemes included. */
+  setResponseHeadersFilter(filter: ResponseHeadersFilter | undefined): void {
+    this.rules.filterResponseHeaders = filter;
+  }
+
+  /** Asked about each permission whenever the program loads a page. The answers hold for that origin alone. */
+  setPermissionHandler(handler: PermissionHandler | undefined): void {
+    this.rules.permits = handler;
+  }
+
+  /** Without a handler every download is refused. */
+  setDownloadHandler(handler: DownloadHandler | undefined): void {
+    this.rules.placeDownload = handler;
+  }
+
+  /** Erases the cookies and web storage of every site that a page of this session has shown in a window still open. */
+  clearStorage(): Promise<void> {
+    return this.storedData.clear();
+  }
+
+  setProxy(): Lack {
+    return lack("session-proxy");
+  }
+}

@@ -1,0 +1,45 @@
+/** The system clipboard, by media type. Pictures are "image/png", whatever form another program gave them. */
+import type { SystemPage } from "./system-page.ts";
+
+/** Every other type travels as a custom web format, which programs outside the browser must know to look for. */
+const SYSTEM_TYPES = ["text/plain", "text/html", "image/png"];
+const CUSTOM_PREFIX = "web ";
+
+export class Clipboard {
+  readonly #page: SystemPage;
+
+  /** @internal */
+  constructor(page: SystemPage) {
+    this.#page = page;
+  }
+
+  async types(): Promise<string[]> {
+    const types = await this.#page.call("clipboardTypes");
+    return types.map((type) => (type.startsWith(CUSTOM_PREFIX) ? type.slice(CUSTOM_PREFIX.length) : type));
+  }
+
+  async read(type: string): Promise<Uint8Array | undefined> {
+    const base64 = await this.#page.call("readClipboard", browserType(type));
+    return base64 === null ? undefined : Buffer.from(base64, "base64");
+  }
+
+  /** Replaces the whole content in one step. Fails, and changes nothing, on a picture that doesn't decode. */
+  async write(formats: Readonly<Record<string, Uint8Array | string>>): Promise<void> {
+    const encoded = Object.entries(formats).map(
+      ([type, data]) => [browserType(type), Buffer.from(data).toString("base64")] as const,
+    );
+    await this.#page.call("writeClipboard", encoded);
+  }
+
+  async readText(): Promise<string> {
+    return new TextDecoder().decode(await this.read("text/plain"));
+  }
+
+  writeText(text: string): Promise<void> {
+    return this.write({ "text/plain": text });
+  }
+}
+
+function browserType(type: string): string {
+  return SYSTEM_TYPES.includes(type) ? type : CUSTOM_PREFIX + type;
+}

@@ -1,0 +1,93 @@
+/** The desktop around the program's windows. What it cannot give answers with a `Lack`. */
+import { type Lack, lack } from "../base/lacks.ts";
+import type { Browser } from "../browser/browser.ts";
+import { Clipboard } from "./clipboard.ts";
+import { obtainKey } from "./key-store.ts";
+import { type NotificationOptions, type ShownNotification, showNotification } from "./notifications.ts";
+import { openExternal, openPath, showItemInFolder } from "./opener.ts";
+import { Power } from "./power.ts";
+import { DesktopScreen } from "./screen.ts";
+import { StringCipher } from "./string-cipher.ts";
+import { SystemPage } from "./system-page.ts";
+
+export class DesktopSystem {
+  readonly clipboard: Clipboard;
+  readonly openExternal = openExternal;
+  readonly openPath = openPath;
+  readonly showItemInFolder = showItemInFolder;
+  readonly #page: SystemPage;
+  readonly #obtainKey: () => Promise<Uint8Array | undefined>;
+  #key: Promise<Uint8Array | undefined> | undefined;
+  #screen: Promise<DesktopScreen> | undefined;
+  #power: Power | undefined;
+
+  /** @internal */
+  constructor(browser: () => Browser, appName: string, userDataFolder: string) {
+    this.#page = new SystemPage(browser);
+    this.clipboard = new Clipboard(this.#page);
+    this.#obtainKey = () => obtainKey(appName, userDataFolder);
+  }
+
+  get power(): Power {
+    this.#power ??= new Power();
+    return this.#power;
+  }
+
+  /** Always the same object, which answers at once from then on. */
+  screen(): Promise<DesktopScreen> {
+    this.#screen ??= DesktopScreen.open(this.#page).catch((error) => {
+      this.#screen = undefined;
+      throw error;
+    });
+    return this.#screen;
+  }
+
+  /** A language tag such as "zh-CN". */
+  locale(): Promise<string> {
+    return this.#page.call("locale");
+  }
+
+  showNotification(options: NotificationOptions): Promise<ShownNotification | Lack> {
+    return showNotification(this.#page, options);
+  }
+
+  /** Encryption under a key that the operating system keeps for this user. */
+  async stringCipher(): Promise<StringCipher | Lack> {
+    this.#key ??= this.#obtainKey();
+    const key = await this.#key;
+    return key ? new StringCipher(key) : lack("string-encryption");
+  }
+
+  createTray(): Lack {
+    return lack("tray");
+  }
+
+  registerGlobalShortcut(): Lack {
+    return lack("global-shortcut");
+  }
+
+  setApplicationMenu(): Lack {
+    return lack("application-menu");
+  }
+
+  setBadge(): Lack {
+    return lack("badge");
+  }
+
+  setLoginItem(): Lack {
+    return lack("login-item");
+  }
+
+  registerUrlScheme(): Lack {
+    return lack("scheme-registration");
+  }
+
+  startCrashReporter(): Lack {
+    return lack("crash-reporter");
+  }
+
+  /** @internal */
+  dispose(): void {
+    this.#power?.dispose();
+  }
+}

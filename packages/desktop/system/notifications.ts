@@ -1,0 +1,39 @@
+/** System notifications. They appear under the browser's name. */
+import { type Lack, lack } from "../base/lacks.ts";
+import { ignore, within } from "../base/waiting.ts";
+import type { SystemPage } from "./system-page.ts";
+
+export interface NotificationOptions {
+  readonly title: string;
+  readonly body?: string;
+  readonly silent?: boolean;
+  readonly onClick?: () => void;
+  readonly onClose?: () => void;
+}
+
+export interface ShownNotification {
+  readonly ok: true;
+  close(): void;
+}
+
+const SHOW_LIMIT_MS = 10_000;
+let lastId = 0;
+
+export async function showNotification(
+  page: SystemPage,
+  options: NotificationOptions,
+): Promise<ShownNotification | Lack> {
+  const { title, body = "", silent = false, onClick, onClose } = options;
+  const id = ++lastId;
+  const close = () => void page.call("closeNotification", id).catch(ignore);
+  const unsubscribe = page.on("signal", (signal) => {
+    if (signal.kind !== "notification" || signal.id !== id) return;
+    if (signal.event === "close") unsubscribe();
+    (signal.event === "click" ? onClick : onClose)?.();
+  });
+  const shown = within(SHOW_LIMIT_MS, "Notifying", page.call("notify", id, title, { body, silent }));
+  if (await shown.catch(ignore)) return { ok: true, close };
+  unsubscribe();
+  close();
+  return lack("notifications");
+}

@@ -1,0 +1,103 @@
+/** Sleep and shutdown, as far as the system tells a program that isn't one of its applications. */
+import { createInterface } from "node:readline";
+import { Observable } from "../base/events.ts";
+import { type Lack, lack } from "../base/lacks.ts";
+import { ignore, within } from "../base/waiting.ts";
+import { type Command, powerShell, startTool } from "./system-tool.ts";
+
+export interface PowerEvents {
+  /** Linux only. */
+  suspend: [];
+  resume: [];
+  /** Linux only. */
+  shutdown: [];
+}
+
+export interface SleepBlocker {
+  readonly ok: true;
+  stop(): void;
+}
+
+/** Each says a line once it holds, and holds until its input closes, so that none outlives the program. */
+const HOLD = ["sh", "-c", "echo held; read _"];
+const BLOCKERS: Partial<Record<NodeJS.Platform, Command>> = {
+  linux: ["systemd-inhibit", "--what=idle:sleep", "--why=A task is running", ...HOLD],
+  darwin: ["caffeinate", "-d", "-i", ...HOLD],
+  win32: powerShell(
+    `$call = '[DllImport("kernel32.dll")] public static extern uint SetThreadExecutionState(uint flags);';
+     $kernel = Add-Type -MemberDefinition $call -Name Power -PassThru;
+     if ($kernel::SetThreadExecutionState([uint32]2147483651)) { 'held'; [Console]::In.ReadLine() }`,
+  ),
+};
+
+const LOGIN_MANAGER: Command = [
+  "gdbus",
+  "monitor",
+  "--system",
+  "--dest=org.freedesktop.login1",
+  "--object-path=/org/freedesktop/login1",
+];
+const LOGIN_SIGNALS: readonly (readonly [string, keyof PowerEvents])[] = [
+  ["PrepareForSleep (true", "suspend"],
+  ["PrepareForSleep (false", "resume"],
+  ["PrepareForShutdown (true", "shutdown"],
+];
+
+const TICK_MS = 5000;
+/** A tick this late means that the computer slept. */
+const SLEPT_MS = 60_000;
+const HOLD_LIMIT_MS = 20_000;
+
+export class Power extends Observable<PowerEvents> {
+  readonly #stops = new Set<() => void>();
+
+  /** @internal */
+  constructor() {
+    super();
+    if (process.platform === "linux") this.#hearLoginManager();
+    else this.#watchClock();
+  }
+
+  /** Keeps the display, and with it the system, awake. */
+  async blockSleep(): Promise<SleepBlocker | Lack> {
+    const command = BLOCKERS[process.platform];
+    if (!command) return lack("sleep-blocking");
+    const { child, outcome } = startTool(command);
+    const stop = () => {
+      this.#stops.delete(stop);
+      child.stdin.end();
+    };
+    this.#stops.add(stop);
+    const holds = new Promise<boolean>((resolve) => {
+      child.stdout.once("data", () => resolve(true));
+      void outcome.then(() => resolve(false));
+    });
+    if (await within(HOLD_LIMIT_MS, "Blocking sleep", holds).catch(ignore)) return { ok: true, stop };
+    stop();
+    return lack("sleep-blocking");
+  }
+
+  /** @internal */
+  dispose(): void {
+    for (const stop of this.#stops) stop();
+    this.events.clear();
+  }
+
+  #hearLoginManager(): void {
+    const { child, outcome } = startTool(LOGIN_MANAGER);
+    this.#stops.add(() => child.kill());
+    createInterface(child.stdout).on("line", (line) => {
+      for (const [text, event] of LOGIN_SIGNALS) if (line.includes(text)) this.events.emit(event);
+    });
+    void outcome.then(() => child.killed || this.#watchClock());
+  }
+
+  #watchClock(): void {
+    let lastTick = Date.now();
+    const timer = setInterval(() => {
+      if (Date.now() - lastTick > SLEPT_MS) this.events.emit("resume");
+      lastTick = Date.now();
+    }, TICK_MS).unref();
+    this.#stops.add(() => clearInterval(timer));
+  }
+}

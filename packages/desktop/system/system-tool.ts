@@ -1,0 +1,46 @@
+/** Running the operating system's own tools: never through a shell, and with secrets on standard input only. */
+import { spawn } from "node:child_process";
+
+export type Command = readonly [program: string, ...args: string[]];
+
+export interface ToolOutcome {
+  /** Null when the tool is missing, or was ended. */
+  readonly exitCode: number | null;
+  readonly output: string;
+  readonly complaint: string;
+}
+
+export function powerShell(script: string): Command {
+  const encoded = Buffer.from(`$ErrorActionPreference = 'Stop'; ${script}`, "utf16le").toString("base64");
+  return ["powershell.exe", "-NoProfile", "-NonInteractive", "-EncodedCommand", encoded];
+}
+
+/** A PowerShell expression for the text that was given on standard input, as base64 of its UTF-8. */
+export const POWERSHELL_INPUT =
+  "[Text.Encoding]::UTF8.GetString([Convert]::FromBase64String([Console]::In.ReadToEnd()))";
+
+export function startTool([program, ...args]: Command) {
+  const child = spawn(program, args, { windowsHide: true });
+  let output = "";
+  let complaint = "";
+  child.stdout.on("data", (chunk) => {
+    output += chunk;
+  });
+  child.stderr.on("data", (chunk) => {
+    complaint += chunk;
+  });
+  const outcome = new Promise<ToolOutcome>((resolve) => {
+    child.stdin.on("error", (error) => {
+      complaint += error.message;
+    });
+    child.on("error", (error) => resolve({ exitCode: null, output, complaint: error.message }));
+    child.on("close", (exitCode) => resolve({ exitCode, output: output.trim(), complaint: complaint.trim() }));
+  });
+  return { child, outcome };
+}
+
+export function runTool(command: Command, input = ""): Promise<ToolOutcome> {
+  const { child, outcome } = startTool(command);
+  child.stdin.end(input);
+  return outcome;
+}

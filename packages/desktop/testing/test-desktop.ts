@@ -1,0 +1,106 @@
+/** A running application for a test file, with a folder for its pages and a stand-in for the user's hands. */
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { dirname, join } from "node:path";
+import { afterAll, afterEach, beforeAll, vi } from "vitest";
+import { evaluate } from "../browser/evaluate.ts";
+import {
+  type BridgeDefinition,
+  DesktopApp,
+  type DesktopPage,
+  type EngineSettings,
+  type WindowOptions,
+} from "../index.ts";
+import { PageFrame } from "../page/page-frame.ts";
+import { Shell } from "../window/shell.ts";
+
+const PATIENCE_MS = 120_000;
+vi.setConfig({ testTimeout: 2 * PATIENCE_MS, hookTimeout: PATIENCE_MS });
+
+/** Gives the page the whole of `desktopBridge` as `bridge`. */
+export function openBridge(channels: string[], startArguments: string[] = []): BridgeDefinition {
+  return { script: { source: 'desktopBridge.expose("bridge", desktopBridge)' }, channels, startArguments };
+}
+
+/** Retries until the check holds, patiently: the machine may be busy. */
+export function eventually<Value>(check: () => Value | Promise<Value>): Promise<Value> {
+  return vi.waitFor(check, { timeout: PATIENCE_MS, interval: 20 });
+}
+
+export function next(source: { once(name: never, listener: (value?: unknown) => void): unknown }, name: string) {
+  return new Promise<unknown>((resolve) => source.once(name as never, resolve));
+}
+
+/** Without a display, unless `QUORVEL_TEST_WINDOWS` asks for real windows on the present one. */
+export function useDesktop(settings: () => EngineSettings | Promise<EngineSettings> = () => ({})) {
+  const folder = mkdtempSync(join(tmpdir(), "desktop-test-"));
+  const app = new DesktopApp({ name: "test", userDataFolder: join(folder, "data"), endProcess: () => {} });
+  const openShell = vi.spyOn(Shell, "open");
+
+  beforeAll(async () => app.start({ headless: !process.env.QUORVEL_TEST_WINDOWS, ...(await settings()) }));
+  afterEach(() => {
+    for (const window of app.windows) window.destroy();
+  });
+  afterAll(async () => {
+    await app.exit();
+    rmSync(folder, { recursive: true, force: true, maxRetries: 10 });
+  });
+
+  function file(name: string, content: string | Uint8Array): string {
+    const path = join(folder, name);
+    mkdirSync(dirname(path), { recursive: true });
+    writeFileSync(path, content);
+    return path;
+  }
+
+  async function open(options: WindowOptions = {}) {
+    const window = await app.createWindow({ bounds: { width: 900, height: 700 }, ...options });
+    const shell: Shell = await openShell.mock.results.at(-1)?.value;
+    return { window, user: userOf(shell) };
+  }
+
+  /** The colour of a PNG at a point, as the browser reads it. */
+  function colourAt(page: DesktopPage, png: Uint8Array, x: number, y: number) {
+    return page.evaluate(`fetch("data:image/png;base64,${Buffer.from(png).toString("base64")}")
+      .then((response) => response.blob()).then(createImageBitmap).then((picture) => {
+        const canvas = new OffscreenCanvas(1, 1).getContext("2d");
+        canvas.drawImage(picture, ${-x}, ${-y});
+        return [...canvas.getImageData(0, 0, 1, 1).data.slice(0, 3)].join();
+      })`);
+  }
+
+  return { app, folder, file, open, colourAt, blank: file("pages/blank.html", "<!doctype html><body>blank") };
+}
+
+function userOf({ target: { channel }, browser }: Shell) {
+  return {
+    browser,
+    /** What the close button does: the browser asks the window's document first. */
+    pressClose: () => channel.post("Page.close"),
+    /** Settles when the browser has had its answer to the next question whether the window's document may go. */
+    questionAnswered: () => next(channel, "Page.javascriptDialogClosed"),
+    inShell: <Value>(script: string) => evaluate<Value>(channel, script),
+    async click(x: number, y: number, button: "left" | "right" = "left") {
+      for (const type of ["mousePressed", "mouseReleased"] as const) {
+        await channel.send("Input.dispatchMouseEvent", { type, x, y, button, clickCount: 1 });
+      }
+    },
+    async press(key: string, { control = false } = {}) {
+      const windowsVirtualKeyCode = { Escape: 27, Enter: 13 }[key] ?? key.toUpperCase().charCodeAt(0);
+      for (const type of ["rawKeyDown", "keyUp"] as const) {
+        await channel.send("Input.dispatchKeyEvent", { type, key, windowsVirtualKeyCode, modifiers: control ? 2 : 0 });
+      }
+    },
+    async drop(path: string, x: number, y: number) {
+      const data = { items: [], files: [path], dragOperationsMask: 1 };
+      for (const type of ["dragEnter", "dragOver", "drop"] as const) {
+        await channel.send("Input.dispatchDragEvent", { type, x, y, data });
+      }
+    },
+    /** Ends the process of the page whose frame this is, as the system would. */
+    async crash(page: DesktopPage) {
+      const owner = browser.ownerOf(page.frameId ?? "");
+      if (owner instanceof PageFrame) owner.target?.channel.post("Page.crash");
+    },
+  };
+}

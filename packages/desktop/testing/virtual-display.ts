@@ -1,0 +1,17 @@
+/** An X display of its own, for what only real windows show. */
+import { spawn, spawnSync } from "node:child_process";
+import { once } from "node:events";
+
+export const hasVirtualDisplay = process.platform === "linux" && !spawnSync("Xvfb", ["-help"]).error;
+
+/** Makes it this process's display, and answers what ends it. */
+export async function startVirtualDisplay(): Promise<() => void> {
+  const server = spawn("Xvfb", ["-displayfd", "1", "-screen", "0", "1600x1000x24", "-nolisten", "tcp"], {
+    stdio: ["ignore", "pipe", "ignore"],
+  });
+  const [number] = await once(server.stdout, "data");
+  process.env.DISPLAY = `:${String(number).trim()}`;
+  delete process.env.WAYLAND_DISPLAY;
+  process.env.XDG_SESSION_TYPE = "x11";
+  return () => void server.kill();
+}

@@ -1,0 +1,261 @@
+/** A top-level window: a page that fills it, and views laid over that page. */
+import { destroyedError } from "../base/errors.ts";
+import { goesAhead, Observable, type Refusable } from "../base/events.ts";
+import { type Lack, lack } from "../base/lacks.ts";
+import { type Point, type Rectangle, type Size, sameSize } from "../base/rectangles.ts";
+import { ignore, Sequence, within } from "../base/waiting.ts";
+import type { Browser } from "../browser/browser.ts";
+import type { AskUser, MenuItem } from "../dialogs/form.ts";
+import { DesktopPage, type PageOptions, type PageServices } from "../page/desktop-page.ts";
+import { DesktopView, NO_BOUNDS, type ViewOptions } from "./desktop-view.ts";
+import type { ViewLayout } from "./shell.page.ts";
+import { Shell, type ShellState } from "./shell.ts";
+import { ViewSeat } from "./view-seat.ts";
+import { type FrameEvents, WindowFrame, type WindowState } from "./window-frame.ts";
+
+/** What a program may wish of a window, and a browser's window cannot be. */
+export type WindowTrait = "frameless" | "transparent" | "always-on-top" | "skip-taskbar" | "modal" | "fixed-size";
+
+export interface WindowOptions extends PageOptions {
+  /** Until the page has one of its own. */
+  readonly title?: string;
+  readonly bounds?: Partial<Rectangle>;
+  readonly minimumSize?: Size;
+  readonly backgroundColor?: string;
+  /** False opens it hidden: see `hide`. */
+  readonly show?: boolean;
+  /** None is granted: they come back as `unmet`. */
+  readonly traits?: readonly WindowTrait[];
+  /**
+   * An origin whose pages must get their same-site cookies in this window, at any port. To the browser every page
+   * here is a frame, and would otherwise get only cookies marked `SameSite=None`.
+   */
+  readonly firstPartyWith?: string;
+}
+
+export interface WindowEvents extends FrameEvents {
+  /** The user or the program wants the window closed. Unless that is refused, it is destroyed. */
+  close: [Refusable];
+  closed: [];
+  focus: [];
+  blur: [];
+}
+
+/** Focus that leaves for another program from within a view doesn't reach the shell as an event. */
+const FOCUS_EVENTS = ["focus", "blur", "destroyed"] as const;
+const HEAD_START_MS = 500;
+const WHITE = "#ffffff";
+let lastWindowId = 0;
+
+export class DesktopWindow extends Observable<WindowEvents> {
+  readonly id = ++lastWindowId;
+  readonly page: DesktopPage;
+  /** What was asked of the window at its creation and could not be had. */
+  readonly unmet: readonly Lack[];
+  readonly #shell: Shell;
+  readonly #frame: WindowFrame;
+  readonly #services: PageServices;
+  readonly #pages = new Set<DesktopPage>();
+  readonly #dialogs = new Sequence();
+  #shellState: ShellState;
+  #title: string;
+  #topLayer = 0;
+  #stateToRestore: WindowState = "normal";
+  #isHidden = false;
+  #isDestroyed = false;
+
+  /** @internal */
+  static async open(browser: Browser, services: PageServices, options: WindowOptions): Promise<DesktopWindow> {
+    const { title = "", backgroundColor = WHITE, firstPartyWith, bounds, minimumSize, show } = options;
+    const shell = await Shell.open(browser, { title, backgroundColor, firstPartyWith });
+    const frame = new WindowFrame(browser, shell.target);
+    if (minimumSize) frame.minimumSize = minimumSize;
+    try {
+      await (bounds ? frame.setBounds(bounds) : frame.refresh());
+      const window = new DesktopWindow(shell, frame, services, options);
+      if (show === false) await window.hide();
+      return window;
+    } catch (error) {
+      shell.close();
+      throw error;
+    }
+  }
+
+  private constructor(shell: Shell, frame: WindowFrame, services: PageServices, options: WindowOptions) {
+    super();
+    this.#shell = shell;
+    this.#frame = frame;
+    this.#services = services;
+    this.#shellState = shell.state;
+    this.#title = options.title ?? "";
+    this.unmet = (options.traits ?? []).map(lack);
+    this.page = this.#seatPage(options, { visible: true, backgroundColor: "transparent" }).page;
+    this.page.on("title-changed", (title) => title && this.setTitle(title));
+    this.page.on("destroyed", () => this.destroy());
+    this.page.focus();
+    shell.mayLeave = (frameId) => [...this.#pages].some((page) => page.frameId === frameId && page.isLeavingByOrder);
+    shell.on("state", (state) => this.#shellChanged(state));
+    shell.on("close-asked", () => this.close());
+    frame.on("move", () => this.events.emit("move"));
+    frame.on("resize", () => this.events.emit("resize"));
+    frame.on("state-changed", (state, previous) => this.#stateChanged(state, previous));
+  }
+
+  /** The outer rectangle, on the screen. */
+  get bounds(): Rectangle {
+    return this.#frame.bounds;
+  }
+
+  /** Its bounds when it was last in the normal state. */
+  get normalBounds(): Rectangle {
+    return this.#frame.normalBounds;
+  }
+
+  get contentSize(): Size {
+    return this.#shellState.contentSize;
+  }
+
+  get state(): WindowState {
+    return this.#frame.state;
+  }
+
+  get title(): string {
+    return this.#title;
+  }
+
+  get isFocused(): boolean {
+    return this.#shellState.focused && !this.#isDestroyed;
+  }
+
+  get isVisible(): boolean {
+    return !this.#isHidden && !this.#isDestroyed;
+  }
+
+  get isDestroyed(): boolean {
+    return this.#isDestroyed;
+  }
+
+  createView(options: ViewOptions = {}): DesktopView {
+    if (this.#isDestroyed) throw destroyedError();
+    const { bounds = NO_BOUNDS, visible = false, backgroundColor = WHITE } = options;
+    const { page, seat } = this.#seatPage(options, { bounds, visible, backgroundColor });
+    return new DesktopView(page, seat, () => this.#topLayer++);
+  }
+
+  setTitle(title: string): void {
+    this.#title = title;
+    this.#shell.post("setTitle", title);
+  }
+
+  /** Like the other changes of place and state, this never fails and needn't be awaited: they happen in order. */
+  setBounds(bounds: Partial<Rectangle>): Promise<void> {
+    return this.#frame.setBounds(bounds);
+  }
+
+  setState(state: WindowState): Promise<void> {
+    return this.#frame.setState(state);
+  }
+
+  /** Takes a minimised window back to the state it had. */
+  async restore(): Promise<void> {
+    await this.#frame.refresh();
+    if (this.state === "minimized") await this.setState(this.#stateToRestore);
+  }
+
+  /** A browser cannot take a window off the desktop. A hidden window is a minimised one, still in the taskbar. */
+  hide(): Promise<void> {
+    this.#isHidden = true;
+    return this.setState("minimized");
+  }
+
+  show(): Promise<void> {
+    this.#isHidden = false;
+    return this.restore();
+  }
+
+  /** Shows it, moves it to the top and asks for the keyboard. */
+  async focus(): Promise<void> {
+    await this.show();
+    await this.#shell.target.channel.send("Page.bringToFront").catch(ignore);
+  }
+
+  /** Shows a menu within the window. Answers the index of the chosen item, or nothing. */
+  async showMenu(items: readonly MenuItem[], at: Point): Promise<number | undefined> {
+    return (await this.#shell.call("showMenu", items, at).catch(ignore)) ?? undefined;
+  }
+
+  /** @internal Holds one dialog after the other. A window that closes cancels them. */
+  converse<Result>(dialog: (ask: AskUser) => Promise<Result>): Promise<Result> {
+    return this.#dialogs.run(async () => {
+      await this.show();
+      try {
+        return await dialog(
+          async (form) => (await this.#shell.call("ask", form).catch(ignore)) ?? { kind: "dismissed" },
+        );
+      } finally {
+        this.#shell.post("endDialog");
+      }
+    });
+  }
+
+  setAlwaysOnTop(): Lack {
+    return lack("always-on-top");
+  }
+
+  setClickThrough(): Lack {
+    return lack("click-through");
+  }
+
+  flashFrame(): Lack {
+    return lack("flash-frame");
+  }
+
+  /** Asks, exactly as the window's close button does. */
+  close(): void {
+    if (!this.#isDestroyed && goesAhead((event) => this.events.emit("close", event))) this.destroy();
+  }
+
+  destroy(): void {
+    if (this.#isDestroyed) return;
+    this.#isDestroyed = true;
+    this.#shell.close();
+    for (const page of this.#pages) page.close();
+    this.events.emit("closed");
+    this.events.clear();
+  }
+
+  #seatPage(options: PageOptions, layout: Omit<ViewLayout, "layer" | "zoom">) {
+    const awaitTurn = async () => layout.bounds && this.#ownPageLoaded();
+    const isolated = options.session?.isPersistent === false;
+    const seat = new ViewSeat(this.#shell, isolated, { ...layout, layer: this.#topLayer++, zoom: 1 }, awaitTurn);
+    const page = new DesktopPage(seat, this.#services, options);
+    this.#pages.add(page);
+    page.on("dom-ready", () => seat.renewFocus());
+    page.on("destroyed", () => this.#pages.delete(page));
+    for (const name of FOCUS_EVENTS) page.on(name, () => void this.#shell.refreshState().catch(ignore));
+    return { page, seat };
+  }
+
+  /** Starting a view's process holds the browser up, so the window's own page gets a head start. */
+  async #ownPageLoaded(): Promise<void> {
+    // A load that is ordered in the same breath counts.
+    await Promise.resolve();
+    if (!this.page.isLoading) return;
+    const loaded = new Promise<void>((resolve) => this.page.once("load-stopped", resolve));
+    await within(HEAD_START_MS, "Loading", loaded).catch(ignore);
+  }
+
+  #shellChanged(state: ShellState): void {
+    const before = this.#shellState;
+    this.#shellState = state;
+    if (state.focused !== before.focused) this.events.emit(state.focused ? "focus" : "blur");
+    if (!sameSize(state.contentSize, before.contentSize))
+      void this.#frame.refresh().then(() => this.events.emit("resize"));
+  }
+
+  #stateChanged(state: WindowState, previous: WindowState): void {
+    if (state === "minimized") this.#stateToRestore = previous;
+    else if (previous === "minimized") this.#isHidden = false;
+    this.events.emit("state-changed", state, previous);
+  }
+}

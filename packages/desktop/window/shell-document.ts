@@ -1,0 +1,39 @@
+/** The address and the text of a window's shell. */
+import { randomUUID } from "node:crypto";
+import { callText } from "../base/script-text.ts";
+import type { HeaderList } from "../browser/paused-request.ts";
+import { FORM_STYLES } from "../dialogs/form-styles.ts";
+import { createForms } from "../dialogs/forms.page.ts";
+import { suppressBrowserHabits } from "../page/browser-habits.page.ts";
+import { startShell } from "./shell.page.ts";
+
+/** Plain http, which is a secure context on this host and may still embed pages of either scheme. */
+const SHELL_ORIGIN = "http://shell.localhost";
+/** Nothing listens here, or needs to: the request never leaves the browser. It only makes the origin another one. */
+const SHELL_PORT = "2";
+
+export function newShellUrl(firstPartyWith: string | undefined): URL {
+  const url = new URL(`/${randomUUID()}`, firstPartyWith ?? SHELL_ORIGIN);
+  if (firstPartyWith) url.port = SHELL_PORT;
+  return url;
+}
+
+export function shellDocument(title: string, backgroundColor: string): { headers: HeaderList; body: Uint8Array } {
+  const nonce = randomUUID();
+  const literal = (text: string) => JSON.stringify(text).replaceAll("<", "\\u003c");
+  const html = `<!doctype html><meta charset="utf-8"><link rel="icon" href="data:,">
+<style>html, body, main { position: fixed; inset: 0; margin: 0; overflow: clip; } ${FORM_STYLES}</style>
+<body><script nonce="${nonce}">
+document.title = ${literal(title)};
+document.documentElement.style.backgroundColor = ${literal(backgroundColor)};
+globalThis.shell = ${callText(startShell, suppressBrowserHabits, createForms)};
+</script>`;
+  const headers: HeaderList = [
+    ["Content-Type", "text/html"],
+    ["Content-Security-Policy", `script-src 'nonce-${nonce}'; frame-ancestors 'none'`],
+    ["Cache-Control", "no-store"],
+    // A process of its own even beside a page of the same site, so that it outlives that page's crash.
+    ["Origin-Agent-Cluster", "?1"],
+  ];
+  return { headers, body: Buffer.from(html) };
+}

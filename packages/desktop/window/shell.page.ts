@@ -1,0 +1,98 @@
+/** The script of a window's own document, the shell. It holds a frame for each view and nothing of the program. */
+import type { Rectangle, Size } from "../base/rectangles.ts";
+import type { createForms } from "../dialogs/forms.page.ts";
+import type { SuppressBrowserHabits } from "../page/browser-habits.page.ts";
+
+export interface ViewLayout {
+  /** Absent for the window's own page, which fills it. */
+  readonly bounds?: Rectangle;
+  readonly visible: boolean;
+  readonly layer: number;
+  readonly zoom: number;
+  readonly backgroundColor: string;
+}
+
+export interface FrameTraits {
+  /** In memory, apart from the default session, and unable to navigate the window. */
+  readonly isolated: boolean;
+  readonly policy: string;
+}
+
+export type ShellSignal =
+  { readonly kind: "close-asked" } | { readonly kind: "state"; readonly contentSize: Size; readonly focused: boolean };
+
+export type ShellApi = ReturnType<typeof startShell>;
+
+/** Put there by the main process, at times only after this script has started. */
+declare const shellSignal: ((json: string) => void) | undefined;
+
+export function startShell(suppressHabits: SuppressBrowserHabits, makeForms: typeof createForms) {
+  const SANDBOX =
+    "allow-scripts allow-same-origin allow-forms allow-modals allow-popups allow-popups-to-escape-sandbox " +
+    "allow-downloads allow-pointer-lock";
+  // Frames in a shadow tree are not among `parent.frames`, so views cannot even post messages to each other.
+  const stage = document.body.appendChild(document.createElement("main")).attachShadow({ mode: "closed" });
+  const boxes = new Map<number, HTMLElement>();
+  const frames = new Map<number, HTMLIFrameElement>();
+  let awaitingFocus: number | undefined;
+  const signal = (message: ShellSignal) => typeof shellSignal === "function" && shellSignal(JSON.stringify(message));
+
+  const state = () => ({ contentSize: { width: innerWidth, height: innerHeight }, focused: document.hasFocus() });
+  for (const type of ["resize", "focus", "blur"]) addEventListener(type, () => signal({ kind: "state", ...state() }));
+  addEventListener("beforeunload", (event) => {
+    event.preventDefault();
+    signal({ kind: "close-asked" });
+  });
+  suppressHabits();
+
+  return {
+    ...makeForms(),
+    state,
+    setTitle(title: string) {
+      document.title = title;
+    },
+    place(id: number, { bounds, visible, layer, zoom, backgroundColor }: ViewLayout) {
+      const box = boxes.get(id) ?? stage.appendChild(document.createElement("div"));
+      boxes.set(id, box);
+      const area = bounds
+        ? { left: `${bounds.x}px`, top: `${bounds.y}px`, width: `${bounds.width}px`, height: `${bounds.height}px` }
+        : { left: "0", top: "0", width: "100%", height: "100%" };
+      // Hidden this way, a view keeps its size and its page its layout.
+      const visibility = visible ? "visible" : "hidden";
+      Object.assign(box.style, { ...area, position: "absolute", zIndex: layer, visibility, backgroundColor });
+      box.style.setProperty("--zoom", String(zoom));
+      box.inert = !visible;
+    },
+    mount(id: number, { isolated, policy }: FrameTraits) {
+      const frame = document.createElement("iframe");
+      frame.style.cssText = "display: block; width: 100%; height: 100%; border: 0; zoom: var(--zoom)";
+      frame.allow = policy;
+      if (isolated) {
+        frame.setAttribute("credentialless", "");
+        frame.setAttribute("sandbox", SANDBOX);
+      }
+      const hadFocus = frames.has(id) ? frames.get(id) === stage.activeElement : id === awaitingFocus;
+      frames.set(id, frame);
+      boxes.get(id)?.replaceChildren(frame);
+      if (hadFocus) frame.focus();
+      return frame;
+    },
+    allow(id: number, policy: string) {
+      frames.get(id)?.setAttribute("allow", policy);
+    },
+    focus(id: number) {
+      awaitingFocus = frames.has(id) ? undefined : id;
+      frames.get(id)?.focus();
+    },
+    /** A frame that has the focus keeps it through a change of process, but its new document isn't told. */
+    renewFocus(id: number) {
+      const frame = frames.get(id);
+      if (frame === stage.activeElement) frame?.contentWindow?.focus();
+    },
+    remove(id: number) {
+      boxes.get(id)?.remove();
+      boxes.delete(id);
+      frames.delete(id);
+    },
+  };
+}

@@ -1,0 +1,169 @@
+/** A window's shell, seen from the main process. */
+import { setTimeout as delay } from "node:timers/promises";
+import type { Protocol } from "devtools-protocol";
+import { destroyedError } from "../base/errors.ts";
+import { Observable } from "../base/events.ts";
+import { ignore, within } from "../base/waiting.ts";
+import { ATTACH_PAUSED, type Browser, type Target } from "../browser/browser.ts";
+import { evaluate, objectIdOf } from "../browser/evaluate.ts";
+import type { PausedRequest } from "../browser/paused-request.ts";
+import type { FrameTraits, ShellApi, ShellSignal } from "./shell.page.ts";
+import { newShellUrl, shellDocument } from "./shell-document.ts";
+
+export type ShellState = ReturnType<ShellApi["state"]>;
+
+interface ShellEvents {
+  state: [ShellState];
+  "close-asked": [];
+}
+
+export interface ShellOptions {
+  readonly title: string;
+  readonly backgroundColor: string;
+  readonly firstPartyWith: string | undefined;
+}
+
+const READY_LIMIT_MS = 60_000;
+const READY_LOOK_INTERVAL_MS = 2;
+
+export class Shell extends Observable<ShellEvents> {
+  readonly browser: Browser;
+  readonly target: Target;
+  readonly #origin: string;
+  readonly #permitted = new Map<string, Promise<unknown>>();
+  #contextId: number | undefined;
+  /** A link aimed at the top frame asks the shell the same question as the close button does. */
+  #isAskedToNavigate = false;
+  state: ShellState = { contentSize: { width: 0, height: 0 }, focused: false };
+  isInDialog = false;
+  /** Whether a view may leave its document although that document asks to stay. */
+  mayLeave: (frameId: string) => boolean = () => false;
+
+  static async open(browser: Browser, options: ShellOptions): Promise<Shell> {
+    const url = newShellUrl(options.firstPartyWith);
+    const { target, request } = await browser.openWindow(url.href);
+    const shell = new Shell(browser, target, url.origin);
+    const { headers, body } = shellDocument(options.title, options.backgroundColor);
+    request.answer(200, headers, body);
+    try {
+      await within(READY_LIMIT_MS, "Opening a window", shell.#started());
+    } catch (error) {
+      shell.close();
+      throw error;
+    }
+    // The browser lets a page hold a close back only once the user has touched it. This counts as that.
+    target.channel.post("Runtime.evaluate", { expression: "0", userGesture: true });
+    return shell;
+  }
+
+  private constructor(browser: Browser, target: Target, origin: string) {
+    super();
+    this.browser = browser;
+    this.target = target;
+    this.#origin = origin;
+    const { id, channel } = target;
+    // The shell loads nothing more, and goes nowhere else. A window whose shell has died is of no use.
+    const owner = { route: (request: PausedRequest) => request.fail("Aborted"), crashed: () => this.close() };
+    channel.on("closed", browser.claimFrame(id, owner));
+    channel.on("Runtime.executionContextCreated", ({ context }) => {
+      if (context.auxData?.frameId === id && context.auxData.isDefault) this.#contextId = context.id;
+    });
+    channel.on("Page.frameStartedNavigating", ({ frameId }) => {
+      if (frameId === id) this.#isAskedToNavigate = true;
+    });
+    channel.on("Runtime.bindingCalled", (call) => this.#hear(call));
+    channel.on("Target.attachedToTarget", (attached) => this.#attached(attached));
+    channel.on("Page.javascriptDialogOpening", (dialog) => this.#answerDialog(dialog));
+    channel.on("Page.javascriptDialogClosed", () => {
+      this.isInDialog = false;
+    });
+    channel.post("Page.enable", {});
+    channel.post("Runtime.enable");
+    channel.post("Runtime.addBinding", { name: "shellSignal" });
+    channel.post("Target.setAutoAttach", ATTACH_PAUSED);
+  }
+
+  call<Method extends keyof ShellApi>(method: Method, ...args: Parameters<ShellApi[Method]>) {
+    return evaluate<Awaited<ReturnType<ShellApi[Method]>>>(this.target.channel, callOf(method, args));
+  }
+
+  /** For a change that is pointless once the window has closed. Changes are made in the order of their calls. */
+  post<Method extends keyof ShellApi>(method: Method, ...args: Parameters<ShellApi[Method]>): void {
+    this.call(method, ...args).catch(ignore);
+  }
+
+  /** Gives a view a new, empty frame and answers its id. */
+  async mount(viewId: number, traits: FrameTraits): Promise<string> {
+    const { channel } = this.target;
+    const objectId = objectIdOf(
+      await channel.send("Runtime.evaluate", { expression: callOf("mount", [viewId, traits]) }),
+    );
+    const { node } = await channel.send("DOM.describeNode", { objectId });
+    channel.post("Runtime.releaseObject", { objectId });
+    if (node.frameId === undefined) throw destroyedError();
+    return node.frameId;
+  }
+
+  /** A browser that doesn't know a permission doesn't ask for it either. */
+  async permit(name: string): Promise<void> {
+    const grant = { permission: { name }, setting: "granted", origin: this.#origin } as const;
+    const granted =
+      this.#permitted.get(name) ?? this.browser.channel.send("Browser.setPermission", grant).catch(ignore);
+    this.#permitted.set(name, granted);
+    await granted;
+  }
+
+  async refreshState(): Promise<void> {
+    this.#setState(await this.call("state"));
+  }
+
+  close(): void {
+    this.browser.closeTarget(this.target);
+  }
+
+  /** Commands can reach the window before its document has been read, or even arrived. */
+  async #started(): Promise<void> {
+    while (!this.target.channel.isClosed) {
+      const state = await evaluate<ShellState | undefined>(this.target.channel, "globalThis.shell?.state()").catch(
+        ignore,
+      );
+      this.#isAskedToNavigate = false;
+      if (state) return this.#setState(state);
+      await delay(READY_LOOK_INTERVAL_MS);
+    }
+    throw destroyedError();
+  }
+
+  #hear({ executionContextId, payload }: Protocol.Runtime.BindingCalledEvent): void {
+    if (executionContextId !== this.#contextId) return;
+    const signal: ShellSignal = JSON.parse(payload);
+    if (signal.kind === "state") this.#setState(signal);
+    else if (this.#isAskedToNavigate) this.#isAskedToNavigate = false;
+    else this.events.emit("close-asked");
+  }
+
+  #setState({ contentSize, focused }: ShellState): void {
+    this.state = { contentSize, focused };
+    this.events.emit("state", this.state);
+  }
+
+  #attached({ sessionId, targetInfo: { targetId } }: Protocol.Target.AttachedToTargetEvent): void {
+    const channel = this.target.channel.child(sessionId);
+    const owner = this.browser.ownerOf(targetId);
+    if (owner?.adoptFrame) owner.adoptFrame({ id: targetId, channel });
+    else channel.post("Runtime.runIfWaitingForDebugger");
+  }
+
+  /** The browser never closes the window by itself. A page's alerts and questions are left to the user, if any. */
+  #answerDialog({ type, frameId }: Protocol.Page.JavascriptDialogOpeningEvent): void {
+    this.isInDialog = true;
+    if (type !== "beforeunload" && !this.browser.headless) return;
+    this.target.channel.post("Page.handleJavaScriptDialog", {
+      accept: type === "beforeunload" && this.mayLeave(frameId),
+    });
+  }
+}
+
+function callOf(method: keyof ShellApi, args: readonly unknown[]): string {
+  return `shell.${method}(...${JSON.stringify(args)})`;
+}

@@ -1,0 +1,107 @@
+/** A window's place and state on the desktop. The browser tells of no changes, so they are looked for. */
+import { setTimeout as delay } from "node:timers/promises";
+import type { Protocol } from "devtools-protocol";
+import { Observable } from "../base/events.ts";
+import { type Rectangle, type Size, sameSize } from "../base/rectangles.ts";
+import { ignore, Sequence } from "../base/waiting.ts";
+import type { Browser, Target } from "../browser/browser.ts";
+
+export type WindowState = "normal" | "minimized" | "maximized" | "fullscreen";
+
+export interface FrameEvents {
+  move: [];
+  resize: [];
+  "state-changed": [state: WindowState, previous: WindowState];
+}
+
+const LOOK_INTERVAL_MS = 250;
+/** A window manager takes its time over a change of state, and may never grant it. */
+const STATE_LOOKS = 40;
+const STATE_LOOK_INTERVAL_MS = 25;
+
+export class WindowFrame extends Observable<FrameEvents> {
+  readonly #browser: Browser;
+  readonly #target: Target;
+  readonly #changes = new Sequence();
+  #windowId = 0;
+  bounds: Rectangle = { x: 0, y: 0, width: 0, height: 0 };
+  normalBounds = this.bounds;
+  state: WindowState = "normal";
+  minimumSize: Size = { width: 0, height: 0 };
+
+  constructor(browser: Browser, target: Target) {
+    super();
+    this.#browser = browser;
+    this.#target = target;
+    void this.refresh();
+    const timer = setInterval(() => this.refresh(), LOOK_INTERVAL_MS).unref();
+    target.channel.on("closed", () => clearInterval(timer));
+  }
+
+  /** Like every change here, this waits its turn and does nothing once the window has closed. */
+  refresh(): Promise<void> {
+    return this.#inTurn(async () => {
+      await this.#look();
+      const { width, height } = this.bounds;
+      const isTooSmall = width < this.minimumSize.width || height < this.minimumSize.height;
+      if (this.state === "normal" && isTooSmall) await this.#place({});
+    });
+  }
+
+  /** Makes the window a normal one first. */
+  setBounds(bounds: Partial<Rectangle>): Promise<void> {
+    return this.#inTurn(async () => {
+      await this.#enter("normal");
+      await this.#place(bounds);
+    });
+  }
+
+  setState(state: WindowState): Promise<void> {
+    return this.#inTurn(async () => {
+      // The browser changes from one special state to another only by way of the normal one.
+      if (state !== this.state && !(state === "minimized" && this.state === "maximized")) await this.#enter("normal");
+      await this.#enter(state);
+    });
+  }
+
+  #inTurn(change: () => Promise<void>): Promise<void> {
+    return this.#changes.run(change).catch(ignore);
+  }
+
+  async #place(change: Partial<Rectangle>): Promise<void> {
+    const { x, y, width = this.bounds.width, height = this.bounds.height } = change;
+    await this.#set({
+      ...(x !== undefined && { left: Math.round(x) }),
+      ...(y !== undefined && { top: Math.round(y) }),
+      width: Math.round(Math.max(width, this.minimumSize.width)),
+      height: Math.round(Math.max(height, this.minimumSize.height)),
+    });
+  }
+
+  async #enter(state: WindowState): Promise<void> {
+    if (this.state === state) return;
+    await this.#set({ windowState: state });
+    for (let looks = 0; this.state !== state && looks < STATE_LOOKS; looks++) {
+      await delay(STATE_LOOK_INTERVAL_MS);
+      await this.#look();
+    }
+  }
+
+  async #set(bounds: Protocol.Browser.Bounds): Promise<void> {
+    await this.#browser.channel.send("Browser.setWindowBounds", { windowId: this.#windowId, bounds });
+    await this.#look();
+  }
+
+  async #look(): Promise<void> {
+    const found = await this.#browser.channel.send("Browser.getWindowForTarget", { targetId: this.#target.id });
+    const { left: x = 0, top: y = 0, width = 0, height = 0, windowState: state = "normal" } = found.bounds;
+    const before = { bounds: this.bounds, state: this.state };
+    this.#windowId = found.windowId;
+    this.bounds = { x, y, width, height };
+    this.state = state;
+    if (state === "normal") this.normalBounds = this.bounds;
+    if (state !== before.state) this.events.emit("state-changed", state, before.state);
+    if (x !== before.bounds.x || y !== before.bounds.y) this.events.emit("move");
+    if (!sameSize(this.bounds, before.bounds)) this.events.emit("resize");
+  }
+}

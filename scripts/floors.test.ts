@@ -1,0 +1,20 @@
+import { expect, test } from "vitest";
+import { importProblem } from "./floors.ts";
+
+const ENGINE = "pptx-runtime/pptx-engine";
+
+test.each([
+  [`${ENGINE}/model/fill.ts`, "./records/fill.ts", undefined],
+  [`${ENGINE}/model/fill.ts`, "../xml/index.ts", undefined],
+  [`${ENGINE}/index.ts`, "./edit/index.ts", undefined],
+  [`${ENGINE}/xml/parse.test.ts`, "../../testing/index.ts", undefined],
+  [`${ENGINE}/model/fill.ts`, "../xml/parse.ts", `import the face, ${ENGINE}/xml/index.ts`],
+  [`${ENGINE}/model/fill.ts`, "../edit/index.ts", `${ENGINE}/edit stands above ${ENGINE}/model`],
+  [`${ENGINE}/model/fill.ts`, "../index.ts", `${ENGINE} stands above ${ENGINE}/model`],
+  ["pptx-runtime/src/core/open.ts", "../../pptx-engine/model/index.ts", `import the face, ${ENGINE}/index.ts`],
+  ["pptx-runtime/src/core/open.ts", "../../testing/index.ts", "that is for tests and tools only"],
+  ["packages/desktop/app.ts", "../../shared/index.ts", "a package imports nothing of the project"],
+  ["elsewhere/thing.ts", "../shared/index.ts", "one of the two stands on no floor"],
+])("%s importing %s", (file, specifier, problem) => {
+  expect(importProblem(file, specifier)).toBe(problem);
+});

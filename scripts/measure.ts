@@ -1,0 +1,38 @@
+/** For benchmarks, which print ratios measured side by side in one run and never pass or fail. */
+
+type Work = () => unknown;
+
+export function percentile(values: readonly number[], fraction: number): number {
+  const sorted = values.toSorted((a, b) => a - b);
+  return sorted[Math.min(sorted.length - 1, Math.floor(sorted.length * fraction))] ?? Number.NaN;
+}
+
+export function median(values: readonly number[]): number {
+  return percentile(values, 0.5);
+}
+
+/** How long the work takes, in milliseconds. */
+export async function time(work: Work): Promise<number> {
+  const start = performance.now();
+  await work();
+  return performance.now() - start;
+}
+
+/** The median time of each contender. They take turns, after one round to warm up, so that noise hits all alike. */
+export async function sideBySide<Name extends string>(
+  rounds: number,
+  contenders: Record<Name, Work>,
+): Promise<Record<Name, number>> {
+  const runs = Object.entries<Work>(contenders).map(([name, work]) => ({ name, work, times: [] as number[] }));
+  for (let round = 0; round <= rounds; round++) {
+    for (const { work, times } of runs) times.push(await time(work));
+  }
+  return Object.fromEntries(runs.map(({ name, times }) => [name, median(times.slice(1))])) as Record<Name, number>;
+}
+
+export function printRatio(what: string, measured: number, against: string, baseline: number, unit = "ms"): void {
+  const amount = (value: number) => `${value.toFixed(value < 10 ? 2 : 0)} ${unit}`;
+  console.log(
+    `${what}: ${(measured / baseline).toFixed(2)} × ${against} (${amount(measured)} against ${amount(baseline)})`,
+  );
+}

@@ -1,0 +1,54 @@
+/** A map that keeps its most recently used entries: reading or storing one makes it the newest. */
+export class LruCache<Key, Value> {
+  readonly #entries = new Map<Key, { readonly value: Value }>();
+
+  constructor(readonly capacity: number) {}
+
+  get size(): number {
+    return this.#entries.size;
+  }
+
+  get(key: Key): Value | undefined {
+    return this.#touch(key)?.value;
+  }
+
+  set(key: Key, value: Value): void {
+    this.#entries.delete(key);
+    this.#entries.set(key, { value });
+    for (const oldest of this.#entries.keys()) {
+      if (this.#entries.size <= this.capacity) break;
+      this.#entries.delete(oldest);
+    }
+  }
+
+  /** An `undefined` that `create` returns is kept like any other value. */
+  getOrCreate(key: Key, create: () => Value): Value {
+    const known = this.#touch(key);
+    if (known) return known.value;
+    const value = create();
+    this.set(key, value);
+    return value;
+  }
+
+  delete(key: Key): void {
+    this.#entries.delete(key);
+  }
+
+  clear(): void {
+    this.#entries.clear();
+  }
+
+  /** Oldest first; looking does not count as use. */
+  entries(): [Key, Value][] {
+    return Array.from(this.#entries, ([key, { value }]) => [key, value]);
+  }
+
+  #touch(key: Key) {
+    const entry = this.#entries.get(key);
+    if (entry) {
+      this.#entries.delete(key);
+      this.#entries.set(key, entry);
+    }
+    return entry;
+  }
+}

@@ -1,0 +1,23 @@
+export function clamp(value: number, min: number, max: number): number {
+  return Math.min(max, Math.max(min, value));
+}
+
+/** Rounds to a number of decimals, halves toward positive infinity. */
+export function roundTo(value: number, decimals: number): number {
+  const scale = 10 ** decimals;
+  return Math.floor(value * scale + 0.5) / scale;
+}
+
+export function sumOf(values: readonly number[]): number {
+  return values.reduce((sum, value) => sum + value, 0);
+}
+
+/** The largest of `floor` and the values, however many: spreading a long list into `Math.max` overflows the stack. */
+export function maxOf(values: readonly number[], floor: number): number {
+  return values.reduce((most, value) => Math.max(most, value), floor);
+}
+
+/** The smallest of `ceiling` and the values. */
+export function minOf(values: readonly number[], ceiling: number): number {
+  return values.reduce((least, value) => Math.min(least, value), ceiling);
+}
