@@ -1,0 +1,87 @@
+/** Chart parts in the package, and the workbooks that they embed. */
+import {
+  addContentTypeOverride,
+  ensureDefaultContentType,
+  freePath,
+  overrideContentType,
+  type PackageArchive,
+  type PackageRelationship,
+  relativeTarget,
+  relsPathFor,
+  resolveTarget,
+} from "../package/index.ts";
+import { getAttr, replaceElements, setAttr } from "../xml/index.ts";
+
+export const CHART_CONTENT_TYPE = "application/vnd.openxmlformats-officedocument.drawingml.chart+xml";
+const WORKBOOK_CONTENT_TYPE = "application/vnd.openxmlformats-officedocument.spreadsheetml.sheet";
+const IN_CHARTS_FOLDER = /^ppt\/charts\/[^/]+\.xml$/;
+
+export function isExternal(rel: PackageRelationship | undefined): boolean {
+  return rel?.targetMode === "External";
+}
+
+export function isWorkbookRel(rel: PackageRelationship | undefined): boolean {
+  return rel?.type.endsWith("/package") ?? false;
+}
+
+/** The relationships by which one part leads to another. */
+export function relsLeadingTo(archive: PackageArchive, from: string, to: string): PackageRelationship[] {
+  return [...archive.readRels(from).values()].filter(
+    (rel) => !isExternal(rel) && resolveTarget(from, rel.target) === to,
+  );
+}
+
+export function chartsUsingWorkbook(archive: PackageArchive, workbookPath: string): string[] {
+  return [...archive.entries.keys()].filter(
+    (path) => IN_CHARTS_FOLDER.test(path) && relsLeadingTo(archive, path, workbookPath).length > 0,
+  );
+}
+
+export function registerWorkbookExtension(archive: PackageArchive): void {
+  ensureDefaultContentType(archive, "xlsx", WORKBOOK_CONTENT_TYPE);
+}
+
+/**
+ * Copies a chart part and its embedded workbooks to free paths and gives the copy's; absent without the part. Styles,
+ * colours and pictures stay shared, since no chart edit changes them.
+ */
+export function cloneChartPart(archive: PackageArchive, chartPath: string): string | undefined {
+  const copyPath = clonePart(archive, chartPath);
+  const relsXml = archive.readText(relsPathFor(chartPath));
+  if (!copyPath || relsXml === undefined) return copyPath;
+
+  const rels = archive.readRels(chartPath);
+  const relinked = replaceElements(relsXml, "Relationship", (entry) => {
+    const rel = rels.get(getAttr(entry, "Id") ?? "");
+    const workbookCopy = rel && cloneWorkbook(archive, chartPath, rel);
+    return workbookCopy ? setAttr(entry, "Target", relativeTarget(copyPath, workbookCopy)) : entry;
+  });
+  archive.writeText(relsPathFor(copyPath), relinked);
+  return copyPath;
+}
+
+function cloneWorkbook(archive: PackageArchive, chartPath: string, rel: PackageRelationship): string | undefined {
+  const path = resolveTarget(chartPath, rel.target);
+  if (isExternal(rel) || !(isWorkbookRel(rel) || path.startsWith("ppt/embeddings/"))) return undefined;
+  const copyPath = clonePart(archive, path);
+  if (!copyPath) return undefined;
+  const rels = archive.readBytes(relsPathFor(path));
+  if (rels) archive.entries.set(relsPathFor(copyPath), rels);
+  if (!overrideContentType(archive, copyPath)) registerWorkbookExtension(archive);
+  return copyPath;
+}
+
+function clonePart(archive: PackageArchive, path: string): string | undefined {
+  const bytes = archive.readBytes(path);
+  if (!bytes) return undefined;
+  const copyPath = freePath(archive, path);
+  archive.entries.set(copyPath, bytes);
+  const contentType = overrideContentType(archive, path);
+  if (contentType) addContentTypeOverride(archive, copyPath, contentType);
+  return copyPath;
+}
+
+/** Of a relationship to a classic or an extended chart. */
+export function isChartRelType(type: string): boolean {
+  return type.endsWith("/chart") || type.endsWith("/chartEx");
+}

@@ -1,0 +1,32 @@
+export {
+  CHART_CONTENT_TYPE,
+  chartsUsingWorkbook,
+  cloneChartPart,
+  isChartRelType,
+  relsLeadingTo,
+} from "./chart-parts.ts";
+export { ChartError } from "./errors.ts";
+export { type ChartFillResolver, parseChartXml } from "./parse/classic-chart.ts";
+export { parseChartExXml } from "./parse/extended-chart.ts";
+export { chartModelTexts, chartPartTexts } from "./text/list-texts.ts";
+export { type ChartTextPlan, planChartTextEdit } from "./text/plan-edit.ts";
+export {
+  CHART_TEXT_FIELDS,
+  type ChartTextEdit,
+  type ChartTextEditResult,
+  type ChartTextItem,
+  type ChartTextTarget,
+  chartTextKey,
+  ONLY_CLASSIC_CHARTS,
+} from "./text/targets.ts";
+export { attachChartWorkbook } from "./write/attach-workbook.ts";
+export { buildChartSpaceXml } from "./write/chart-space.ts";
+export {
+  EDITABLE_CHART_MARKER,
+  NEW_CHART_KINDS,
+  type NewChartContent,
+  type NewChartKind,
+  type NewChartSeries,
+  type NewChartSpec,
+} from "./write/new-chart.ts";
+export { ChartBuilder } from "./write/range-fragments.ts";

@@ -1,0 +1,106 @@
+import { ANGLE_UNITS_PER_DEGREE, compact } from "../../../../shared/index.ts";
+import type { ChartAxisModel, ChartModel } from "../../model/index.ts";
+import type { XmlElement } from "../../xml/index.ts";
+import type { Plots } from "./plots.ts";
+import {
+  above,
+  boldOf,
+  dashOf,
+  decimalVal,
+  flag,
+  formatCodeOf,
+  intVal,
+  isHiddenText,
+  isOn,
+  type MaybeElement,
+  type MaybeTheme,
+  outlineOf,
+  solidColor,
+  textDefaultsOf,
+  unlessGeneral,
+  val,
+} from "./settings.ts";
+import { readAxisTitle } from "./titles.ts";
+
+const AUTOMATIC_GRID_COLOR = "#E6E6E6";
+/** Writers mark "rotate as needed" by an angle beyond a quarter turn. */
+const MAX_LABEL_ROTATION = 90 * ANGLE_UNITS_PER_DEGREE;
+
+type ChartAxes = Pick<ChartModel, "catAxis" | "valAxis" | "valAxis2">;
+
+export function readAxes(plotArea: XmlElement, plots: Plots, theme: MaybeTheme): ChartAxes {
+  const valueAxes = plotArea.all("c:valAx");
+  const valueAxisAt = (side: string) => valueAxes.find((axis) => val(axis, "c:axPos") === side) ?? valueAxes[0];
+  if (plots.chosen.kind === "scatter" && valueAxes.length >= 2) {
+    const x = valueAxisAt("b");
+    const y = valueAxes.find((axis) => axis !== x);
+    return { catAxis: parseAxis(x, theme), valAxis: parseAxis(y, theme) };
+  }
+
+  const categoryAxes = [...plotArea.all("c:catAx"), ...plotArea.all("c:dateAx")];
+  const category = categoryAxes.find((axis) => !isOn(axis, "c:delete")) ?? categoryAxes[0];
+  const catAxis = parseAxis(category, theme);
+  return {
+    catAxis: category?.name === "c:dateAx" ? { ...catAxis, isDate: true } : catAxis,
+    valAxis: parseAxis(valueAxisAt("l"), theme),
+    valAxis2: parseAxis(plots.secondaryAxis, theme),
+  };
+}
+
+/** Absent when the axis sets nothing that the model holds. */
+function parseAxis(axis: MaybeElement, theme: MaybeTheme): ChartAxisModel | undefined {
+  if (!axis) return undefined;
+  const scaling = axis.child("c:scaling");
+  const model = compact<ChartAxisModel>({
+    hidden: flag(isOn(axis, "c:delete")),
+    min: decimalVal(scaling, "c:min"),
+    max: decimalVal(scaling, "c:max"),
+    reversed: flag(val(scaling, "c:orientation") === "maxMin"),
+    ...readTickLabels(axis, theme),
+    lineColor: solidColor(outlineOf(axis), theme),
+    ...readMajorGridlines(axis.child("c:majorGridlines"), theme),
+    ...readMinorGridlines(axis.child("c:minorGridlines"), theme),
+    majorUnit: above(0, decimalVal(axis, "c:majorUnit")),
+    minorUnit: above(0, decimalVal(axis, "c:minorUnit")),
+    tickLblSkip: above(1, intVal(axis, "c:tickLblSkip")),
+    tickMarkSkip: above(1, intVal(axis, "c:tickMarkSkip")),
+    ...readAxisTitle(axis.child("c:title"), theme),
+  });
+  return Object.keys(model).length > 0 ? model : undefined;
+}
+
+function readTickLabels(axis: XmlElement, theme: MaybeTheme): ChartAxisModel {
+  const text = textDefaultsOf(axis);
+  const size = text?.int("sz");
+  const rotation = axis.at("c:txPr", "a:bodyPr")?.int("rot");
+  return {
+    tickLblHidden: flag(val(axis, "c:tickLblPos") === "none"),
+    labelColor: solidColor(text, theme),
+    labelSizePt: size && size / 100,
+    labelBold: flag(boldOf(text)),
+    tickLblGarbage: flag(isHiddenText(text)),
+    labelRotDeg: rotation && Math.abs(rotation) <= MAX_LABEL_ROTATION ? rotation / ANGLE_UNITS_PER_DEGREE : undefined,
+    numFmt: unlessGeneral(formatCodeOf(axis)),
+  };
+}
+
+function readMajorGridlines(gridlines: MaybeElement, theme: MaybeTheme): ChartAxisModel {
+  if (!gridlines) return {};
+  const line = outlineOf(gridlines);
+  const color = solidColor(line, theme);
+  const dash = dashOf(line);
+  return {
+    gridColor: color ?? AUTOMATIC_GRID_COLOR,
+    gridColorAuto: flag(!color),
+    gridDash: flag(dash !== undefined),
+    gridDashVal: dash,
+    gridWidthEmu: above(0, line?.int("w")),
+  };
+}
+
+function readMinorGridlines(gridlines: MaybeElement, theme: MaybeTheme): ChartAxisModel {
+  if (!gridlines) return {};
+  const line = outlineOf(gridlines);
+  const color = solidColor(line, theme);
+  return color ? { minorGridColor: color, minorGridWidthEmu: above(0, line?.int("w")) } : { minorGridAuto: true };
+}

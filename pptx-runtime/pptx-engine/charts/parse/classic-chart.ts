@@ -1,0 +1,107 @@
+/** A classic chart part (`c:chartSpace`) becomes a chart model. */
+import { compact, EMU_PER_PX } from "../../../../shared/index.ts";
+import type { ChartBorder, ChartModel, FillModel, ThemeModel } from "../../model/index.ts";
+import { tryParseXml, type XmlElement } from "../../xml/index.ts";
+import { readAxes } from "./axes.ts";
+import { readDataLabels } from "./data-labels.ts";
+import { readLegend } from "./legend.ts";
+import { applyStyleShades, themePaletteOf } from "./palettes.ts";
+import { read3DSettings, readPlotSettings, readStock } from "./plot-settings.ts";
+import { findPlots } from "./plots.ts";
+import { readChartData } from "./series.ts";
+import {
+  above,
+  decimalVal,
+  intVal,
+  type MaybeElement,
+  type MaybeTheme,
+  outlineOf,
+  sizePtOf,
+  solidColor,
+  textDefaultsOf,
+  val,
+} from "./settings.ts";
+import { readChartTitle } from "./titles.ts";
+
+/** Reads the fill of a `c:spPr`; the caller binds it to the chart part's pictures. */
+export type ChartFillResolver = (shapeProperties: XmlElement) => FillModel | undefined;
+
+/** Absent for a part that is not well-formed, has no plot of a known kind, or has no values. */
+export function parseChartXml(
+  xml: string,
+  theme?: ThemeModel,
+  resolveFill?: ChartFillResolver,
+): ChartModel | undefined {
+  const space = tryParseXml(xml)?.child("c:chartSpace");
+  const chart = space?.child("c:chart");
+  const plotArea = chart?.given("c:plotArea");
+  if (!space || !chart || !plotArea) return undefined;
+  const plots = findPlots(plotArea);
+  const data = plots && readChartData(plots, theme);
+  if (!plots || !data) return undefined;
+
+  const themePalette = themePaletteOf(theme);
+  const axes = readAxes(plotArea, plots, theme);
+  return compact<ChartModel>({
+    kind: plots.chosen.kind,
+    ...data,
+    series: applyStyleShades(data.series, intVal(space, "c:style"), themePalette),
+    ...read3DSettings(chart.child("c:view3D"), plotArea),
+    ...readPlotSettings(plots.chosen, plotArea),
+    stock: readStock(plotArea),
+    ...readLegend(chart.given("c:legend")),
+    plotLayout: readPlotLayout(plotArea.at("c:layout", "c:manualLayout")),
+    plotFill: visible(fillOf(plotArea, resolveFill) ?? solidFillOf(plotArea, theme)),
+    plotBorder: borderOf(plotArea, theme),
+    bgFill: visible(fillOf(space, resolveFill)),
+    border: borderOf(space, theme),
+    themePalette,
+    ...readDefaultText(textDefaultsOf(space), theme),
+    ...readChartTitle(chart, data.series, theme),
+    ...readDataLabels(plots, axes.valAxis?.numFmt),
+    ...axes,
+  });
+}
+
+/** Only a rectangle that is measured from the chart's edges and leaves out the axes' labels is of use. */
+function readPlotLayout(layout: MaybeElement): ChartModel["plotLayout"] {
+  const isFromEdge = (mode: string) => (val(layout, mode) ?? "edge") === "edge";
+  if (val(layout, "c:layoutTarget") !== "inner" || !isFromEdge("c:xMode") || !isFromEdge("c:yMode")) return undefined;
+  const [x, y] = [decimalVal(layout, "c:x"), decimalVal(layout, "c:y")];
+  const [w, h] = [above(0, decimalVal(layout, "c:w")), above(0, decimalVal(layout, "c:h"))];
+  return x !== undefined && y !== undefined && w && h ? { x, y, w, h } : undefined;
+}
+
+function fillOf(owner: XmlElement, resolveFill: ChartFillResolver | undefined): FillModel | undefined {
+  const properties = owner.child("c:spPr");
+  return properties && resolveFill?.(properties);
+}
+
+function solidFillOf(owner: XmlElement, theme: MaybeTheme): FillModel | undefined {
+  const color = solidColor(owner.child("c:spPr"), theme);
+  return color ? { type: "solid", color } : undefined;
+}
+
+function visible(fill: FillModel | undefined): FillModel | undefined {
+  return fill?.type === "none" ? undefined : fill;
+}
+
+function borderOf(owner: XmlElement, theme: MaybeTheme): ChartBorder | undefined {
+  const outline = outlineOf(owner);
+  const color = solidColor(outline, theme);
+  return color ? { color, widthEmu: above(0, outline?.int("w")) ?? EMU_PER_PX } : undefined;
+}
+
+function readDefaultText(text: MaybeElement, theme: MaybeTheme): Partial<ChartModel> {
+  const typeface = (slot: string) => {
+    const name = text?.child(slot)?.attr("typeface");
+    // A leading plus names one of the theme's fonts, which is the default anyway.
+    return name && !name.startsWith("+") ? name : undefined;
+  };
+  return {
+    defaultTextPt: sizePtOf(text),
+    defaultTextColor: solidColor(text, theme),
+    defaultTextFont: typeface("a:latin"),
+    defaultTextEaFont: typeface("a:ea"),
+  };
+}

@@ -1,0 +1,76 @@
+/** An extended chart part (`cx:chartSpace`) becomes a chart model, if it is a funnel or a sunburst. */
+import { clamp, compact } from "../../../../shared/index.ts";
+import type { ChartModel, ThemeModel } from "../../model/index.ts";
+import { tryParseXml, type XmlElement } from "../../xml/index.ts";
+import { themePaletteOf } from "./palettes.ts";
+import { MAX_EMPTY_POINTS, perPointList } from "./point-caches.ts";
+import { type MaybeElement, type MaybeTheme, solidColor, val } from "./settings.ts";
+import { AUTOMATIC_TITLE } from "./titles.ts";
+
+export function parseChartExXml(xml: string, theme?: ThemeModel): ChartModel | undefined {
+  const space = tryParseXml(xml)?.child("cx:chartSpace");
+  const plotArea = space?.at("cx:chart", "cx:plotArea");
+  const series = plotArea?.at("cx:plotAreaRegion", "cx:series");
+  const kind = series?.attr("layoutId");
+  if (!space || !series || (kind !== "funnel" && kind !== "sunburst")) return undefined;
+
+  const data = dataOf(series, space);
+  const values = readLvl(onlyChild(data, "cx:numDim")?.child("cx:lvl")).map(leadingNumber);
+  if (values.every((value) => value === undefined)) return undefined;
+  const levels = (onlyChild(data, "cx:strDim")?.all("cx:lvl") ?? []).map(readLvl);
+
+  const title = space.at("cx:chart", "cx:title");
+  return compact<ChartModel>({
+    kind,
+    categories: levels[0] ?? [],
+    series: [{ values }],
+    title: title && (collectAT(title.child("cx:tx")).join("") || AUTOMATIC_TITLE),
+    sunburst:
+      kind === "sunburst" ? compact({ levels, sizes: values, pointColors: pointColorsOf(series, theme) }) : undefined,
+    gapWidthPct: kind === "funnel" ? funnelGapPct(plotArea) : undefined,
+    themePalette: themePaletteOf(theme),
+  });
+}
+
+function dataOf(series: XmlElement, space: XmlElement): MaybeElement {
+  const id = val(series, "cx:dataId") ?? "0";
+  const candidates = space.child("cx:chartData")?.all("cx:data") ?? [];
+  return candidates.find((data) => data.attr("id") === id) ?? candidates[0];
+}
+
+function onlyChild(parent: MaybeElement, name: string): MaybeElement {
+  const [first, another] = parent?.all(name) ?? [];
+  return another ? undefined : first;
+}
+
+function readLvl(level: MaybeElement): string[] {
+  const points = level?.all("cx:pt") ?? [];
+  const texts = new Array<string>(clamp(level?.int("ptCount") ?? 0, 0, points.length + MAX_EMPTY_POINTS)).fill("");
+  for (const point of points) {
+    const index = point.int("idx") ?? -1;
+    if (index >= 0 && index < texts.length) texts[index] = point.text;
+  }
+  return texts;
+}
+
+function leadingNumber(text: string | undefined): number | undefined {
+  const value = Number.parseFloat(text ?? "");
+  return Number.isFinite(value) ? value : undefined;
+}
+
+function collectAT(element: MaybeElement): string[] {
+  return element?.name === "a:t" ? [element.text] : (element?.children.flatMap(collectAT) ?? []);
+}
+
+function pointColorsOf(series: XmlElement, theme: MaybeTheme): (string | undefined)[] | undefined {
+  return perPointList(
+    series.all("cx:dataPt"),
+    (point) => point.int("idx"),
+    (point) => solidColor(point.child("cx:spPr"), theme),
+  );
+}
+
+function funnelGapPct(plotArea: MaybeElement): number | undefined {
+  const gap = leadingNumber(onlyChild(plotArea, "cx:axis")?.child("cx:catScaling")?.attr("gapWidth"));
+  return gap !== undefined && gap >= 0 ? gap * 100 : undefined;
+}

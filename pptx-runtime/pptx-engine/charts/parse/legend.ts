@@ -1,0 +1,50 @@
+import { compact } from "../../../../shared/index.ts";
+import type { ChartLegendLayout, ChartLegendPos, ChartModel } from "../../model/index.ts";
+import {
+  boldOf,
+  decimalVal,
+  flag,
+  isHiddenText,
+  isOn,
+  type MaybeElement,
+  sizePtOf,
+  textDefaultsOf,
+  val,
+} from "./settings.ts";
+
+const LEGEND_POSITIONS: readonly ChartLegendPos[] = ["b", "t", "l", "r", "tr"];
+const LEGEND_POS_ALIASES: ReadonlyMap<string, ChartLegendPos> = new Map([
+  ["bottom", "b"],
+  ["top", "t"],
+  ["left", "l"],
+  ["right", "r"],
+]);
+
+export function readLegend(legend: MaybeElement): Partial<ChartModel> {
+  if (!legend) return {};
+  const text = textDefaultsOf(legend);
+  const isUnplaced = !legend.child("c:overlay") && !legend.child("c:legendPos");
+  return {
+    legendPos: isHiddenText(text) ? undefined : normalizeLegendPos(val(legend, "c:legendPos")),
+    legendOverlay: flag(isOn(legend, "c:overlay") || isUnplaced),
+    legendLayout: readLegendLayout(legend.at("c:layout", "c:manualLayout")),
+    legendPt: sizePtOf(text),
+    legendBold: flag(boldOf(text)),
+  };
+}
+
+function normalizeLegendPos(value = ""): ChartLegendPos {
+  return LEGEND_POSITIONS.find((code) => code === value) ?? LEGEND_POS_ALIASES.get(value.toLowerCase()) ?? "r";
+}
+
+function readLegendLayout(layout: MaybeElement): ChartLegendLayout | undefined {
+  const [x, y] = [decimalVal(layout, "c:x"), decimalVal(layout, "c:y")];
+  if (x === undefined && y === undefined) return undefined;
+  const mode = (name: string) => (val(layout, name) === "edge" ? "edge" : "factor");
+  return compact<ChartLegendLayout>({
+    x,
+    xMode: x === undefined ? undefined : mode("c:xMode"),
+    y,
+    yMode: y === undefined ? undefined : mode("c:yMode"),
+  });
+}

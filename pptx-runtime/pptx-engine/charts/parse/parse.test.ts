@@ -1,0 +1,217 @@
+import { describe, expect, it } from "vitest";
+import { corpusDecks, themeXml } from "../../../testing/index.ts";
+import { type ChartModel, parseTheme, scaleLuminance } from "../../model/index.ts";
+import { CHART_PART_RE, PackageArchive } from "../../package/index.ts";
+import { parseChartExXml, parseChartXml } from "../index.ts";
+
+const theme = parseTheme(themeXml());
+const set = (name: string, val: string | number) => `<c:${name} val="${val}"/>`;
+const points = (...texts: (string | number)[]) =>
+  texts.map((text, idx) => `<c:pt idx="${idx}"><c:v>${text}</c:v></c:pt>`).join("");
+const numbers = (name: string, cache: string) =>
+  `<c:${name}><c:numRef><c:numCache>${cache}</c:numCache></c:numRef></c:${name}>`;
+const series = (extra = "", values = numbers("val", points(1, 2))) => `<c:ser>${extra}${values}</c:ser>`;
+const plot = (name: string, content = series()) => `<c:${name}Chart>${content}</c:${name}Chart>`;
+const fill = (color: string) => `<a:solidFill><a:srgbClr val="${color}"/></a:solidFill>`;
+const text = (attributes: string, body = "") =>
+  `<c:txPr><a:bodyPr ${body}/><a:p><a:pPr><a:defRPr ${attributes}/></a:pPr></a:p></c:txPr>`;
+const named = series(`<c:tx><c:strRef><c:strCache>${points("Sales")}</c:strCache></c:strRef></c:tx>`);
+const emptyTitle = `<c:title>${set("overlay", 0)}</c:title>`;
+
+function parse(plotArea: string, chart = "", space = ""): ChartModel | undefined {
+  const xml = `<c:chartSpace>${space}<c:chart><c:plotArea>${plotArea}</c:plotArea>${chart}</c:chart></c:chartSpace>`;
+  return parseChartXml(xml, theme);
+}
+
+describe("parseChartXml", () => {
+  it.each([
+    ["malformed XML", "<c:barChart>"],
+    ["an unknown plot", plot("surface")],
+    ["two pies", plot("pie") + plot("pie")],
+    ["a series without a cache", plot("bar", series("", "<c:val><c:numRef><c:f>A!B1</c:f></c:numRef></c:val>"))],
+  ])("declines %s", (_, plotArea) => expect(parse(plotArea)).toBeUndefined());
+
+  it("gives only the fields that a plain chart has", () => {
+    expect(
+      parseChartXml(`<c:chartSpace><c:chart><c:plotArea>${plot("bar")}</c:plotArea></c:chart></c:chartSpace>`),
+    ).toStrictEqual({
+      kind: "bar",
+      categories: ["", ""],
+      series: [{ values: [1, 2], dataLabels: false }],
+      barDir: "col",
+      gapWidthPct: 150,
+    });
+  });
+
+  it("orders a combination's plots by kind and finds its secondary axis", () => {
+    const right = `<c:valAx>${set("axId", 9)}${set("axPos", "r")}<c:scaling>${set("max", 5)}</c:scaling></c:valAx>`;
+    const line = plot("line", series() + set("axId", 9));
+    expect(parse(line + plot("bar") + right)).toMatchObject({
+      kind: "bar",
+      series: [{ plotKind: "bar" }, { plotKind: "line", secondaryAxis: true, marker: false }],
+      valAxis2: { max: 5 },
+    });
+    expect(parse(line + right)).not.toHaveProperty("valAxis2");
+  });
+
+  it("leaves gaps in a cache, and bounds what it merely declares", () => {
+    const valuesOf = (cache: string) => parse(plot("bar", series("", numbers("val", cache))))!.series[0]!.values;
+    const at = (idx: number, value: string) => `<c:pt idx="${idx}"><c:v>${value}</c:v></c:pt>`;
+    expect(valuesOf(set("ptCount", 3) + at(0, " 1e1 ") + at(2, "0x1") + at(4, "5"))).toStrictEqual([
+      10,
+      undefined,
+      undefined,
+      undefined,
+      5,
+    ]);
+    expect(valuesOf(set("ptCount", 4e9) + at(0, "1") + at(4e9, "2")).length).toBeLessThan(30_000);
+  });
+
+  it.each([
+    ["m/d/yyyy", "3/15/2024"],
+    ["yyyy\\-mm\\-dd", "2024-03-15"],
+    ["mmm-yy", "Mar-24"],
+    ["d-mmm", "15-Mar"],
+    ["mmmm yyyy", "March 2024"],
+    ["0.0", "45366"],
+    ["[$-409]mmm-yy", "45366"],
+  ])("shows a date category formatted %s as %s", (format, shown) => {
+    const categories = numbers("cat", `<c:formatCode>${format}</c:formatCode>${points(45366)}`);
+    expect(parse(plot("line", series(categories)))?.categories).toEqual([shown]);
+  });
+
+  it("reads both levels of grouped categories", () => {
+    const levels = `<c:lvl>${points("a", "b")}</c:lvl><c:lvl>${points("G")}</c:lvl>`;
+    const cat = `<c:cat><c:multiLvlStrRef><c:multiLvlStrCache>${levels}</c:multiLvlStrCache></c:multiLvlStrRef></c:cat>`;
+    expect(parse(plot("bar", series(cat)))).toMatchObject({
+      categories: ["a", "b"],
+      categoryGroups: [{ label: "G", start: 0 }],
+    });
+  });
+
+  const painted = `<c:spPr>${fill("111111")}<a:ln w="25400">${fill("222222")}<a:prstDash val="dash"/></a:ln></c:spPr>`;
+  const axis = (name: string, content: string) => `${plot("bar")}<c:${name}>${content}</c:${name}>`;
+  it.each<[string, string, object]>([
+    ["a doughnut", plot("doughnut"), { kind: "pie", holePct: 50 }],
+    ["a pie", plot("pie3D", set("varyColors", 0) + series()), { holePct: 0, varyColors: false, pseudo3D: true }],
+    ["3D bars", plot("bar3D"), { bar3D: { rotX: 15, rotY: 20, depthPct: 100, rAngAx: true, serAxLabels: false } }],
+    [
+      "stock",
+      plot("stock", `${series()}<c:hiLowLines/>`),
+      { kind: "line", stock: { hiLowLines: true, upDownBars: false }, series: [{ fromStock: true, marker: true }] },
+    ],
+    ["a bar's colour", plot("bar", series(painted)), { series: [{ color: "#111111", dash: "dash", lineWidthPt: 2 }] }],
+    ["a line's colour", plot("line", series(painted)), { series: [{ color: "#222222" }] }],
+    [
+      "bubbles",
+      plot("bubble", series(painted, numbers("yVal", points(1)) + numbers("bubbleSize", points(3)))),
+      { kind: "scatter", series: [{ color: "#111111", bubbleSizes: [3] }] },
+    ],
+    [
+      "points",
+      plot("pie", series(`<c:dPt>${set("idx", 1)}${set("explosion", 0)}${painted}</c:dPt>`)),
+      { series: [{ pointColors: [undefined, "#111111"], pointExplosionPct: [undefined, 0] }] },
+    ],
+    [
+      "bare gridlines",
+      axis("valAx", "<c:majorGridlines/>"),
+      { valAxis: { gridColor: "#E6E6E6", gridColorAuto: true } },
+    ],
+    [
+      "turned labels",
+      axis("catAx", text('sz="0"', 'rot="-2700000"')),
+      { catAxis: { labelRotDeg: -45, labelSizePt: 0 } },
+    ],
+    ["a date axis", axis("dateAx", set("axId", 1)), { catAxis: { isDate: true } }],
+    [
+      "category labels",
+      plot("bar", series(`<c:dLbls>${set("showCatName", 1)}</c:dLbls>`)),
+      { dataLabels: true, dataLabelCatName: true, dataLabelNoValue: true, series: [{ dataLabels: false }] },
+    ],
+    [
+      "a deleted label, and the axis' format for the others",
+      `${plot("bar", series(`<c:dLbls><c:dLbl>${set("idx", 2)}${set("delete", 1)}</c:dLbl>${set("showVal", 1)}</c:dLbls>`))}<c:valAx><c:numFmt formatCode="0%"/></c:valAx>`,
+      { dataLabelFmt: "0%", dataLabelPoints: [{ idx: 2, on: false, serIdx: 0 }] },
+    ],
+  ])("reads %s", (_, plotArea, expected) => expect(parse(plotArea)).toMatchObject(expected));
+
+  it.each([
+    [set("legendPos", "Bottom"), "b", undefined],
+    [set("legendPos", "constructor"), "r", undefined],
+    ["<c:layout/>", "r", true],
+    [set("legendPos", "t") + text('baseline="-2147483648"'), undefined, undefined],
+    ["", undefined, undefined],
+  ])("places the legend %s", (content, position, overlay) => {
+    const model = parse(plot("bar"), `<c:legend>${content}</c:legend>`);
+    expect([model?.legendPos, model?.legendOverlay]).toEqual([position, overlay]);
+  });
+
+  it.each([
+    [named, emptyTitle, "Sales"],
+    [named + named, emptyTitle, "Chart Title"],
+    [named, emptyTitle + set("autoTitleDeleted", 1), undefined],
+    [
+      named,
+      "<c:title><c:tx><c:rich><a:p><a:r><a:t>Q1</a:t></a:r></a:p><a:p><a:r><a:t>Up</a:t></a:r></a:p></c:rich></c:tx></c:title>",
+      "Q1Up",
+    ],
+  ])("finds the title %#", (content, chart, title) => expect(parse(plot("bar", content), chart)?.title).toBe(title));
+
+  it("shades uncoloured series for a one-accent style", () => {
+    const colors = (style: number) =>
+      parse(plot("bar", series().repeat(3)), "", set("style", style))!.series.map((one) => one.color);
+    expect(colors(5)).toEqual([0.77, 1.185, 1.92].map((factor) => scaleLuminance(theme!.colors.accent3!, factor)));
+    expect(colors(2)).toEqual([undefined, undefined, undefined]);
+  });
+
+  it.skipIf(corpusDecks().length === 0)(
+    "reads the corpus' charts that have cached values in a known plot",
+    async () => {
+      for (const { name, bytes } of corpusDecks()) {
+        const archive = await PackageArchive.open(bytes).catch(() => undefined);
+        for (const path of archive?.entries.keys() ?? []) {
+          const xml = CHART_PART_RE.test(path) ? archive!.readText(path)! : "";
+          const isReadable = /<c:(bar|line|pie|area)Chart>.*<c:val>.*<c:numCache>.*<c:pt /s.test(xml);
+          if (isReadable) expect(parseChartXml(xml)?.series.length, `${name} ${path}`).toBeGreaterThan(0);
+        }
+      }
+    },
+    60_000,
+  );
+});
+
+describe("parseChartExXml", () => {
+  const level = (count: number, ...texts: string[]) =>
+    `<cx:lvl ptCount="${count}">${texts.map((value, idx) => `<cx:pt idx="${idx}">${value}</cx:pt>`).join("")}</cx:lvl>`;
+  const data = `<cx:data id="0"><cx:strDim>${level(2, "a", "b")}${level(2, "G")}</cx:strDim><cx:numDim>${level(2, "1", "x", "3")}</cx:numDim></cx:data>`;
+  const extended = (layout: string, { inSeries = "", axes = "", title = "" } = {}) =>
+    parseChartExXml(
+      `<cx:chartSpace><cx:chartData>${data}</cx:chartData><cx:chart>${title}<cx:plotArea><cx:plotAreaRegion>` +
+        `<cx:series layoutId="${layout}"><cx:dataId val="7"/>${inSeries}</cx:series></cx:plotAreaRegion>${axes}</cx:plotArea></cx:chart></cx:chartSpace>`,
+    );
+
+  it("reads a funnel, with the gap of its only axis", () => {
+    const axes = '<cx:axis><cx:catScaling gapWidth="0.5"/></cx:axis>';
+    expect(extended("funnel", { axes, title: "<cx:title/>" })).toStrictEqual({
+      kind: "funnel",
+      categories: ["a", "b"],
+      series: [{ values: [1, undefined] }],
+      title: "Chart Title",
+      gapWidthPct: 50,
+    });
+    expect(extended("funnel", { axes: axes + axes })).not.toHaveProperty("gapWidthPct");
+  });
+
+  it("reads a sunburst's levels and colours, and declines other layouts", () => {
+    const inSeries = `<cx:dataPt idx="1"><cx:spPr>${fill("ABCDEF")}</cx:spPr></cx:dataPt>`;
+    expect(extended("sunburst", { inSeries })?.sunburst).toEqual({
+      levels: [
+        ["a", "b"],
+        ["G", ""],
+      ],
+      sizes: [1, undefined],
+      pointColors: [undefined, "#ABCDEF"],
+    });
+    expect(extended("waterfall")).toBeUndefined();
+  });
+});

@@ -1,0 +1,79 @@
+/** The settings that belong to one kind of plot, and the view of a 3D chart. */
+import { compact } from "../../../../shared/index.ts";
+import type { ChartArea3D, ChartModel, ChartStock } from "../../model/index.ts";
+import type { XmlElement } from "../../xml/index.ts";
+import type { Plot } from "./plots.ts";
+import { above, flag, intVal, isOn, type MaybeElement, val } from "./settings.ts";
+
+const PLOTS_3D = ["c:bar3DChart", "c:area3DChart", "c:line3DChart", "c:pie3DChart"];
+
+export function readPlotSettings({ kind, element: plot }: Plot, plotArea: XmlElement): Partial<ChartModel> {
+  switch (kind) {
+    case "bar":
+      return {
+        grouping: val(plot, "c:grouping"),
+        barDir: val(plot, "c:barDir") === "bar" ? "bar" : "col",
+        gapWidthPct: intVal(plot, "c:gapWidth") ?? 150,
+        overlapPct: intOrZero(plot, "c:overlap"),
+      };
+    case "area":
+    case "line":
+      return { grouping: val(plot, "c:grouping") };
+    case "pie":
+      return {
+        holePct: intOrZero(plot, "c:holeSize") ?? (plotArea.child("c:doughnutChart") ? 50 : 0),
+        firstSliceAngDeg: intOrZero(plot, "c:firstSliceAng"),
+        varyColors: ["0", "false"].includes(val(plot, "c:varyColors") ?? "") ? false : undefined,
+      };
+    case "scatter":
+      return {
+        scatterStyle: val(plot, "c:scatterStyle") || undefined,
+        bubbleScale: above(0, intVal(plot, "c:bubbleScale")),
+        bubbleSizeIsWidth: flag(val(plot, "c:sizeRepresents") === "w"),
+      };
+    case "radar": {
+      const style = val(plot, "c:radarStyle");
+      return { radarStyle: style === "filled" || style === "marker" ? style : "standard" };
+    }
+  }
+}
+
+/** Absent only without the element. */
+function intOrZero(plot: XmlElement, name: string): number | undefined {
+  return plot.child(name) && (intVal(plot, name) ?? 0);
+}
+
+export function readStock(plotArea: XmlElement): ChartStock | undefined {
+  const stock = plotArea.child("c:stockChart");
+  if (!stock) return undefined;
+  const upDownBars = stock.child("c:upDownBars");
+  return compact({
+    hiLowLines: stock.child("c:hiLowLines") !== undefined,
+    upDownBars: upDownBars !== undefined,
+    gapWidthPct: above(-1, intVal(upDownBars, "c:gapWidth")),
+  });
+}
+
+export function read3DSettings(view: MaybeElement, plotArea: XmlElement): Partial<ChartModel> {
+  if (!PLOTS_3D.some((name) => plotArea.child(name))) return {};
+  const seriesAxis = plotArea.given("c:serAx");
+  const depthOf = (plot: XmlElement): ChartArea3D => ({
+    rotX: intVal(view, "c:rotX") ?? 15,
+    rotY: intVal(view, "c:rotY") ?? 20,
+    gapDepthPct: intVal(plot, "c:gapDepth") ?? 150,
+    serAxLabels:
+      seriesAxis !== undefined && !isOn(seriesAxis, "c:delete") && val(seriesAxis, "c:tickLblPos") !== "none",
+  });
+  const bars = plotArea.child("c:bar3DChart");
+  const areas = plotArea.child("c:area3DChart");
+  return {
+    pseudo3D: true,
+    rotXDeg: intVal(view, "c:rotX"),
+    bar3D: bars && {
+      ...depthOf(bars),
+      depthPct: intVal(view, "c:depthPercent") ?? 100,
+      rAngAx: val(view, "c:rAngAx") !== "0",
+    },
+    area3D: areas && depthOf(areas),
+  };
+}

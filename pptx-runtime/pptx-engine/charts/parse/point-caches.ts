@@ -1,0 +1,69 @@
+/** The copies of worksheet cells that a chart part keeps: values, categories and names. */
+import type { XmlElement } from "../../xml/index.ts";
+import { formatDateSerial, isDateFormat } from "./date-serial.ts";
+import { decimal, decimalVal, type MaybeElement } from "./settings.ts";
+
+/** A few bytes can declare billions of points, so a list outgrows what the part really holds by this much at most. */
+export const MAX_EMPTY_POINTS = 10_000;
+
+/** Entries put at their indexes, later ones over earlier ones, in a list of at least `length`. */
+export function placePoints<T>(
+  entries: readonly (readonly [index: number, value: T | undefined])[],
+  length = 0,
+): (T | undefined)[] {
+  const limit = length + entries.length + MAX_EMPTY_POINTS;
+  const list = new Array<T | undefined>(length).fill(undefined);
+  for (const [index, value] of entries) {
+    if (index < 0 || index >= limit) continue;
+    while (list.length < index) list.push(undefined);
+    list[index] = value;
+  }
+  return list;
+}
+
+/** What `read` finds in each element, by the element's point index; absent when it finds nothing at all. */
+export function perPointList<T>(
+  points: readonly XmlElement[],
+  indexOf: (point: XmlElement) => number | undefined,
+  read: (point: XmlElement) => T | undefined,
+): (T | undefined)[] | undefined {
+  const list = placePoints(
+    points.flatMap((point) => {
+      const [index, value] = [indexOf(point), read(point)];
+      return index === undefined || value === undefined ? [] : [[index, value] as const];
+    }),
+  );
+  return list.length > 0 ? list : undefined;
+}
+
+export function readPoints(cache: MaybeElement): (string | undefined)[] {
+  const points = cache?.all("c:pt") ?? [];
+  const declared = decimalVal(cache, "c:ptCount");
+  const count = declared !== undefined && Number.isInteger(declared) ? declared : 0;
+  return placePoints(
+    points.map((point) => [point.int("idx") ?? 0, point.child("c:v")?.text]),
+    Math.min(Math.max(count, points.length), points.length + MAX_EMPTY_POINTS),
+  );
+}
+
+export function readTexts(cache: MaybeElement): string[] {
+  return readPoints(cache).map((text) => text ?? "");
+}
+
+export function readNumPoints(source: MaybeElement): (number | undefined)[] {
+  const cache = source?.at("c:numRef", "c:numCache") ?? source?.child("c:numLit") ?? source?.child("c:numCache");
+  return readPoints(cache).map(decimal);
+}
+
+/** A data source as texts: its strings, the innermost of its levels, or its numbers with dates spelled out. */
+export function readStrPoints(source: MaybeElement): string[] {
+  const strings = source?.at("c:strRef", "c:strCache") ?? source?.child("c:strCache");
+  if (strings) return readTexts(strings);
+  const levels = source?.at("c:multiLvlStrRef", "c:multiLvlStrCache");
+  if (levels) return readTexts(levels.child("c:lvl"));
+
+  const numbers = source?.at("c:numRef", "c:numCache") ?? source?.child("c:numCache");
+  const format = numbers?.child("c:formatCode")?.text ?? "";
+  const texts = readTexts(numbers);
+  return isDateFormat(format) ? texts.map((text) => formatDateSerial(Number.parseFloat(text), format) ?? text) : texts;
+}

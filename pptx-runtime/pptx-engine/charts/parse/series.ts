@@ -1,0 +1,117 @@
+/** The series of a chart's plots, and the categories that they share. */
+import { compact, EMU_PER_PT } from "../../../../shared/index.ts";
+import type { CartesianPlotKind, ChartCategoryGroup, ChartModel, ChartSeriesModel } from "../../model/index.ts";
+import type { XmlElement } from "../../xml/index.ts";
+import { isOnSecondaryAxis, isStockPlot, type Plot, type Plots } from "./plots.ts";
+import { perPointList, readNumPoints, readStrPoints, readTexts } from "./point-caches.ts";
+import {
+  above,
+  dashOf,
+  flag,
+  intVal,
+  isOn,
+  type MaybeElement,
+  type MaybeTheme,
+  nonEmpty,
+  outlineOf,
+  solidColor,
+  val,
+} from "./settings.ts";
+
+type ChartData = Pick<ChartModel, "series" | "categories" | "categoryGroups">;
+
+/** Absent when no series has values. */
+export function readChartData(plots: Plots, theme: MaybeTheme): ChartData | undefined {
+  const series: ChartSeriesModel[] = [];
+  let categories: string[] | undefined;
+  let categoryGroups: ChartCategoryGroup[] | undefined;
+  for (const plot of plots.all) {
+    for (const ser of plot.element.all("c:ser")) {
+      const model = readSeries(ser, plot, plots, theme);
+      if (!model) continue;
+      series.push(model);
+      categories ??= nonEmpty(readStrPoints(ser.child("c:cat")));
+      categoryGroups ??= nonEmpty(readCategoryGroups(ser));
+    }
+  }
+  if (series.length === 0) return undefined;
+  categories ??= new Array<string>(series.reduce((most, { values }) => Math.max(most, values.length), 0)).fill("");
+  return { categories, series, categoryGroups };
+}
+
+function readSeries(ser: XmlElement, plot: Plot, plots: Plots, theme: MaybeTheme): ChartSeriesModel | undefined {
+  const isScatter = plot.kind === "scatter";
+  const values = readNumPoints(ser.child(isScatter ? "c:yVal" : "c:val"));
+  if (values.length === 0) return undefined;
+
+  const scatterPoints = (name: string) => (isScatter ? nonEmpty(readNumPoints(ser.child(name))) : undefined);
+  const bubbleSizes = scatterPoints("c:bubbleSize");
+  const isDrawnAsLine = !bubbleSizes && (plot.kind === "line" || isScatter || plot.kind === "radar");
+  const outline = outlineOf(ser);
+  const lineWidth = above(0, outline?.int("w"));
+  const points = ser.all("c:dPt");
+  return compact({
+    values,
+    plotKind: plots.all.length > 1 ? cartesianKind(plot) : undefined,
+    paletteIdx: intVal(ser, "c:idx"),
+    secondaryAxis: flag(isOnSecondaryAxis(plot, plots)),
+    fromStock: flag(isStockPlot(plot)),
+    xValues: scatterPoints("c:xVal"),
+    bubbleSizes,
+    name: readStrPoints(ser.child("c:tx"))[0],
+    color: serColor(ser, theme, isDrawnAsLine),
+    smooth: flag(isOn(ser, "c:smooth")),
+    pointLabels: readRangeLabels(ser),
+    dash: dashOf(outline),
+    lineWidthPt: lineWidth && lineWidth / EMU_PER_PT,
+    dataLabels: labelsValues(ser.given("c:dLbls") ?? plot.element.given("c:dLbls")),
+    marker: hasMarker(ser, plot),
+    explosionPct: above(0, intVal(ser, "c:explosion")),
+    pointColors: perPointList(points, pointIndex, (point) => solidColor(point.child("c:spPr"), theme)),
+    pointExplosionPct: perPointList(points, pointIndex, (point) => intVal(point, "c:explosion")),
+  });
+}
+
+function cartesianKind({ kind }: Plot): CartesianPlotKind | undefined {
+  return kind === "bar" || kind === "area" || kind === "line" ? kind : undefined;
+}
+
+function pointIndex(point: XmlElement): number | undefined {
+  return intVal(point, "c:idx");
+}
+
+function serColor(ser: XmlElement, theme: MaybeTheme, preferLine: boolean): string | undefined {
+  const line = solidColor(outlineOf(ser), theme);
+  const fill = solidColor(ser.child("c:spPr"), theme);
+  return preferLine ? (line ?? fill) : (fill ?? line);
+}
+
+function labelsValues(labels: MaybeElement): boolean {
+  return !isOn(labels, "c:delete") && (isOn(labels, "c:showVal") || isOn(labels, "c:showPercent"));
+}
+
+function hasMarker(ser: XmlElement, plot: Plot): boolean | undefined {
+  const symbol = val(ser.child("c:marker"), "c:symbol");
+  const shown = symbol === undefined ? undefined : symbol !== "none";
+  if (plot.kind === "line") return shown ?? isStockPlot(plot);
+  return plot.kind === "scatter" || plot.kind === "radar" ? shown : undefined;
+}
+
+/** Label texts from a cell range count only while the series' labels are set to show that range. */
+function readRangeLabels(ser: XmlElement): string[] | undefined {
+  if (!extensionsOf(ser.child("c:dLbls")).some((ext) => isOn(ext, "c15:showDataLabelsRange"))) return undefined;
+  const caches = extensionsOf(ser).map((ext) => ext.at("c15:datalabelsRange", "c15:dlblRangeCache"));
+  const labels = readTexts(caches.find(Boolean));
+  return labels.some(Boolean) ? labels : undefined;
+}
+
+function extensionsOf(owner: MaybeElement): XmlElement[] {
+  return owner?.child("c:extLst")?.all("c:ext") ?? [];
+}
+
+function readCategoryGroups(ser: XmlElement): ChartCategoryGroup[] {
+  const outerLevel = ser.at("c:cat", "c:multiLvlStrRef", "c:multiLvlStrCache")?.all("c:lvl")[1];
+  return (outerLevel?.all("c:pt") ?? [])
+    .map((point) => ({ label: point.child("c:v")?.text ?? "", start: point.int("idx") ?? 0 }))
+    .sort((a, b) => a.start - b.start);
+}

@@ -1,0 +1,71 @@
+/** The titles of a chart and of its axes. */
+import type { ChartAxisModel, ChartModel, ChartSeriesModel } from "../../model/index.ts";
+import type { XmlElement } from "../../xml/index.ts";
+import { readStrPoints } from "./point-caches.ts";
+import {
+  boldOf,
+  flag,
+  isOn,
+  type MaybeElement,
+  type MaybeTheme,
+  sizePtOf,
+  solidColor,
+  textDefaultsOf,
+} from "./settings.ts";
+
+/** What a title shows while nobody has written one. */
+export const AUTOMATIC_TITLE = "Chart Title";
+
+export function readChartTitle(
+  chart: XmlElement,
+  series: readonly ChartSeriesModel[],
+  theme: MaybeTheme,
+): Partial<ChartModel> {
+  const element = chart.given("c:title");
+  if (!element) return {};
+  const titleOverlay = flag(isOn(element, "c:overlay"));
+  const title = collectText(element) || readStrPoints(element.child("c:tx"))[0] || automaticTitle(chart, series);
+  if (!title) return { titleOverlay };
+
+  const [own, defaults] = [firstRunProperties(element), textDefaultsOf(element)];
+  const style = own ?? defaults;
+  return {
+    title,
+    titleOverlay,
+    titlePt: sizePtOf(defaults) ?? sizePtOf(own),
+    titleBold: boldOf(style),
+    titleItalic: flag(style?.attr("i") === "1"),
+    titleColor: solidColor(style, theme),
+  };
+}
+
+export function readAxisTitle(element: MaybeElement, theme: MaybeTheme): ChartAxisModel {
+  const title = collectText(element);
+  if (!title) return {};
+  const style = firstRunProperties(element) ?? textDefaultsOf(element);
+  return {
+    title,
+    titleOverlay: flag(isOn(element, "c:overlay")),
+    titleSizePt: sizePtOf(style),
+    titleBold: flag(boldOf(style)),
+    titleItalic: flag(style?.attr("i") === "1"),
+    titleColor: solidColor(style, theme),
+  };
+}
+
+function automaticTitle(chart: XmlElement, series: readonly ChartSeriesModel[]): string | undefined {
+  if (chart.at("c:title", "c:tx") || isOn(chart, "c:autoTitleDeleted")) return undefined;
+  return (series.length === 1 && series[0]?.name) || AUTOMATIC_TITLE;
+}
+
+/** The runs of a title's rich text as one line, unless they are blank. */
+function collectText(title: MaybeElement): string | undefined {
+  const runs = (title?.at("c:tx", "c:rich")?.all("a:p") ?? []).flatMap((paragraph) => paragraph.all("a:r"));
+  const text = runs.map((run) => run.child("a:t")?.text ?? "").join("");
+  return text.trim() ? text : undefined;
+}
+
+function firstRunProperties(title: MaybeElement): MaybeElement {
+  const paragraph = title?.at("c:tx", "c:rich", "a:p");
+  return paragraph?.child("a:r")?.given("a:rPr") ?? paragraph?.child("a:pPr")?.given("a:defRPr");
+}

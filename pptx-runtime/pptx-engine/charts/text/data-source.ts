@@ -1,0 +1,26 @@
+/** Where the cells behind a chart's cached texts live. */
+import type { PackageArchive, PackageRelationship } from "../../package/index.ts";
+import type { XmlSpanNode } from "./span-tree.ts";
+
+export const CACHED_TEXT_ONLY =
+  "Cached text only: the linked external workbook is not modified; a later external refresh may restore its source text.";
+
+export interface ExternalData {
+  /** Absent when the chart part has no relationship of the id that it names. */
+  readonly rel: PackageRelationship | undefined;
+  /** The application refreshes the caches from the source, and would undo an edit of them. */
+  readonly autoUpdates: boolean;
+}
+
+export function externalDataOf(
+  archive: PackageArchive,
+  chartPath: string,
+  root: XmlSpanNode,
+): ExternalData | undefined {
+  const [element] = root.descendants("c:externalData");
+  if (!element) return undefined;
+  return {
+    rel: archive.readRels(chartPath).get(element.attr("r:id") ?? ""),
+    autoUpdates: element.child("c:autoUpdate")?.attr("val") !== "0",
+  };
+}

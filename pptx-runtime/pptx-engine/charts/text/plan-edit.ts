@@ -1,0 +1,124 @@
+/** Works out what editing a chart's texts changes in its part and its workbook. Every check is here; nothing is stored. */
+import { type PackageArchive, resolveTarget } from "../../package/index.ts";
+import { isExternal, isWorkbookRel } from "../chart-parts.ts";
+import { ChartError } from "../errors.ts";
+import { CACHED_TEXT_ONLY, type ExternalData, externalDataOf } from "./data-source.ts";
+import { groupTexts, type LocatedChartText, locate } from "./locate.ts";
+import { patchXml, type SpanPatch, textPatches } from "./span-patches.ts";
+import { spans } from "./span-tree.ts";
+import { type ChartTextEdit, type ChartTextEditResult, chartTextKey, ONLY_CLASSIC_CHARTS } from "./targets.ts";
+import { patchWorkbook, type WorkbookTextEdit } from "./workbook-patch.ts";
+
+export interface ChartTextPlan extends ChartTextEditResult {
+  readonly chartXml: string;
+  /** The embedded workbook with the new texts, and the chart part's relationship to it. */
+  readonly workbook?: { readonly relId: string; readonly path: string; readonly bytes: Uint8Array };
+}
+
+interface Replacement {
+  readonly located: LocatedChartText;
+  readonly text: string;
+}
+
+const UNSUPPORTED_SOURCE = "Chart text references an unsupported or automatically refreshed external data source.";
+
+/** Absent when the edits change nothing. Throws when one of them can't be made. */
+export function planChartTextEdit(
+  archive: PackageArchive,
+  chartPath: string,
+  edits: readonly ChartTextEdit[],
+): ChartTextPlan | undefined {
+  const xml = archive.readText(chartPath);
+  if (!xml) throw refused(ONLY_CLASSIC_CHARTS);
+  const root = spans(xml);
+  const replacements = expandEdits(locate(root), edits);
+  const patches = replacements.flatMap(patchesOf);
+  if (patches.length === 0) return undefined;
+
+  const chartXml = patchXml(xml, patches);
+  const cellEdits = replacements.flatMap(({ located: { cell, text: source }, text }) =>
+    cell && text !== source ? [{ ...cell, text, source }] : [],
+  );
+  return {
+    chartXml,
+    ...planWorkbook(archive, chartPath, externalDataOf(archive, chartPath, root), cellEdits),
+    affectedText: replacements.map(({ located }) => located.target),
+  };
+}
+
+/** An edit of a cached text is an edit of its cell, and so of every other copy of that cell. */
+function expandEdits(texts: readonly LocatedChartText[], edits: readonly ChartTextEdit[]): Replacement[] {
+  const cellKey = ({ cell }: LocatedChartText) => JSON.stringify(cell ?? null);
+  const byKey = groupTexts(texts, ({ target }) => chartTextKey(target));
+  const byCell = groupTexts(texts, cellKey);
+  const soleText = (key: string) => {
+    const [located, another] = byKey.get(key) ?? [];
+    if (!located || another) throw badTarget(key);
+    return located;
+  };
+
+  const requested = new Set<string>();
+  const textByKey = new Map<string, string>();
+  for (const edit of edits) {
+    const key = chartTextKey(edit);
+    if (requested.has(key)) throw badTarget(key);
+    requested.add(key);
+    const located = soleText(key);
+    for (const { target } of (located.cell && byCell.get(cellKey(located))) ?? [located]) {
+      const copyKey = chartTextKey(target);
+      if ((textByKey.get(copyKey) ?? edit.replace) !== edit.replace) {
+        throw refused("Conflicting translations for chart caches referencing the same cell.");
+      }
+      textByKey.set(copyKey, edit.replace);
+    }
+  }
+  return [...textByKey].map(([key, text]) => ({ located: soleText(key), text }));
+}
+
+function patchesOf({ located, text }: Replacement): SpanPatch[] {
+  if (located.readOnlyReason) throw refused(located.readOnlyReason);
+  if (text === located.text) return [];
+  const lines = text.split("\n");
+  const fits =
+    lines.length === located.lines.length && located.lines.every((nodes, row) => nodes.length > 0 || !lines[row]);
+  if (!fits) {
+    throw refused(
+      located.isRich
+        ? "Preserve the original paragraph boundaries when replacing chart rich text."
+        : "Chart cache strings cannot contain paragraph breaks.",
+    );
+  }
+  return located.lines.flatMap((nodes, row) => textPatches(nodes, lines[row] ?? ""));
+}
+
+function planWorkbook(
+  archive: PackageArchive,
+  chartPath: string,
+  data: ExternalData | undefined,
+  edits: readonly WorkbookTextEdit[],
+): Pick<ChartTextPlan, "warnings" | "workbook"> {
+  if (edits.length === 0) return { warnings: [] };
+  if (data && isExternal(data.rel)) {
+    if (data.autoUpdates) throw refused(UNSUPPORTED_SOURCE);
+    return { warnings: [CACHED_TEXT_ONLY] };
+  }
+
+  const rel = [data?.rel, ...archive.readRels(chartPath).values()].find(isWorkbookRel);
+  if (!rel) {
+    if (data) throw refused(UNSUPPORTED_SOURCE);
+    return { warnings: [] };
+  }
+  if (isExternal(rel)) throw refused("External chart workbooks are not editable by translation.");
+  const path = resolveTarget(chartPath, rel.target);
+  const bytes = archive.readBytes(path);
+  if (!bytes) throw refused("Missing embedded chart workbook.");
+  return { warnings: [], workbook: { relId: rel.id, path, bytes: patchWorkbook(bytes, edits) } };
+}
+
+function badTarget(key: string): ChartError {
+  return refused(`Chart text target ${key} is missing, duplicate or ambiguous; re-read the slide.`);
+}
+
+function refused(message: string): ChartError {
+  return new ChartError("CHART_TEXT_REFUSED", message);
+}

@@ -1,0 +1,104 @@
+/**
+ * XML as a tree of spans whose names don't depend on the prefixes that a part happens to use. Chart parts and
+ * workbooks come from many writers, and their texts are edited without touching any other character.
+ */
+import { CHART_NS, DRAWING_NS, nextTag, SPREADSHEET_NS, tryParseXml, type XmlElement } from "../../xml/index.ts";
+import { ChartError } from "../errors.ts";
+
+const CANONICAL_PREFIXES: ReadonlyMap<string | undefined, string> = new Map([
+  [CHART_NS, "c"],
+  [DRAWING_NS, "a"],
+  ["http://schemas.microsoft.com/office/drawing/2012/chart", "c15"],
+  [SPREADSHEET_NS, "s"],
+]);
+
+/** Namespaces by the attribute that declared them: "xmlns" or "xmlns:" and a prefix. */
+type Bindings = ReadonlyMap<string, string>;
+
+export class XmlSpanNode {
+  /** With the canonical prefix of its namespace, if that has one; else as written. */
+  readonly name: string;
+  readonly children: readonly XmlSpanNode[];
+
+  constructor(
+    /** The whole text that the offsets count in. */
+    readonly xml: string,
+    readonly element: XmlElement,
+    inherited: Bindings,
+  ) {
+    const declared = this.namespaceDeclarations;
+    const bindings = declared.length > 0 ? new Map([...inherited, ...declared]) : inherited;
+    const { prefix } = this;
+    const canonical = CANONICAL_PREFIXES.get(bindings.get(prefix ? `xmlns:${prefix.slice(0, -1)}` : "xmlns"));
+    this.name = canonical ? `${canonical}:${element.name.slice(prefix.length)}` : element.name;
+    this.children = element.children.map((child) => new XmlSpanNode(xml, child, bindings));
+  }
+
+  /** As written, with its colon; empty without one. */
+  get prefix(): string {
+    return this.element.name.slice(0, this.element.name.indexOf(":") + 1);
+  }
+
+  get namespaceDeclarations(): [attribute: string, namespace: string][] {
+    return this.element.attrs().filter(([name]) => name === "xmlns" || name.startsWith("xmlns:"));
+  }
+
+  get start(): number {
+    return this.element.start;
+  }
+
+  get end(): number {
+    return this.element.end;
+  }
+
+  /** Just past the start tag; the end of a self-closing element. */
+  get openEnd(): number {
+    return nextTag(this.xml, this.start)?.end ?? this.end;
+  }
+
+  /** Where the end tag begins; the end of a self-closing element. */
+  get closeStart(): number {
+    return this.openEnd === this.end ? this.end : this.xml.lastIndexOf("</", this.end - 2);
+  }
+
+  /** The decoded character data. */
+  get content(): string {
+    return this.element.text;
+  }
+
+  get innerXml(): string {
+    return this.xml.slice(this.openEnd, this.closeStart);
+  }
+
+  attr(name: string): string | undefined {
+    return this.element.attr(name);
+  }
+
+  child(name: string): XmlSpanNode | undefined {
+    return this.children.find((child) => child.name === name);
+  }
+
+  all(name: string): XmlSpanNode[] {
+    return this.children.filter((child) => child.name === name);
+  }
+
+  /** In document order. */
+  descendants(name: string, found: XmlSpanNode[] = []): XmlSpanNode[] {
+    for (const child of this.children) {
+      if (child.name === name) found.push(child);
+      child.descendants(name, found);
+    }
+    return found;
+  }
+}
+
+/** A nameless root whose children are the text's top-level elements. */
+export function spans(xml: string): XmlSpanNode {
+  const top = tryParseXml(xml);
+  if (!top) throw new ChartError("CHART_MALFORMED", "Malformed chart XML.");
+  return new XmlSpanNode(xml, top, new Map());
+}
+
+export function joinedContent(nodes: readonly XmlSpanNode[]): string {
+  return nodes.map((node) => node.content).join("");
+}

@@ -1,0 +1,138 @@
+/** Writes texts into the cells of an embedded workbook, whoever made it. Only the sheets of those cells change. */
+import { readZipSync, relsPathFor, resolveTarget, writeZipSync } from "../../package/index.ts";
+import { attributesXml, escapeXmlText, removeAttr, sliceSpan } from "../../xml/index.ts";
+import { ChartError } from "../errors.ts";
+import { formulaCell } from "./formula-cell.ts";
+import { patchXml, type SpanPatch, textPatches } from "./span-patches.ts";
+import { joinedContent, spans, type XmlSpanNode } from "./span-tree.ts";
+
+export interface WorkbookTextEdit {
+  readonly formula: string;
+  /** The cell's position in the formula's range. */
+  readonly index: number;
+  readonly text: string;
+  /** What the chart had cached of the cell, which the cell must still hold. */
+  readonly source: string;
+}
+
+/** A cell's text before an edit, and the content of its `is` element afterwards. */
+interface StringRewrite {
+  readonly oldText: string;
+  readonly body: string;
+  /** Attribute text that declares the namespaces in which the body was written. */
+  readonly declarations?: string;
+}
+
+type Parts = ReadonlyMap<string, Uint8Array>;
+
+const WORKBOOK_PATH = "xl/workbook.xml";
+const SHARED_STRINGS_PATH = "xl/sharedStrings.xml";
+const STRING_CELL_TYPES = new Set(["s", "inlineStr", "str"]);
+
+export function patchWorkbook(bytes: Uint8Array, edits: readonly WorkbookTextEdit[]): Uint8Array {
+  const parts = readZipSync(bytes);
+  const bySheet = editsBySheet(parts, edits);
+  const sharedStrings = parts.has(SHARED_STRINGS_PATH) ? readPart(parts, SHARED_STRINGS_PATH).children[0] : undefined;
+  for (const [path, byCell] of bySheet) {
+    const sheet = readPart(parts, path);
+    // Reversed, so that of two cells with one address the first holds.
+    const cells = new Map(
+      sheet
+        .descendants("s:c")
+        .reverse()
+        .map((cell) => [cell.attr("r"), cell]),
+    );
+    const patches = [...byCell].map(([address, edit]) => cellPatch(cells.get(address), address, edit, sharedStrings));
+    parts.set(path, new TextEncoder().encode(patchXml(sheet.xml, patches)));
+  }
+  return writeZipSync([...parts].map(([path, content]) => ({ path, bytes: content })));
+}
+
+function readPart(parts: Parts, path: string): XmlSpanNode {
+  const bytes = parts.get(path);
+  if (!bytes) throw refused(`Missing chart workbook part: ${path}`);
+  return spans(new TextDecoder("utf-8", { ignoreBOM: true }).decode(bytes));
+}
+
+/** By the path of the sheet's part, then by cell address. */
+function editsBySheet(parts: Parts, edits: readonly WorkbookTextEdit[]): Map<string, Map<string, WorkbookTextEdit>> {
+  const sheets = readPart(parts, WORKBOOK_PATH).descendants("s:sheet");
+  const rels = readPart(parts, relsPathFor(WORKBOOK_PATH)).children[0]?.children ?? [];
+  const bySheet = new Map<string, Map<string, WorkbookTextEdit>>();
+  for (const edit of edits) {
+    const { sheet, cell } = formulaCell(edit.formula, edit.index);
+    const path = sheetPath(sheet, sheets, rels);
+    const byCell = bySheet.get(path) ?? new Map<string, WorkbookTextEdit>();
+    const earlier = byCell.get(cell) ?? edit;
+    if (earlier.text !== edit.text || earlier.source !== edit.source) {
+      throw refused(`Conflicting translations for workbook cell ${cell}.`);
+    }
+    bySheet.set(path, byCell.set(cell, edit));
+  }
+  return bySheet;
+}
+
+function sheetPath(name: string, sheets: readonly XmlSpanNode[], rels: readonly XmlSpanNode[]): string {
+  const sheet = sheets.find((candidate) => candidate.attr("name") === name);
+  if (!sheet) throw refused(`Missing chart workbook sheet: ${name}`);
+  const rel = rels.find((candidate) => candidate.attr("Id") === sheet.attr("r:id"));
+  if (!rel || rel.attr("TargetMode") === "External") throw refused("Unsupported chart workbook sheet relationship.");
+  return resolveTarget(WORKBOOK_PATH, rel.attr("Target") ?? "");
+}
+
+/** The cell becomes an inline string, so that other cells which share its string keep their text. */
+function cellPatch(
+  cell: XmlSpanNode | undefined,
+  address: string,
+  edit: WorkbookTextEdit,
+  sharedStrings: XmlSpanNode | undefined,
+): SpanPatch {
+  if (!cell) throw refused(`Missing chart workbook cell: ${address}`);
+  if (cell.child("s:f")) throw refused(`Chart text cell ${address} contains a formula; edit its source manually.`);
+  const type = cell.attr("t") ?? "";
+  if (!STRING_CELL_TYPES.has(type)) {
+    throw refused(
+      `Chart text references non-string workbook cell ${address}; numeric data cannot be changed by translation.`,
+    );
+  }
+  const rewrite = type === "s" ? rewriteShared(cell, sharedStrings, edit.text) : rewriteOwn(cell, edit.text);
+  if (!rewrite) throw refused(`Missing shared string for chart workbook cell ${address}.`);
+  if (rewrite.oldText !== edit.source) {
+    throw refused(
+      `Chart text cache differs from workbook cell ${address}; preserve the source and report the mismatch.`,
+    );
+  }
+  return { start: cell.start, end: cell.end, text: inlineCellXml(cell, rewrite) };
+}
+
+function inlineCellXml(cell: XmlSpanNode, { body, declarations = "" }: StringRewrite): string {
+  const { xml, prefix } = cell;
+  const startTag = removeAttr(xml.slice(cell.start, cell.openEnd), "t").replace(/\/?>$/, ' t="inlineStr">');
+  const others = cell.children.filter(({ name }) => name !== "s:is" && name !== "s:v");
+  const kept = others.map((child) => sliceSpan(xml, child)).join("");
+  return `${startTag}<${prefix}is${declarations}>${body}</${prefix}is>${kept}</${prefix}c>`;
+}
+
+function rewriteShared(cell: XmlSpanNode, table: XmlSpanNode | undefined, text: string): StringRewrite | undefined {
+  const index = cell.child("s:v")?.content.trim();
+  const entry = index ? table?.all("s:si")[Number(index)] : undefined;
+  if (!table || !entry) return undefined;
+  return { ...rewriteRuns(entry, text), declarations: attributesXml(Object.fromEntries(table.namespaceDeclarations)) };
+}
+
+function rewriteOwn(cell: XmlSpanNode, text: string): StringRewrite {
+  const inline = cell.child("s:is");
+  if (inline) return rewriteRuns(inline, text);
+  const body = `<${cell.prefix}t xml:space="preserve">${escapeXmlText(text)}</${cell.prefix}t>`;
+  return { oldText: cell.child("s:v")?.content ?? "", body };
+}
+
+function rewriteRuns(string: XmlSpanNode, text: string): StringRewrite {
+  const runs = string.descendants("s:t");
+  const inner = { start: string.openEnd, end: string.closeStart };
+  return { oldText: joinedContent(runs), body: patchXml(string.xml, textPatches(runs, text), inner) };
+}
+
+function refused(message: string): ChartError {
+  return new ChartError("CHART_WORKBOOK_REFUSED", message);
+}

@@ -1,0 +1,89 @@
+/** Gives a chart part a fresh embedded workbook in place of the one it had. */
+import {
+  CONTENT_TYPES_PATH,
+  freePath,
+  type PackageArchive,
+  parseRelationships,
+  relationshipType,
+  relativeTarget,
+  relsPathFor,
+  removeContentTypeOverrides,
+  resolveTarget,
+  stripRelationships,
+} from "../../package/index.ts";
+import {
+  appendChild,
+  findElement,
+  insertAt,
+  PACKAGE_RELATIONSHIPS_NS,
+  replaceElements,
+  xmlTag,
+} from "../../xml/index.ts";
+import { chartsUsingWorkbook, isExternal, isWorkbookRel, registerWorkbookExtension } from "../chart-parts.ts";
+import { ChartError } from "../errors.ts";
+import { settingsXml } from "./fragments.ts";
+import type { NewChartData } from "./new-chart.ts";
+import { workbookBytes } from "./workbook.ts";
+
+const FIRST_OWN_WORKBOOK = "ppt/embeddings/quorvel-chart-data1.xlsx";
+const OWN_WORKBOOK = /^ppt\/embeddings\/quorvel-chart-data\d+\.xlsx$/;
+const AFTER_EXTERNAL_DATA = /<c:(?:printSettings|userShapes|extLst)[\s/>]/;
+
+/**
+ * Stores the workbook and the chart's relationships, and gives the chart part's text with the link to it, which the
+ * caller stores. When it throws, the package is as it was.
+ */
+export function attachChartWorkbook(
+  archive: PackageArchive,
+  chartPath: string,
+  chartXml: string,
+  data: NewChartData,
+): string {
+  const bytes = workbookBytes(data);
+  if (!archive.has(CONTENT_TYPES_PATH)) {
+    throw new ChartError("CHART_WORKBOOK_REFUSED", "chart workbook: the package has no [Content_Types].xml");
+  }
+  const previous = [...archive.readRels(chartPath).values()].filter(isWorkbookRel);
+  const path = freePath(archive, FIRST_OWN_WORKBOOK);
+  archive.entries.set(path, bytes);
+  const id = relink(archive, chartPath, new Set(previous.map((rel) => rel.id)), path);
+  registerWorkbookExtension(archive);
+  for (const rel of previous) {
+    if (!isExternal(rel)) deleteIfOwnAndUnused(archive, resolveTarget(chartPath, rel.target));
+  }
+
+  const unlinked = replaceElements(chartXml, "c:externalData", () => "");
+  return insertExternalData(unlinked, xmlTag("c:externalData", { "r:id": id }, settingsXml({ autoUpdate: 0 })));
+}
+
+/** Replaces the chart's workbook relationships by one, which takes the lowest free id. */
+function relink(archive: PackageArchive, chartPath: string, oldIds: ReadonlySet<string>, workbookPath: string): string {
+  const relsPath = relsPathFor(chartPath);
+  const empty = xmlTag("Relationships", { xmlns: PACKAGE_RELATIONSHIPS_NS });
+  const xml = stripRelationships(archive.readText(relsPath) || empty, oldIds);
+  const taken = parseRelationships(xml);
+  let number = 1;
+  while (taken.has(`rId${number}`)) number++;
+
+  const id = `rId${number}`;
+  const target = relativeTarget(chartPath, workbookPath);
+  const entry = xmlTag("Relationship", { Id: id, Type: relationshipType("package"), Target: target });
+  const root = findElement(xml, "Relationships");
+  archive.writeText(relsPath, root ? appendChild(xml, root, entry) : xml);
+  return id;
+}
+
+/** A workbook that someone else put into the presentation is only ever unlinked. */
+function deleteIfOwnAndUnused(archive: PackageArchive, path: string): void {
+  if (!OWN_WORKBOOK.test(path) || chartsUsingWorkbook(archive, path).length > 0) return;
+  archive.entries.delete(path);
+  removeContentTypeOverrides(archive, new Set([path]));
+}
+
+/** Puts a `c:externalData` where the schema wants it among the children of the chart space. */
+function insertExternalData(chartXml: string, externalData: string): string {
+  const tailStart = Math.max(0, chartXml.lastIndexOf("</c:chart>"));
+  const inTail = chartXml.slice(tailStart).search(AFTER_EXTERNAL_DATA);
+  const at = inTail >= 0 ? tailStart + inTail : chartXml.lastIndexOf("</c:chartSpace>");
+  return at < 0 ? chartXml : insertAt(chartXml, at, externalData);
+}

@@ -1,0 +1,52 @@
+/** The small elements that all of a chart part is made of. */
+import { escapeXmlText, type XmlAttributes, xmlTag } from "../../xml/index.ts";
+
+/** Elements that each hold one `val`, in the order given; an `undefined` one is left out. */
+export function settingsXml(settings: XmlAttributes): string {
+  return Object.entries(settings)
+    .map(([name, val]) => (val === undefined ? "" : xmlTag(`c:${name}`, { val })))
+    .join("");
+}
+
+export function chartTag(name: string, ...content: string[]): string {
+  return xmlTag(`c:${name}`, {}, content.join(""));
+}
+
+export function textTag(name: string, text: string): string {
+  return `<${name}>${escapeXmlText(text)}</${name}>`;
+}
+
+/** The title of a chart or an axis; nothing without a text. */
+export function titleXml(text: string | undefined, vertical = false): string {
+  if (!text) return "";
+  const body = xmlTag("a:bodyPr", vertical ? { rot: -5400000, vert: "horz" } : {});
+  const rich = chartTag("rich", body, `<a:lstStyle/><a:p><a:r>${textTag("a:t", text)}</a:r></a:p>`);
+  return chartTag("title", chartTag("tx", rich), settingsXml({ overlay: 0 }));
+}
+
+export interface AxisLayout {
+  readonly id: string | number;
+  /** The axis that this one crosses. */
+  readonly crossing: string | number;
+  readonly side: "b" | "l" | "r";
+  readonly hidden?: boolean;
+  readonly min?: number;
+  readonly max?: number;
+  readonly gridlines?: boolean;
+  /** A finished `c:title` and `c:numFmt`. */
+  readonly captionXml?: string;
+  readonly crosses?: "max";
+}
+
+/** The children of an axis element, in the order of the schema. */
+export function axisChildren(axis: AxisLayout): string[] {
+  return [
+    settingsXml({ axId: axis.id }),
+    chartTag("scaling", settingsXml({ orientation: "minMax", max: axis.max, min: axis.min })),
+    settingsXml({ delete: axis.hidden ? 1 : 0 }),
+    settingsXml({ axPos: axis.side }),
+    axis.gridlines ? chartTag("majorGridlines") : "",
+    axis.captionXml ?? "",
+    settingsXml({ crossAx: axis.crossing, crosses: axis.crosses }),
+  ].filter(Boolean);
+}

@@ -1,0 +1,69 @@
+/** How a chart to be written is described. */
+import type { EmuRect } from "../../model/index.ts";
+
+export const NEW_CHART_KINDS = [
+  "bar",
+  "barStacked",
+  "barPercentStacked",
+  "line",
+  "area",
+  "pie",
+  "doughnut",
+  "scatter",
+  "radar",
+  "comboBarLine",
+  "pie3D",
+  "bar3D",
+] as const;
+
+export type NewChartKind = (typeof NEW_CHART_KINDS)[number];
+
+/** The description (`descr`) of a chart frame whose part may be written anew from its model. */
+export const EDITABLE_CHART_MARKER = "vontra-chart";
+
+export interface NewChartSeries {
+  readonly name?: string;
+  /** One for each category; more are not written. A gap is null where the list came as JSON. */
+  readonly values: readonly (number | null | undefined)[];
+}
+
+/** What a chart's workbook holds. */
+export interface NewChartData {
+  readonly kind: NewChartKind;
+  /** Of a scatter chart, the X values. */
+  readonly categories: readonly string[];
+  /** Of a combination, the last is the line. */
+  readonly series: readonly NewChartSeries[];
+}
+
+/** What a chart part holds. Colours are "#RRGGBB" or "#RRGGBBAA", the "#" optional. */
+export interface NewChartContent extends NewChartData {
+  readonly title?: string;
+  /** "b" unless given; "none" for no legend. */
+  readonly legendPos?: string;
+  readonly dataLabels?: boolean;
+  /** Major gridlines of the value axis. */
+  readonly gridlines?: boolean;
+  readonly catAxisTitle?: string;
+  readonly valAxisTitle?: string;
+  readonly gapWidthPct?: number;
+  /** "bar" lays the bars of a plain, stacked or 3D bar chart on their side. */
+  readonly barDir?: "bar" | "col";
+  /** By series; a gap takes a default colour, an empty text leaves the colour to the application. */
+  readonly seriesColors?: readonly (string | undefined)[];
+  /** By series, then by point. */
+  readonly pointColors?: readonly (readonly (string | undefined)[] | undefined)[];
+  readonly textColor?: string;
+  readonly textFont?: string;
+  readonly textEaFont?: string;
+}
+
+export interface NewChartSpec extends NewChartContent {
+  /** The frame on the slide. */
+  readonly offset: EmuRect;
+}
+
+/** The X values of a scatter chart: a category's number, or else its position counted from 1. */
+export function scatterCoordinates(categories: readonly string[]): number[] {
+  return categories.map((text, index) => (text.trim() && Number.isFinite(Number(text)) ? Number(text) : index + 1));
+}

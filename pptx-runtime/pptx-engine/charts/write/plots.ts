@@ -1,0 +1,122 @@
+/** The plots and axes of each kind of new chart. The order of children is the schema's, and applications insist on it. */
+import { type AxisLayout, axisChildren, chartTag, settingsXml, titleXml } from "./fragments.ts";
+import type { NewChartContent } from "./new-chart.ts";
+import { seriesXmls } from "./series.ts";
+
+const CATEGORY_AXIS = "111111111";
+const VALUE_AXIS = "222222222";
+/** The series axis of 3D bars, or the hidden category axis of a combination's line. */
+const THIRD_AXIS = "333333333";
+const SECONDARY_VALUE_AXIS = "444444444";
+
+const DLBLS_XML = chartTag(
+  "dLbls",
+  settingsXml({ showLegendKey: 0, showVal: 1, showCatName: 0, showSerName: 0, showPercent: 0, showBubbleSize: 0 }),
+);
+const MAIN_AXIS_IDS = axisIdsXml(CATEGORY_AXIS, VALUE_AXIS);
+const BAR_GROUPINGS = { bar: "clustered", barStacked: "stacked", barPercentStacked: "percentStacked" };
+
+/** What the plot area holds after its layout. */
+export function plotsXml(chart: NewChartContent): string {
+  const series = seriesXmls(chart);
+  const barDir = chart.barDir === "bar" ? "bar" : "col";
+  const standard = settingsXml({ grouping: "standard" });
+  const body = (varyColors: 0 | 1) => plotBodyXml(chart, series, varyColors);
+  switch (chart.kind) {
+    case "bar":
+    case "barStacked":
+    case "barPercentStacked":
+      return barPlotXml(chart, series, barDir, BAR_GROUPINGS[chart.kind]) + mainAxesXml(chart, barDir);
+    case "line":
+      return linePlotXml(chart, series, MAIN_AXIS_IDS) + mainAxesXml(chart);
+    case "area":
+      return chartTag("areaChart", standard, body(0), MAIN_AXIS_IDS) + mainAxesXml(chart);
+    case "radar":
+      return (
+        chartTag("radarChart", settingsXml({ radarStyle: "standard" }), body(0), MAIN_AXIS_IDS) + mainAxesXml(chart)
+      );
+    case "pie":
+      return chartTag("pieChart", body(1), settingsXml({ firstSliceAng: 0 }));
+    case "doughnut":
+      return chartTag("doughnutChart", body(1), settingsXml({ firstSliceAng: 0, holeSize: 50 }));
+    case "pie3D":
+      return chartTag("pie3DChart", body(1));
+    case "scatter":
+      return (
+        chartTag("scatterChart", settingsXml({ scatterStyle: "lineMarker" }), body(0), MAIN_AXIS_IDS) +
+        mainAxesXml(chart)
+      );
+    case "bar3D":
+      return bar3DXml(chart, series, barDir);
+    case "comboBarLine":
+      return comboXml(chart, series);
+  }
+}
+
+function plotBodyXml({ dataLabels }: NewChartContent, series: readonly string[], varyColors = 0): string {
+  return settingsXml({ varyColors }) + series.join("") + (dataLabels ? DLBLS_XML : "");
+}
+
+function gapWidthOf({ gapWidthPct }: NewChartContent): number | undefined {
+  return gapWidthPct === undefined ? undefined : Math.round(gapWidthPct);
+}
+
+function barPlotXml(chart: NewChartContent, series: readonly string[], barDir: string, grouping: string): string {
+  const spacing = settingsXml({ gapWidth: gapWidthOf(chart), overlap: grouping === "clustered" ? undefined : 100 });
+  return chartTag("barChart", settingsXml({ barDir, grouping }), plotBodyXml(chart, series), spacing, MAIN_AXIS_IDS);
+}
+
+function linePlotXml(chart: NewChartContent, series: readonly string[], axisIds: string): string {
+  const grouping = settingsXml({ grouping: "standard" });
+  return chartTag("lineChart", grouping, plotBodyXml(chart, series), settingsXml({ marker: 1 }), axisIds);
+}
+
+function bar3DXml(chart: NewChartContent, series: readonly string[], barDir: "bar" | "col"): string {
+  const plot = chartTag(
+    "bar3DChart",
+    settingsXml({ barDir, grouping: "clustered" }),
+    plotBodyXml(chart, series),
+    settingsXml({ gapWidth: gapWidthOf(chart), shape: "box" }),
+    axisIdsXml(CATEGORY_AXIS, VALUE_AXIS, THIRD_AXIS),
+  );
+  return plot + mainAxesXml(chart, barDir) + axisXml("serAx", { id: THIRD_AXIS, crossing: VALUE_AXIS, side: "b" });
+}
+
+/** The last of several series is a line with a value axis of its own, on the right. */
+function comboXml(chart: NewChartContent, series: readonly string[]): string {
+  if (series.length < 2) return barPlotXml(chart, series, "col", "clustered") + mainAxesXml(chart);
+  return (
+    barPlotXml(chart, series.slice(0, -1), "col", "clustered") +
+    linePlotXml(chart, series.slice(-1), axisIdsXml(THIRD_AXIS, SECONDARY_VALUE_AXIS)) +
+    mainAxesXml(chart) +
+    axisXml("valAx", { id: SECONDARY_VALUE_AXIS, crossing: THIRD_AXIS, side: "r", crosses: "max" }) +
+    axisXml("catAx", { id: THIRD_AXIS, crossing: SECONDARY_VALUE_AXIS, side: "b", hidden: true })
+  );
+}
+
+function mainAxesXml(chart: NewChartContent, barDir: "bar" | "col" = "col"): string {
+  const isHorizontal = barDir === "bar";
+  return (
+    axisXml(chart.kind === "scatter" ? "valAx" : "catAx", {
+      id: CATEGORY_AXIS,
+      crossing: VALUE_AXIS,
+      side: isHorizontal ? "l" : "b",
+      captionXml: titleXml(chart.catAxisTitle),
+    }) +
+    axisXml("valAx", {
+      id: VALUE_AXIS,
+      crossing: CATEGORY_AXIS,
+      side: isHorizontal ? "b" : "l",
+      gridlines: chart.gridlines,
+      captionXml: titleXml(chart.valAxisTitle, true),
+    })
+  );
+}
+
+function axisXml(name: "catAx" | "valAx" | "serAx", axis: AxisLayout): string {
+  return chartTag(name, ...axisChildren(axis));
+}
+
+function axisIdsXml(...ids: string[]): string {
+  return ids.map((axId) => settingsXml({ axId })).join("");
+}

@@ -1,0 +1,74 @@
+/** The series of a new chart. Their formulas name the cells that `workbookBytes` writes. */
+import { srgbClrXml } from "../../patch/index.ts";
+import { xmlTag } from "../../xml/index.ts";
+import { worksheetColumn } from "../worksheet.ts";
+import { chartTag, settingsXml, textTag } from "./fragments.ts";
+import { type NewChartContent, type NewChartKind, type NewChartSeries, scatterCoordinates } from "./new-chart.ts";
+import { FIRST_SERIES_COLUMN, SHEET_NAME } from "./workbook.ts";
+
+export const DEFAULT_SERIES_COLORS = ["4472C4", "ED7D31", "A5A5A5", "FFC000", "5B9BD5", "70AD47"];
+const LINE_SERIES: ReadonlySet<NewChartKind> = new Set(["line", "scatter", "radar"]);
+const LINE_WIDTH_EMU = 28575;
+/** Office applications draw a line as a curve unless its series says otherwise. */
+const STRAIGHT = settingsXml({ smooth: 0 });
+
+/** One `c:ser` for each series. */
+export function seriesXmls(chart: NewChartContent): string[] {
+  const rows = chart.categories.length;
+  const dataCells = (column: string) => `${SHEET_NAME}!$${column}$2:$${column}$${rows + 1}`;
+  const domain = domainXml(chart, dataCells("A"));
+  return chart.series.map(({ name, values }, index) => {
+    const column = worksheetColumn(FIRST_SERIES_COLUMN + index);
+    const head =
+      settingsXml({ idx: index, order: index }) +
+      (name ? chartTag("tx", strCacheXml([name], `${SHEET_NAME}!$${column}$1`)) : "");
+    const numbers = numCacheXml(values.slice(0, rows), dataCells(column));
+    if (chart.kind === "scatter") return chartTag("ser", head, domain, chartTag("yVal", numbers), STRAIGHT);
+    const paint = serFillXml(chart, index) + dataPointsXml(chart, index);
+    return chartTag("ser", head, paint, domain, chartTag("val", numbers), isInLinePlot(chart, index) ? STRAIGHT : "");
+  });
+}
+
+function isInLinePlot({ kind, series }: NewChartContent, index: number): boolean {
+  return kind === "line" || (kind === "comboBarLine" && index > 0 && index === series.length - 1);
+}
+
+/** The categories or X values, which every series repeats. */
+function domainXml({ kind, categories }: NewChartContent, formula: string): string {
+  if (kind === "scatter") return chartTag("xVal", numCacheXml(scatterCoordinates(categories), formula));
+  return categories.some(Boolean) ? chartTag("cat", strCacheXml(categories, formula)) : "";
+}
+
+function strCacheXml(texts: readonly string[], formula: string): string {
+  return chartTag("strRef", textTag("c:f", formula), chartTag("strCache", pointsXml(texts)));
+}
+
+function numCacheXml(numbers: NewChartSeries["values"], formula: string): string {
+  const points = pointsXml(Array.from(numbers, (value) => (Number.isFinite(value) ? String(value) : "")));
+  return chartTag("numRef", textTag("c:f", formula), chartTag("numCache", textTag("c:formatCode", "General"), points));
+}
+
+/** An empty text counts but gets no point. */
+function pointsXml(texts: readonly string[]): string {
+  const points = texts.map((text, idx) => (text ? xmlTag("c:pt", { idx }, textTag("c:v", text)) : ""));
+  return settingsXml({ ptCount: texts.length }) + points.join("");
+}
+
+function serFillXml({ kind, series, seriesColors }: NewChartContent, index: number): string {
+  const color = seriesColors?.[index] ?? DEFAULT_SERIES_COLORS[index % DEFAULT_SERIES_COLORS.length];
+  if (!color) return "";
+  const fill = colorFillXml(color);
+  const isStroked = LINE_SERIES.has(kind) || (kind === "comboBarLine" && index === series.length - 1);
+  return chartTag("spPr", fill, isStroked ? xmlTag("a:ln", { w: LINE_WIDTH_EMU }, fill) : "");
+}
+
+function dataPointsXml({ pointColors }: NewChartContent, index: number): string {
+  const points = (pointColors?.[index] ?? []).map((color, idx) =>
+    color ? chartTag("dPt", settingsXml({ idx, bubble3D: 0 }), chartTag("spPr", colorFillXml(color))) : "",
+  );
+  return points.join("");
+}
+
+export function colorFillXml(color: string): string {
+  return xmlTag("a:solidFill", {}, srgbClrXml(color));
+}

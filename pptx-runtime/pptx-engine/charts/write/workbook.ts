@@ -1,0 +1,70 @@
+/** The smallest workbook that holds a chart's data: series names in row 1, categories in column A. */
+import { CONTENT_TYPES_PATH, relationshipType, relsPathFor, writeZipSync } from "../../package/index.ts";
+import { escapeXmlText, PACKAGE_RELATIONSHIPS_NS, RELATIONSHIP_NS, SPREADSHEET_NS, xmlTag } from "../../xml/index.ts";
+import { ChartError } from "../errors.ts";
+import { MAX_COLUMNS, MAX_ROWS, worksheetColumn } from "../worksheet.ts";
+import { type NewChartData, scatterCoordinates } from "./new-chart.ts";
+
+export const SHEET_NAME = "Sheet1";
+export const FIRST_SERIES_COLUMN = 2;
+
+const MAX_CELLS = 1_000_000;
+const SPREADSHEET_TYPE = "application/vnd.openxmlformats-officedocument.spreadsheetml";
+
+const FIXED_PARTS = {
+  [CONTENT_TYPES_PATH]:
+    '<Types xmlns="http://schemas.openxmlformats.org/package/2006/content-types">' +
+    '<Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>' +
+    '<Default Extension="xml" ContentType="application/xml"/>' +
+    `<Override PartName="/xl/workbook.xml" ContentType="${SPREADSHEET_TYPE}.sheet.main+xml"/>` +
+    `<Override PartName="/xl/worksheets/sheet1.xml" ContentType="${SPREADSHEET_TYPE}.worksheet+xml"/></Types>`,
+  [relsPathFor("")]: soleRelationshipXml("officeDocument", "xl/workbook.xml"),
+  "xl/workbook.xml":
+    `<workbook xmlns="${SPREADSHEET_NS}" xmlns:r="${RELATIONSHIP_NS}">` +
+    `<sheets><sheet name="${SHEET_NAME}" sheetId="1" r:id="rId1"/></sheets></workbook>`,
+  [relsPathFor("xl/workbook.xml")]: soleRelationshipXml("worksheet", "worksheets/sheet1.xml"),
+};
+
+/** The same data always gives the same bytes. Throws for data that no worksheet can hold. */
+export function workbookBytes(chart: NewChartData): Uint8Array {
+  const [columns, rows] = [chart.series.length + 1, chart.categories.length + 1];
+  if (columns > MAX_COLUMNS || rows > MAX_ROWS) throw invalid("Chart data exceeds worksheet dimensions");
+  if (columns * rows > MAX_CELLS) throw invalid(`Chart workbook exceeds ${MAX_CELLS} cells`);
+
+  const parts = Object.entries({ ...FIXED_PARTS, "xl/worksheets/sheet1.xml": worksheetXml(chart) });
+  const encoder = new TextEncoder();
+  return writeZipSync(parts.map(([path, text]) => ({ path, bytes: encoder.encode(text), stored: true, year: 2000 })));
+}
+
+function soleRelationshipXml(kind: string, target: string): string {
+  const entry = xmlTag("Relationship", { Id: "rId1", Type: relationshipType(kind), Target: target });
+  return xmlTag("Relationships", { xmlns: PACKAGE_RELATIONSHIPS_NS }, entry);
+}
+
+type CellValue = string | number | null | undefined;
+
+function worksheetXml({ kind, categories, series }: NewChartData): string {
+  const labels: readonly CellValue[] = kind === "scatter" ? scatterCoordinates(categories) : categories;
+  const table: CellValue[][] = [
+    ["", ...series.map(({ name }) => name ?? "")],
+    ...labels.map((label, row) => [label, ...series.map(({ values }) => values[row])]),
+  ];
+  const rows = table.map((values, index) => {
+    const cells = values.map((value, column) => cellXml(`${worksheetColumn(column + 1)}${index + 1}`, value));
+    return `<row r="${index + 1}">${cells.join("")}</row>`;
+  });
+  return `<worksheet xmlns="${SPREADSHEET_NS}"><sheetData>${rows.join("")}</sheetData></worksheet>`;
+}
+
+function cellXml(address: string, value: CellValue): string {
+  if (value === undefined || value === null) return "";
+  if (typeof value === "string") {
+    return `<c r="${address}" t="inlineStr"><is><t xml:space="preserve">${escapeXmlText(value)}</t></is></c>`;
+  }
+  if (!Number.isFinite(value)) throw invalid("Chart workbook values must be finite");
+  return `<c r="${address}"><v>${value}</v></c>`;
+}
+
+function invalid(message: string): ChartError {
+  return new ChartError("CHART_SPEC_INVALID", message);
+}

@@ -1,0 +1,142 @@
+import { describe, expect, it } from "vitest";
+import { buildDeck, relsXml, unzipParts } from "../../../testing/index.ts";
+import { PackageArchive } from "../../package/index.ts";
+import {
+  attachChartWorkbook,
+  buildChartSpaceXml,
+  ChartBuilder,
+  type NewChartContent,
+  type NewChartKind,
+  parseChartXml,
+} from "../index.ts";
+
+const CHART = "ppt/charts/chart1.xml";
+const BASE: NewChartContent = {
+  kind: "bar",
+  categories: ["1", "2.5", "x"],
+  series: [{ name: "A & B", values: [1, undefined, 3, 99] }, { values: [4, 5, 6] }],
+};
+const build = (changes: Partial<NewChartContent>) => buildChartSpaceXml({ ...BASE, ...changes });
+const own = (number: number) => `ppt/embeddings/quorvel-chart-data${number}.xlsx`;
+const open = (parts = {}) => PackageArchive.open(buildDeck({ parts }));
+
+describe("buildChartSpaceXml", () => {
+  it.each<[NewChartKind, object]>([
+    ["bar", { kind: "bar", grouping: "clustered", barDir: "bar", gapWidthPct: 151 }],
+    ["barStacked", { grouping: "stacked", overlapPct: 100 }],
+    ["barPercentStacked", { grouping: "percentStacked", overlapPct: 100 }],
+    ["line", { kind: "line", series: [{ color: "#4472C4", lineWidthPt: 2.25 }, { color: "#ED7D31" }] }],
+    ["area", { kind: "area", valAxis: { title: "Y", gridColorAuto: true } }],
+    ["pie", { kind: "pie", holePct: 0 }],
+    ["doughnut", { kind: "pie", holePct: 50 }],
+    ["scatter", { kind: "scatter", series: [{ xValues: [1, 2.5, 3] }, {}], valAxis: { title: "Y" } }],
+    ["radar", { kind: "radar" }],
+    ["comboBarLine", { barDir: "col", series: [{ plotKind: "bar" }, { plotKind: "line", secondaryAxis: true }] }],
+    ["pie3D", { kind: "pie", rotXDeg: 30 }],
+    ["bar3D", { barDir: "bar", bar3D: { rotX: 15, serAxLabels: true } }],
+  ])("writes %s so that it reads back", (kind, expected) => {
+    const model = parseChartXml(
+      build({
+        kind,
+        title: "<T>",
+        barDir: "bar",
+        gapWidthPct: 150.5,
+        gridlines: true,
+        dataLabels: true,
+        valAxisTitle: "Y",
+      }),
+    );
+    expect(model).toMatchObject(expected);
+    expect(model).toMatchObject({
+      title: "<T>",
+      legendPos: "b",
+      dataLabels: true,
+      series: [{ name: "A & B", values: [1, undefined, 3] }, { values: [4, 5, 6] }],
+    });
+  });
+
+  it.each<[Partial<NewChartContent>, string]>([
+    [{}, "<c:f>Sheet1!$C$2:$C$4</c:f>"],
+    [{ kind: "comboBarLine" }, '</c:val><c:smooth val="0"/></c:ser><c:marker'],
+    [{ seriesColors: ["#ff000080"] }, '<a:srgbClr val="FF0000"><a:alpha val="50196"/></a:srgbClr>'],
+    [{ pointColors: [["", "00FF00"]] }, '</c:spPr><c:dPt><c:idx val="1"/><c:bubble3D val="0"/>'],
+    [
+      { textFont: " A<r>ial", textEaFont: "SimSun" },
+      '<a:latin typeface="Arial"/><a:ea typeface="SimSun"/><a:cs typeface="Arial"/>',
+    ],
+    [{ legendPos: "none" }, "</c:plotArea><c:plotVisOnly"],
+    [{ legendPos: '"/>' }, '<c:legendPos val="&quot;/&gt;"/>'],
+  ])("writes %j", (changes, fragment) => expect(build(changes)).toContain(fragment));
+
+  it("refuses an unknown kind and an invalid colour", () => {
+    expect(() => build({ kind: "column" as NewChartKind })).toThrow(
+      'unsupported chart kind "column" (supported: bar, barStacked,',
+    );
+    expect(() => build({ seriesColors: ["red"] })).toThrow("#RRGGBB or #RRGGBBAA");
+  });
+});
+
+describe("attachChartWorkbook", () => {
+  it("puts the data into the cells that the formulas name", async () => {
+    const archive = await open();
+    const xml = attachChartWorkbook(archive, CHART, build({ textFont: "Arial" }), { ...BASE, kind: "scatter" });
+    expect(xml).toContain(
+      '</c:txPr><c:externalData r:id="rId1"><c:autoUpdate val="0"/></c:externalData></c:chartSpace>',
+    );
+    const workbook = await PackageArchive.open(archive.readBytes(own(1))!);
+    const sheet = workbook.readText("xl/worksheets/sheet1.xml");
+    expect(sheet).toContain('<c r="B1" t="inlineStr"><is><t xml:space="preserve">A &amp; B</t></is></c>');
+    expect(sheet).toContain('<row r="3"><c r="A3"><v>2.5</v></c><c r="C3"><v>5</v></c></row>');
+    expect(sheet).not.toContain("99");
+    expect(unzipParts(archive.readBytes(own(1))!).size).toBe(5);
+  });
+
+  it.each([
+    ["its own", own(1), false, false],
+    ["its own that another chart uses", own(1), true, true],
+    ["another's", "ppt/embeddings/Workbook1.xlsx", false, true],
+  ])("replaces a workbook: %s", async (_, path, isShared, stays) => {
+    const workbook = { id: "rId2", type: "package", target: `/${path}` };
+    const archive = await open({
+      [path]: "old",
+      "ppt/charts/_rels/chart1.xml.rels": relsXml([
+        { id: "rId1", type: "image", target: "x" },
+        workbook,
+        { id: "rId3", type: "image", target: "y" },
+      ]),
+      "ppt/charts/chart2.xml": "<c:chartSpace/>",
+      "ppt/charts/_rels/chart2.xml.rels": relsXml(isShared ? [workbook] : []),
+    });
+    const old = '<c:chartSpace><c:chart></c:chart><c:externalData r:id="rId2"/><c:userShapes/></c:chartSpace>';
+    expect(attachChartWorkbook(archive, CHART, old, BASE)).toMatch(
+      /<\/c:chart><c:externalData r:id="rId2">.*?<\/c:externalData><c:userShapes/,
+    );
+    expect(archive.relatedPath(CHART, "/package")).toBe(path === own(1) ? own(2) : own(1));
+    expect(archive.has(path)).toBe(stays);
+  });
+
+  it.each([
+    [1, 16384, 1, "Chart data exceeds worksheet dimensions"],
+    [1000, 999, 1, "Chart workbook exceeds 1000000 cells"],
+    [1, 1, Number.NaN, "Chart workbook values must be finite"],
+  ])("refuses %d categories of %d series holding %d", async (rows, columns, value, message) => {
+    const archive = await open();
+    const before = archive.entries.clone();
+    const data = { ...BASE, categories: Array(rows).fill("c"), series: Array(columns).fill({ values: [value] }) };
+    expect(() => attachChartWorkbook(archive, CHART, "", data)).toThrow(message);
+    expect(archive.entries.changedSince(before)).toEqual([]);
+  });
+});
+
+it("ChartBuilder names ranges, and keeps the red of a colour that has no alpha pair", () => {
+  const gradientStops = [{ position: 50, color: "FF0000" }];
+  const xml = ChartBuilder.seriesList("line", [
+    { name: 'a"b', values: "S!B2:B3", fillType: "gradient", gradientStops },
+  ]);
+  expect(xml).toContain('<c:f>"a""b"</c:f>');
+  expect(xml).toContain('<a:gs pos="50000"><a:srgbClr val="FF0000"/></a:gs>');
+  expect(xml).toContain('<c:symbol val="none"/></c:marker><c:val><c:numRef><c:f>S!B2:B3</c:f>');
+  expect(ChartBuilder.valueAxis(1, 2, { min: 0, max: 9 })).toContain(
+    '<c:max val="9"/><c:min val="0"/></c:scaling>\n  <c:delete',
+  );
+});

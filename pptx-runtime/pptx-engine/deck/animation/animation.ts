@@ -1,0 +1,71 @@
+/** A slide's animations as a list in playing order, in a fixed vocabulary of effects and triggers. */
+
+export interface SlideAnimation {
+  /** The `p:cNvPr` id of the animated element. */
+  spid: number;
+  effect: AnimationEffect;
+  trigger: AnimationTrigger;
+  durationMs: number;
+  /** The wait after the trigger. */
+  delayMs: number;
+  /** For the effect "motionPath": in the format's path syntax, without the closing "E". */
+  motionPath?: string;
+  /** From 0; absent for the whole element. */
+  paragraph?: number;
+}
+
+export type AnimationEffect = keyof typeof PRESET;
+export type AnimationTrigger = keyof typeof NODE_TYPE;
+
+/** What stands for each effect in the XML: `presetClass`, `presetID` and `presetSubtype`. */
+export const PRESET = {
+  appear: ["entr", 1, 0],
+  fade: ["entr", 10, 0],
+  flyIn: ["entr", 2, 4],
+  wipe: ["entr", 22, 1],
+  wipeDown: ["entr", 22, 4],
+  splitIn: ["entr", 16, 21],
+  bounce: ["entr", 26, 0],
+  flipIn: ["entr", 30, 0],
+  zoom: ["entr", 23, 16],
+  pulse: ["emph", 26, 0],
+  spin: ["emph", 8, 0],
+  grow: ["emph", 6, 0],
+  teeter: ["emph", 32, 0],
+  disappear: ["exit", 1, 0],
+  fadeOut: ["exit", 10, 0],
+  flyOut: ["exit", 2, 4],
+  wipeOut: ["exit", 22, 1],
+  shrink: ["exit", 30, 0],
+  zoomOut: ["exit", 23, 16],
+  motionPath: ["path", 0, 0],
+} as const;
+
+export const NODE_TYPE = { onClick: "clickEffect", withPrev: "withEffect", afterPrev: "afterEffect" } as const;
+
+export const DEFAULT_MOTION_PATH = "M 0 0 L 0.25 0";
+
+export function isAnimationEffect(name: string): name is AnimationEffect {
+  return Object.hasOwn(PRESET, name);
+}
+
+export function isAnimationTrigger(name: string): name is AnimationTrigger {
+  return Object.hasOwn(NODE_TYPE, name);
+}
+
+export const ANIMATION_EFFECTS: readonly AnimationEffect[] = Object.keys(PRESET).filter(isAnimationEffect);
+export const ANIMATION_TRIGGERS: readonly AnimationTrigger[] = Object.keys(NODE_TYPE).filter(isAnimationTrigger);
+
+/** A preset outside the vocabulary reads as the plainest effect of its class. */
+export function effectFromPreset(presetClass: string, id: number, subtype: number): AnimationEffect {
+  if (presetClass === "path") return "motionPath";
+  const variants = ANIMATION_EFFECTS.filter((effect) => PRESET[effect][0] === presetClass && PRESET[effect][1] === id);
+  const fallback = presetClass === "exit" ? "fadeOut" : presetClass === "emph" ? "pulse" : "fade";
+  return variants.find((effect) => PRESET[effect][2] === subtype) ?? variants[0] ?? fallback;
+}
+
+const FIELDS = ["spid", "effect", "trigger", "durationMs", "delayMs", "motionPath", "paragraph"] as const;
+
+export function animEq(a: SlideAnimation, b: SlideAnimation | undefined): boolean {
+  return FIELDS.every((field) => a[field] === b?.[field]);
+}

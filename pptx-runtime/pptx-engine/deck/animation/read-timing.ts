@@ -1,0 +1,71 @@
+/** Reads the main sequence of a slide's timing as a list of animations. Interactive sequences are not read. */
+import { compact } from "../../../../shared/index.ts";
+import type { SlideModel } from "../../model/index.ts";
+import { attrOfFirst, findElement, getAttr, nextTag, ownChildXml, sliceSpan } from "../../xml/index.ts";
+import {
+  type AnimationTrigger,
+  DEFAULT_MOTION_PATH,
+  effectFromPreset,
+  NODE_TYPE,
+  type SlideAnimation,
+} from "./animation.ts";
+import { GROUP_START, playingTime, triggerPoint } from "./placement.ts";
+import { type EffectNode, findEffectNodes, wholeAttrValues, wholeNumber } from "./timing-scan.ts";
+
+export interface TimedEffect extends EffectNode {
+  readonly animation: SlideAnimation;
+}
+
+export function getSlideAnimations({ bodySuffix }: SlideModel): SlideAnimation[] {
+  const timing = findElement(bodySuffix, "p:timing");
+  return timing ? readEffects(sliceSpan(bodySuffix, timing)).map(({ animation }) => animation) : [];
+}
+
+/** An effect on anything but a shape, ink or a sound for one, is passed over. */
+export function readEffects(timing: string): TimedEffect[] {
+  const effects: TimedEffect[] = [];
+  let previous = GROUP_START;
+  for (const found of findEffectNodes(timing)) {
+    const node = sliceSpan(timing, found.node);
+    const effect = readEffect(node);
+    if (!effect) continue;
+    // A step begins when the one before it has ended, so what has played until then is not part of a start in it.
+    if (found.stepStart !== effects.at(-1)?.stepStart) previous = GROUP_START;
+    const start = wholeNumber(attrOfFirst(ownChildXml(node, ["p:stCondLst"]) ?? "", "p:cond", "delay")) ?? 0;
+    const delayMs = Math.max(0, start - triggerPoint(effect.trigger, previous));
+    previous = { start, end: start + playingTime(effect.durationMs) };
+    effects.push({ ...found, animation: { ...effect, delayMs } });
+  }
+  return effects;
+}
+
+function readEffect(node: string): Omit<SlideAnimation, "delayMs"> | undefined {
+  const spid = wholeNumber(attrOfFirst(node, "p:spTgt", "spid"));
+  if (spid === undefined) return undefined;
+  const number = (name: string) => wholeNumber(getAttr(node, name)) ?? 0;
+  const effect = effectFromPreset(getAttr(node, "presetClass") ?? "", number("presetID"), number("presetSubtype"));
+  return compact({
+    spid,
+    effect,
+    trigger: triggerOf(getAttr(node, "nodeType")),
+    durationMs: effect === "appear" || effect === "disappear" ? 0 : durationOf(node),
+    motionPath: effect === "motionPath" ? motionPathOf(node) : undefined,
+    paragraph: wholeNumber(attrOfFirst(node, "p:pgRg", "st")),
+  });
+}
+
+function triggerOf(nodeType: string | undefined): AnimationTrigger {
+  if (nodeType === NODE_TYPE.withPrev) return "withPrev";
+  return nodeType === NODE_TYPE.afterPrev ? "afterPrev" : "onClick";
+}
+
+/** The longest behaviour, twice over when one plays back again. */
+function durationOf(node: string): number {
+  const behaviours = node.slice(nextTag(node, 0)?.end);
+  const longest = Math.max(0, ...wholeAttrValues(behaviours, "dur"));
+  return wholeAttrValues(behaviours, "autoRev").includes(1) ? longest * 2 : longest;
+}
+
+function motionPathOf(node: string): string {
+  return (attrOfFirst(node, "p:animMotion", "path") ?? DEFAULT_MOTION_PATH).trim().replace(/E$/, "").trimEnd();
+}

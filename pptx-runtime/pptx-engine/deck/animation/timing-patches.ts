@@ -1,0 +1,105 @@
+/** Ways to put a new animation list into an existing `p:timing`. Each gives its new text, or nothing where it can't. */
+import {
+  appendChild,
+  type ElementSpan,
+  findChild,
+  findElement,
+  findElements,
+  innerXml,
+  insertChildBefore,
+  replaceInner,
+  replaceSpan,
+  sliceSpan,
+  xmlTag,
+} from "../../xml/index.ts";
+import { animEq, type SlideAnimation } from "./animation.ts";
+import { appendBldPs, rebuildBldLst } from "./build-list.ts";
+import { placeAnimations } from "./placement.ts";
+import { readEffects, type TimedEffect } from "./read-timing.ts";
+import { clickGroupsXml, effectParXml, mainSequenceXml, nodeIdsAfter } from "./sequence-xml.ts";
+import { findTimeNode, wholeAttrValues } from "./timing-scan.ts";
+
+/**
+ * For click groups added at the end, and for one changed effect on which no other's start depends. Every other
+ * character stays, and with it whatever the vocabulary can't express about the other effects.
+ */
+export function patchTimingIncrementally(timing: string, animations: readonly SlideAnimation[]): string | undefined {
+  const effects = readEffects(timing);
+  const changed = effects.flatMap(({ animation }, index) => (animEq(animation, animations[index]) ? [] : [index]));
+  const [index] = changed;
+  if (effects.length === 0) return undefined;
+  if (index === undefined) return appendEffects(timing, animations, effects.length);
+  const isOnlyChange = changed.length === 1 && animations.length === effects.length;
+  return isOnlyChange ? replaceEffect(timing, effects, animations, index) : undefined;
+}
+
+function appendEffects(timing: string, animations: readonly SlideAnimation[], keptCount: number): string | undefined {
+  const added = placeAnimations(animations).slice(keptCount);
+  const list = childList(timing, "mainSeq");
+  if (!list || added[0]?.animation.trigger !== "onClick") return undefined;
+  const isBuiltBothWays = ({ spid, paragraph }: SlideAnimation) =>
+    animations.some((other) => other.spid === spid && (other.paragraph === undefined) !== (paragraph === undefined));
+  if (added.some(({ animation }) => isBuiltBothWays(animation))) return undefined;
+  return appendBldPs(appendChild(timing, list, clickGroupsXml(added, nodeIdsAfter(timing))), added);
+}
+
+function replaceEffect(
+  timing: string,
+  effects: readonly TimedEffect[],
+  animations: readonly SlideAnimation[],
+  index: number,
+): string | undefined {
+  const old = effects[index];
+  const placed = placeAnimations(animations)[index];
+  if (old?.parStart === undefined || !placed) return undefined;
+  const keepsPlace = (["trigger", "spid", "paragraph"] as const).every(
+    (field) => old.animation[field] === placed.animation[field],
+  );
+  const endsGroup = (animations[index + 1]?.trigger ?? "onClick") === "onClick";
+  const par = findElement(timing, "p:par", old.parStart);
+  if (!keepsPlace || !endsGroup || !par) return undefined;
+
+  const firstOfStep = effects.findIndex(({ stepStart }) => stepStart === old.stepStart);
+  const startMs = placeAnimations(animations.slice(firstOfStep, index + 1)).at(-1)?.startMs ?? 0;
+  const [grpId = placed.grpId] = wholeAttrValues(sliceSpan(timing, par), "grpId");
+  return replaceSpan(timing, par, effectParXml({ ...placed, startMs, grpId }, nodeIdsAfter(timing)));
+}
+
+/** Writes the main sequence anew and keeps the rest, interactive sequences for one; "" when nothing is left. */
+export function rebuildMainSequence(timing: string, animations: readonly SlideAnimation[]): string | undefined {
+  if (animations.length === 0) return removeMainSequence(timing);
+  const placed = placeAnimations(animations);
+  const nextId = nodeIdsAfter(timing);
+  const sequence = findTimeNode(timing, "mainSeq");
+  const rebuilt = sequence
+    ? rewriteChildNodes(timing, sequence, () => clickGroupsXml(placed, nextId))
+    : rewriteChildNodes(timing, findTimeNode(timing, "tmRoot"), (others) => others + mainSequenceXml(placed, nextId));
+  return rebuilt && rebuildBldLst(rebuilt, placed);
+}
+
+function removeMainSequence(timing: string): string | undefined {
+  const node = findTimeNode(timing, "mainSeq");
+  if (!node) return rebuildBldLst(timing, []);
+  const sequence = findElements(timing, "p:seq").find(({ start, end }) => start < node.start && node.end < end);
+  if (!sequence) return undefined;
+  const rest = rebuildBldLst(replaceSpan(timing, sequence, ""), []);
+  const others = childList(rest, "tmRoot");
+  return others && innerXml(rest, others).trim() ? rest : "";
+}
+
+function childList(timing: string, nodeType: "tmRoot" | "mainSeq"): ElementSpan | undefined {
+  const node = findTimeNode(timing, nodeType);
+  return node && findChild(timing, node, "p:childTnLst");
+}
+
+function rewriteChildNodes(
+  timing: string,
+  node: ElementSpan | undefined,
+  rewrite: (children: string) => string,
+): string | undefined {
+  if (!node) return undefined;
+  const list = findChild(timing, node, "p:childTnLst");
+  if (list) return replaceInner(timing, list, rewrite(innerXml(timing, list)));
+  const newList = xmlTag("p:childTnLst", {}, rewrite(""));
+  return replaceSpan(timing, node, insertChildBefore(sliceSpan(timing, node), ["p:subTnLst"], newList));
+}

@@ -1,0 +1,51 @@
+/** Finding nodes in the text of a `p:timing`. */
+import { type ElementSpan, findElement, findStartTag, getAttr, nextTag } from "../../xml/index.ts";
+
+/** A `p:cTn` of the main sequence that has a preset. */
+export interface EffectNode {
+  readonly node: ElementSpan;
+  /** Where the effect's own `p:par` begins. */
+  readonly parStart: number | undefined;
+  /** Where the `p:par` around that begins: a step of a click group, from which the effect's start counts. */
+  readonly stepStart: number | undefined;
+}
+
+export function findTimeNode(timing: string, nodeType: "tmRoot" | "mainSeq"): ElementSpan | undefined {
+  for (let tag = findStartTag(timing, "p:cTn"); tag; tag = findStartTag(timing, "p:cTn", tag.end)) {
+    if (getAttr(timing, "nodeType", tag.start) === nodeType) return findElement(timing, "p:cTn", tag.start);
+  }
+  return undefined;
+}
+
+/** In playing order. What is nested in an effect is part of it. */
+export function findEffectNodes(timing: string): EffectNode[] {
+  const sequence = findTimeNode(timing, "mainSeq");
+  if (!sequence) return [];
+  const effects: EffectNode[] = [];
+  const openPars: number[] = [];
+  let tag = nextTag(timing, sequence.innerStart);
+  while (tag && tag.start < sequence.innerEnd) {
+    if (tag.name === "p:par" && tag.kind === "open") openPars.push(tag.start);
+    if (tag.name === "p:par" && tag.kind === "close") openPars.pop();
+    const hasPreset = tag.name === "p:cTn" && getAttr(timing, "presetClass", tag.start) !== undefined;
+    const node = hasPreset ? findElement(timing, "p:cTn", tag.start) : undefined;
+    if (node) effects.push({ node, parStart: openPars.at(-1), stepStart: openPars.at(-2) });
+    tag = nextTag(timing, (node ?? tag).end);
+  }
+  return effects;
+}
+
+/** The values of an attribute, on whatever element, that are whole numbers. */
+export function wholeAttrValues(xml: string, name: string): number[] {
+  const values: number[] = [];
+  for (let tag = nextTag(xml, 0); tag; tag = nextTag(xml, tag.end)) {
+    const value = wholeNumber(getAttr(xml, name, tag.start));
+    if (value !== undefined) values.push(value);
+  }
+  return values;
+}
+
+/** Absent for "indefinite", which any time in the format may be. */
+export function wholeNumber(value: string | undefined): number | undefined {
+  return value !== undefined && /^\d+$/.test(value) ? Number(value) : undefined;
+}

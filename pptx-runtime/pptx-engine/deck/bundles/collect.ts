@@ -1,0 +1,99 @@
+/** Copying a slide out of its package. */
+import { compact } from "../../../../shared/index.ts";
+import { patchSlideXml } from "../../document/index.ts";
+import type { OpenedPptx } from "../../model/index.ts";
+import {
+  defaultContentType,
+  extensionOf,
+  overrideContentType,
+  type PackageArchive,
+  type PackageRelationship,
+  relsPathFor,
+  resolveTarget,
+  type SlideSize,
+} from "../../package/index.ts";
+import { cSldName } from "../../slides/index.ts";
+import { readAuthors } from "../comments/authors.ts";
+import { commentListOf } from "../comments/comments.ts";
+import {
+  type BundleRelationship,
+  type CarriedParts,
+  isSlideLink,
+  type LayoutChain,
+  type SlideBundle,
+} from "./bundle.ts";
+
+/** With the edits that are pending on the slide. */
+export function copySlide({ deck, archive }: OpenedPptx, slideIndex: number): SlideBundle | null {
+  const slide = deck.slides[slideIndex];
+  return slide ? collectSlideBundle(archive, slide.path, patchSlideXml(slide)) : null;
+}
+
+export function collectSlideBundle(archive: PackageArchive, slidePath: string, slideXml: string): SlideBundle {
+  const rels = bundleRelationships(archive, slidePath).filter(({ type }) => !type.endsWith("/notesSlide"));
+  const layout = rels.find((rel) => rel.layout);
+  const ownTargets = carriedTargets(rels.filter((rel) => !rel.layout));
+  return compact<SlideBundle>({
+    slideXml,
+    rels,
+    ...collectParts(archive, ownTargets),
+    layoutName: layout && archive.derive(layout.target, cSldName),
+    slideSize: readableSlideSize(archive),
+    chain: collectLayoutChain(archive, slidePath),
+    commentAuthors: commentListOf(archive, slidePath) && Object.fromEntries(readAuthors(archive)),
+  });
+}
+
+function bundleRelationships(archive: PackageArchive, partPath: string): BundleRelationship[] {
+  return [...archive.readRels(partPath).values()].map((rel) => bundleRelationship(partPath, rel));
+}
+
+function bundleRelationship(
+  partPath: string,
+  { id, type, target, targetMode }: PackageRelationship,
+): BundleRelationship {
+  if (targetMode === "External") return { id, type, target, external: true };
+  const internal = { id, type, target: resolveTarget(partPath, target) };
+  return type.endsWith("/slideLayout") ? { ...internal, layout: true } : internal;
+}
+
+function carriedTargets(rels: readonly BundleRelationship[]): string[] {
+  return rels.filter(({ external, type }) => !external && !isSlideLink(type)).map(({ target }) => target);
+}
+
+function collectLayoutChain(archive: PackageArchive, slidePath: string): LayoutChain | undefined {
+  const { layoutPath, masterPath, themePath } = archive.resolveSlideChain(slidePath);
+  if (!layoutPath || !masterPath) return undefined;
+  return compact({ layoutPath, masterPath, themePath, ...collectParts(archive, [layoutPath]) });
+}
+
+/** The parts at `roots` and all that they reach, depth first. What the package lacks is left out. */
+export function collectParts(archive: PackageArchive, roots: readonly string[]): CarriedParts {
+  const parts = new Map<string, string>();
+  const contentTypes = new Map<string, string>();
+  const collectPart = (path: string): void => {
+    const bytes = archive.readBytes(path);
+    if (!bytes || parts.has(path)) return;
+    parts.set(path, toBase64(bytes));
+    const override = overrideContentType(archive, path);
+    const contentType = override ?? defaultContentType(archive, extensionOf(path));
+    if (contentType) contentTypes.set(override ? path : extensionOf(path), contentType);
+    const rels = archive.readBytes(relsPathFor(path));
+    if (rels?.length) parts.set(relsPathFor(path), toBase64(rels));
+    carriedTargets(bundleRelationships(archive, path)).forEach(collectPart);
+  };
+  roots.forEach(collectPart);
+  return { parts: Object.fromEntries(parts), contentTypes: Object.fromEntries(contentTypes) };
+}
+
+function toBase64(bytes: Uint8Array): string {
+  return Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length).toString("base64");
+}
+
+function readableSlideSize(archive: PackageArchive): SlideSize | undefined {
+  try {
+    return archive.readPresentation().size;
+  } catch {
+    return undefined;
+  }
+}

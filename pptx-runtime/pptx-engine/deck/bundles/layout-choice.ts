@@ -1,0 +1,75 @@
+/** The layout that a pasted slide lands on: one of the destination's, or its own, brought along with its family. */
+import {
+  LAYOUT_PART_RE,
+  MASTER_PART_RE,
+  type PackageArchive,
+  PRESENTATION_PATH,
+  relsPathFor,
+} from "../../package/index.ts";
+import { cSldName } from "../../slides/index.ts";
+import { findElements, findStartTag, removeAttr, replaceElements, setAttr } from "../../xml/index.ts";
+import { listMaster, nextMasterId } from "../master-list.ts";
+import { relate, relatedParts } from "../part-relations.ts";
+import { partText, type SlideBundle } from "./bundle.ts";
+import { writeParts } from "./materialize.ts";
+
+/** The first layout of the bundle's layout name, else the neighbour's, else the first. */
+export function chooseLayout(archive: PackageArchive, bundle: SlideBundle, neighbourPath?: string): string | null {
+  const layouts = archive.pathsMatching(LAYOUT_PART_RE);
+  const { layoutName } = bundle;
+  const namesake = layoutName ? layouts.find((path) => archive.derive(path, cSldName) === layoutName) : undefined;
+  const neighbours = neighbourPath ? archive.resolveSlideChain(neighbourPath).layoutPath : undefined;
+  return namesake ?? neighbours ?? layouts[0] ?? null;
+}
+
+/** The path of the bundle's own layout in this package, whose family is written unless it is there already. */
+export function importSourceLayout(archive: PackageArchive, { chain }: Pick<SlideBundle, "chain">): string | null {
+  if (!chain) return null;
+  const layoutXml = partText(chain, chain.layoutPath);
+  const masterXml = partText(chain, chain.masterPath);
+  if (!layoutXml || !masterXml) return null;
+  const themeXml = chain.themePath && partText(chain, chain.themePath);
+  const identical = findIdenticalLayout(archive, masterXml, themeXml, layoutXml);
+  if (identical) return identical;
+
+  const masterId = nextMasterId(archive, findElements(masterXml, "p:sldLayoutId").length);
+  if (masterId === undefined || !canReceiveMaster(archive)) return null;
+  const written = writeParts(archive, chain);
+  const masterPath = written.get(chain.masterPath);
+  if (!masterPath) return null;
+  registerMaster(archive, masterPath, masterId);
+  return written.get(chain.layoutPath) ?? null;
+}
+
+function findIdenticalLayout(
+  archive: PackageArchive,
+  masterXml: string,
+  themeXml: string | undefined,
+  layoutXml: string,
+): string | undefined {
+  const wanted = withoutLayoutIds(masterXml);
+  return archive
+    .pathsMatching(MASTER_PART_RE)
+    .filter((master) => archive.derive(master, withoutLayoutIds) === wanted)
+    .filter((master) => !themeXml || archive.readText(archive.relatedPath(master, "/theme") ?? "") === themeXml)
+    .flatMap((master) => relatedParts(archive, master, "slideLayout"))
+    .find(({ path }) => archive.readText(path) === layoutXml)?.path;
+}
+
+/** An import renumbers a master's layouts, and the master must still be recognised by the next. */
+function withoutLayoutIds(masterXml: string): string {
+  return replaceElements(masterXml, "p:sldLayoutId", (entry) => removeAttr(entry, "id"));
+}
+
+function canReceiveMaster(archive: PackageArchive): boolean {
+  const masterList = findStartTag(archive.readText(PRESENTATION_PATH) ?? "", "p:sldMasterIdLst");
+  return masterList !== undefined && archive.has(relsPathFor(PRESENTATION_PATH));
+}
+
+function registerMaster(archive: PackageArchive, masterPath: string, masterId: number): void {
+  const renumbered = replaceElements(archive.readText(masterPath) ?? "", "p:sldLayoutId", (entry, index) =>
+    setAttr(entry, "id", masterId + 1 + index),
+  );
+  archive.writeText(masterPath, renumbered);
+  listMaster(archive, masterId, relate(archive, PRESENTATION_PATH, "slideMaster", masterPath));
+}

@@ -1,0 +1,88 @@
+/** Writing a bundle's parts into a package. Each becomes a new part: nothing there is reused or overwritten. */
+import {
+  addContentTypeOverride,
+  ensureDefaultContentType,
+  freePath,
+  type PackageArchive,
+  relationshipsXml,
+  relationshipType,
+  relativeTarget,
+  relsPathFor,
+  resolveTarget,
+} from "../../package/index.ts";
+import { getAttr, replaceElements, setAttr } from "../../xml/index.ts";
+import { adoptComments } from "../comments/comments.ts";
+import { readSlideEntries } from "../slide-list.ts";
+import { type BundleRelationship, type CarriedParts, isSlideLink, partText, type SlideBundle } from "./bundle.ts";
+
+/** From a part's path in the source to the one it was written at. */
+type PathMap = ReadonlyMap<string, string>;
+
+const URI_SCHEME = /^[a-z]+:/i;
+
+/** Writes the bundle's parts and gives the text of the new slide's relationships part, which the caller stores. */
+export function materializeSlideBundle(
+  archive: PackageArchive,
+  bundle: SlideBundle,
+  slidePath: string,
+  layoutPath: string,
+): string {
+  const written = writeParts(archive, bundle);
+  const comments = bundle.rels.find(({ type }) => type === relationshipType("comments"));
+  const commentsPath = comments && written.get(comments.target);
+  if (commentsPath && bundle.commentAuthors) adoptComments(archive, commentsPath, bundle.commentAuthors);
+
+  const destination = ({ type, target, layout }: BundleRelationship): string => {
+    if (layout) return layoutPath;
+    // A link whose slide this deck doesn't have leads to the pasted slide itself, and so nowhere.
+    if (isSlideLink(type)) return listedSlides(archive).includes(target) ? target : slidePath;
+    return written.get(target) ?? target;
+  };
+  return relationshipsXml(
+    bundle.rels.map((rel) => (rel.external ? rel : { ...rel, target: relativeTarget(slidePath, destination(rel)) })),
+  );
+}
+
+export function writeParts(archive: PackageArchive, carried: CarriedParts): PathMap {
+  const written = new Map<string, string>();
+  for (const [source, base64] of Object.entries(carried.parts)) {
+    if (source.includes("/_rels/")) continue;
+    const path = archive.has(source) ? freePath(archive, source) : source;
+    archive.entries.set(path, Buffer.from(base64, "base64"));
+    written.set(source, path);
+  }
+  for (const [source, path] of written) {
+    const relsXml = partText(carried, relsPathFor(source));
+    if (relsXml) archive.writeText(relsPathFor(path), retarget(archive, relsXml, source, written));
+  }
+  ensureContentTypes(archive, carried, written);
+  return written;
+}
+
+function retarget(archive: PackageArchive, relsXml: string, source: string, written: PathMap): string {
+  return replaceElements(relsXml, "Relationship", (entry) => {
+    const target = getAttr(entry, "Target") ?? "";
+    if (URI_SCHEME.test(target) || getAttr(entry, "TargetMode") === "External") return entry;
+    const named = resolveTarget(source, target);
+    const path = isSlideLink(getAttr(entry, "Type") ?? "") ? sameOrFirstSlide(archive, named) : written.get(named);
+    return path ? setAttr(entry, "Target", relativeTarget(written.get(source) ?? source, path)) : entry;
+  });
+}
+
+/** Where a button on a master or layout leads in this deck. */
+function sameOrFirstSlide(archive: PackageArchive, path: string): string | undefined {
+  const slides = listedSlides(archive);
+  return slides.includes(path) ? path : slides[0];
+}
+
+function listedSlides(archive: PackageArchive): string[] {
+  return readSlideEntries(archive).flatMap(({ path }) => path ?? []);
+}
+
+function ensureContentTypes(archive: PackageArchive, { contentTypes }: CarriedParts, written: PathMap): void {
+  for (const [key, contentType] of Object.entries(contentTypes)) {
+    const path = written.get(key);
+    if (path) addContentTypeOverride(archive, path, contentType);
+    else if (!key.includes("/")) ensureDefaultContentType(archive, key, contentType);
+  }
+}

@@ -1,0 +1,141 @@
+/** Reviewers' comments: one list for each slide that has any. They live in the package alone, not in the model. */
+import type { OpenedPptx } from "../../model/index.ts";
+import {
+  addContentTypeOverride,
+  nextPartNumber,
+  type PackageArchive,
+  removeRelationshipAndCollectOwnedTarget,
+} from "../../package/index.ts";
+import {
+  appendChild,
+  decodeCharRefs,
+  escapeXmlText,
+  findElement,
+  findElements,
+  getAttr,
+  innerXml,
+  intOr,
+  PRESENTATION_NS,
+  patchAttrs,
+  replaceElements,
+  replaceSpan,
+  sliceSpan,
+  XML_DECLARATION,
+  xmlTag,
+} from "../../xml/index.ts";
+import { presentationContentType } from "../new-parts.ts";
+import { type RelatedPart, relate, relatedParts } from "../part-relations.ts";
+import { type CommentAuthor, type CommentRef, ensureAuthor, readAuthors, UNKNOWN_AUTHOR } from "./authors.ts";
+
+export interface SlideComment extends CommentRef {
+  readonly author: string;
+  readonly initials: string;
+  /** The time as written; ISO 8601 in UTC for comments added here. */
+  readonly dt: string;
+  readonly text: string;
+}
+
+export interface NewComment {
+  readonly author: string;
+  readonly text: string;
+  /** Taken from the name when absent. */
+  readonly initials?: string;
+}
+
+const EMPTY_COMMENT_LIST = `${XML_DECLARATION}<p:cmLst xmlns:p="${PRESENTATION_NS}"></p:cmLst>`;
+
+export function commentListOf(archive: PackageArchive, slidePath: string): RelatedPart | undefined {
+  return relatedParts(archive, slidePath, "comments")[0];
+}
+
+export function getSlideComments(archive: PackageArchive, slidePath: string): SlideComment[] {
+  const list = commentListOf(archive, slidePath);
+  const xml = list && archive.readText(list.path);
+  if (!xml) return [];
+  const authors = readAuthors(archive);
+  return findElements(xml, "p:cm").map((span) => parseComment(sliceSpan(xml, span), authors));
+}
+
+function parseComment(comment: string, authors: ReadonlyMap<number, CommentAuthor>): SlideComment {
+  const { authorId, idx } = refOf(comment);
+  const { name, initials } = authors.get(authorId) ?? UNKNOWN_AUTHOR;
+  const body = findElement(comment, "p:text");
+  const text = body ? decodeCharRefs(innerXml(comment, body)) : "";
+  return { authorId, author: name, initials, dt: getAttr(comment, "dt") ?? "", idx, text };
+}
+
+function refOf(element: string): CommentRef {
+  return { authorId: intOr(getAttr(element, "authorId"), 0), idx: intOr(getAttr(element, "idx"), 0) };
+}
+
+function sameRef(a: CommentRef, b: CommentRef): boolean {
+  return a.authorId === b.authorId && a.idx === b.idx;
+}
+
+/** Null, with nothing written, when there is no such slide or its comment list can't be read. */
+export function addSlideComment(
+  { deck, archive }: OpenedPptx,
+  slideIndex: number,
+  { author, text, initials = initialsOf(author) }: NewComment,
+): SlideComment | null {
+  const slide = deck.slides[slideIndex];
+  if (!slide) return null;
+  const path = commentListOf(archive, slide.path)?.path ?? createCommentList(archive, slide.path);
+  const xml = archive.readText(path) ?? "";
+  const list = findElement(xml, "p:cmLst");
+  if (!list) return null;
+
+  const { authorId, idx } = ensureAuthor(archive, { name: author, initials });
+  const dt = new Date().toISOString();
+  // Markers step down a diagonal, so that one doesn't hide the next.
+  const offset = 10 + 6 * (findElements(xml, "p:cm").length % 8);
+  const content = `<p:pos x="${offset}" y="${offset}"/><p:text>${escapeXmlText(text)}</p:text>`;
+  archive.writeText(path, appendChild(xml, list, xmlTag("p:cm", { authorId, dt, idx }, content)));
+  return { authorId, author, initials, dt, idx, text };
+}
+
+function initialsOf(name: string): string {
+  const firstLetters = name.split(/\s+/).map(([first = ""]) => first);
+  return firstLetters.join("").toUpperCase();
+}
+
+function createCommentList(archive: PackageArchive, slidePath: string): string {
+  const path = `ppt/comments/comment${nextPartNumber(archive, /^ppt\/comments\/comment(\d+)\.xml$/)}.xml`;
+  archive.writeText(path, EMPTY_COMMENT_LIST);
+  addContentTypeOverride(archive, path, presentationContentType("comments"));
+  relate(archive, slidePath, "comments", path);
+  return path;
+}
+
+/** The list goes with its last comment. Authors stay, and no number is given out twice. */
+export function deleteSlideComment({ deck, archive }: OpenedPptx, slideIndex: number, ref: CommentRef): boolean {
+  const slide = deck.slides[slideIndex];
+  const list = slide && commentListOf(archive, slide.path);
+  if (!slide || !list) return false;
+  const xml = archive.readText(list.path) ?? "";
+  const comments = findElements(xml, "p:cm");
+  const doomed = comments.find((span) => sameRef(refOf(sliceSpan(xml, span)), ref));
+  if (!doomed) return false;
+  archive.writeText(list.path, replaceSpan(xml, doomed, ""));
+  if (comments.length === 1) removeRelationshipAndCollectOwnedTarget(archive, slide.path, list.id);
+  return true;
+}
+
+/** Renumbers a comment list that came from a package with these authors, so that each comment keeps its author. */
+export function adoptComments(
+  archive: PackageArchive,
+  listPath: string,
+  sourceAuthors: Readonly<Record<string, CommentAuthor>>,
+): void {
+  const renumbered: { from: CommentRef; to: CommentRef }[] = [];
+  const adopted = replaceElements(archive.readText(listPath) ?? "", "p:cm", (comment) => {
+    const from = refOf(comment);
+    const to = ensureAuthor(archive, sourceAuthors[from.authorId] ?? UNKNOWN_AUTHOR);
+    renumbered.push({ from, to });
+    return patchAttrs(comment, { ...to });
+  });
+  const rethreaded = replaceElements(adopted, "p15:parentCm", (parent) =>
+    patchAttrs(parent, { ...renumbered.find(({ from }) => sameRef(from, refOf(parent)))?.to }),
+  );
+  archive.writeText(listPath, rethreaded);
+}

@@ -1,0 +1,21 @@
+/** What the tests of this folder look at in an opened deck. */
+import type { OpenedPptx, SlideModel } from "../model/index.ts";
+
+export function slideAt({ deck }: OpenedPptx, index = 0): SlideModel {
+  const slide = deck.slides[index];
+  if (!slide) throw new Error(`no slide ${index}`);
+  return slide;
+}
+
+export function partOf({ archive }: OpenedPptx, path: string): string {
+  return archive.readText(path) ?? "";
+}
+
+export function targetsOf({ archive }: OpenedPptx, path: string): string[] {
+  return [...archive.readRels(path).values()].map(({ target }) => target);
+}
+
+/** The first group of every match. */
+export function captures(xml: string, pattern: RegExp): string[] {
+  return Array.from(xml.matchAll(pattern), (match) => match[1] ?? "");
+}

@@ -1,0 +1,63 @@
+export {
+  ANIMATION_EFFECTS,
+  ANIMATION_TRIGGERS,
+  type AnimationEffect,
+  type AnimationTrigger,
+  isAnimationEffect,
+  isAnimationTrigger,
+  type SlideAnimation,
+} from "./animation/animation.ts";
+export { getSlideAnimations } from "./animation/read-timing.ts";
+export { setSlideAnimations } from "./animation/write-timing.ts";
+export { createBlankPptx, MAX_BLANK_SLIDE_COUNT } from "./blank/blank-deck.ts";
+export type { BundleRelationship, CarriedParts, LayoutChain, SlideBundle } from "./bundles/bundle.ts";
+export { isSlideLink } from "./bundles/bundle.ts";
+export { collectParts, collectSlideBundle, copySlide } from "./bundles/collect.ts";
+export { chooseLayout, importSourceLayout } from "./bundles/layout-choice.ts";
+export { materializeSlideBundle, writeParts } from "./bundles/materialize.ts";
+export type { CommentRef } from "./comments/authors.ts";
+export {
+  addSlideComment,
+  deleteSlideComment,
+  getSlideComments,
+  type NewComment,
+  type SlideComment,
+} from "./comments/comments.ts";
+export { type HeaderFooterState, readHeaderFooter } from "./header-footer.ts";
+export {
+  type LayoutInfo,
+  type LayoutPlaceholder,
+  listSlideLayouts,
+  parseLayoutPlaceholders,
+  placeholderHint,
+} from "./layouts/listing.ts";
+export { placeholderSpXml, prepareInsertSlideWithLayout } from "./layouts/new-slide.ts";
+export { type ElementLink, getElementLink, getSlideLinks, setElementLink } from "./links/element-links.ts";
+export { decodeRunLink, encodeRunLink, type LinkTarget } from "./links/link-target.ts";
+export { ensureRunLinkRels, getRunLinks, type RunLink } from "./links/run-links.ts";
+export { nextMasterId } from "./master-list.ts";
+export { addMedia, MEDIA_MIME, type NewMediaSpec } from "./media/add-media.ts";
+export {
+  BLANK_SLIDE_XML,
+  LAYOUT_CONTENT_TYPE,
+  layoutPartXml,
+  MASTER_CONTENT_TYPE,
+  SLIDE_CONTENT_TYPE,
+  THEME_CONTENT_TYPE,
+} from "./new-parts.ts";
+export { getSlideNotes, setSlideNotes } from "./notes/notes.ts";
+export { relate } from "./part-relations.ts";
+export { addSection, removeSection, renameSection } from "./sections/section-edits.ts";
+export { getSections, type NewSection, type SectionInfo, setSections } from "./sections/section-list.ts";
+export { moveSection, moveSlide } from "./sections/slide-order.ts";
+export { readSlideEntries, registerSlidePart, type SlideEntry } from "./slide-list.ts";
+export { remapDeckColors } from "./themes/color-remap.ts";
+export { createTemplateFamily, type TemplateFamily, type TemplateLayout } from "./themes/template-family.ts";
+export {
+  TEMPLATE_SLOT_TYPES,
+  type TemplateFamilySpec,
+  type TemplateLayoutSpec,
+  type TemplateSlotSpec,
+  validateTemplateFamily,
+} from "./themes/template-spec.ts";
+export { applyThemeToArchive, patchThemeXml, type ThemeSpec } from "./themes/theme-parts.ts";

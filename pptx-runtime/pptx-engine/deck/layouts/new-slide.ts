@@ -1,0 +1,40 @@
+/** A new slide on a layout: one empty placeholder for each slot, which takes all but its place from the layout. */
+import type { DeckModel } from "../../model/index.ts";
+import { nextSlidePath, type PackageArchive } from "../../package/index.ts";
+import { offsetXml } from "../../patch/index.ts";
+import { xmlTag } from "../../xml/index.ts";
+import { slidePartXml } from "../new-parts.ts";
+import { relate } from "../part-relations.ts";
+import { registerSlidePart } from "../slide-list.ts";
+import { type LayoutPlaceholder, parseLayoutPlaceholders } from "./listing.ts";
+
+export function placeholderSpXml(slot: Omit<LayoutPlaceholder, "hint">, shapeId: number): string {
+  const cNvPr = xmlTag("p:cNvPr", { id: shapeId, name: `ph${slot.idx || "0"}` });
+  const ph = xmlTag("p:ph", { type: slot.type || undefined, idx: slot.idx || undefined });
+  return (
+    `<p:sp><p:nvSpPr>${cNvPr}<p:cNvSpPr><a:spLocks noGrp="1"/></p:cNvSpPr><p:nvPr>${ph}</p:nvPr></p:nvSpPr>` +
+    `<p:spPr><a:xfrm>${offsetXml(slot)}</a:xfrm></p:spPr>` +
+    "<p:txBody><a:bodyPr/><a:lstStyle/><a:p/></p:txBody></p:sp>"
+  );
+}
+
+function buildSlideXmlWithPlaceholders(slots: readonly LayoutPlaceholder[]): string {
+  return slidePartXml(slots.map((slot, index) => placeholderSpXml(slot, index + 2)).join(""));
+}
+
+/** Adds the slide to the package, after the one at `sourceIndex`, and gives its path. The caller parses it. */
+export function prepareInsertSlideWithLayout(
+  archive: PackageArchive,
+  deck: DeckModel,
+  sourceIndex: number,
+  layoutPath: string,
+): string | null {
+  const source = deck.slides[sourceIndex];
+  const slots = archive.derive(layoutPath, parseLayoutPlaceholders);
+  if (!source || !slots) return null;
+  const path = nextSlidePath(archive);
+  if (!registerSlidePart(archive, path, source.path)) return null;
+  archive.writeText(path, buildSlideXmlWithPlaceholders(slots));
+  relate(archive, path, "slideLayout", layoutPath);
+  return path;
+}

@@ -1,0 +1,83 @@
+/** Links that make a whole shape, picture or group clickable. */
+import { cleanupSupersededSlideResources, foldElement, materializeSlide, patchSlideXml } from "../../document/index.ts";
+import type { OpenedPptx, SlideElement, SlideModel } from "../../model/index.ts";
+import { hlinkXml } from "../../patch/index.ts";
+import { sliceGroupChildXmls } from "../../slides/index.ts";
+import {
+  attrOfFirst,
+  findElement,
+  findElements,
+  getAttr,
+  insertChildAfter,
+  ownChildXml,
+  removeChildren,
+  rewriteElement,
+} from "../../xml/index.ts";
+import { addLinkRelationship, type LinkReference, type LinkTarget, resolveLink } from "./link-target.ts";
+
+export interface ElementLink {
+  elementId: string;
+  target: LinkTarget;
+}
+
+/** Sets a top-level element's link or, with null, clears it, and gives the slide read again. */
+export function setElementLink(
+  opened: OpenedPptx,
+  slideIndex: number,
+  elementId: string,
+  target: LinkTarget | null,
+): SlideModel | null {
+  const slide = opened.deck.slides[slideIndex];
+  const element = slide?.elements.find(({ id }) => id === elementId);
+  if (!slide || !element) return null;
+  const previousXml = patchSlideXml(slide);
+  const relink = (xml: string) => {
+    if (!target) return rewriteElement(xml, "a:hlinkClick", () => "");
+    const reference = findElement(xml, "p:cNvPr") && addLinkRelationship(opened, slide, target);
+    return reference && withOwnLink(xml, reference);
+  };
+  if (!foldElement(slide, element, relink)) return null;
+  cleanupSupersededSlideResources(opened, slide, previousXml, patchSlideXml(slide));
+  return materializeSlide(opened, slideIndex);
+}
+
+/** The links of the element's text and children stay. */
+function withOwnLink(xml: string, reference: LinkReference): string {
+  return rewriteElement(xml, "p:cNvPr", (cNvPr) =>
+    insertChildAfter(removeChildren(cNvPr, ["a:hlinkClick"]), [], hlinkXml(reference)),
+  );
+}
+
+/** The first link anywhere in a top-level element, which is the one that clearing removes. */
+export function getElementLink(opened: OpenedPptx, slideIndex: number, elementId: string): LinkTarget | null {
+  const slide = opened.deck.slides[slideIndex];
+  const element = slide?.elements.find(({ id }) => id === elementId);
+  return slide && element ? resolveLinkInXml(opened, slide, element.anchor.originalXml) : null;
+}
+
+/** A group's own link comes before those of its children. */
+export function getSlideLinks(opened: OpenedPptx, slideIndex: number): ElementLink[] {
+  const slide = opened.deck.slides[slideIndex];
+  if (!slide) return [];
+  const linksOf = (element: SlideElement, xml: string): ElementLink[] => {
+    const isGroup = element.type === "group";
+    const target = resolveLinkInXml(opened, slide, isGroup ? (ownChildXml(xml, ["p:nvGrpSpPr"]) ?? "") : xml);
+    const own = target ? [{ elementId: element.id, target }] : [];
+    if (!isGroup) return own;
+    const childXmls = sliceGroupChildXmls(xml).filter(isVisible);
+    return [...own, ...element.children.flatMap((child, index) => linksOf(child, childXmls[index] ?? ""))];
+  };
+  return slide.elements.flatMap((element) => linksOf(element, element.anchor.originalXml));
+}
+
+/** A group's model leaves its hidden children out. */
+function isVisible(childXml: string): boolean {
+  return !["1", "true"].includes(attrOfFirst(childXml, "p:cNvPr", "hidden") ?? "");
+}
+
+function resolveLinkInXml(opened: OpenedPptx, slide: SlideModel, xml: string): LinkTarget | null {
+  const rId = findElements(xml, "a:hlinkClick")
+    .map(({ start }) => getAttr(xml, "r:id", start) ?? "")
+    .find((id) => /^rId\d+$/.test(id));
+  return rId ? resolveLink(opened, slide, rId) : null;
+}

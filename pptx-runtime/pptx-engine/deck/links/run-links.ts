@@ -1,0 +1,46 @@
+/** Links on stretches of text. The text model carries them, and the text writer puts them into the XML. */
+import type { OpenedPptx, ParagraphModel, SlideElement } from "../../model/index.ts";
+import type { ElementLink } from "./element-links.ts";
+import { addLinkRelationship, decodeRunLink, resolveLink } from "./link-target.ts";
+
+export interface RunLink extends ElementLink {
+  paraIndex: number;
+  runIndex: number;
+}
+
+/** Gives each run whose link is new a relationship; true when there was one. A jump to no slide stays without. */
+export function ensureRunLinkRels(
+  opened: OpenedPptx,
+  slideIndex: number,
+  paragraphs: readonly ParagraphModel[],
+): boolean {
+  const slide = opened.deck.slides[slideIndex];
+  if (!slide) return false;
+  let added = false;
+  for (const run of paragraphs.flatMap(({ runs }) => runs)) {
+    const target = run.hyperlinkRId ? null : decodeRunLink(run.hyperlink ?? "");
+    const reference = target && addLinkRelationship(opened, slide, target);
+    if (!reference) continue;
+    delete run.hyperlinkAction;
+    Object.assign(run, reference);
+    added = true;
+  }
+  return added;
+}
+
+/** In shapes and text boxes, those of groups too; not in tables. */
+export function getRunLinks(opened: OpenedPptx, slideIndex: number): RunLink[] {
+  const slide = opened.deck.slides[slideIndex];
+  if (!slide) return [];
+  const linksOf = (element: SlideElement): RunLink[] => {
+    if (element.type === "group") return element.children.flatMap(linksOf);
+    if (element.type !== "text" && element.type !== "shape") return [];
+    return (element.text?.paragraphs ?? []).flatMap(({ runs }, paraIndex) =>
+      runs.flatMap(({ hyperlinkRId }, runIndex) => {
+        const target = hyperlinkRId && resolveLink(opened, slide, hyperlinkRId);
+        return target ? [{ elementId: element.id, paraIndex, runIndex, target }] : [];
+      }),
+    );
+  };
+  return slide.elements.flatMap(linksOf);
+}

@@ -1,0 +1,101 @@
+/** A video or sound on a slide is a picture, its poster, that refers to the clip. */
+import { appendRawElements } from "../../document/index.ts";
+import type { EmuRect, OpenedPptx, Rgb, SlideModel } from "../../model/index.ts";
+import {
+  appendRel,
+  ensureDefaultContentType,
+  newMediaPart,
+  type PackageArchive,
+  relativeTarget,
+} from "../../package/index.ts";
+import { IMAGE_MIME, newCNvPrXml, nextCNvPrId, offsetXml, presetGeometryXml } from "../../patch/index.ts";
+import { PRESENTATION_2010_NS, RELATIONSHIP_NS, xmlTag } from "../../xml/index.ts";
+import { relate } from "../part-relations.ts";
+import { solidPng } from "./solid-png.ts";
+
+interface MediaFile {
+  /** Handed over: the package keeps this very array. */
+  bytes: Uint8Array;
+  /** Without a dot, in any letter case. */
+  ext: string;
+}
+
+export interface NewMediaSpec extends MediaFile {
+  kind: "video" | "audio";
+  offset: EmuRect;
+  name?: string;
+  /** A plain one is made when absent. */
+  poster?: MediaFile;
+}
+
+/** The clip formats that can be inserted, by lower-case extension. */
+export const MEDIA_MIME: ReadonlyMap<string, string> = new Map([
+  ["mp4", "video/mp4"],
+  ["m4v", "video/mp4"],
+  ["mov", "video/quicktime"],
+  ["webm", "video/webm"],
+  ["avi", "video/x-msvideo"],
+  ["mp3", "audio/mpeg"],
+  ["wav", "audio/wav"],
+  ["m4a", "audio/mp4"],
+  ["aac", "audio/aac"],
+  ["ogg", "audio/ogg"],
+  ["glb", "model/gltf-binary"],
+  ["gltf", "model/gltf+json"],
+]);
+
+const KINDS: Readonly<Record<NewMediaSpec["kind"], { label: string; fileTag: string; posterColor: Rgb }>> = {
+  video: { label: "Video", fileTag: "a:videoFile", posterColor: [38, 38, 44] },
+  audio: { label: "Audio", fileTag: "a:audioFile", posterColor: [240, 240, 244] },
+};
+
+const MEDIA_REL_TYPE = "http://schemas.microsoft.com/office/2007/relationships/media";
+const MEDIA_EXT_URI = "{DAA4B4D4-6D71-4841-9C94-3DE7FCFB9230}";
+
+/** Gives the slide read again; null, with nothing written, for no such slide or a format outside `MEDIA_MIME`. */
+export function addMedia(
+  opened: OpenedPptx,
+  slideIndex: number,
+  spec: NewMediaSpec,
+): { slide: SlideModel; elementId: string } | null {
+  const { archive } = opened;
+  const slide = opened.deck.slides[slideIndex];
+  const contentType = MEDIA_MIME.get(spec.ext.toLowerCase());
+  if (!slide || !contentType) return null;
+
+  const poster = spec.poster ?? { bytes: solidPng(16, 9, KINDS[spec.kind].posterColor), ext: "png" };
+  const clipPath = storeMedia(archive, "media", spec, contentType);
+  const posterPath = storeMedia(archive, "image", poster, IMAGE_MIME.get(poster.ext.toLowerCase()) ?? "image/png");
+  const rIds = {
+    poster: relate(archive, slide.path, "image", posterPath),
+    file: relate(archive, slide.path, spec.kind, clipPath),
+    media: appendRel(archive, slide.path, { type: MEDIA_REL_TYPE, target: relativeTarget(slide.path, clipPath) }),
+  };
+  const appended = appendRawElements(opened, slideIndex, [mediaPictureXml(nextCNvPrId(slide), spec, rIds)]);
+  const elementId = appended?.elementIds.at(-1);
+  return appended && elementId ? { slide: appended.slide, elementId } : null;
+}
+
+function storeMedia(archive: PackageArchive, prefix: string, { bytes, ext }: MediaFile, contentType: string): string {
+  const extension = ext.toLowerCase();
+  ensureDefaultContentType(archive, extension, contentType);
+  return newMediaPart(archive, prefix, extension, bytes);
+}
+
+/** The clip is named twice: by the standard's file element, and by the extension that says it is embedded. */
+function mediaPictureXml(id: number, spec: NewMediaSpec, rIds: Record<"poster" | "file" | "media", string>): string {
+  const { label, fileTag } = KINDS[spec.kind];
+  const file = xmlTag(fileTag, { "xmlns:r": RELATIONSHIP_NS, "r:link": rIds.file });
+  const media = xmlTag("p14:media", {
+    "xmlns:p14": PRESENTATION_2010_NS,
+    "xmlns:r": RELATIONSHIP_NS,
+    "r:embed": rIds.media,
+  });
+  return (
+    `<p:pic><p:nvPicPr>${newCNvPrXml(id, spec.name ?? `${label} ${id}`)}` +
+    '<p:cNvPicPr><a:picLocks noChangeAspect="1"/></p:cNvPicPr>' +
+    `<p:nvPr>${file}<p:extLst><p:ext uri="${MEDIA_EXT_URI}">${media}</p:ext></p:extLst></p:nvPr></p:nvPicPr>` +
+    `<p:blipFill><a:blip r:embed="${rIds.poster}"/><a:stretch><a:fillRect/></a:stretch></p:blipFill>` +
+    `<p:spPr><a:xfrm>${offsetXml(spec.offset)}</a:xfrm>${presetGeometryXml("rect")}</p:spPr></p:pic>`
+  );
+}

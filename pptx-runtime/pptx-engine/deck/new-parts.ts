@@ -1,0 +1,55 @@
+/** The frames of the slides, layouts and masters that the engine creates, and the content types of its parts. */
+import { DEFAULT_CLR_MAP_XML } from "../model/index.ts";
+import { attributesXml, SLIDE_NAMESPACES, XML_DECLARATION, type XmlAttributes, xmlTag } from "../xml/index.ts";
+
+/** The content type of a kind of PresentationML part: "slide", "notesMaster", "comments". */
+export function presentationContentType(kind: string): string {
+  return `application/vnd.openxmlformats-officedocument.presentationml.${kind}+xml`;
+}
+
+export const SLIDE_CONTENT_TYPE = presentationContentType("slide");
+export const LAYOUT_CONTENT_TYPE = presentationContentType("slideLayout");
+export const MASTER_CONTENT_TYPE = presentationContentType("slideMaster");
+export const THEME_CONTENT_TYPE = "application/vnd.openxmlformats-officedocument.theme+xml";
+
+export const INHERITED_CLR_MAP_XML = "<p:clrMapOvr><a:masterClrMapping/></p:clrMapOvr>";
+
+/** The tree itself has the shape id 1, so those of `shapes` start at 2. */
+export function shapeTreeXml(shapes = ""): string {
+  return (
+    '<p:spTree><p:nvGrpSpPr><p:cNvPr id="1" name=""/><p:cNvGrpSpPr/><p:nvPr/></p:nvGrpSpPr>' +
+    '<p:grpSpPr><a:xfrm><a:off x="0" y="0"/><a:ext cx="0" cy="0"/><a:chOff x="0" y="0"/><a:chExt cx="0" cy="0"/>' +
+    `</a:xfrm></p:grpSpPr>${shapes}</p:spTree>`
+  );
+}
+
+/** A whole part whose root declares the prefixes `a`, `r` and `p`. */
+export function presentationPartXml(root: string, content: string, attributes: XmlAttributes = {}): string {
+  return `${XML_DECLARATION}<${root} ${SLIDE_NAMESPACES}${attributesXml(attributes)}>${content}</${root}>`;
+}
+
+export function commonSlideDataXml(shapes: string, name?: string): string {
+  return xmlTag("p:cSld", { name }, shapeTreeXml(shapes));
+}
+
+export function slidePartXml(shapes: string): string {
+  return presentationPartXml("p:sld", commonSlideDataXml(shapes) + INHERITED_CLR_MAP_XML);
+}
+
+export const BLANK_SLIDE_XML = slidePartXml("");
+
+export function layoutPartXml(name: string, shapes: string, attributes: XmlAttributes): string {
+  return presentationPartXml("p:sldLayout", commonSlideDataXml(shapes, name) + INHERITED_CLR_MAP_XML, attributes);
+}
+
+/** A master without background or text styles. */
+export function masterPartXml(layouts: readonly { id: number; rId: string }[], shapes = "", name?: string): string {
+  const entries = layouts.map(({ id, rId }) => xmlTag("p:sldLayoutId", { id, "r:id": rId })).join("");
+  return presentationPartXml(
+    "p:sldMaster",
+    commonSlideDataXml(shapes, name) +
+      DEFAULT_CLR_MAP_XML +
+      xmlTag("p:sldLayoutIdLst", {}, entries) +
+      "<p:txStyles><p:titleStyle/><p:bodyStyle/><p:otherStyle/></p:txStyles>",
+  );
+}

@@ -1,0 +1,89 @@
+/** The presentation's slide list, whose order is the order of the deck. */
+import {
+  addContentTypeOverride,
+  type PackageArchive,
+  PRESENTATION_PATH,
+  relsPathFor,
+  resolveTarget,
+} from "../package/index.ts";
+import {
+  appendChild,
+  type ElementSpan,
+  findElement,
+  findElements,
+  getAttr,
+  insertAt,
+  insertChildAfter,
+  intOr,
+  replaceInner,
+  rewriteElement,
+  sliceSpan,
+  xmlTag,
+} from "../xml/index.ts";
+import { SLIDE_CONTENT_TYPE } from "./new-parts.ts";
+import { relate } from "./part-relations.ts";
+
+export const FIRST_SLIDE_ID = 256;
+const BEFORE_SLIDE_LIST = ["p:sldMasterIdLst", "p:notesMasterIdLst", "p:handoutMasterIdLst"];
+
+export interface SlideEntry {
+  readonly sldId: string;
+  readonly rId: string;
+  /** The slide's part; absent when the relationship is missing. */
+  readonly path: string | undefined;
+  /** In the text of the presentation part. */
+  readonly span: ElementSpan;
+}
+
+function scanEntries(xml: string): Omit<SlideEntry, "path">[] {
+  const list = findElement(xml, "p:sldIdLst");
+  return (list ? findElements(xml, "p:sldId", list.innerStart, list.innerEnd) : []).map((span) => ({
+    sldId: getAttr(xml, "id", span.start) ?? "",
+    rId: getAttr(xml, "r:id", span.start) ?? "",
+    span,
+  }));
+}
+
+export function readSlideEntries(archive: PackageArchive): SlideEntry[] {
+  const rels = archive.readRels(PRESENTATION_PATH);
+  return (archive.derive(PRESENTATION_PATH, scanEntries) ?? []).map((entry) => {
+    const rel = rels.get(entry.rId);
+    return { ...entry, path: rel && resolveTarget(PRESENTATION_PATH, rel.target) };
+  });
+}
+
+/**
+ * Makes a part a slide of the presentation, right after the slide at `afterPath` or else last: its content type, its
+ * relationship and its entry. False, with nothing written, when the presentation part or its relationships are missing.
+ */
+export function registerSlidePart(archive: PackageArchive, slidePath: string, afterPath?: string): boolean {
+  const xml = archive.readText(PRESENTATION_PATH);
+  if (!xml || !archive.has(relsPathFor(PRESENTATION_PATH))) return false;
+  const entries = readSlideEntries(archive);
+  const id = entries.reduce((next, { sldId }) => Math.max(next, intOr(sldId, 0) + 1), FIRST_SLIDE_ID);
+  addContentTypeOverride(archive, slidePath, SLIDE_CONTENT_TYPE);
+  const entry = xmlTag("p:sldId", { id, "r:id": relate(archive, PRESENTATION_PATH, "slide", slidePath) });
+  const previous = afterPath === undefined ? undefined : entries.find(({ path }) => path === afterPath);
+  archive.writeText(
+    PRESENTATION_PATH,
+    previous ? insertAt(xml, previous.span.end, entry) : withListEntry(xml, "p:sldIdLst", BEFORE_SLIDE_LIST, entry),
+  );
+  return true;
+}
+
+/** The presentation part with an entry at the end of one of its lists; a missing list goes behind the `earlier` ones. */
+export function withListEntry(xml: string, listName: string, earlier: readonly string[], entry: string): string {
+  const list = findElement(xml, listName);
+  if (list) return appendChild(xml, list, entry);
+  return rewriteElement(xml, "p:presentation", (root) => insertChildAfter(root, earlier, xmlTag(listName, {}, entry)));
+}
+
+/** Rewrites the list in `order`, the old positions; false, with nothing written, when the list has another length. */
+export function reorderSlideEntries(archive: PackageArchive, order: readonly number[]): boolean {
+  const xml = archive.readText(PRESENTATION_PATH) ?? "";
+  const list = findElement(xml, "p:sldIdLst");
+  const tags = readSlideEntries(archive).map(({ span }) => sliceSpan(xml, span));
+  if (!list || tags.length !== order.length) return false;
+  archive.writeText(PRESENTATION_PATH, replaceInner(xml, list, order.map((index) => tags[index]).join("")));
+  return true;
+}

@@ -1,0 +1,126 @@
+/** The request for a template family. It comes from an agent, so nothing in it is taken on trust. */
+import { isRecord } from "../../../../shared/index.ts";
+import { type EmuRect, type ParagraphModel, SCHEME_COLOR_NAMES } from "../../model/index.ts";
+import { customGeometryXml, type NewElementSpec } from "../../patch/index.ts";
+import type { ThemeSpec } from "./theme-parts.ts";
+
+export interface TemplateFamilySpec {
+  /** Of the master. */
+  readonly name: string;
+  /** Each colour with its "#". */
+  readonly theme: ThemeSpec;
+  /** Decorations on the master. */
+  readonly elements?: readonly NewElementSpec[];
+  readonly layouts: readonly TemplateLayoutSpec[];
+}
+
+export interface TemplateLayoutSpec {
+  readonly name: string;
+  /** Decorations, behind the slots. */
+  readonly elements?: readonly NewElementSpec[];
+  readonly slots: readonly TemplateSlotSpec[];
+}
+
+export interface TemplateSlotSpec {
+  readonly name: string;
+  /** One of `TEMPLATE_SLOT_TYPES`. */
+  readonly type: string;
+  /** Decimal digits; unique within the layout. */
+  readonly idx: string;
+  readonly offset: EmuRect;
+  /** The prompt text. */
+  readonly paragraphs?: ParagraphModel[];
+}
+
+export const TEMPLATE_SLOT_TYPES = [
+  "title",
+  "ctrTitle",
+  "body",
+  "subTitle",
+  "obj",
+  "pic",
+  "chart",
+  "tbl",
+  "ftr",
+  "sldNum",
+  "dt",
+] as const;
+
+const MAX_NAME_LENGTH = 256;
+const MAX_LAYOUTS = 100;
+const MAX_SLOTS = 100;
+const MAX_ELEMENTS = 500;
+const MAX_IDX = 0xffffffff;
+
+/** Throws on the first fault, with a message for the agent. */
+export function validateTemplateFamily(family: TemplateFamilySpec): void {
+  check(
+    isName(family?.name) &&
+      isName(family.theme?.name) &&
+      isRecord(family.theme.colors) &&
+      isList(family.layouts, MAX_LAYOUTS) &&
+      family.layouts.length > 0,
+    "A template family requires name, theme and 1–100 layouts",
+  );
+  for (const [key, color] of Object.entries(family.theme.colors)) {
+    check(
+      SCHEME_COLOR_NAMES.some((name) => name === key) && matches(color, /^#[0-9a-f]{6}$/i),
+      "Theme colors require native scheme keys and #RRGGBB values",
+    );
+  }
+  validateElements(family.elements);
+  for (const layout of family.layouts) validateLayout(layout);
+}
+
+function validateElements(elements: readonly NewElementSpec[] = []): void {
+  check(isList(elements, MAX_ELEMENTS), "Template elements must be a bounded array");
+  for (const element of elements) {
+    check(
+      matches(element?.kind, /^[A-Za-z0-9]{1,80}$/) && isFrame(element.offset),
+      "Template elements need a native kind and finite positive offset",
+    );
+    if (element.customGeometry) customGeometryXml(element.customGeometry);
+    else check(element.kind !== "freeform", "A freeform requires customGeometry");
+  }
+}
+
+function validateLayout(layout: TemplateLayoutSpec): void {
+  check(isName(layout?.name) && isList(layout.slots, MAX_SLOTS), "A layout requires name and a bounded slot array");
+  validateElements(layout.elements);
+  const used = new Set<number>();
+  for (const slot of layout.slots) {
+    const idx = Number(slot?.idx);
+    check(
+      isName(slot?.name) &&
+        TEMPLATE_SLOT_TYPES.some((type) => type === slot.type) &&
+        matches(slot.idx, /^\d{1,10}$/) &&
+        idx <= MAX_IDX &&
+        !used.has(idx) &&
+        isFrame(slot.offset),
+      "Slots require a native type, unique uint idx and finite positive offset",
+    );
+    used.add(idx);
+  }
+}
+
+function check(holds: boolean, message: string): void {
+  if (!holds) throw new Error(message);
+}
+
+function isName(value: unknown): boolean {
+  return typeof value === "string" && value.length > 0 && value.length <= MAX_NAME_LENGTH;
+}
+
+function isList(value: unknown, maxLength: number): boolean {
+  return Array.isArray(value) && value.length <= maxLength;
+}
+
+function matches(value: unknown, pattern: RegExp): boolean {
+  return typeof value === "string" && pattern.test(value);
+}
+
+function isFrame(value: unknown): boolean {
+  if (!isRecord(value)) return false;
+  const { x, y, cx, cy } = value;
+  return [x, y, cx, cy].every(Number.isFinite) && Number(cx) > 0 && Number(cy) > 0;
+}

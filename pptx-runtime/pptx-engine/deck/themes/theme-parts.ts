@@ -1,0 +1,74 @@
+/** Rewriting the colour scheme and the Latin typefaces of theme parts. */
+import { type OpenedPptx, SCHEME_COLOR_NAMES, type SchemeColorName } from "../../model/index.ts";
+import {
+  addContentTypeOverride,
+  freePath,
+  type PackageArchive,
+  relsPathFor,
+  THEME_PART_RE,
+} from "../../package/index.ts";
+import { srgbHex } from "../../patch/index.ts";
+import { rewriteElement, setAttr, xmlTag } from "../../xml/index.ts";
+import { THEME_CONTENT_TYPE } from "../new-parts.ts";
+
+export interface ThemeSpec {
+  /** Of the colour scheme. */
+  readonly name: string;
+  /** Six hexadecimal digits each, the "#" optional. */
+  readonly colors: Readonly<Partial<Record<SchemeColorName, string>>>;
+  /** For headings. */
+  readonly majorFont?: string;
+  readonly minorFont?: string;
+}
+
+/** Throws on a colour that is not six hexadecimal digits. */
+export function patchThemeXml(themeXml: string, spec: ThemeSpec): string {
+  let xml = rewriteElement(themeXml, "a:clrScheme", (scheme) => setAttr(scheme, "name", spec.name));
+  for (const key of SCHEME_COLOR_NAMES) {
+    const color = spec.colors[key];
+    if (!color) continue;
+    const slot = xmlTag(`a:${key}`, {}, xmlTag("a:srgbClr", { val: srgbHex(color) }));
+    xml = rewriteElement(xml, `a:${key}`, () => slot);
+  }
+  return withLatinFont(withLatinFont(xml, "a:majorFont", spec.majorFont), "a:minorFont", spec.minorFont);
+}
+
+function withLatinFont(xml: string, fontName: string, typeface: string | undefined): string {
+  if (!typeface) return xml;
+  return rewriteElement(xml, fontName, (font) =>
+    rewriteElement(font, "a:latin", (latin) => setAttr(latin, "typeface", typeface)),
+  );
+}
+
+/** Patches every theme, those of the notes and handout masters too, and counts the ones that changed. */
+export function applyThemeToArchive({ archive }: OpenedPptx, spec: ThemeSpec): number {
+  return rewriteParts(archive, archive.pathsMatching(THEME_PART_RE), (xml) => patchThemeXml(xml, spec));
+}
+
+/** Stores only the parts whose text changes, and counts them. */
+export function rewriteParts(
+  archive: PackageArchive,
+  paths: readonly string[],
+  rewrite: (xml: string) => string,
+): number {
+  let changed = 0;
+  for (const path of paths) {
+    const xml = archive.readText(path);
+    const rewritten = xml && rewrite(xml);
+    if (!rewritten || rewritten === xml) continue;
+    archive.writeText(path, rewritten);
+    changed++;
+  }
+  return changed;
+}
+
+/** A new theme part beside `sourcePath`, for a new master. It shares the pictures of the source's fills. */
+export function copyTheme(archive: PackageArchive, sourcePath: string, spec?: ThemeSpec): string {
+  const path = freePath(archive, sourcePath);
+  const xml = archive.readText(sourcePath) ?? "";
+  archive.writeText(path, spec ? patchThemeXml(xml, spec) : xml);
+  const rels = archive.readBytes(relsPathFor(sourcePath));
+  if (rels) archive.entries.set(relsPathFor(path), rels);
+  addContentTypeOverride(archive, path, THEME_CONTENT_TYPE);
+  return path;
+}

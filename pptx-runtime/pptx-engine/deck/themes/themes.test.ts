@@ -1,0 +1,90 @@
+import { describe, expect, test } from "vitest";
+import { comparePackages, editDeck, NO_DIFFERENCE, shapeXml, solidFillXml } from "../../../testing/index.ts";
+import {
+  applyThemeToArchive,
+  createTemplateFamily,
+  listSlideLayouts,
+  parseTheme,
+  prepareInsertSlideWithLayout,
+  remapDeckColors,
+  type TemplateFamilySpec,
+} from "../../index.ts";
+import { captures, partOf, slideAt } from "../deck.fixture.ts";
+
+const colors = { accent1: "#0F3C78", accent2: "#2A6F97", lt1: "#F8FAFC", dk1: "#0f172a" };
+const theme = { name: "Sea & $&", colors, majorFont: "Georgia" };
+
+test("every theme takes the colours and fonts given, once", async () => {
+  const { result, reopened } = await editDeck({ masters: [{}, {}] }, (opened) => [
+    applyThemeToArchive(opened, theme),
+    applyThemeToArchive(opened, theme),
+  ]);
+  expect(result).toEqual([2, 0]);
+  const xml = partOf(reopened, "ppt/theme/theme2.xml");
+  expect(xml).toContain('<a:clrScheme name="Sea &amp; $&amp;"><a:dk1><a:srgbClr val="0F172A"/></a:dk1>');
+  expect(parseTheme(xml)).toMatchObject({ majorFont: "Georgia", colors: { accent2: "#2A6F97" } });
+  expect(parseTheme(xml).minorFont).not.toBe("Georgia");
+});
+
+test.each([
+  ["FF0000 ff0000 FF0000 FFC000 FFC000 808080 C00000", colors, "1C71E3 1C71E3 1C71E3 3793C8 3793C8 FFFFFF 1555AB", 4],
+  ["FFD000 FF8000 FF0000", colors, "3793C8 1C71E3 1C71E3", 3],
+  ["0000FF 00FF00 FF0000", colors, "1C71E3 3793C8 1C71E3", 3],
+  ["FF0000 333333 FFFFFF", {}, "FF0000 000000 FFFFFF", 1],
+])("explicit colours %s move to the palette", async (before, palette, after, count) => {
+  const slides = before.split(" ").map((color) => shapeXml({ properties: solidFillXml(color) }));
+  const { result, reopened } = await editDeck({ slides }, (o) => remapDeckColors(o, { name: "n", colors: palette }));
+  const xml = reopened.deck.slides.map(({ originalXml }) => originalXml).join("");
+  expect([captures(xml, /srgbClr val="(\w+)"/g).join(" "), result]).toEqual([after, count]);
+});
+
+describe("template families", () => {
+  const offset = { x: 0, y: 0, cx: 900, cy: 500 };
+  const slot = { name: 'The "title"', type: "title", idx: "0", offset };
+  const cover = { name: "Cover", elements: [{ kind: "rect", offset, fillColor: "#112233" }], slots: [slot] };
+  const family: TemplateFamilySpec = { name: "Sea", theme, layouts: [cover, { name: "Bare", slots: [] }] };
+
+  test("a new family stands beside the old one and takes slides", async () => {
+    const presentation = { rels: [{ id: "rId9", type: "theme", target: "theme/theme1.xml" }] };
+    const { result, reopened } = await editDeck({ presentation }, (opened) => {
+      const created = createTemplateFamily(opened, family);
+      prepareInsertSlideWithLayout(opened.archive, opened.deck, 0, created.layouts[0]?.path ?? "");
+      return created;
+    });
+    expect(result).toMatchObject({
+      masterPath: "ppt/slideMasters/slideMaster2.xml",
+      themePath: "ppt/theme/theme2.xml",
+      layouts: [{ relationshipId: "rId2", slots: [{ type: "title", idx: "0" }] }, { relationshipId: "rId3" }],
+    });
+    expect(partOf(reopened, "ppt/presentation.xml")).toContain('<p:sldMasterId id="2147483650" r:id="rId3"/>');
+    expect(captures(partOf(reopened, result.masterPath), /sldLayoutId id="(\d+)"/g)).toEqual([
+      "2147483651",
+      "2147483652",
+    ]);
+    expect(listSlideLayouts(reopened.archive)[1]).toMatchObject({ name: "Cover", layoutType: "custom" });
+    expect(partOf(reopened, "ppt/slideLayouts/slideLayout2.xml")).not.toMatch(/txBox|type="custom"/);
+    expect(slideAt(reopened, 1)).toMatchObject({
+      masterPath: result.masterPath,
+      elements: [{ placeholder: "title" }],
+      decorations: [{ fill: { color: "#112233" } }],
+    });
+  });
+
+  test.each<[Partial<TemplateFamilySpec>, string]>([
+    [{ layouts: [] }, "1–100 layouts"],
+    [{ layouts: Array(101).fill(cover) }, "1–100 layouts"],
+    [{ theme: { name: "n", colors: { dk1: "000000" } } }, "Theme colors"],
+    [{ elements: Array(501).fill({}) }, "bounded array"],
+    [{ elements: [{ kind: "round-rect", offset }] }, "native kind"],
+    [{ elements: [{ kind: "freeform", offset }] }, "A freeform requires"],
+    [{ elements: [{ kind: "rect", offset, fillColor: "red" }] }, "Invalid color"],
+    [{ layouts: [{ name: "", slots: [] }] }, "A layout requires"],
+    [{ layouts: [{ name: "n", slots: [slot, { ...slot, idx: "00" }] }] }, "Slots require"],
+    [{ layouts: [{ name: "n", slots: [{ ...slot, offset: { ...offset, cx: 0 } }] }] }, "Slots require"],
+  ])("fault %# is refused with nothing written", async (change, message) => {
+    const { original, saved } = await editDeck({}, (opened) =>
+      expect(() => createTemplateFamily(opened, { ...family, ...change })).toThrow(message),
+    );
+    expect(comparePackages(original, saved)).toEqual(NO_DIFFERENCE);
+  });
+});

@@ -1,0 +1,83 @@
+/** The boxes that the layout families place, and the slide shape that each one becomes. */
+import { EMU_PER_PX } from "../../../shared/index.ts";
+import { escapeXmlText } from "../xml/index.ts";
+import type { OwnFill } from "./data-model.ts";
+import { rgbXml } from "./preview-shape.ts";
+
+/** In EMU from the frame's top-left corner. */
+export type Rect = readonly [x: number, y: number, width: number, height: number];
+
+/** A colour "#RRGGBB", or what a node brings itself. */
+export type BoxFill = string | OwnFill;
+
+export interface DiagramLine {
+  readonly text: string;
+  /** Zero for a plain line, more for the levels of bullets. */
+  readonly lvl: number;
+  readonly sizePt: number;
+  readonly bold?: boolean;
+}
+
+/** Unless it says otherwise, a rectangle without fill or line, with white text in its middle. */
+export interface DiagramBox {
+  readonly rect: Rect;
+  readonly fill?: BoxFill;
+  readonly stroke?: string;
+  readonly prst?: string;
+  /** Adjust values by guide name. */
+  readonly adjust?: Readonly<Record<string, number>>;
+  /** In 60000ths of a degree. */
+  readonly rot?: number;
+  readonly lines?: readonly DiagramLine[];
+  readonly anchor?: "t" | "ctr";
+  readonly align?: "l" | "ctr";
+  readonly textColor?: string;
+}
+
+const BULLET_MARGIN_EMU = 228600;
+const BULLET_INDENT_EMU = -114300;
+
+export function centredAt(x: number, y: number, width: number, height: number): Rect {
+  return [x - width / 2, y - height / 2, width, height];
+}
+
+/** A box as the text of a `p:sp`. */
+export function dgmSp(box: DiagramBox): string {
+  const line = box.stroke ? `<a:ln w="${EMU_PER_PX}">${fillXml(box.stroke)}</a:ln>` : "";
+  return `<p:sp><p:spPr>${transformXml(box)}${geometryXml(box)}${fillXml(box.fill)}${line}</p:spPr>${textXml(box)}</p:sp>`;
+}
+
+function transformXml({ rect, rot }: DiagramBox): string {
+  const [x, y, width, height] = rect;
+  // With very many items the gaps between them alone outgrow the frame.
+  const size = (length: number) => Math.max(0, Math.round(length));
+  return (
+    `<a:xfrm${rot ? ` rot="${rot}"` : ""}><a:off x="${Math.round(x)}" y="${Math.round(y)}"/>` +
+    `<a:ext cx="${size(width)}" cy="${size(height)}"/></a:xfrm>`
+  );
+}
+
+function geometryXml({ prst = "rect", adjust = {} }: DiagramBox): string {
+  const guides = Object.entries(adjust)
+    .filter(([, value]) => Number.isFinite(value))
+    .map(([name, value]) => `<a:gd name="${name}" fmla="val ${Math.round(value)}"/>`);
+  return `<a:prstGeom prst="${prst}"><a:avLst>${guides.join("")}</a:avLst></a:prstGeom>`;
+}
+
+function fillXml(fill: BoxFill | undefined): string {
+  if (fill === undefined) return "<a:noFill/>";
+  return typeof fill === "string" ? `<a:solidFill>${rgbXml(fill)}</a:solidFill>` : fill.xml;
+}
+
+function textXml({ lines = [], anchor = "ctr", align = "ctr", textColor = "#FFFFFF" }: DiagramBox): string {
+  if (lines.length === 0) return "";
+  const paragraphs = lines.map(({ text, lvl, sizePt, bold }) => {
+    const properties =
+      lvl > 0
+        ? `<a:pPr algn="${align}" marL="${BULLET_MARGIN_EMU * lvl}" indent="${BULLET_INDENT_EMU}"><a:buChar char="•"/></a:pPr>`
+        : `<a:pPr algn="${align}"><a:buNone/></a:pPr>`;
+    const style = `<a:rPr sz="${Math.round(100 * sizePt)}"${bold ? ' b="1"' : ""}>${fillXml(textColor)}</a:rPr>`;
+    return `<a:p>${properties}<a:r>${style}<a:t>${escapeXmlText(text)}</a:t></a:r></a:p>`;
+  });
+  return `<p:txBody><a:bodyPr anchor="${anchor}"/>${paragraphs.join("")}</p:txBody>`;
+}

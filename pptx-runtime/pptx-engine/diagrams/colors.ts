@@ -1,0 +1,71 @@
+/** What a diagram's colour definition gives its texts and its nodes. Colour modifiers are not applied. */
+import { resolveColor, type SlideParseContext } from "../model/index.ts";
+import { escapeXmlAttr, parseXml, tryParseXml, type XmlElement } from "../xml/index.ts";
+import { dataModelOf, pointsOf } from "./data-model.ts";
+
+export const DEFAULT_ACCENT = "#4472C4";
+
+/** Never empty. */
+export type CycleColors = readonly [string, ...string[]];
+
+/** The text colour of each presentation point, by its `modelId`, which is also that of the shape drawn for it. */
+export function diagramTextColors(
+  dataXml: string | undefined,
+  colorsXml: string | undefined,
+  ctx: SlideParseContext,
+): Map<string, string> {
+  const byLabel = new Map<string | undefined, string>();
+  for (const label of styleLabels(colorsXml)) {
+    const [first] = colorsIn(label.child("dgm:txFillClrLst"));
+    const color = first && plainColor(first, ctx);
+    if (color) byLabel.set(label.attr("name"), color);
+  }
+
+  const byPoint = new Map<string, string>();
+  if (byLabel.size === 0 || !dataXml) return byPoint;
+  for (const point of pointsOf(dataModelOf(dataXml))) {
+    const id = point.attr("modelId");
+    const color = byLabel.get(point.child("dgm:prSet")?.attr("presStyleLbl"));
+    if (id && color && point.attr("type") === "pres") byPoint.set(id, color);
+  }
+  return byPoint;
+}
+
+/** The fills that a diagram's nodes take in turn. */
+export function diagramCycleColors(colorsXml: string | undefined, ctx: SlideParseContext): CycleColors {
+  const labels = styleLabels(colorsXml);
+  const named = (name: string) => labels.find((label) => label.attr("name") === name);
+  const [first, ...others] = colorsIn((named("node1") ?? named("node0"))?.child("dgm:fillClrLst"))
+    .filter((color) => color.children.length === 0)
+    .flatMap((color) => plainColor(color, ctx) ?? []);
+  return [first ?? schemeColor("accent1", ctx) ?? DEFAULT_ACCENT, ...others];
+}
+
+/** A style label is known by its name, and has no other attribute. */
+function styleLabels(colorsXml: string | undefined): XmlElement[] {
+  const labels = tryParseXml(colorsXml ?? "")?.children.flatMap((root) => root.all("dgm:styleLbl")) ?? [];
+  return labels.filter((label) => label.attr("name") && label.attrs().length === 1);
+}
+
+function colorsIn(list: XmlElement | undefined): XmlElement[] {
+  return list?.children.filter(({ name }) => name === "a:schemeClr" || name === "a:srgbClr") ?? [];
+}
+
+function plainColor(color: XmlElement, ctx: SlideParseContext): string | undefined {
+  const value = color.attr("val");
+  if (!value) return undefined;
+  return color.name === "a:srgbClr" ? `#${value.toUpperCase()}` : schemeColor(value, ctx);
+}
+
+function schemeColor(name: string, ctx: SlideParseContext): string | undefined {
+  return resolveColor(parseXml(`<a:schemeClr val="${escapeXmlAttr(name)}"/>`), ctx);
+}
+
+/** A colour mixed toward white: weight 1 keeps it, 0 gives white. */
+export function dgmTint(hex: string, weight: number): string {
+  const channels = [1, 3, 5].map((at) => {
+    const mixed = Math.round(255 * (1 - weight) + Number.parseInt(hex.slice(at, at + 2), 16) * weight);
+    return mixed.toString(16).padStart(2, "0");
+  });
+  return `#${channels.join("").toUpperCase()}`;
+}

@@ -1,0 +1,108 @@
+/** A diagram's data part holds points and the connections between them; its content points form a tree. */
+import { compact } from "../../../shared/index.ts";
+import { sliceSpan, tryParseXml, type XmlElement } from "../xml/index.ts";
+
+/** A point's own `a:solidFill`, kept as written so that scheme colours and their modifiers resolve with the shape. */
+export interface OwnFill {
+  readonly xml: string;
+  readonly element: XmlElement;
+}
+
+export interface DiagramNode {
+  readonly id: string;
+  /** The paragraphs that are not empty. */
+  readonly texts: readonly string[];
+  readonly fill?: OwnFill;
+  /** An assistant in an organisation chart. */
+  readonly asst?: true;
+  /** How the node's children are arranged in an organisation chart: "l", "r", "hang" or "std". */
+  readonly hierBranch?: string;
+  readonly children: readonly DiagramNode[];
+}
+
+/** Layouts walk the tree by recursion, and nothing this deep could be told apart on a slide. */
+const MAX_DEPTH = 200;
+const CONTENT_TYPES = new Set([undefined, "node", "asst"]);
+
+export function dataModelOf(dataXml: string): XmlElement | undefined {
+  return tryParseXml(dataXml)?.child("dgm:dataModel");
+}
+
+export function pointsOf(model: XmlElement | undefined): XmlElement[] {
+  return model?.child("dgm:ptLst")?.all("dgm:pt") ?? [];
+}
+
+export function collectDgmTexts(point: XmlElement): string[] {
+  const paragraphText = (paragraph: XmlElement) =>
+    paragraph
+      .all("a:r")
+      .map((run) => run.child("a:t")?.text ?? "")
+      .join("");
+  return (point.child("dgm:t")?.all("a:p") ?? []).map(paragraphText).filter(Boolean);
+}
+
+/** The children of the document point. Each point is placed once, so connections that loop come to an end. */
+export function readDiagramRoots(dataXml: string): DiagramNode[] {
+  const model = dataModelOf(dataXml);
+  const points = pointsOf(model);
+  const documentPoint = points.find((point) => point.attr("type") === "doc");
+  if (!model || !documentPoint) return [];
+
+  const unplaced = new Map(
+    points.filter((point) => CONTENT_TYPES.has(point.attr("type"))).map((point) => [idOf(point), point]),
+  );
+  const childIds = childIdsByParent(model);
+  const branchStyles = branchStylesByNode(points);
+
+  const childrenOf = (parent: XmlElement, depth: number): DiagramNode[] => {
+    if (depth > MAX_DEPTH) return [];
+    const claimed = (childIds.get(idOf(parent)) ?? []).flatMap((id) => {
+      const point = unplaced.get(id);
+      unplaced.delete(id);
+      return point ?? [];
+    });
+    return claimed.map((point) => {
+      const fill = point.child("dgm:spPr")?.given("a:solidFill");
+      return compact<DiagramNode>({
+        id: idOf(point),
+        texts: collectDgmTexts(point),
+        fill: fill && { xml: sliceSpan(dataXml, fill), element: fill },
+        asst: point.attr("type") === "asst" || undefined,
+        hierBranch: branchStyles.get(idOf(point)),
+        children: childrenOf(point, depth + 1),
+      });
+    });
+  };
+  return childrenOf(documentPoint, 1);
+}
+
+function idOf(point: XmlElement): string {
+  return point.attr("modelId") ?? "";
+}
+
+function childIdsByParent(model: XmlElement): Map<string, string[]> {
+  const links = (model.child("dgm:cxnLst")?.all("dgm:cxn") ?? [])
+    .filter((link) => (link.attr("type") ?? "parOf") === "parOf")
+    .sort((a, b) => (a.int("srcOrd") ?? 0) - (b.int("srcOrd") ?? 0));
+  const childIds = new Map<string, string[]>();
+  for (const link of links) {
+    const [parent, child] = [link.attr("srcId"), link.attr("destId")];
+    if (parent === undefined || child === undefined) continue;
+    const siblings = childIds.get(parent) ?? [];
+    siblings.push(child);
+    childIds.set(parent, siblings);
+  }
+  return childIds;
+}
+
+/** Branch styles stand on the presentation points; the first that names one for a node decides. */
+function branchStylesByNode(points: readonly XmlElement[]): Map<string, string> {
+  const styles = new Map<string, string>();
+  for (const point of points) {
+    const properties = point.attr("type") === "pres" ? point.child("dgm:prSet") : undefined;
+    const node = properties?.attr("presAssocID");
+    const style = properties?.at("dgm:presLayoutVars", "dgm:hierBranch")?.attr("val");
+    if (node && style && style !== "init" && !styles.has(node)) styles.set(node, style);
+  }
+  return styles;
+}

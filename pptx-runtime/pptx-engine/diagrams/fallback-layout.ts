@@ -1,0 +1,69 @@
+/**
+ * The preview of a diagram that has no drawing part. Its layout definition is not run: the data is laid out by
+ * whichever of a fixed set of families resembles the layout most.
+ */
+import type { ShapeElement, SlideParseContext } from "../model/index.ts";
+import { parseXml } from "../xml/index.ts";
+import { dgmSp } from "./boxes.ts";
+import { diagramCycleColors } from "./colors.ts";
+import { readDiagramRoots } from "./data-model.ts";
+import { arrowRing, cycle, cycleMatrix, radial } from "./families/cycles.ts";
+import type { Diagram, Family } from "./families/family.ts";
+import { blocks, cards, flatGrid } from "./families/grids.ts";
+import { hierarchy, orgChart } from "./families/hierarchies.ts";
+import { columns, pictureList, tableList } from "./families/horizontal-lists.ts";
+import { chevronRow, colProcess, equation, procCards, ruleArrow, stepped } from "./families/processes.ts";
+import { boxList, chevronList, pyramid, sideList, stacked, strips } from "./families/vertical-lists.ts";
+import { previewShape } from "./preview-shape.ts";
+
+/** The first pattern that fits the layout's id decides. */
+const FAMILIES: readonly (readonly [RegExp, Family])[] = [
+  [/^cycle4$/, cycleMatrix],
+  [/^arrow5/, arrowRing],
+  [/^hProcess3(#|$)/, ruleArrow],
+  [/^hList[12]$/, columns],
+  [/^hList3$/, tableList],
+  [/^pList/, pictureList],
+  [/^list/, boxList],
+  [/^vList5$|^Bracket/, sideList],
+  [/^vProcess5$/, stepped],
+  [/^(vList|vProcess)/, stacked],
+  [/^bList/, cards],
+  [/^(process|hProcess|bProcess)/, procCards],
+  [/^lProcess/, colProcess],
+  [/^equation/, equation],
+  [/^pyramid/, pyramid],
+  [/^Picture/, strips],
+  [/^chevron2$/, chevronList],
+  [/^chevron/, chevronRow],
+  [/^radial/, radial],
+  [/^cycle[127]/, cycle],
+  [/orgchart/i, orgChart],
+  [/^hierarchy/, hierarchy],
+];
+
+/**
+ * Shapes in drawing order, relative to the frame's corner; none when the data part holds no nodes. `layoutId` is the
+ * last segment of the layout definition's `uniqueId`.
+ */
+export function layoutDiagramFallback(
+  dataXml: string,
+  ctx: SlideParseContext,
+  frameCx: number,
+  frameCy: number,
+  layoutId?: string,
+  colorsXml?: string,
+  layoutXml?: string,
+): ShapeElement[] {
+  const [first, ...others] = readDiagramRoots(dataXml);
+  if (!first) return [];
+  const colors = diagramCycleColors(colorsXml, ctx);
+  const diagram: Diagram = { roots: [first, ...others], width: frameCx, height: frameCy, colors, ctx, layoutXml };
+  const boxes = familyOf(diagram, layoutId)(diagram);
+  return parseXml(boxes.map(dgmSp).join("")).children.map((shape) => previewShape(shape, ctx));
+}
+
+function familyOf({ roots }: Diagram, layoutId = ""): Family {
+  const named = FAMILIES.find(([pattern]) => pattern.test(layoutId));
+  return named?.[1] ?? (roots.some((root) => root.children.length > 0) ? blocks : flatGrid);
+}

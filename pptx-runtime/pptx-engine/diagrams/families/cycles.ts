@@ -1,0 +1,108 @@
+/** Families that set their items around the frame's centre. */
+import { ANGLE_UNITS_PER_DEGREE, clamp, EMU_PER_PT } from "../../../../shared/index.ts";
+import { resolveColor } from "../../model/index.ts";
+import { centredAt, type DiagramBox } from "../boxes.ts";
+import { dgmTint } from "../colors.ts";
+import type { DiagramNode } from "../data-model.ts";
+import { dgmBulletLines, fittedTexts, plainLines } from "../text-fit.ts";
+import { DARK_TEXT, type Diagram, eachRoot, headAndItems, LIST_TEXT } from "./family.ts";
+
+/** Clockwise from the top left: the angle at which the wedge starts, and its direction from the centre. */
+const QUADRANTS = [
+  { startDeg: 180, dx: -1, dy: -1 },
+  { startDeg: 270, dx: 1, dy: -1 },
+  { startDeg: 0, dx: 1, dy: 1 },
+  { startDeg: 90, dx: -1, dy: 1 },
+];
+
+/** The point on an ellipse around the frame's centre, a share of a turn clockwise from its top. */
+function onRing({ width, height }: Diagram, turn: number, rx: number, ry = rx): [x: number, y: number] {
+  const angle = (turn - 0.25) * 2 * Math.PI;
+  return [width / 2 + rx * Math.cos(angle), height / 2 + ry * Math.sin(angle)];
+}
+
+/** Arrows that all point at the centre. */
+export function arrowRing(diagram: Diagram): DiagramBox[] {
+  const count = diagram.roots.length;
+  const radius = Math.min(diagram.width, diagram.height) / 2;
+  const h = radius * Math.min(0.98, 4.66 / count);
+  const w = h * clamp(0.885 + (count - 3) * 0.055, 0.8, 1.8);
+  const size = clamp(2 + (0.08 * h) / EMU_PER_PT, 5, 20);
+  return eachRoot(diagram, (node, index, fill) => ({
+    rect: centredAt(...onRing(diagram, index / count, radius - h / 2), w, h),
+    prst: "downArrow",
+    adjust: { adj1: 50000, adj2: 32000 },
+    rot: Math.round((360 * ANGLE_UNITS_PER_DEGREE * index) / count),
+    fill,
+    lines: plainLines(node.texts, size),
+  }));
+}
+
+/** Four wedges of a circle, each with its bullets in the corner behind it. */
+export function cycleMatrix({ roots, width, height, colors, ctx }: Diagram): DiagramBox[] {
+  const [radius, gap] = [0.44 * height, 0.015 * height];
+  const [w, h, margin] = [0.333 * width, 0.316 * height, 0.064 * width];
+  const labelPt = clamp((0.115 * radius) / EMU_PER_PT, 10, 24);
+  const items = QUADRANTS.flatMap((quadrant, index) => {
+    const node = roots[index];
+    return node ? [{ ...quadrant, node }] : [];
+  });
+
+  const lists = items.map<DiagramBox>(({ node, dx, dy }) => ({
+    rect: [dx < 0 ? margin : width - margin - w, dy < 0 ? 0 : height - h, w, h],
+    prst: "roundRect",
+    adjust: { adj: 9000 },
+    fill: "#FFFFFF",
+    stroke: resolveColor(node.fill?.element, ctx)?.slice(0, 7) ?? colors[0],
+    ...LIST_TEXT,
+    textColor: "#000000",
+    lines: dgmBulletLines(node, clamp(0.45 * labelPt, 8, 12)),
+  }));
+  const wedges = items.flatMap<DiagramBox>(({ node, startDeg, dx, dy }) => {
+    const [x, y] = [width / 2 + dx * gap, height / 2 + dy * gap];
+    return [
+      {
+        rect: centredAt(x, y, 2 * radius, 2 * radius),
+        prst: "pie",
+        adjust: { adj1: startDeg * ANGLE_UNITS_PER_DEGREE, adj2: (startDeg + 90) * ANGLE_UNITS_PER_DEGREE },
+        fill: node.fill ?? colors[0],
+      },
+      {
+        rect: centredAt(x + dx * 0.5 * radius, y + dy * 0.5 * radius, 0.9 * radius, 1.6 * labelPt * EMU_PER_PT),
+        lines: plainLines(node.texts, labelPt),
+      },
+    ];
+  });
+  const hub = centredAt(width / 2, height / 2, 0.14 * height, 0.14 * height);
+  return [...lists, ...wedges, { rect: hub, prst: "donut", adjust: { adj: 28000 }, fill: "#FFFFFF" }];
+}
+
+/** Small circles around a large one. */
+export function radial(diagram: Diagram): DiagramBox[] {
+  const { width, height, colors } = diagram;
+  const [hub, ring] = headAndItems(diagram);
+  const [large, small] = [0.28 * Math.min(width, height), 0.17 * Math.min(width, height)];
+  const circle = (node: DiagramNode, [x, y]: [number, number], radius: number, cap: number): DiagramBox => ({
+    rect: centredAt(x, y, 2 * radius, 2 * radius),
+    prst: "ellipse",
+    fill: dgmTint(colors[0], 0.45),
+    textColor: DARK_TEXT,
+    lines: fittedTexts(node, 2 * radius, cap, 1.6),
+  });
+  return [
+    ...ring.map((node, index) => circle(node, onRing(diagram, index / ring.length, large + 0.82 * small), small, 20)),
+    circle(hub, [width / 2, height / 2], large, 26),
+  ];
+}
+
+export function cycle(diagram: Diagram): DiagramBox[] {
+  const { roots, width, height } = diagram;
+  const w = Math.min(width / 3.6, height / 2.6);
+  const h = 0.6 * w;
+  return eachRoot(diagram, (node, index, fill) => ({
+    rect: centredAt(...onRing(diagram, index / roots.length, (width - w) / 2, (height - h) / 2), w, h),
+    prst: "roundRect",
+    fill,
+    lines: fittedTexts(node, h, 18),
+  }));
+}

@@ -1,0 +1,65 @@
+/** What a layout family is given, and the colours and measures that the families share. */
+import type { SlideParseContext } from "../../model/index.ts";
+import type { BoxFill, DiagramBox } from "../boxes.ts";
+import { type CycleColors, DEFAULT_ACCENT, dgmTint } from "../colors.ts";
+import type { DiagramNode } from "../data-model.ts";
+
+export interface Diagram {
+  readonly roots: readonly [DiagramNode, ...DiagramNode[]];
+  /** Of the frame, in EMU. */
+  readonly width: number;
+  readonly height: number;
+  readonly colors: CycleColors;
+  readonly ctx: SlideParseContext;
+  readonly layoutXml?: string;
+}
+
+/** Gives its boxes in drawing order, the last on top. */
+export type Family = (diagram: Diagram) => DiagramBox[];
+
+export const DARK_TEXT = "#333333";
+/** Of a box that holds a list of bullets. */
+export const LIST_TEXT = { textColor: DARK_TEXT, align: "l", anchor: "t" } as const;
+
+/** The fill of the item at a position: the node's own, else the next of the cycle. */
+export function colorOf(node: DiagramNode, index: number, colors: CycleColors): BoxFill {
+  return node.fill ?? colors[index % colors.length] ?? colors[0];
+}
+
+/** A paler fill; a node's own stays as it is. */
+export function tinted(fill: BoxFill, weight: number): BoxFill {
+  return typeof fill === "string" ? dgmTint(fill, weight) : fill;
+}
+
+export function lineColorOf(fill: BoxFill, fallback = DEFAULT_ACCENT): string {
+  return typeof fill === "string" ? fill : fallback;
+}
+
+/** The length of each of `count` items that fill `total` with gaps between them. */
+export function share(total: number, count: number, gap: number): number {
+  return (total - (count - 1) * gap) / count;
+}
+
+/** The length of `count` items with gaps between them. */
+export function extent(length: number, count: number, gap: number): number {
+  return count * length + (count - 1) * gap;
+}
+
+/** The first root and what it governs: its children, or else the other roots. */
+export function headAndItems({ roots }: Diagram): [head: DiagramNode, items: readonly DiagramNode[]] {
+  const [head, ...others] = roots;
+  return [head, head.children.length > 0 ? head.children : others];
+}
+
+/** The boxes that `place` makes of each root with its fill. */
+export function eachRoot(
+  { roots, colors }: Diagram,
+  place: (node: DiagramNode, index: number, fill: BoxFill) => DiagramBox | DiagramBox[],
+): DiagramBox[] {
+  return roots.flatMap((node, index) => place(node, index, colorOf(node, index, colors)));
+}
+
+/** An arrow or operator that follows every root but the last. */
+export function unlessLast({ roots }: Diagram, index: number, box: DiagramBox): DiagramBox[] {
+  return index < roots.length - 1 ? [box] : [];
+}

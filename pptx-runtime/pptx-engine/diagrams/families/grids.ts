@@ -1,0 +1,82 @@
+/** Families that fill the frame with a grid of equal cells. */
+import type { DiagramBox, Rect } from "../boxes.ts";
+import { dgmTint } from "../colors.ts";
+import {
+  bulletTexts,
+  dgmBulletLines,
+  fitSizeW,
+  fittedBullets,
+  fittedTexts,
+  plainLines,
+  wrappedTexts,
+} from "../text-fit.ts";
+import { type Diagram, eachRoot, extent, LIST_TEXT, lineColorOf } from "./family.ts";
+
+interface GridStyle {
+  /** In cell widths, as is `aspect`, the cell's height. */
+  readonly gap: number;
+  readonly aspect: number;
+  /** The share of the frame's height that the grid may take. */
+  readonly usable: number;
+  readonly centreLastRow: boolean;
+}
+
+/** The cells of the centred grid whose number of columns makes them widest. */
+function gridCells({ roots, width, height }: Diagram, style: GridStyle): (index: number) => Rect {
+  const count = roots.length;
+  const widthWith = (columns: number) =>
+    Math.min(
+      width / extent(1, columns, style.gap),
+      (style.usable * height) / extent(style.aspect, Math.ceil(count / columns), style.gap),
+    );
+  let columns = 1;
+  for (let candidate = 2; candidate <= count; candidate++) {
+    if (widthWith(candidate) > widthWith(columns)) columns = candidate;
+  }
+
+  const w = widthWith(columns);
+  const [h, gap] = [style.aspect * w, style.gap * w];
+  const top = (height - extent(h, Math.ceil(count / columns), gap)) / 2;
+  return (index) => {
+    const row = Math.floor(index / columns);
+    const inRow = style.centreLastRow ? Math.min(columns, count - row * columns) : columns;
+    return [(width - extent(w, inRow, gap)) / 2 + (index % columns) * (w + gap), top + row * (h + gap), w, h];
+  };
+}
+
+export function flatGrid(diagram: Diagram): DiagramBox[] {
+  const cellOf = gridCells(diagram, { gap: 0.115, aspect: 0.6, usable: 0.98, centreLastRow: true });
+  return eachRoot(diagram, (node, index, fill) => {
+    const rect = cellOf(index);
+    const [, , w, h] = rect;
+    return { rect, fill, lines: wrappedTexts(node.texts, 0.5 * h, w) };
+  });
+}
+
+export function blocks(diagram: Diagram): DiagramBox[] {
+  const cellOf = gridCells(diagram, { gap: 0.115, aspect: 0.62, usable: 0.98, centreLastRow: true });
+  return eachRoot(diagram, (node, index, fill) => {
+    const rect = cellOf(index);
+    const [, , w, h] = rect;
+    const size = fitSizeW(h, w, [...node.texts, ...bulletTexts(node)]);
+    return { rect, fill, align: "l", lines: [...plainLines(node.texts, size), ...dgmBulletLines(node, 0.8 * size)] };
+  });
+}
+
+/** An outlined list over a titled footer with a round badge. */
+export function cards(diagram: Diagram): DiagramBox[] {
+  const cellOf = gridCells(diagram, { gap: 0.14, aspect: 1.05, usable: 0.96, centreLastRow: false });
+  return eachRoot(diagram, (node, index, fill) => {
+    const [x, y, w, h] = cellOf(index);
+    const stroke = lineColorOf(fill);
+    const footer = 0.28 * h;
+    const body = h - footer;
+    const radius = 0.55 * footer;
+    const badge: Rect = [x + w - 1.6 * radius, y + body - 0.45 * radius, 2 * radius, 2 * radius];
+    return [
+      { rect: [x, y, w, body], stroke, ...LIST_TEXT, lines: fittedBullets(node, body, 14, 2) },
+      { rect: [x, y + body, w, footer], fill, align: "l", lines: fittedTexts(node, footer, 12) },
+      { rect: badge, prst: "ellipse", fill: dgmTint(stroke, 0.35) },
+    ];
+  });
+}

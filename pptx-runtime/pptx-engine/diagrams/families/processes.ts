@@ -1,0 +1,164 @@
+/** Families whose items follow one another as steps. */
+import { centredAt, type DiagramBox } from "../boxes.ts";
+import { dgmTint } from "../colors.ts";
+import { bulletTexts, fitSize, fittedBullets, fittedTexts, plainLines, wrappedTexts } from "../text-fit.ts";
+import {
+  colorOf,
+  type Diagram,
+  eachRoot,
+  extent,
+  LIST_TEXT,
+  lineColorOf,
+  share,
+  tinted,
+  unlessLast,
+} from "./family.ts";
+
+/** Circles that add up to the last one. */
+export function equation(diagram: Diagram): DiagramBox[] {
+  const { roots, width, height, colors } = diagram;
+  const operatorRoom = 0.42;
+  const diameter = Math.min(0.92 * height, width / extent(1, roots.length, operatorRoom));
+  const gap = operatorRoom * diameter;
+  const left = (width - extent(diameter, roots.length, gap)) / 2;
+  return eachRoot(diagram, (node, index, fill) => {
+    const x = left + index * (diameter + gap);
+    const lines = wrappedTexts(node.texts, 0.72 * diameter, 0.78 * diameter);
+    return [
+      { rect: [x, (height - diameter) / 2, diameter, diameter], prst: "ellipse", fill, lines },
+      ...unlessLast(diagram, index, {
+        rect: centredAt(x + diameter + gap / 2, height / 2, 0.3 * diameter, 0.3 * diameter),
+        prst: index === roots.length - 2 ? "mathEqual" : "mathPlus",
+        fill: dgmTint(colors[0], 0.25),
+      }),
+    ];
+  });
+}
+
+/** Columns of a header and its children, joined by dots; without any children, plain cards. */
+export function colProcess(diagram: Diagram): DiagramBox[] {
+  const { roots, width, height } = diagram;
+  const gap = 0.045 * width;
+  const w = share(width, roots.length, gap);
+  const mostChildren = roots.reduce((most, root) => Math.max(most, root.children.length), 0);
+  if (mostChildren === 0) return columnCards(diagram, w, gap);
+
+  const used = 0.78 * height;
+  const top = 0.55 * (height - used);
+  const h = used / (1 + 1.48 * mostChildren);
+  const rowGap = 0.48 * h;
+  return eachRoot(diagram, (node, index, fill) => {
+    const x = index * (w + gap);
+    const steps = node.children.flatMap<DiagramBox>((child, row) => {
+      const y = top + h + row * (rowGap + h);
+      return [
+        { rect: centredAt(x + w / 2, y + rowGap / 2, 0.14 * h, 0.14 * h), prst: "ellipse", fill },
+        {
+          rect: [x, y + rowGap, w, h],
+          prst: "roundRect",
+          adjust: { adj: 8000 },
+          fill: tinted(fill, 0.25),
+          textColor: "#404040",
+          lines: wrappedTexts(child.texts, 0.7 * h, w, 17),
+        },
+      ];
+    });
+    return [{ rect: [x, top, w, h], fill, lines: wrappedTexts(node.texts, 0.9 * h, w) }, ...steps];
+  });
+}
+
+function columnCards(diagram: Diagram, column: number, gap: number): DiagramBox[] {
+  const { height } = diagram;
+  const w = Math.min(column, 1.5 * height);
+  return eachRoot(diagram, (node, index, fill) => ({
+    rect: [index * (column + gap) + (column - w) / 2, 0.06 * height, w, 0.88 * height],
+    prst: "roundRect",
+    adjust: { adj: 10000 },
+    fill: tinted(fill, 0.22),
+    textColor: "#000000",
+    anchor: "t",
+    lines: wrappedTexts(node.texts, 0.25 * height, w, 22),
+  }));
+}
+
+/** A staircase from the top left to the bottom right. */
+export function stepped(diagram: Diagram): DiagramBox[] {
+  const { roots, width, height } = diagram;
+  const gap = 0.055 * height;
+  const [w, h] = [0.62 * width, share(height, roots.length, gap)];
+  const step = roots.length > 1 ? (width - w) / (roots.length - 1) : 0;
+  const arrow = 0.95 * gap;
+  return eachRoot(diagram, (node, index, fill) => {
+    const [x, y] = [index * step, index * (h + gap)];
+    return [
+      { rect: [x, y, w, h], fill, align: "l", lines: wrappedTexts([...node.texts, ...bulletTexts(node)], h, w, 16) },
+      ...unlessLast(diagram, index, {
+        rect: centredAt(x + 0.78 * w, y + h + gap / 2, 1.1 * arrow, arrow),
+        prst: "downArrow",
+        fill: typeof fill === "string" ? dgmTint(fill, 0.45) : "#BFBFBF",
+      }),
+    ];
+  });
+}
+
+/** Interlocking chevrons: each root, then its children. */
+export function chevronRow({ roots, width, height, colors }: Diagram): DiagramBox[] {
+  const items = roots.flatMap((root) => [root, ...root.children]);
+  const [overlap, aspect] = [0.18, 0.42];
+  const h = Math.min(0.34 * height, (aspect * width) / extent(1, items.length, -overlap));
+  const w = h / aspect;
+  const left = (width - extent(w, items.length, -overlap * w)) / 2;
+  return items.map((item, index) => ({
+    rect: [left + index * (1 - overlap) * w, (height - h) / 2, w, h],
+    prst: "chevron",
+    fill: colorOf(item, index, colors),
+    lines: fittedTexts(item, h, 20),
+  }));
+}
+
+/** Titles that overlap their outlined lists, with arrows between them. */
+export function procCards(diagram: Diagram): DiagramBox[] {
+  const { roots, width, height } = diagram;
+  const gap = 0.1 * width;
+  const w = share(width, roots.length, gap);
+  const h = Math.min(0.5 * height, 1.1 * w);
+  const [top, title, arrow] = [(height - h) / 2, 0.42 * h, 0.55 * gap];
+  return eachRoot(diagram, (node, index, fill) => {
+    const x = index * (w + gap);
+    const stroke = lineColorOf(fill);
+    return [
+      { rect: [x, top, 0.62 * w, title], prst: "roundRect", fill, align: "l", lines: fittedTexts(node, title, 18) },
+      {
+        rect: [x + 0.14 * w, top + 0.62 * title, 0.66 * w, h - 0.62 * title],
+        prst: "roundRect",
+        stroke,
+        ...LIST_TEXT,
+        lines: fittedBullets(node, h - title, 15, 1.6),
+      },
+      ...unlessLast(diagram, index, {
+        rect: [x + w + (gap - arrow) / 2, top + 0.28 * title, arrow, 0.45 * title],
+        prst: "rightArrow",
+        fill: dgmTint(stroke, 0.45),
+      }),
+    ];
+  });
+}
+
+/** One arrow across the frame, with the items along its shaft. */
+export function ruleArrow({ roots, width, height, colors }: Diagram): DiagramBox[] {
+  const h = 0.9 * height;
+  const head = Math.min(0.255 * width, 0.554 * h);
+  const [slot, shaft] = [(width - head) / roots.length, 0.404 * h];
+  return [
+    {
+      rect: [0, (height - h) / 2, width, h],
+      prst: "rightArrow",
+      adjust: { adj1: 40400, adj2: (head / Math.min(width, h)) * 100000 },
+      fill: colorOf(roots[0], 0, colors),
+    },
+    ...roots.map<DiagramBox>((node, index) => ({
+      rect: [index * slot, (height - shaft) / 2, slot, shaft],
+      lines: plainLines(node.texts, fitSize(shaft, node.texts.length), true),
+    })),
+  ];
+}

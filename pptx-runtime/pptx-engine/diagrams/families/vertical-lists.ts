@@ -1,0 +1,125 @@
+/** Families that set their items one below the other. */
+import { ANGLE_UNITS_PER_DEGREE } from "../../../../shared/index.ts";
+import { centredAt, type DiagramBox } from "../boxes.ts";
+import {
+  bulletTexts,
+  dgmBulletLines,
+  fitSize,
+  fitSizeW,
+  fittedBullets,
+  fittedTexts,
+  plainLines,
+  wrappedTexts,
+} from "../text-fit.ts";
+import { DARK_TEXT, type Diagram, eachRoot, LIST_TEXT, lineColorOf, share, tinted } from "./family.ts";
+
+const LEFT_DARK_TEXT = { textColor: DARK_TEXT, align: "l" } as const;
+
+export function stacked(diagram: Diagram): DiagramBox[] {
+  const { roots, width, height } = diagram;
+  const gap = 0.06 * height;
+  const h = share(height, roots.length, gap);
+  return eachRoot(diagram, (node, index, fill) => {
+    const size = fitSize(h, node.texts.length + bulletTexts(node).length);
+    const lines = [...plainLines(node.texts, size, true), ...dgmBulletLines(node, 0.8 * size)];
+    return { rect: [0, index * (h + gap), width, h], prst: "roundRect", fill, align: "l", lines };
+  });
+}
+
+/** A label with its bullets in a pale box beside it. */
+export function sideList(diagram: Diagram): DiagramBox[] {
+  const { roots, width, height } = diagram;
+  const gap = 0.045 * height;
+  const h = Math.min(share(0.98 * height, roots.length, gap), 0.2 * height);
+  return eachRoot(diagram, (node, index, fill) => {
+    const y = 0.02 * height + index * (h + gap);
+    const label: DiagramBox = {
+      rect: [0, y, 0.205 * width, h],
+      prst: "roundRect",
+      fill,
+      lines: fittedTexts(node, h, 20),
+    };
+    const lines = fittedBullets(node, h, 15);
+    if (lines.length === 0) return label;
+    return [{ rect: [0.2 * width, y, 0.38 * width, h], fill: tinted(fill, 0.16), ...LEFT_DARK_TEXT, lines }, label];
+  });
+}
+
+/** A chevron that points down, with its bullets beside it. The label is a box of its own so as not to turn with it. */
+export function chevronList(diagram: Diagram): DiagramBox[] {
+  const { roots, width, height } = diagram;
+  const gap = 0.045 * height;
+  const h = share(height, roots.length, gap);
+  const chevron = Math.min(0.16 * width, 0.75 * h);
+  const list = width - 1.2 * chevron;
+  return eachRoot(diagram, (node, index, fill) => {
+    const y = index * (h + gap);
+    return [
+      { rect: centredAt(chevron / 2, y + h / 2, h, chevron), prst: "chevron", rot: 90 * ANGLE_UNITS_PER_DEGREE, fill },
+      { rect: [0, y, chevron, h], lines: wrappedTexts(node.texts, 0.9 * h, 0.85 * chevron, 13) },
+      {
+        rect: [1.2 * chevron, y, list, h],
+        prst: "roundRect",
+        adjust: { adj: 10000 },
+        fill: "#FFFFFF",
+        stroke: lineColorOf(fill, "#999999"),
+        ...LEFT_DARK_TEXT,
+        lines: dgmBulletLines(node, fitSizeW(0.92 * h, 0.94 * list, bulletTexts(node), 13)),
+      },
+    ];
+  });
+}
+
+export function strips(diagram: Diagram): DiagramBox[] {
+  const { roots, width, height } = diagram;
+  const gap = 0.05 * height;
+  const h = share(height, roots.length, gap);
+  return eachRoot(diagram, (node, index, fill) => ({
+    rect: [0.2 * width, index * (h + gap), 0.45 * width, h],
+    stroke: lineColorOf(fill),
+    ...LEFT_DARK_TEXT,
+    lines: fittedTexts(node, h, 24, 1.4),
+  }));
+}
+
+/** A title that straddles the top of an outlined list. */
+export function boxList(diagram: Diagram): DiagramBox[] {
+  const { roots, width, height } = diagram;
+  const pitch = height / roots.length;
+  const title = 0.7 * pitch;
+  const body = 0.9 * title;
+  return eachRoot(diagram, (node, index, fill) => {
+    const y = (index + 0.04) * pitch;
+    return [
+      {
+        rect: [0.053 * width, y, 0.692 * width, title],
+        prst: "roundRect",
+        fill,
+        align: "l",
+        lines: fittedTexts(node, title, 14, 2),
+      },
+      {
+        rect: [0, y + 0.5 * title, width, body],
+        stroke: lineColorOf(fill),
+        ...LIST_TEXT,
+        lines: fittedBullets(node, body, 16),
+      },
+    ];
+  });
+}
+
+export function pyramid(diagram: Diagram): DiagramBox[] {
+  const { roots, width, height } = diagram;
+  const base = Math.min(0.62 * width, 1.05 * height);
+  const h = height / roots.length;
+  const sideInset = base / (2 * roots.length);
+  return eachRoot(diagram, (node, index, fill) => {
+    const w = (base * (index + 1)) / roots.length;
+    const outline =
+      index === 0
+        ? { prst: "triangle" }
+        : { prst: "trapezoid", adjust: { adj: (sideInset / Math.min(w, h)) * 100000 } };
+    const lines = fittedTexts(node, h, 22);
+    return { rect: [(width - w) / 2, index * h, w, h], ...outline, fill, textColor: DARK_TEXT, lines };
+  });
+}

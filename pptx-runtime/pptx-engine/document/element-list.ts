@@ -1,0 +1,46 @@
+/** Moving and removing a slide's top-level elements. No element's record is changed, so revisions can share them. */
+import type { OpenedPptx, SlideElement, SlideModel } from "../model/index.ts";
+import { nextTag } from "../xml/index.ts";
+import { cleanupDeletedElementResources } from "./slide-resources.ts";
+
+export type ZOrderMove = "front" | "back" | "forward" | "backward";
+
+/** False when there is no such element, or it is at that end already. */
+export function reorderElement(slide: SlideModel, elementId: string, dir: ZOrderMove): boolean {
+  const { elements } = slide;
+  const from = elements.findIndex((element) => element.id === elementId);
+  const to = { front: elements.length - 1, back: 0, forward: from + 1, backward: from - 1 }[dir];
+  if (from < 0 || to === from || !elements[to]) return false;
+  elements.splice(to, 0, ...elements.splice(from, 1));
+  slide.structureDirty = true;
+  return true;
+}
+
+/** Removes an element with the relationships and parts that only it used. A group's child is not found. */
+export function deleteElement(opened: OpenedPptx, slide: SlideModel, elementId: string): boolean {
+  const removed = takeElement(slide, elementId);
+  if (removed) cleanupDeletedElementResources(opened, slide, removed.anchor.originalXml);
+  return removed !== undefined;
+}
+
+/** Takes an element out of the slide and leaves the package alone, as when the element moves into a group. */
+export function takeElement(slide: SlideModel, elementId: string): SlideElement | undefined {
+  const index = slide.elements.findIndex((element) => element.id === elementId);
+  if (index < 0) return undefined;
+  const [element] = slide.elements.splice(index, 1);
+  const gap = element?.anchor.gapAfter;
+  // A gap may hold content that the model doesn't know, ink for one, and that is not the element's to take along.
+  if (gap && nextTag(gap, 0)) insertGap(slide, index, gap);
+  slide.structureDirty = true;
+  return element;
+}
+
+function insertGap(slide: SlideModel, index: number, gap: string): void {
+  const previous = slide.elements[index - 1];
+  if (!previous) {
+    slide.bodyPrefix += gap;
+    return;
+  }
+  const gapAfter = (previous.anchor.gapAfter ?? "") + gap;
+  slide.elements[index - 1] = { ...previous, anchor: { ...previous.anchor, gapAfter } };
+}

@@ -1,0 +1,78 @@
+/** The fonts that a deck carries with it, as far as they can be used without decompressing or decoding. */
+import type { EmbeddedFontFace } from "../model/index.ts";
+import { type PackageArchive, PRESENTATION_PATH, resolveTarget } from "../package/index.ts";
+import type { XmlElement } from "../xml/index.ts";
+
+const SLOTS = [
+  { slot: "regular", bold: false, italic: false },
+  { slot: "bold", bold: true, italic: false },
+  { slot: "italic", bold: false, italic: true },
+  { slot: "boldItalic", bold: true, italic: true },
+] as const;
+
+/** TrueType, OpenType with CFF outlines, Apple TrueType and TrueType collections. */
+const SFNT_SIGNATURES = new Set(["\0\x01\0\0", "OTTO", "true", "ttcf"]);
+
+/** Where the fields that matter stand in an Embedded OpenType header; all are little-endian. */
+const EOT_SIZE_OFFSET = 0;
+const EOT_FONT_DATA_SIZE_OFFSET = 4;
+const EOT_FLAGS_OFFSET = 12;
+const EOT_MAGIC_OFFSET = 34;
+const EOT_MAGIC = 0x504c;
+const TTEMBED_TTCOMPRESSED = 0x4;
+const TTEMBED_XORENCRYPTDATA = 0x10000000;
+
+export function isSfnt(bytes: Uint8Array): boolean {
+  return SFNT_SIGNATURES.has(String.fromCharCode(...bytes.subarray(0, 4)));
+}
+
+/** The plain font file in a font part, as a view of the part's bytes. */
+export function stripEot(bytes: Uint8Array): Uint8Array | undefined {
+  if (isSfnt(bytes)) return bytes;
+  if (bytes.length < EOT_MAGIC_OFFSET + 2) return undefined;
+  const header = new DataView(bytes.buffer, bytes.byteOffset, bytes.length);
+  if (header.getUint16(EOT_MAGIC_OFFSET, true) !== EOT_MAGIC) return undefined;
+  if (header.getUint32(EOT_FLAGS_OFFSET, true) & (TTEMBED_TTCOMPRESSED | TTEMBED_XORENCRYPTDATA)) return undefined;
+
+  const end = header.getUint32(EOT_SIZE_OFFSET, true);
+  const size = header.getUint32(EOT_FONT_DATA_SIZE_OFFSET, true);
+  if (end > bytes.length || size > end) return undefined;
+  const font = bytes.subarray(end - size, end);
+  return isSfnt(font) ? font : undefined;
+}
+
+/** The usable faces, and the families of the entries that have none. */
+export function extractEmbeddedFonts(archive: PackageArchive): { faces: EmbeddedFontFace[]; skipped: string[] } {
+  const presentation = archive.readXml(PRESENTATION_PATH)?.children[0];
+  const entries = childrenNamed(presentation, "embeddedFontLst").flatMap((list) => childrenNamed(list, "embeddedFont"));
+  const faces: EmbeddedFontFace[] = [];
+  const skipped = new Set<string>();
+  for (const entry of entries) {
+    const family = firstAttribute(entry, "font", "typeface");
+    if (!family) continue;
+    const usable = SLOTS.flatMap(({ slot, bold, italic }) => {
+      const data = readFont(archive, firstAttribute(entry, slot, "r:id"));
+      return data ? [{ family, bold, italic, data }] : [];
+    });
+    faces.push(...usable);
+    if (usable.length === 0) skipped.add(family);
+  }
+  return { faces, skipped: [...skipped] };
+}
+
+function readFont(archive: PackageArchive, relId: string | undefined): Uint8Array | undefined {
+  const rel = relId ? archive.readRels(PRESENTATION_PATH).get(relId) : undefined;
+  const part = rel && archive.readBytes(resolveTarget(PRESENTATION_PATH, rel.target));
+  return part && stripEot(part);
+}
+
+/** The font list is read under whatever prefix it is written with. */
+function childrenNamed(parent: XmlElement | undefined, localName: string): XmlElement[] {
+  return parent?.children.filter((child) => child.name.endsWith(`:${localName}`)) ?? [];
+}
+
+function firstAttribute(entry: XmlElement, localName: string, attribute: string): string | undefined {
+  return childrenNamed(entry, localName)
+    .map((child) => child.attr(attribute))
+    .find(Boolean);
+}

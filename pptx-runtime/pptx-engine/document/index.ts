@@ -1,0 +1,8 @@
+export { deleteElement, reorderElement, takeElement, type ZOrderMove } from "./element-list.ts";
+export { elementIsDirty, foldElement, patchedElementXml } from "./element-xml.ts";
+export { appendRawElements, materializeSlide } from "./materialize.ts";
+export { openPptx, reparseDeck } from "./open.ts";
+export { buildZip, savePptx } from "./save.ts";
+export { cleanupDeletedElementResources, cleanupSupersededSlideResources, liveSlideXml } from "./slide-resources.ts";
+export { commitSaved, currentSlideXml, patchSlideXml, slideIsDirty } from "./slide-text.ts";
+export { modelStrokeToPatch, strokePatchToModel } from "./stroke-patch.ts";

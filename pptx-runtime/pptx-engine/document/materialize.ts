@@ -1,0 +1,44 @@
+/** Structural edits end by writing the slide into the package and reading it again. */
+import type { OpenedPptx, PassthroughElement, SlideModel } from "../model/index.ts";
+import { parseSlideFromArchive } from "../slides/index.ts";
+import { patchSlideXml } from "./slide-text.ts";
+
+/**
+ * Replaces a slide by one read from its current text: no flags, and new elements under new `id`s, while durable ids
+ * stay. Text that the parser rejects throws, and leaves the part written and the old slide in the deck.
+ */
+export function materializeSlide(opened: OpenedPptx, slideIndex: number): SlideModel | null {
+  const slide = opened.deck.slides[slideIndex];
+  if (!slide) return null;
+  opened.archive.writeText(slide.path, patchSlideXml(slide));
+  const fresh = parseSlideFromArchive(opened.archive, slide.path);
+  if (!fresh) return null;
+  opened.deck.slides[slideIndex] = fresh;
+  return fresh;
+}
+
+/** Adds the XML of top-level elements in front of all others, and gives the fresh slide and the new elements' ids. */
+export function appendRawElements(
+  opened: OpenedPptx,
+  slideIndex: number,
+  xmls: readonly string[],
+): { slide: SlideModel; elementIds: string[] } | null {
+  const stale = opened.deck.slides[slideIndex];
+  if (!stale || xmls.length === 0) return null;
+  const count = stale.elements.length;
+  stale.elements.push(...xmls.map((xml, index) => rawElement(xml, count + index)));
+  stale.structureDirty = true;
+  const slide = materializeSlide(opened, slideIndex);
+  return slide && { slide, elementIds: slide.elements.slice(count).map((element) => element.id) };
+}
+
+/** Carries XML until the slide is read again. */
+function rawElement(xml: string, spIndex: number): PassthroughElement {
+  return {
+    id: `rawnew_${spIndex}`,
+    type: "passthrough",
+    kind: "unknown",
+    anchor: { spIndex, originalXml: xml, range: [0, 0] },
+    transform: { offset: { x: 0, y: 0, cx: 0, cy: 0 }, rot: 0, flipH: false, flipV: false },
+  };
+}

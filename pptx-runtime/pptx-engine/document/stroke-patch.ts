@@ -1,0 +1,36 @@
+/** Between an outline in the model and the request that writes it. */
+import { compact } from "../../../shared/index.ts";
+import type { StrokeModel } from "../model/index.ts";
+import type { StrokePatch } from "../patch/index.ts";
+
+const XML_CAPS = { flat: "flat", round: "rnd", square: "sq" } as const;
+const MODEL_CAPS = { flat: "flat", rnd: "round", sq: "square" } as const;
+
+/** Null, which removes the outline, for one that is neither solid nor a gradient. Every gradient becomes linear. */
+export function modelStrokeToPatch({ fill, width, dash, cap, join, compound }: StrokeModel): StrokePatch | null {
+  // The defaults are spelled out, so that a dash or compound left in the source XML goes.
+  const line = compact({
+    widthEmu: width,
+    dash: dash ?? "solid",
+    compound: compound ?? ("sng" as const),
+    cap: cap && XML_CAPS[cap],
+    join,
+  });
+  if (fill.type === "solid") return { color: fill.color, ...line };
+  if (fill.type !== "gradient") return null;
+  const gradient = { stops: fill.stops, angle: fill.angle ?? 0 };
+  return { color: fill.stops[0]?.color ?? "#000000", ...line, gradient };
+}
+
+export function strokePatchToModel({ color, widthEmu, dash, cap, join, compound, gradient }: StrokePatch): StrokeModel {
+  return compact<StrokeModel>({
+    fill: gradient
+      ? { type: "gradient", stops: [...gradient.stops], angle: Math.round(gradient.angle ?? 0) }
+      : { type: "solid", color },
+    width: widthEmu,
+    dash: dash === "solid" ? undefined : dash,
+    cap: cap && MODEL_CAPS[cap],
+    join,
+    compound: compound === "sng" ? undefined : compound,
+  });
+}

@@ -1,0 +1,48 @@
+import {
+  attachChartWorkbook,
+  buildChartSpaceXml,
+  CHART_CONTENT_TYPE,
+  EDITABLE_CHART_MARKER,
+  type NewChartSpec,
+} from "../../charts/index.ts";
+import { appendRawElements } from "../../document/index.ts";
+import type { OpenedPptx, SlideModel } from "../../model/index.ts";
+import { addContentTypeOverride, nextPartNumber } from "../../package/index.ts";
+import { newCNvPrXml, nextCNvPrId } from "../../patch/index.ts";
+import { CHART_NS, RELATIONSHIP_NS, xmlTag } from "../../xml/index.ts";
+import { relateChart } from "./chart-frame.ts";
+
+const NUMBERED_CHART_PART = /^ppt\/charts\/chart(\d+)\.xml$/;
+
+/**
+ * Puts a new chart, with the workbook behind it, in front of a slide's elements, and gives the slide as read again.
+ * Null without the slide, categories or series; throws, before anything is written, for a chart that can't be.
+ */
+export function addChart(
+  opened: OpenedPptx,
+  slideIndex: number,
+  spec: NewChartSpec,
+): { slide: SlideModel; elementId: string } | null {
+  const { archive } = opened;
+  const slide = opened.deck.slides[slideIndex];
+  if (!slide || spec.categories.length === 0 || spec.series.length === 0) return null;
+
+  const path = `ppt/charts/chart${nextPartNumber(archive, NUMBERED_CHART_PART)}.xml`;
+  archive.writeText(path, attachChartWorkbook(archive, path, buildChartSpaceXml(spec), spec));
+  addContentTypeOverride(archive, path, CHART_CONTENT_TYPE);
+  const frame = frameXml(nextCNvPrId(slide), relateChart(archive, slide, path), spec);
+
+  const appended = appendRawElements(opened, slideIndex, [frame]);
+  const elementId = appended?.elementIds.at(-1);
+  return appended && elementId ? { slide: appended.slide, elementId } : null;
+}
+
+function frameXml(id: number, relId: string, { title, offset: { x, y, cx, cy } }: NewChartSpec): string {
+  const properties = newCNvPrXml(id, title ? `Chart ${id} - ${title}` : `Chart ${id}`, EDITABLE_CHART_MARKER);
+  const chart = xmlTag("c:chart", { "xmlns:c": CHART_NS, "xmlns:r": RELATIONSHIP_NS, "r:id": relId });
+  return (
+    `<p:graphicFrame><p:nvGraphicFramePr>${properties}<p:cNvGraphicFramePr/><p:nvPr/></p:nvGraphicFramePr>` +
+    `<p:xfrm>${xmlTag("a:off", { x, y })}${xmlTag("a:ext", { cx, cy })}</p:xfrm>` +
+    `<a:graphic><a:graphicData uri="${CHART_NS}">${chart}</a:graphicData></a:graphic></p:graphicFrame>`
+  );
+}

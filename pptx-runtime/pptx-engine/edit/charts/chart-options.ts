@@ -1,0 +1,167 @@
+/** What a chart's model says, merged with a change, as the description from which its part is written anew. */
+import { compact } from "../../../../shared/index.ts";
+import type { NewChartContent, NewChartKind } from "../../charts/index.ts";
+import type { ChartKind, ChartModel } from "../../model/index.ts";
+
+export interface ChartSeriesData {
+  readonly name: string;
+  readonly values: readonly number[];
+}
+
+type PointColors = (string | undefined)[];
+
+/** A chart's data as people see it in a grid: a missing name is empty and a missing value is 0. */
+export interface ChartElementData {
+  kind: ChartKind;
+  title: string;
+  categories: string[];
+  series: ChartSeriesData[];
+  seriesColors: (string | undefined)[];
+  /** By series. */
+  pointColors: (PointColors | undefined)[];
+}
+
+/** What is absent stays as it is; null removes. */
+export interface ChartEditPatch {
+  readonly kind?: NewChartKind;
+  readonly barDir?: "bar" | "col";
+  readonly categories?: readonly string[];
+  readonly series?: readonly ChartSeriesData[];
+  /** Empty for none. */
+  readonly title?: string;
+  /** A colour for each series, or for each point of a pie; a gap takes the default. */
+  readonly colorScheme?: readonly (string | undefined)[];
+  readonly legendPos?: "b" | "t" | "r" | "l" | "none";
+  readonly dataLabels?: boolean;
+  readonly gridlines?: boolean;
+  readonly catAxisTitle?: string;
+  readonly valAxisTitle?: string;
+  readonly gapWidthPct?: number;
+  /** Exchanges series and categories. */
+  readonly switchRowCol?: boolean;
+  /** By series index, then by point index. */
+  readonly pointColors?: Readonly<Record<number, Readonly<Record<number, string | null>>>>;
+  readonly textColor?: string | null;
+  /** Also drops the East Asian font, unless the patch names one. */
+  readonly textFont?: string | null;
+  readonly textEaFont?: string | null;
+}
+
+interface Grid {
+  readonly categories: readonly string[];
+  readonly series: readonly ChartSeriesData[];
+  readonly pointColors: readonly (PointColors | undefined)[];
+}
+
+const PIE_KINDS: readonly NewChartKind[] = ["pie", "pie3D", "doughnut"];
+
+export function chartData({ kind, title = "", categories, series }: ChartModel): ChartElementData {
+  return {
+    kind,
+    title,
+    categories: [...categories],
+    series: series.map(({ name = "", values }) => ({ name, values: Array.from(values, (value) => value ?? 0) })),
+    seriesColors: series.map(({ color }) => color),
+    pointColors: series.map(({ pointColors }) => pointColors && [...pointColors]),
+  };
+}
+
+/** Absent for a kind of chart that can't be written. */
+export function mergeChartOptions(chart: ChartModel, patch: ChartEditPatch): NewChartContent | undefined {
+  const currentKind = writtenKind(chart);
+  const kind = patch.kind ?? currentKind;
+  if (!kind) return undefined;
+  const data = chartData(chart);
+  const grid = mergedGrid(data, chart, patch);
+  const pointColors = mergedPointColors(grid, kind, patch);
+  const seriesColors = patch.colorScheme ?? (data.seriesColors.every(Boolean) ? data.seriesColors : []);
+  const staysHorizontal =
+    !patch.kind && chart.kind === "bar" && chart.barDir === "bar" && currentKind !== "comboBarLine";
+  return compact<NewChartContent>({
+    kind,
+    barDir: patch.barDir ?? (staysHorizontal ? "bar" : undefined),
+    categories: grid.categories,
+    series: grid.series,
+    seriesColors: seriesColors.length > 0 ? seriesColors : undefined,
+    pointColors: pointColors.some((colors) => colors?.some(Boolean)) ? pointColors : undefined,
+    ...mergedLabelling(chart, patch),
+    ...mergedTextStyle(chart, patch),
+  });
+}
+
+function writtenKind({ kind, series, grouping, pseudo3D, holePct = 0 }: ChartModel): NewChartKind | undefined {
+  switch (kind) {
+    case "bar":
+      if (series.some(({ plotKind }) => plotKind === "line")) return "comboBarLine";
+      if (grouping === "percentStacked") return "barPercentStacked";
+      if (grouping === "stacked") return "barStacked";
+      return pseudo3D ? "bar3D" : "bar";
+    case "pie":
+      if (holePct > 0) return "doughnut";
+      return pseudo3D ? "pie3D" : "pie";
+    case "funnel":
+    case "sunburst":
+      return undefined;
+    default:
+      return kind;
+  }
+}
+
+/** The writer takes a scatter chart's X values from the categories, and writes no value that has no category. */
+function currentCategories({ categories, series }: ChartModel): readonly string[] {
+  const xValues = series[0]?.xValues;
+  if (xValues ? categories.some(Boolean) : categories.length > 0) return categories;
+  const length = Math.max(...series.map(({ values }) => values.length));
+  return Array.from({ length }, (_, index) => String(xValues?.[index] ?? index + 1));
+}
+
+function mergedGrid(data: ChartElementData, chart: ChartModel, patch: ChartEditPatch): Grid {
+  const { categories = currentCategories(chart), series = data.series } = patch;
+  if (!patch.switchRowCol) return { categories, series, pointColors: data.pointColors };
+  return {
+    categories: series.map(({ name }) => name),
+    series: categories.map((name, index) => ({ name, values: series.map(({ values }) => values[index] ?? 0) })),
+    pointColors: categories.map((_, index) => {
+      const colors = series.map((_, seriesIndex) => data.pointColors[seriesIndex]?.[index]);
+      return colors.some(Boolean) ? colors : undefined;
+    }),
+  };
+}
+
+function mergedPointColors(
+  { categories, series, pointColors }: Grid,
+  kind: NewChartKind,
+  { colorScheme, pointColors: changes }: ChartEditPatch,
+): (PointColors | undefined)[] {
+  return series.map(({ values }, seriesIndex) => {
+    const points = values.slice(0, categories.length);
+    const base =
+      colorScheme && PIE_KINDS.includes(kind)
+        ? points.map((_, index) => colorScheme[index % colorScheme.length])
+        : pointColors[seriesIndex];
+    const changed = changes?.[seriesIndex];
+    if (!changed) return base;
+    return categories.map((_, index) => (changed[index] === null ? undefined : (changed[index] ?? base?.[index])));
+  });
+}
+
+function mergedLabelling(chart: ChartModel, patch: ChartEditPatch): Partial<NewChartContent> {
+  return {
+    title: patch.title ?? chart.title,
+    legendPos: patch.legendPos ?? (chart.legendPos === "tr" ? "r" : (chart.legendPos ?? "none")),
+    dataLabels: patch.dataLabels ?? Boolean(chart.dataLabels),
+    gridlines: patch.gridlines ?? Boolean(chart.valAxis?.gridColor),
+    catAxisTitle: (patch.catAxisTitle ?? chart.catAxis?.title) || undefined,
+    valAxisTitle: (patch.valAxisTitle ?? chart.valAxis?.title) || undefined,
+    gapWidthPct: patch.gapWidthPct ?? chart.gapWidthPct,
+  };
+}
+
+function mergedTextStyle(chart: ChartModel, patch: ChartEditPatch): Partial<NewChartContent> {
+  const {
+    textColor = chart.defaultTextColor,
+    textFont = chart.defaultTextFont,
+    textEaFont = patch.textFont === undefined ? chart.defaultTextEaFont : undefined,
+  } = patch;
+  return { textColor: textColor ?? undefined, textFont: textFont ?? undefined, textEaFont: textEaFont ?? undefined };
+}

@@ -1,0 +1,80 @@
+/** Reading and editing the texts of a chart on a slide, in place: all else of the chart stays byte for byte. */
+
+import { compact } from "../../../../shared/index.ts";
+import {
+  ChartError,
+  type ChartTextEdit,
+  type ChartTextEditResult,
+  type ChartTextItem,
+  chartModelTexts,
+  chartPartTexts,
+  chartsUsingWorkbook,
+  cloneChartPart,
+  ONLY_CLASSIC_CHARTS,
+  parseChartXml,
+  planChartTextEdit,
+} from "../../charts/index.ts";
+import type { ChartElement, ChartModel, OpenedPptx, SlideModel } from "../../model/index.ts";
+import { type PackageArchive, resolveTarget } from "../../package/index.ts";
+import { chartFrame, chartPart, chartPartIsShared, relateChart, withChartRelId } from "./chart-frame.ts";
+
+export function readChartText(archive: PackageArchive, slide: SlideModel, element: ChartElement): ChartTextItem[] {
+  const path = chartPart(archive, slide, element);
+  return (path ? chartPartTexts(archive, path) : undefined) ?? chartModelTexts(element.chart);
+}
+
+/**
+ * Sets texts of a chart and the workbook cells behind them; throws, with nothing changed, when one can't be set.
+ * A chart inside a group has its frame's XML in its anchor afterwards, which the caller splices into the group's.
+ */
+export function editChartText(
+  { archive, deck }: OpenedPptx,
+  slide: SlideModel,
+  element: ChartElement,
+  edits: readonly ChartTextEdit[],
+): ChartTextEditResult {
+  const originalPath = chartPart(archive, slide, element);
+  if (!originalPath) throw new ChartError("CHART_TEXT_REFUSED", ONLY_CLASSIC_CHARTS);
+  const plan = planChartTextEdit(archive, originalPath, edits);
+  if (!plan) return { warnings: [], affectedText: [] };
+  const { chartXml, workbook, warnings, affectedText } = plan;
+
+  element.anchor.originalXml = chartFrame(slide, element);
+  const sharesWorkbook = workbook && chartsUsingWorkbook(archive, workbook.path).some((user) => user !== originalPath);
+  const isShared = sharesWorkbook || chartPartIsShared(archive, deck.slides, slide, element, originalPath);
+  const path = isShared ? isolateChart(archive, slide, element, originalPath) : originalPath;
+
+  const workbookRel = workbook && archive.readRels(path).get(workbook.relId);
+  if (workbook && workbookRel) archive.entries.set(resolveTarget(path, workbookRel.target), workbook.bytes);
+  archive.writeText(path, chartXml);
+
+  const edited = parseChartXml(chartXml);
+  if (edited) element.chart = withTextsOf(element.chart, edited);
+  slide.structureDirty = true;
+  return { warnings, affectedText };
+}
+
+/** Points the frame at a copy of its chart part and workbook, and gives the copy's path. */
+function isolateChart(archive: PackageArchive, slide: SlideModel, element: ChartElement, path: string): string {
+  const copy = cloneChartPart(archive, path);
+  if (!copy) throw new ChartError("CHART_TEXT_REFUSED", "Could not isolate the shared chart part.");
+  element.anchor.originalXml = withChartRelId(element.anchor.originalXml, relateChart(archive, slide, copy));
+  return copy;
+}
+
+/** Only the texts are taken over: the edited part was read without the slide's theme, and so without its colours. */
+function withTextsOf(chart: ChartModel, edited: ChartModel): ChartModel {
+  const axis = (name: "catAxis" | "valAxis" | "valAxis2") =>
+    chart[name] && compact({ ...chart[name], title: edited[name]?.title });
+  return compact({
+    ...chart,
+    title: edited.title,
+    categories: edited.categories,
+    series: chart.series.map((series, index) =>
+      compact({ ...series, name: edited.series[index]?.name, pointLabels: edited.series[index]?.pointLabels }),
+    ),
+    catAxis: axis("catAxis"),
+    valAxis: axis("valAxis"),
+    valAxis2: axis("valAxis2"),
+  });
+}

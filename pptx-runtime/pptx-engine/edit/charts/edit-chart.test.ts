@@ -1,0 +1,91 @@
+import { expect, it } from "vitest";
+import { editSlide, slideAt } from "../../../testing/index.ts";
+import { NEW_CHART_KINDS, type NewChartSpec } from "../../charts/index.ts";
+import { materializeSlide } from "../../document/index.ts";
+import {
+  addChart,
+  type ChartEditPatch,
+  editChartElement,
+  getChartElementData,
+  insertBlankSlide,
+  markChartEditable,
+} from "../index.ts";
+
+const CHART = "ppt/charts/chart1.xml";
+const SPEC: NewChartSpec = {
+  kind: "bar",
+  title: "Old",
+  categories: ["5", "7", "9"],
+  series: [
+    { name: "A", values: [1, 2, 3] },
+    { name: "B", values: [4, 5, 6] },
+  ],
+  offset: { x: 0, y: 0, cx: 9, cy: 9 },
+};
+const [RED, BLUE] = ["#FF0000", "#0000FF"];
+
+function editChart(spec: Partial<NewChartSpec>, patch: ChartEditPatch) {
+  return editSlide("", ({ opened, id }) => {
+    addChart(opened, 0, { ...SPEC, ...spec });
+    const before = slideAt(opened).elements[0];
+    expect(editChartElement(opened, 0, id(), patch)).toBe(true);
+    return before?.type === "chart" ? before.chart : undefined;
+  });
+}
+
+it.each(NEW_CHART_KINDS)("a new title changes nothing else of a %s chart", async (kind) => {
+  const { slide, result } = await editChart(
+    { kind, barDir: "bar", legendPos: "none", gridlines: true, textFont: "Arial" },
+    { title: "New" },
+  );
+  expect(slide.elements[0]).toHaveProperty("chart", { ...result, title: "New" });
+});
+
+it.each<[Partial<NewChartSpec>, ChartEditPatch, object]>([
+  [{}, { title: "", kind: "line" }, { kind: "line", title: "" }],
+  [
+    {},
+    { switchRowCol: true, pointColors: { 2: { 1: RED } } },
+    {
+      categories: ["A", "B"],
+      series: [{ name: "5", values: [1, 4] }, {}, {}],
+      pointColors: [undefined, undefined, [undefined, RED]],
+    },
+  ],
+  [{ kind: "pie", series: SPEC.series.slice(1) }, { colorScheme: [RED, BLUE] }, { pointColors: [[RED, BLUE, RED]] }],
+  [
+    { pointColors: [[RED, BLUE]] },
+    { pointColors: { 0: { 0: null } }, colorScheme: [BLUE, RED] },
+    { seriesColors: [BLUE, RED], pointColors: [[undefined, BLUE], undefined] },
+  ],
+  [{ series: [{ values: [1, null, 3] }] }, {}, { series: [{ values: [1, 0, 3] }] }],
+])("%j with %j", async (spec, patch, data) => {
+  const { slide } = await editChart(spec, patch);
+  expect(getChartElementData(slide, slide.elements[0]?.id ?? "")).toMatchObject(data);
+});
+
+it("drops the East Asian font with a new text font", async () => {
+  const { reopened } = await editChart({ textEaFont: "SimSun" }, { textFont: "Arial" });
+  expect(reopened.archive.readText(CHART)).not.toContain("SimSun");
+});
+
+it("edits a foreign chart once it is marked, and leaves a slide that shares its part alone", async () => {
+  const { result, reopened } = await editSlide("", ({ opened, id }) => {
+    const { archive } = opened;
+    const { path } = addChart(opened, 0, SPEC)?.slide ?? slideAt(opened);
+    const foreign = (archive.readText(path) ?? "").replace("vontra-chart", "Sales");
+    insertBlankSlide(opened, 0);
+    archive.writeText("ppt/slides/_rels/slide2.xml.rels", archive.readText("ppt/slides/_rels/slide1.xml.rels") ?? "");
+    for (const index of [0, 1]) {
+      Object.assign(slideAt(opened, index), { bodyPrefix: foreign, elements: [], bodySuffix: "" });
+      materializeSlide(opened, index);
+    }
+    const retitle = () => editChartElement(opened, 0, id(), { title: "New" });
+    return [retitle(), markChartEditable(slideAt(opened), id()), retitle(), retitle()];
+  });
+  expect(result).toEqual([false, true, true, true]);
+  expect(reopened.deck.slides.map(({ elements }) => elements[0])).toMatchObject([
+    { descr: "vontra-chart", chart: { title: "New" } },
+    { descr: "Sales", chart: { title: "Old" } },
+  ]);
+});

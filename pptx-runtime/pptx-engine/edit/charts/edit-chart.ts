@@ -1,0 +1,68 @@
+/** Changing a chart's data and options by writing its part anew. Formatting that the options don't carry is lost. */
+import { attachChartWorkbook, buildChartSpaceXml, cloneChartPart, EDITABLE_CHART_MARKER } from "../../charts/index.ts";
+import type { ChartElement, OpenedPptx, SlideModel } from "../../model/index.ts";
+import { removeUnreferencedOwnedParts } from "../../package/index.ts";
+import { appendAttr, getAttr, setAttr } from "../../xml/index.ts";
+import { chartById } from "../find-element.ts";
+import { withResourceCleanup } from "../resource-cleanup.ts";
+import { rewriteFirst } from "../rewrite.ts";
+import { chartPart, chartPartIsShared, relateChart, withChartRelId } from "./chart-frame.ts";
+import { type ChartEditPatch, type ChartElementData, chartData, mergeChartOptions } from "./chart-options.ts";
+
+const EXTENDED_CHART_PART = /^ppt\/charts\/chartEx\d*\.xml$/;
+
+export function getChartElementData(slide: SlideModel, elementId: string): ChartElementData | null {
+  const element = chartById(slide, elementId);
+  return element ? chartData(element.chart) : null;
+}
+
+/** Allows `editChartElement` to write the chart anew. The marker takes the place of the frame's description. */
+export function markChartEditable(slide: SlideModel, elementId: string): boolean {
+  const element = chartById(slide, elementId);
+  if (!element) return false;
+  if (element.descr === EDITABLE_CHART_MARKER) return true;
+  const xml = rewriteFirst(element.anchor.originalXml, "p:cNvPr", (properties) => {
+    const write = getAttr(properties, "descr") === undefined ? appendAttr : setAttr;
+    return write(properties, "descr", EDITABLE_CHART_MARKER);
+  });
+  if (xml === null) return false;
+  element.anchor.originalXml = xml;
+  element.descr = EDITABLE_CHART_MARKER;
+  slide.structureDirty = true;
+  return true;
+}
+
+/** Only for a marked, classic chart. The element's model is stale afterwards: read the slide again. */
+export function editChartElement(
+  opened: OpenedPptx,
+  slideIndex: number,
+  elementId: string,
+  patch: ChartEditPatch,
+): boolean {
+  const { archive } = opened;
+  const slide = opened.deck.slides[slideIndex];
+  const element = slide && chartById(slide, elementId);
+  if (!slide || element?.descr !== EDITABLE_CHART_MARKER) return false;
+  const sourcePath = chartPart(archive, slide, element);
+  const options = mergeChartOptions(element.chart, patch);
+  if (!sourcePath || EXTENDED_CHART_PART.test(sourcePath) || !options) return false;
+
+  const chartXml = buildChartSpaceXml(options);
+  const path = unsharedPart(opened, slide, element, sourcePath);
+  const oldWorkbook = archive.relatedPath(path, "/package");
+  archive.writeText(path, attachChartWorkbook(archive, path, chartXml, options));
+  if (oldWorkbook) removeUnreferencedOwnedParts(archive, [oldWorkbook]);
+  slide.structureDirty = true;
+  return true;
+}
+
+/** The part to write: the chart's own, or a copy that the frame is pointed at when other frames show it too. */
+function unsharedPart(opened: OpenedPptx, slide: SlideModel, element: ChartElement, path: string): string {
+  const { archive, deck } = opened;
+  const copy = chartPartIsShared(archive, deck.slides, slide, element, path) && cloneChartPart(archive, path);
+  if (!copy) return path;
+  withResourceCleanup(opened, slide, () => {
+    element.anchor.originalXml = withChartRelId(element.anchor.originalXml, relateChart(archive, slide, copy));
+  });
+  return copy;
+}

@@ -1,0 +1,89 @@
+import { expect, it } from "vitest";
+import {
+  buildDeck,
+  type DeckDescription,
+  editDeck,
+  editSlide,
+  groupXml,
+  pictureXml,
+  shapeXml,
+  slideAt,
+} from "../../../testing/index.ts";
+import { deleteElement, openPptx } from "../../document/index.ts";
+import { elementDurableId, type OpenedPptx } from "../../model/index.ts";
+import { addChart, copyElementData, pasteElements } from "../index.ts";
+
+const SHIFT = { dx: 10, dy: 20 };
+const image = (id: string) => ({ id, type: "image", target: "../media/image1.png" });
+const LINKED_PICTURE: DeckDescription = {
+  slides: [
+    {
+      shapes: pictureXml("rId2").replace('"Picture 2"/>', '"Picture 2"><a:hlinkClick r:id="rId3"/></p:cNvPr>'),
+      rels: [image("rId2"), { id: "rId3", type: "hyperlink", target: "https://example.com/?a&amp;b", external: true }],
+    },
+    { shapes: pictureXml("rId3"), rels: [image("rId3")] },
+  ],
+  parts: { "ppt/media/image1.png": "source" },
+};
+
+function copyAll(opened: OpenedPptx) {
+  return slideAt(opened).elements.map((element) => copyElementData(opened, slideAt(opened), element));
+}
+
+it("reuses a slide's relationships, and renames every reference once", async () => {
+  const { reopened } = await editDeck(LINKED_PICTURE, (opened) =>
+    [0, 1].map((index) => pasteElements(opened, index, copyAll(opened).slice(0, 1), SHIFT)),
+  );
+  expect(reopened.archive.readRels(slideAt(reopened).path).size).toBe(3);
+  const { path, elements } = slideAt(reopened, 1);
+  expect(elements[1]?.anchor.originalXml).toMatch(/r:id="rId4".*r:embed="rId3"/);
+  expect(reopened.archive.readRels(path).get("rId4")).toMatchObject({
+    target: "https://example.com/?a&b",
+    targetMode: "External",
+  });
+});
+
+it("brings its image into another deck, once, where the name means another", async () => {
+  const items = copyAll(await openPptx(buildDeck(LINKED_PICTURE)));
+  const other = { ...LINKED_PICTURE, parts: { "ppt/media/image1.png": "other" } };
+  const { slide, reopened } = await editSlide(other, ({ opened }) =>
+    [1, 2].map(() => pasteElements(opened, 0, items, SHIFT)),
+  );
+  expect(slide.elements).toMatchObject([1, 2, 2].map((n) => ({ mediaRef: `ppt/media/image${n}.png` })));
+  expect(reopened.archive.readText("ppt/media/image2.png")).toBe("source");
+});
+
+it("gives every pasted chart a part and a durable id of its own, even after a cut", async () => {
+  const { slide, reopened } = await editSlide("", ({ opened, id }) => {
+    addChart(opened, 0, {
+      kind: "bar",
+      categories: ["a"],
+      series: [{ values: [1] }],
+      offset: { x: 0, y: 0, cx: 9, cy: 9 },
+    });
+    const items = copyAll(opened);
+    deleteElement(opened, slideAt(opened), id());
+    for (const _ of [1, 2]) pasteElements(opened, 0, items, SHIFT);
+  });
+  expect(slide.elements.map(({ type }) => type)).toEqual(["chart", "chart"]);
+  expect(new Set(slide.elements.map(elementDurableId)).size).toBe(2);
+  expect([...reopened.archive.entries.keys()].filter((path) => /chart\d.xml$|xlsx$/.test(path))).toHaveLength(4);
+});
+
+it("renumbers, shifts only top-level places, and glues a connector to the copies", async () => {
+  const connector =
+    '<p:cxnSp><p:nvCxnSpPr><p:cNvPr id="2" name="c"/><p:cNvCxnSpPr><a:stCxn id="4" idx="0"/></p:cNvCxnSpPr><p:nvPr/></p:nvCxnSpPr><p:spPr/></p:cxnSp>';
+  const group = groupXml([shapeXml({ id: 4, box: [1, 1, 5, 5] })], { id: 3, box: [1, 1, 5, 5] });
+  const { slide, result } = await editSlide(connector + group, ({ opened }) =>
+    [[], copyAll(opened)].map((items) => pasteElements(opened, 0, items, SHIFT)?.elementIds.length),
+  );
+  expect(result).toEqual([undefined, 2]);
+  expect(slide.elements.slice(2)).toMatchObject([
+    { connection: { start: { id: 7 } } },
+    {
+      transform: { offset: { x: 11, y: 21 } },
+      childOffset: { x: 1 },
+      children: [{ nvId: "7", transform: { offset: { x: 1 } } }],
+    },
+  ]);
+});

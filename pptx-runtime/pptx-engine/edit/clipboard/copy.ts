@@ -1,0 +1,51 @@
+/** A copied element is plain data that needs nothing of its deck: it can be pasted after a cut, or into another. */
+import { type CarriedParts, collectParts, isSlideLink } from "../../deck/index.ts";
+import { patchedElementXml } from "../../document/index.ts";
+import type { OpenedPptx, SlideElement, SlideModel } from "../../model/index.ts";
+import { type PackageArchive, type PackageRelationship, resolveTarget } from "../../package/index.ts";
+import { attrOfFirst } from "../../xml/index.ts";
+import { relationshipRefs } from "../relationship-refs.ts";
+
+export interface CopiedRelationship {
+  /** As the copied XML names it. */
+  readonly rid: string;
+  readonly type: string;
+  /** The part's path in the source package; as written when `external`. */
+  readonly target: string;
+  readonly external?: boolean;
+  /** The part and all that it reaches, as they were when copied. */
+  readonly carried?: CarriedParts;
+}
+
+export interface CopiedElement {
+  readonly xml: string;
+  /** Each once, in the order of first reference. */
+  readonly rels: readonly CopiedRelationship[];
+}
+
+/** The element of a diagram's data part that names, by `relId`, the slide's relationship to the diagram's drawing. */
+export const DIAGRAM_DRAWING_LINK = "dsp:dataModelExt";
+
+/** A top-level element with its pending edits applied. */
+export function copyElementData({ archive }: OpenedPptx, slide: SlideModel, element: SlideElement): CopiedElement {
+  const xml = patchedElementXml(element);
+  const slideRels = archive.readRels(slide.path);
+  const named = relationshipRefs(xml).flatMap((id) => slideRels.get(id) ?? []);
+  const drawings = named
+    .filter(({ type }) => type.endsWith("/diagramData"))
+    .map(({ target }) => archive.readText(resolveTarget(slide.path, target)) ?? "")
+    .flatMap((data) => slideRels.get(attrOfFirst(data, DIAGRAM_DRAWING_LINK, "relId") ?? "") ?? []);
+  return { xml, rels: [...new Set([...named, ...drawings])].map((rel) => copyRelationship(archive, slide, rel)) };
+}
+
+function copyRelationship(
+  archive: PackageArchive,
+  slide: SlideModel,
+  { id: rid, type, target, targetMode }: PackageRelationship,
+): CopiedRelationship {
+  if (targetMode === "External") return { rid, type, target, external: true };
+  const path = resolveTarget(slide.path, target);
+  return isSlideLink(type)
+    ? { rid, type, target: path }
+    : { rid, type, target: path, carried: collectParts(archive, [path]) };
+}

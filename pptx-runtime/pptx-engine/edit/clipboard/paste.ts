@@ -1,0 +1,67 @@
+/** Pasted elements land in front of all others, shifted, and under shape ids and creation ids of their own. */
+import { appendRawElements } from "../../document/index.ts";
+import type { OpenedPptx, SlideModel } from "../../model/index.ts";
+import { nextCNvPrId } from "../../patch/index.ts";
+import {
+  getAttr,
+  intOr,
+  newGuid,
+  patchAttrs,
+  replaceElements,
+  rewriteChildren,
+  rewriteElement,
+  setAttr,
+} from "../../xml/index.ts";
+import { renameRelationshipRefs } from "../relationship-refs.ts";
+import type { CopiedElement } from "./copy.ts";
+import { pasteRelationships } from "./paste-relationships.ts";
+
+/** In whole EMU. */
+export interface PasteShift {
+  readonly dx: number;
+  readonly dy: number;
+}
+
+/** Gives the slide as read again, and the new elements' ids in the order of the items. */
+export function pasteElements(
+  opened: OpenedPptx,
+  slideIndex: number,
+  items: readonly CopiedElement[],
+  shift: PasteShift,
+): { slide: SlideModel; elementIds: string[] } | null {
+  const slide = opened.deck.slides[slideIndex];
+  if (!slide || items.length === 0) return null;
+  const newIds = pasteRelationships(opened.archive, slide.path, items);
+  const xmls = items.map(({ xml }, index) => {
+    const related = renameRelationshipRefs(xml, (id) => newIds[index]?.get(id) ?? id);
+    const stamped = replaceElements(related, "a16:creationId", (tag) => setAttr(tag, "id", newGuid()));
+    return shifted(stamped, shift);
+  });
+  return appendRawElements(opened, slideIndex, renumbered(xmls, nextCNvPrId(slide)));
+}
+
+/** Only the element's own place moves: a group's children lie in its child space. */
+function shifted(xml: string, { dx, dy }: PasteShift): string {
+  const moved = (offset: string, axis: string, by: number) => intOr(getAttr(offset, axis), 0) + Math.round(by);
+  const shiftFirst = (element: string) =>
+    rewriteElement(element, "a:off", (offset) =>
+      patchAttrs(offset, { x: moved(offset, "x", dx), y: moved(offset, "y", dy) }),
+    );
+  const hasAlternatives = xml.startsWith("<mc:AlternateContent");
+  return hasAlternatives ? rewriteChildren(xml, ["mc:Choice", "mc:Fallback"], shiftFirst) : shiftFirst(xml);
+}
+
+/** A connector that comes with the shapes it joins is glued to their copies. */
+function renumbered(xmls: readonly string[], firstId: number): string[] {
+  const newIds = new Map<string | undefined, number>();
+  let nextId = firstId;
+  const renumber = (properties: string) => {
+    const oldId = getAttr(properties, "id");
+    if (!newIds.has(oldId)) newIds.set(oldId, nextId);
+    return setAttr(properties, "id", nextId++);
+  };
+  const reglue = (glue: string) => patchAttrs(glue, { id: newIds.get(getAttr(glue, "id")) });
+  return xmls
+    .map((xml) => replaceElements(xml, "p:cNvPr", renumber))
+    .map((xml) => replaceElements(replaceElements(xml, "a:stCxn", reglue), "a:endCxn", reglue));
+}

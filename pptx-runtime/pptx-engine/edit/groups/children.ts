@@ -1,0 +1,62 @@
+/** A group's children have no XML of their own: an edit of one rewrites its span in the group's text at once. */
+import type { GroupElement, ShapeElement, SlideElement, SlideModel } from "../../model/index.ts";
+import { patchTextElementXml } from "../../patch/index.ts";
+import { type GroupChildSlice, sliceGroupChildren } from "../../slides/index.ts";
+import { findStartTag, getAttr } from "../../xml/index.ts";
+import { groupById } from "../find-element.ts";
+import { type Rewrite, rewriteSpan } from "../rewrite.ts";
+
+export interface GroupChild {
+  readonly group: GroupElement;
+  readonly child: SlideElement;
+}
+
+export interface IdentifiedChildSlice extends GroupChildSlice {
+  /** The `id` of the child's `p:cNvPr`. */
+  readonly nvId?: string;
+  /** The group's model has no child for it. */
+  readonly hidden: boolean;
+}
+
+/** A direct child of a top-level group. */
+export function findGroupChild(slide: SlideModel, groupId: string, childId: string): GroupChild | null {
+  const group = groupById(slide, groupId);
+  const child = group?.children.find(({ id }) => id === childId);
+  return group && child ? { group, child } : null;
+}
+
+export function groupChildSlices(groupXml: string): IdentifiedChildSlice[] {
+  return sliceGroupChildren(groupXml).map((slice) => {
+    const tag = findStartTag(slice.xml, "p:cNvPr");
+    const [nvId, hidden] = ["id", "hidden"].map((name) => tag && getAttr(slice.xml, name, tag.start));
+    return { ...slice, ...(nvId !== undefined && { nvId }), hidden: hidden === "1" || hidden === "true" };
+  });
+}
+
+/** Some producers give several children one id; their order then tells them apart. */
+export function sliceOfChild(group: GroupElement, child: SlideElement): IdentifiedChildSlice | undefined {
+  if (child.nvId === undefined) return undefined;
+  const occurrence = group.children.filter(({ nvId }) => nvId === child.nvId).indexOf(child);
+  const slices = groupChildSlices(group.anchor.originalXml);
+  return slices.filter(({ nvId, hidden }) => nvId === child.nvId && !hidden)[Math.max(0, occurrence)];
+}
+
+/** False when the child's span is not found or `rewrite` refuses. Marking the slide dirty is left to the caller. */
+export function patchGroupChildXml(group: GroupElement, child: SlideElement, rewrite: Rewrite): boolean {
+  const xml = rewriteSpan(group.anchor.originalXml, sliceOfChild(group, child), rewrite);
+  if (xml !== null) group.anchor.originalXml = xml;
+  return xml !== null;
+}
+
+/** For a group's child what folding is for a top-level element. */
+export function rewriteGroupChild(slide: SlideModel, { group, child }: GroupChild, rewrite: Rewrite): boolean {
+  const patched = patchGroupChildXml(group, child, rewrite);
+  if (patched) slide.structureDirty = true;
+  return patched;
+}
+
+/** Writes a child's text from its model. */
+export function patchGroupChildText(slide: SlideModel, groupId: string, child: ShapeElement): boolean {
+  const group = groupById(slide, groupId);
+  return group !== undefined && rewriteGroupChild(slide, { group, child }, (xml) => patchTextElementXml(child, xml));
+}

@@ -1,0 +1,81 @@
+import { expect, it } from "vitest";
+import { editSlide, groupXml, shapeXml, slideAt, solidFillXml, tableXml } from "../../../testing/index.ts";
+import {
+  editGroupChildStroke,
+  editGroupChildTransform,
+  groupElements,
+  setGroupChildShapeAdjustValues,
+  setGroupChildShapePresetGeometry,
+  ungroupElement,
+} from "../index.ts";
+
+it("groups in the order given, in front of all else", async () => {
+  const shapes =
+    shapeXml({ box: [0, 0, 100, 100] }) + shapeXml({ id: 3, box: [200, 50, 100, 100] }) + tableXml([["a"]], { id: 4 });
+  const { slide, result, opened } = await editSlide(shapes, ({ opened, id }) =>
+    [
+      [id(0), id(2)],
+      [id(0), id(0)],
+      [id(1), "none", id(0)],
+    ].map((ids) => groupElements(opened, 0, ids)?.groupId),
+  );
+  expect(result).toEqual([undefined, undefined, slideAt(opened).elements[1]?.id]);
+  const box = { x: 0, y: 0, cx: 300, cy: 150 };
+  expect(slide.elements).toMatchObject([
+    { type: "table" },
+    { name: "Group 5", transform: { offset: box }, childOffset: box, children: [{ nvId: "3" }, { nvId: "2" }] },
+  ]);
+});
+
+it("lifts all that a group holds to where it was drawn, in the group's fill where it asked for that", async () => {
+  const box = [10, 20, 30, 40] as const;
+  const hidden = shapeXml({ id: 3, box }).replace('id="3"', 'id="3" hidden="1"');
+  const equation = `<mc:AlternateContent xmlns:mc="mc"><mc:Choice>${shapeXml({ id: 6, box })}</mc:Choice><mc:Fallback>${shapeXml({ id: 6, box })}</mc:Fallback></mc:AlternateContent>`;
+  const children = [
+    hidden,
+    shapeXml({ id: 4, box, properties: "<a:grpFill/>" }),
+    equation,
+    groupXml([shapeXml({ id: 7 })], { id: 5, box }),
+  ];
+  const group = groupXml(children, { box: [1000, 1000, 200, 200] }).replace(
+    '<a:chOff x="1000" y="1000"/><a:chExt cx="200" cy="200"/></a:xfrm>',
+    `<a:chOff x="0" y="0"/><a:chExt cx="100" cy="100"/></a:xfrm>${solidFillXml("FF0000")}`,
+  );
+  const { slide } = await editSlide(group, ({ opened, id }) => ungroupElement(opened, 0, id()));
+  const transform = { offset: { x: 1020, y: 1040, cx: 60, cy: 80 } };
+  expect(slide.elements).toMatchObject([
+    { anchor: { originalXml: hidden } },
+    { transform, fill: { color: "#FF0000" } },
+    { transform },
+    { transform, childOffset: { x: 10, y: 20, cx: 30, cy: 40 } },
+  ]);
+});
+
+it("dissolves an empty group", async () => {
+  expect((await editSlide(groupXml([]), ({ opened, id }) => ungroupElement(opened, 0, id()))).slide.elements).toEqual(
+    [],
+  );
+});
+
+it("edits one child, even where two have one id", async () => {
+  const offset = { x: 1, y: 2, cx: 3, cy: 4 };
+  const { slide, opened, result } = await editSlide(
+    groupXml([shapeXml({ id: 3 }), shapeXml({ id: 3 })]),
+    ({ slide, id }) => [
+      editGroupChildTransform(slide, id(), id(0, 1), offset, 45),
+      editGroupChildStroke(slide, id(), id(0, 1), { color: "#00FF00", widthEmu: 9 }),
+      setGroupChildShapePresetGeometry(slide, id(), id(0, 1), "roundRect"),
+      setGroupChildShapeAdjustValues(slide, id(), id(0, 1), { adj: 5 }),
+      editGroupChildStroke(slide, id(), "none", null),
+    ],
+  );
+  expect(result).toEqual([true, true, true, true, false]);
+  const edited = {
+    transform: { offset, rot: 2700000 },
+    stroke: { width: 9 },
+    presetGeometry: "roundRect",
+    adjust: { adj: 5 },
+  };
+  for (const { elements } of [slide, slideAt(opened)])
+    expect(elements).toMatchObject([{ children: [{ presetGeometry: "rect" }, edited] }]);
+});

@@ -1,0 +1,26 @@
+/** How an image for a fill or a background reaches a slide. */
+import type { OpenedPptx, SlideModel } from "../model/index.ts";
+import { appendRel, type PackageArchive, relativeTarget, resolveTarget } from "../package/index.ts";
+import { addImageMediaAndRel, IMAGE_REL_TYPE } from "../patch/index.ts";
+
+/** New bytes with their file extension, or an image part that the package has. */
+export type ImageSource = { readonly bytes: Uint8Array; readonly ext: string } | { readonly mediaPath: string };
+
+/** The id of the slide's relationship to an image part; it gets one when it has none. */
+export function imageRelFor(archive: PackageArchive, slide: SlideModel, mediaPath: string): string {
+  for (const { id, type, target } of archive.readRels(slide.path).values()) {
+    if (type.endsWith("/image") && resolveTarget(slide.path, target) === mediaPath) return id;
+  }
+  return appendRel(archive, slide.path, { type: IMAGE_REL_TYPE, target: relativeTarget(slide.path, mediaPath) });
+}
+
+/** Null, with nothing changed, for an unsupported format or a part that the package lacks. */
+export function landImage(
+  opened: OpenedPptx,
+  slide: SlideModel,
+  source: ImageSource,
+): { rid: string; mediaPath: string } | null {
+  if ("bytes" in source) return addImageMediaAndRel(opened, slide, source.bytes, source.ext);
+  const { mediaPath } = source;
+  return opened.archive.has(mediaPath) ? { rid: imageRelFor(opened.archive, slide, mediaPath), mediaPath } : null;
+}

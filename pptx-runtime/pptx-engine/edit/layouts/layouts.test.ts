@@ -1,0 +1,65 @@
+import { expect, it } from "vitest";
+import { editSlide, shapeXml, slideAt } from "../../../testing/index.ts";
+import { parseMasterPart } from "../../slides/index.ts";
+import {
+  builtinLayoutInfos,
+  resetSlideLayout,
+  setSlideLayout,
+  setSlideSize,
+  shouldOfferBuiltinLayouts,
+} from "../index.ts";
+
+const SECOND_LAYOUT = "ppt/slideLayouts/slideLayout2.xml";
+const box = [1, 2, 3, 4] as const;
+const placeholders = (...names: string[]) =>
+  names.map((placeholder, i) => shapeXml({ id: i + 2, placeholder, box, text: "a" })).join("");
+
+it("offers the built-in layouts that a deck without layouts of its own lacks", () => {
+  const builtins = builtinLayoutInfos({ cx: 6096000, cy: 3429000 }, new Set(["Blank", "Title Slide"]));
+  expect(builtins.map(({ path }) => path)).toEqual(
+    ["titleContent", "sectionHeader", "twoContent", "titleOnly"].map((key) => `builtin:${key}`),
+  );
+  expect(builtins[3]?.placeholders).toEqual([
+    { type: "title", idx: "", x: 419100, y: 182563, cx: 5257800, cy: 662782, hint: "Click to add title" },
+  ]);
+  const renamed = builtins.map((layout) => ({ ...layout, name: layout.name.toLowerCase() }));
+  const empty = renamed.map((layout) => ({ ...layout, placeholders: [] }));
+  expect([builtins, renamed, empty].map(shouldOfferBuiltinLayouts)).toEqual([true, false, true]);
+});
+
+it("switches layout, and adds just the placeholders that are missing", async () => {
+  const deck = {
+    layouts: [{}, { shapes: placeholders('type="ctrTitle"', 'type="body" idx="1"', 'type="body" idx="2"') }],
+    slides: [placeholders('type="title"', 'idx="1"', 'type="ftr" idx="2"')],
+  };
+  const { slide, result } = await editSlide(deck, ({ opened }) =>
+    ["builtin:blank", SECOND_LAYOUT].map((path) => setSlideLayout(opened, 0, path)?.layoutPath),
+  );
+  expect(result).toEqual([undefined, SECOND_LAYOUT]);
+  expect(slide.elements.slice(3)).toMatchObject([
+    { anchor: { originalXml: expect.stringMatching(/id="5".*idx="2"/) } },
+  ]);
+});
+
+it("resets the placeholders that have a place to go back to", async () => {
+  const shapes = placeholders('type="title"', 'type="sldNum" idx="9"') + shapeXml({ id: 5, box });
+  const { slide, result } = await editSlide(shapes, ({ opened }) => [1, 2].map(() => resetSlideLayout(opened, 0)));
+  expect(result[1]).toBe(result[0]);
+  expect(slide.elements.map(({ transform }) => transform.offset.x)).toEqual([838200, 1, 1]);
+});
+
+it("scales slides, layouts and masters once each", async () => {
+  const shapes =
+    shapeXml({ box: [-10, 8, 0, 100] }) +
+    shapeXml({ id: 3, box: [8, 8, 0, 0] }) +
+    shapeXml({ id: 4, placeholder: 'type="title"' });
+  const { reopened, opened, result } = await editSlide(shapes, ({ opened }) =>
+    [3048000.2, 3048000].map((cx) => setSlideSize(opened, cx, 6858000)),
+  );
+  expect(result).toEqual([true, false]);
+  expect(reopened.deck.size).toEqual({ cx: 3048000, cy: 6858000 });
+  for (const deck of [opened, reopened])
+    expect(slideAt(deck).elements.map(({ transform }) => transform.offset.x)).toEqual([-2, 8, 209550]);
+  for (const path of ["ppt/slideLayouts/slideLayout1.xml", "ppt/slideMasters/slideMaster1.xml"])
+    expect(parseMasterPart(reopened.archive, path)?.elements[0]?.transform.offset.x).toBe(209550);
+});

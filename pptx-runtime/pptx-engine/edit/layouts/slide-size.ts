@@ -1,0 +1,44 @@
+import { materializeSlide, patchSlideXml } from "../../document/index.ts";
+import type { OpenedPptx, SlideModel } from "../../model/index.ts";
+import { PRESENTATION_PATH } from "../../package/index.ts";
+import { listMasterParts, parseMasterPart } from "../../slides/index.ts";
+import { patchAttrs } from "../../xml/index.ts";
+import { rewriteFirst } from "../rewrite.ts";
+
+/**
+ * Changes the page size, rounded to whole EMU, and stretches the frames on all slides, masters and layouts with it.
+ * Fonts, line widths and the grids of tables keep their sizes. False when that is the size already.
+ */
+export function setSlideSize(opened: OpenedPptx, width: number, height: number): boolean {
+  const { archive, deck } = opened;
+  const size = { cx: Math.round(width), cy: Math.round(height) };
+  if (size.cx === deck.size.cx && size.cy === deck.size.cy) return false;
+  const xml = rewriteFirst(archive.readText(PRESENTATION_PATH) ?? "", "p:sldSz", (tag) => patchAttrs(tag, size));
+  if (xml === null) return false;
+  const [sx, sy] = [size.cx / deck.size.cx, size.cy / deck.size.cy];
+  archive.writeText(PRESENTATION_PATH, xml);
+  deck.size = size;
+
+  // All are read before any is written, or a layout would inherit a box of its master that is scaled already.
+  const templates = listMasterParts(archive).flatMap(({ partPath }) => parseMasterPart(archive, partPath) ?? []);
+  for (const template of templates) {
+    if (scaleElements(template, sx, sy)) archive.writeText(template.path, patchSlideXml(template));
+  }
+  for (const [index, slide] of deck.slides.entries()) {
+    scaleElements(slide, sx, sy);
+    materializeSlide(opened, index);
+  }
+  return true;
+}
+
+/** True when there was any with an extent. */
+function scaleElements({ elements }: SlideModel, sx: number, sy: number): boolean {
+  const sized = elements.filter(({ transform: { offset } }) => offset.cx !== 0 || offset.cy !== 0);
+  for (const element of sized) {
+    const { x, y, cx, cy } = element.transform.offset;
+    const offset = { x: Math.round(x * sx), y: Math.round(y * sy), cx: Math.round(cx * sx), cy: Math.round(cy * sy) };
+    element.transform = { ...element.transform, offset };
+    element.dirtyTransform = true;
+  }
+  return sized.length > 0;
+}

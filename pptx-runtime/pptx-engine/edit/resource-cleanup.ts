@@ -1,0 +1,10 @@
+import { cleanupSupersededSlideResources, patchSlideXml } from "../document/index.ts";
+import type { OpenedPptx, SlideModel } from "../model/index.ts";
+
+/** Runs an edit of a slide, then drops the relationships and parts that the slide used before it and no longer does. */
+export function withResourceCleanup<T>(opened: OpenedPptx, slide: SlideModel, edit: () => T): T {
+  const previousXml = patchSlideXml(slide);
+  const result = edit();
+  cleanupSupersededSlideResources(opened, slide, previousXml, patchSlideXml(slide));
+  return result;
+}

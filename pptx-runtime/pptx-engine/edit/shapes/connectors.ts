@@ -1,0 +1,100 @@
+/** Connectors that are glued to other top-level elements, and follow them. */
+import { ANGLE_UNITS_PER_DEGREE, compact } from "../../../../shared/index.ts";
+import { foldElement } from "../../document/index.ts";
+import { type ConnectionEnd, type ElementTransform, elementSpid, type SlideModel } from "../../model/index.ts";
+import { insertChildAfter, ownChildXml, removeChildren, xmlTag } from "../../xml/index.ts";
+import { elementById, isShapeElement, shapeById } from "../find-element.ts";
+import { rewriteFirst } from "../rewrite.ts";
+
+interface Point {
+  readonly x: number;
+  readonly y: number;
+}
+
+/** An absent end keeps its glue; null removes it. */
+export interface ConnectionPatch {
+  readonly start?: ConnectionEnd | null;
+  readonly end?: ConnectionEnd | null;
+}
+
+/** By site index, as shares of the target's box: top, left, bottom, right. */
+const SITES: readonly Point[] = [
+  { x: 0.5, y: 0 },
+  { x: 0, y: 0.5 },
+  { x: 0.5, y: 1 },
+  { x: 1, y: 0.5 },
+];
+const CENTRE: Point = { x: 0.5, y: 0.5 };
+
+/** On the target's box without its rotation or flips; the centre for an unknown site. */
+export function connectionPoint({ offset: { x, y, cx, cy } }: ElementTransform, site: number): Point {
+  const share = SITES[site] ?? CENTRE;
+  return { x: x + cx * share.x, y: y + cy * share.y };
+}
+
+/** Re-routes the connectors that are glued to one of these elements, and counts them. */
+export function updateConnectorsForMoved(slide: SlideModel, movedIds: readonly string[]): number {
+  const moved = new Set(movedIds.flatMap((id) => elementById(slide, id) ?? []).map(elementSpid));
+  const connectors = slide.elements
+    .filter(isShapeElement)
+    .filter(({ connection }) => [connection?.start, connection?.end].some((end) => end && moved.has(end.id)));
+  if (connectors.length === 0) return 0;
+
+  const targets = new Map(slide.elements.map((element) => [elementSpid(element), element]));
+  const gluedPoint = (end: ConnectionEnd | undefined) => {
+    const target = end && targets.get(end.id);
+    return end && target && connectionPoint(target.transform, end.idx);
+  };
+  for (const connector of connectors) {
+    const [start, end] = endPoints(connector.transform);
+    const glue = connector.connection;
+    connector.transform = connectorTransform(gluedPoint(glue?.start) ?? start, gluedPoint(glue?.end) ?? end);
+    connector.dirtyTransform = true;
+  }
+  return connectors.length;
+}
+
+/** Where the ends are drawn. Elbow connectors are often turned by a quarter, so the rotation counts. */
+function endPoints({ offset: { x, y, cx, cy }, rot, flipH, flipV }: ElementTransform): [start: Point, end: Point] {
+  const angle = (rot / ANGLE_UNITS_PER_DEGREE / 180) * Math.PI;
+  const halfX = (flipH ? -cx : cx) / 2;
+  const halfY = (flipV ? -cy : cy) / 2;
+  const dx = halfX * Math.cos(angle) - halfY * Math.sin(angle);
+  const dy = halfX * Math.sin(angle) + halfY * Math.cos(angle);
+  const along = (sign: number) => ({ x: x + cx / 2 + sign * dx, y: y + cy / 2 + sign * dy });
+  return [along(-1), along(1)];
+}
+
+/** The unrotated frame of a connector that runs from one point to another. */
+export function connectorTransform(start: Point, end: Point): ElementTransform {
+  const offset = {
+    x: Math.round(Math.min(start.x, end.x)),
+    y: Math.round(Math.min(start.y, end.y)),
+    cx: Math.round(Math.abs(end.x - start.x)),
+    cy: Math.round(Math.abs(end.y - start.y)),
+  };
+  return { offset, rot: 0, flipH: start.x > end.x, flipV: start.y > end.y };
+}
+
+/** Doesn't move the connector. False for an element that is none. */
+export function setElementConnection(slide: SlideModel, elementId: string, patch: ConnectionPatch): boolean {
+  const connector = shapeById(slide, elementId);
+  const reglue = (xml: string) => rewriteFirst(xml, "p:cNvCxnSpPr", (properties) => patchGlue(properties, patch));
+  if (!connector || !foldElement(slide, connector, reglue)) return false;
+  const [start, end] = (["start", "end"] as const).map((side) =>
+    patch[side] === null ? undefined : (patch[side] ?? connector.connection?.[side]),
+  );
+  if (start || end) connector.connection = compact({ start, end });
+  else delete connector.connection;
+  return true;
+}
+
+function patchGlue(properties: string, { start, end }: ConnectionPatch): string {
+  const kept = (name: string) => ownChildXml(properties, [name]) ?? "";
+  const glue = (name: string, site: ConnectionEnd | null | undefined) => {
+    if (site === undefined) return kept(name);
+    return site ? xmlTag(name, { id: site.id, idx: site.idx }) : "";
+  };
+  const others = removeChildren(properties, ["a:cxnSpLocks", "a:stCxn", "a:endCxn"]);
+  return insertChildAfter(others, [], kept("a:cxnSpLocks") + glue("a:stCxn", start) + glue("a:endCxn", end));
+}

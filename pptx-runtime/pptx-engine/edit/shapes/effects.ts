@@ -1,0 +1,122 @@
+/** Shadow, glow, reflection and soft edge of a shape or a picture. */
+import { clamp, compact } from "../../../../shared/index.ts";
+import { foldElement } from "../../document/index.ts";
+import type { GlowModel, ReflectionModel, ShadowModel, SlideModel } from "../../model/index.ts";
+import { fromDegrees, fromFraction, srgbClrXml } from "../../patch/index.ts";
+import { insertChildBefore, ownChild, ownChildren, replaceSpan, rootSpan, sliceSpan, xmlTag } from "../../xml/index.ts";
+import { elementById, isShapeOrPicture } from "../find-element.ts";
+import { rewriteFirst } from "../rewrite.ts";
+
+/** An absent effect stays as it is; null removes it. */
+export interface EffectsPatch {
+  readonly shadow?: ShadowModel | null;
+  readonly glow?: GlowModel | null;
+  readonly reflection?: ReflectionModel | null;
+  /** The radius in EMU. */
+  readonly softEdge?: number | null;
+}
+
+const EFFECT_ORDER = [
+  "a:blur",
+  "a:fillOverlay",
+  "a:glow",
+  "a:innerShdw",
+  "a:outerShdw",
+  "a:prstShdw",
+  "a:reflection",
+  "a:softEdge",
+];
+const AFTER_EFFECTS = ["a:scene3d", "a:sp3d", "a:extLst"];
+
+/** A bad colour throws before anything changes. Effects that the model doesn't know stay as they are written. */
+export function setElementEffects(slide: SlideModel, elementId: string, patch: EffectsPatch): boolean {
+  const element = elementById(slide, elementId);
+  if (!isShapeOrPicture(element)) return false;
+  const effects = normalEffects(patch);
+  if (!foldElement(slide, element, (xml) => rewriteFirst(xml, "p:spPr", (spPr) => patchEffects(spPr, effects))))
+    return false;
+  for (const name of ["shadow", "glow", "reflection", "softEdge"] as const) {
+    if (effects[name] === null) delete element[name];
+    else if (effects[name] !== undefined) Object.assign(element, { [name]: effects[name] });
+  }
+  return true;
+}
+
+function length(emu: number): number {
+  return Math.max(0, Math.round(emu));
+}
+
+/** The effects as they are both written and modelled: within their ranges, and without what is the default. */
+function normalEffects({ shadow, glow, reflection, softEdge }: EffectsPatch): EffectsPatch {
+  return {
+    shadow: shadow && normalShadow(shadow),
+    glow: glow && { color: glow.color, radius: length(glow.radius) },
+    reflection: reflection && {
+      blurRad: length(reflection.blurRad),
+      startA: clamp(reflection.startA, 0, 1),
+      endPos: clamp(reflection.endPos, 0, 1),
+      dist: length(reflection.dist),
+    },
+    softEdge: softEdge && length(softEdge),
+  };
+}
+
+function normalShadow({ color, blurRad, dist, dirDeg, inner, sx, sy, kxDeg, kyDeg, algn }: ShadowModel): ShadowModel {
+  const common = { color, blurRad: length(blurRad), dist: length(dist), dirDeg: ((dirDeg % 360) + 360) % 360 };
+  if (inner) return { ...common, inner: true };
+  return compact({
+    ...common,
+    sx: sx === 1 ? undefined : sx,
+    sy: sy === 1 ? undefined : sy,
+    kxDeg: kxDeg || undefined,
+    kyDeg: kyDeg || undefined,
+    algn: algn || undefined,
+  });
+}
+
+function patchEffects(spPr: string, effects: EffectsPatch): string | null {
+  if (rootSpan(spPr)?.selfClosing) return null;
+  const existing = ownChild(spPr, ["a:effectLst"]);
+  const list = effectLstXml(existing ? sliceSpan(spPr, existing) : "", effects);
+  // The schema allows a list or a graph of effects, never both.
+  const replaced = existing ?? (list ? ownChild(spPr, ["a:effectDag"]) : undefined);
+  return replaced ? replaceSpan(spPr, replaced, list) : insertChildBefore(spPr, AFTER_EFFECTS, list);
+}
+
+/** Nothing when no effect remains. */
+function effectLstXml(oldList: string, { shadow, glow, reflection, softEdge }: EffectsPatch): string {
+  const entries = new Map(ownChildren(oldList).map((span) => [span.name, sliceSpan(oldList, span)]));
+  if (shadow !== undefined) {
+    entries.set("a:innerShdw", shadow?.inner ? shadowXml(shadow) : "");
+    entries.set("a:outerShdw", shadow && !shadow.inner ? shadowXml(shadow) : "");
+  }
+  if (glow !== undefined)
+    entries.set("a:glow", glow ? xmlTag("a:glow", { rad: glow.radius }, srgbClrXml(glow.color)) : "");
+  if (reflection !== undefined) entries.set("a:reflection", reflection ? reflectionXml(reflection) : "");
+  if (softEdge !== undefined)
+    entries.set("a:softEdge", softEdge === null ? "" : xmlTag("a:softEdge", { rad: softEdge }));
+  const names = new Set([...EFFECT_ORDER, ...entries.keys()]);
+  const content = Array.from(names, (name) => entries.get(name) ?? "").join("");
+  return content && xmlTag("a:effectLst", {}, content);
+}
+
+function shadowXml({ color, blurRad, dist, dirDeg, inner, sx, sy, kxDeg, kyDeg, algn }: ShadowModel): string {
+  const common = { blurRad: blurRad || undefined, dist: dist || undefined, dir: fromDegrees(dirDeg) };
+  if (inner) return xmlTag("a:innerShdw", common, srgbClrXml(color));
+  const distortion = { sx: fromFraction(sx), sy: fromFraction(sy), kx: fromDegrees(kxDeg), ky: fromDegrees(kyDeg) };
+  return xmlTag("a:outerShdw", { ...common, ...distortion, algn, rotWithShape: 0 }, srgbClrXml(color));
+}
+
+function reflectionXml({ blurRad, startA, endPos, dist }: ReflectionModel): string {
+  return xmlTag("a:reflection", {
+    blurRad: blurRad || undefined,
+    stA: fromFraction(startA),
+    endA: 300,
+    endPos: fromFraction(endPos),
+    dist: dist || undefined,
+    dir: 5400000,
+    sy: -100000,
+    algn: "bl",
+    rotWithShape: 0,
+  });
+}

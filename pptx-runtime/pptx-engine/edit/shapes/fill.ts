@@ -1,0 +1,54 @@
+/** What a shape is filled with. */
+import { compact } from "../../../../shared/index.ts";
+import type { FillModel, ImageFill, OpenedPptx, SlideModel } from "../../model/index.ts";
+import { type FillPatch, type GradientPatch, gradPathKind, imageFillXml, patchElementFill } from "../../patch/index.ts";
+import { type ImageSource, landImage } from "../image-source.ts";
+import { withResourceCleanup } from "../resource-cleanup.ts";
+import { findShapeTarget, type ShapeTarget } from "./shape-target.ts";
+
+/** A colour, "none" or a gradient. With `groupId`, the id names a direct child of that group. */
+export function setElementFill(
+  opened: OpenedPptx,
+  slide: SlideModel,
+  elementId: string,
+  fill: string | GradientPatch,
+  { groupId }: { groupId?: string } = {},
+): boolean {
+  const target = findShapeTarget(slide, elementId, groupId);
+  if (target) withResourceCleanup(opened, slide, () => writeFill(target, fill, fillModel(fill)));
+  return target !== undefined;
+}
+
+/** The path of the image part; null when there is no such shape, or the image can't be had. */
+export function setElementImageFill(
+  opened: OpenedPptx,
+  slide: SlideModel,
+  elementId: string,
+  source: ImageSource,
+  { groupId, tile = false }: { groupId?: string; tile?: boolean } = {},
+): string | null {
+  const target = findShapeTarget(slide, elementId, groupId);
+  const image = target && landImage(opened, slide, source);
+  if (!target || !image) return null;
+  const rawFillXml = imageFillXml(image.rid, tile, { rotWithShape: 1 });
+  withResourceCleanup(opened, slide, () => writeFill(target, { rawFillXml }, imageFillModel(image.mediaPath, tile)));
+  return image.mediaPath;
+}
+
+function writeFill(target: ShapeTarget, patch: FillPatch, model: FillModel): void {
+  target.rewrite((xml) => patchElementFill(xml, patch));
+  target.shape.fill = model;
+}
+
+function fillModel(fill: string | GradientPatch): FillModel {
+  if (typeof fill === "string") return fill === "none" ? { type: "none" } : { type: "solid", color: fill };
+  const path = gradPathKind(fill);
+  const stops = fill.stops.map((stop) => ({ ...stop }));
+  return compact({ type: "gradient", stops, angle: fill.angle, path, fillTo: path && fill.fillTo });
+}
+
+function imageFillModel(mediaRef: string, tile: boolean): ImageFill {
+  return tile
+    ? { type: "image", mediaRef, mode: "tile", tile: { tx: 0, ty: 0, sx: 1, sy: 1, algn: "tl" } }
+    : { type: "image", mediaRef, mode: "stretch" };
+}

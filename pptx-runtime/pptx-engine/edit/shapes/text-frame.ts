@@ -1,0 +1,83 @@
+/** How a shape's text sits in its box: what its `a:bodyPr` says. */
+import { foldElement } from "../../document/index.ts";
+import {
+  DEFAULT_BODY_INSETS,
+  type Sides,
+  type SlideModel,
+  type TextAnchor,
+  type TextAutofit,
+  type TextBodyModel,
+  type VerticalText,
+} from "../../model/index.ts";
+import { insertChildAfter, prependAttr, removeAttr, removeChildren, xmlTag } from "../../xml/index.ts";
+import { shapeById } from "../find-element.ts";
+import { rewriteFirst } from "../rewrite.ts";
+
+/** What is absent stays as it is. */
+export interface TextBodyPatch {
+  readonly vert?: "horz" | VerticalText;
+  readonly wrap?: boolean;
+  /** In EMU. */
+  readonly insets?: Partial<Sides>;
+  readonly autofit?: TextAutofit;
+}
+
+const INSET_SIDES = ["l", "t", "r", "b"] as const;
+const AUTOFIT_TAGS: Readonly<Record<TextAutofit, string>> = {
+  none: "a:noAutofit",
+  shrink: "a:normAutofit",
+  resize: "a:spAutoFit",
+};
+
+/** The `a:bodyPr` of a shape, or the `a:tcPr` of a cell, with this vertical anchor. */
+export function withTextAnchor(properties: string, anchor: TextAnchor): string {
+  return prependAttr(properties, "anchor", anchor === "middle" ? "ctr" : anchor === "bottom" ? "b" : "t");
+}
+
+export function setElementTextAnchor(slide: SlideModel, elementId: string, anchor: TextAnchor): boolean {
+  const text = rewriteBodyPr(slide, elementId, (bodyPr) => withTextAnchor(bodyPr, anchor));
+  if (text) text.anchor = anchor;
+  return text !== undefined;
+}
+
+export function setElementTextBodyProps(slide: SlideModel, elementId: string, patch: TextBodyPatch): boolean {
+  const text = rewriteBodyPr(slide, elementId, (bodyPr) => patchBodyPr(bodyPr, patch));
+  if (text) patchBodyModel(text, patch);
+  return text !== undefined;
+}
+
+/** Gives the text model that has to follow; absent when there is no text body to rewrite. */
+function rewriteBodyPr(slide: SlideModel, id: string, rewrite: (bodyPr: string) => string): TextBodyModel | undefined {
+  const shape = shapeById(slide, id);
+  if (!shape?.text) return undefined;
+  return foldElement(slide, shape, (xml) => rewriteFirst(xml, "a:bodyPr", rewrite)) ? shape.text : undefined;
+}
+
+function givenInsets(insets: Partial<Sides> = {}): [side: keyof Sides, emu: number][] {
+  return INSET_SIDES.flatMap<[keyof Sides, number]>((side) => {
+    const value = insets[side];
+    return value === undefined ? [] : [[side, Math.max(0, Math.round(value))]];
+  });
+}
+
+function patchBodyPr(bodyPr: string, { vert, wrap, insets, autofit }: TextBodyPatch): string {
+  let xml = bodyPr;
+  if (vert) xml = vert === "horz" ? removeAttr(xml, "vert") : prependAttr(xml, "vert", vert);
+  if (wrap !== undefined) xml = prependAttr(xml, "wrap", wrap ? "square" : "none");
+  for (const [side, emu] of givenInsets(insets)) xml = prependAttr(xml, `${side}Ins`, emu);
+  if (!autofit) return xml;
+  const unfitted = removeChildren(xml, Object.values(AUTOFIT_TAGS));
+  return insertChildAfter(unfitted, ["a:prstTxWarp"], xmlTag(AUTOFIT_TAGS[autofit]));
+}
+
+function patchBodyModel(text: TextBodyModel, { vert, wrap, insets, autofit }: TextBodyPatch): void {
+  if (vert === "horz") delete text.vert;
+  else if (vert) text.vert = vert;
+  if (wrap !== undefined) text.wrap = wrap;
+  if (insets) text.insets = { ...DEFAULT_BODY_INSETS, ...text.insets, ...Object.fromEntries(givenInsets(insets)) };
+  if (autofit) {
+    text.autofit = autofit;
+    delete text.fontScale;
+    delete text.lnSpcReduction;
+  }
+}

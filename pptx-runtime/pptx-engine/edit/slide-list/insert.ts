@@ -1,0 +1,135 @@
+/** New slides: blank, on a layout, duplicated or pasted. The deck model follows the presentation's slide list. */
+import { clamp } from "../../../../shared/index.ts";
+import { cloneChartPart, isChartRelType } from "../../charts/index.ts";
+import {
+  BLANK_SLIDE_XML,
+  chooseLayout,
+  getSections,
+  importSourceLayout,
+  materializeSlideBundle,
+  moveSlide,
+  prepareInsertSlideWithLayout,
+  registerSlidePart,
+  type SlideBundle,
+  setSections,
+} from "../../deck/index.ts";
+import { patchSlideXml } from "../../document/index.ts";
+import type { OpenedPptx, SlideModel } from "../../model/index.ts";
+import {
+  nextSlidePath,
+  type PackageArchive,
+  type PackageRelationship,
+  relationshipsXml,
+  relativeTarget,
+  relsPathFor,
+  resolveTarget,
+} from "../../package/index.ts";
+import { parseSlideFromArchive } from "../../slides/index.ts";
+import { getAttr, replaceElements, setAttr } from "../../xml/index.ts";
+import { isShapeElement } from "../find-element.ts";
+
+/** Stores a slide part with its relationships, and makes it the slide after the one at `sourceIndex`. */
+export function registerNewSlide(
+  opened: OpenedPptx,
+  sourceIndex: number,
+  path: string,
+  slideXml: string,
+  relsXml: string | undefined,
+): SlideModel | null {
+  const { archive, deck } = opened;
+  const source = deck.slides[sourceIndex];
+  if (!source || !registerSlidePart(archive, path, source.path)) return null;
+  archive.writeText(path, slideXml);
+  if (relsXml !== undefined) archive.writeText(relsPathFor(path), relsXml);
+  return readNewSlide(opened, sourceIndex, path);
+}
+
+/** The new slide joins the section of the one before it. */
+function readNewSlide(opened: OpenedPptx, sourceIndex: number, path: string): SlideModel | null {
+  const slide = parseSlideFromArchive(opened.archive, path);
+  if (!slide) return null;
+  opened.deck.slides.splice(sourceIndex + 1, 0, slide);
+  const sections = getSections(opened);
+  const members = sections.find(({ slideIndices }) => slideIndices.includes(sourceIndex))?.slideIndices;
+  if (members) {
+    members.splice(members.indexOf(sourceIndex) + 1, 0, sourceIndex + 1);
+    setSections(opened, sections);
+  }
+  return slide;
+}
+
+export function layoutRelationship(archive: PackageArchive, slide: SlideModel): PackageRelationship | undefined {
+  return [...archive.readRels(slide.path).values()].find(({ type }) => type.endsWith("/slideLayout"));
+}
+
+/** An empty slide on the layout of the one before it. */
+export function insertBlankSlide(opened: OpenedPptx, sourceIndex: number): SlideModel | null {
+  const source = opened.deck.slides[sourceIndex];
+  const layout = source && layoutRelationship(opened.archive, source);
+  const rels = relationshipsXml(layout ? [{ type: layout.type, target: layout.target }] : []);
+  return registerNewSlide(opened, sourceIndex, nextSlidePath(opened.archive), BLANK_SLIDE_XML, rels);
+}
+
+/** A slide with the layout's empty placeholders; null when the path names no part. */
+export function insertSlideWithLayout(opened: OpenedPptx, sourceIndex: number, layoutPath: string): SlideModel | null {
+  const path = prepareInsertSlideWithLayout(opened.archive, opened.deck, sourceIndex, layoutPath);
+  return path ? readNewSlide(opened, sourceIndex, path) : null;
+}
+
+/** The copy has no speaker notes and charts of its own; all other parts it shares with the source. */
+export function duplicateSlide(
+  opened: OpenedPptx,
+  sourceIndex: number,
+  { clearText = false }: { clearText?: boolean } = {},
+): SlideModel | null {
+  const source = opened.deck.slides[sourceIndex];
+  if (!source) return null;
+  const path = nextSlidePath(opened.archive);
+  const rels = duplicateRelationships(opened.archive, source.path, path);
+  const copy = registerNewSlide(opened, sourceIndex, path, patchSlideXml(source), rels);
+  if (copy && clearText) clearShapeTexts(copy);
+  return copy;
+}
+
+function duplicateRelationships(archive: PackageArchive, sourcePath: string, copyPath: string): string | undefined {
+  const xml = archive.readText(relsPathFor(sourcePath));
+  if (xml === undefined) return undefined;
+  const rels = archive.readRels(sourcePath);
+  return replaceElements(xml, "Relationship", (entry) => {
+    const rel = rels.get(getAttr(entry, "Id") ?? "");
+    if (rel?.type.endsWith("/notesSlide")) return "";
+    if (!rel || rel.targetMode === "External" || !isChartRelType(rel.type)) return entry;
+    const chart = cloneChartPart(archive, resolveTarget(sourcePath, rel.target));
+    return chart ? setAttr(entry, "Target", relativeTarget(copyPath, chart)) : entry;
+  });
+}
+
+function clearShapeTexts(slide: SlideModel): void {
+  for (const shape of slide.elements.filter(isShapeElement)) {
+    if (!shape.text) continue;
+    shape.text.paragraphs = [{ runs: [{ text: "" }] }];
+    shape.dirty = true;
+  }
+}
+
+/** `afterIndex` -1 puts the slide first. With `keepSourceFormatting` it brings its own layout, master and theme. */
+export function pasteSlide(
+  opened: OpenedPptx,
+  afterIndex: number,
+  bundle: SlideBundle,
+  { keepSourceFormatting = false }: { keepSourceFormatting?: boolean } = {},
+): SlideModel | null {
+  const { archive, deck } = opened;
+  const neighbourIndex = clamp(afterIndex, 0, deck.slides.length - 1);
+  const neighbour = deck.slides[neighbourIndex];
+  if (!neighbour) return null;
+  const ownLayout = keepSourceFormatting ? importSourceLayout(archive, bundle) : null;
+  const layoutPath = ownLayout ?? chooseLayout(archive, bundle, neighbour.path);
+  if (!layoutPath) return null;
+
+  const path = nextSlidePath(archive);
+  const rels = materializeSlideBundle(archive, bundle, path, layoutPath);
+  const slide = registerNewSlide(opened, neighbourIndex, path, bundle.slideXml, rels);
+  if (slide && afterIndex < 0) moveSlide(opened, 1, 0);
+  return slide;
+}

@@ -1,0 +1,169 @@
+import { describe, expect, it } from "vitest";
+import {
+  buildDeck,
+  type DeckDescription,
+  editDeck,
+  pictureXml,
+  shapeXml,
+  slideAt,
+  TINY_PNG,
+  themeXml,
+} from "../../../testing/index.ts";
+import { copySlide, getSections, setSections } from "../../deck/index.ts";
+import { openPptx } from "../../document/index.ts";
+import type { OpenedPptx } from "../../model/index.ts";
+import {
+  addChart,
+  deleteSlide,
+  duplicateSlide,
+  extractMergeSlideSource,
+  insertBlankSlide,
+  insertSlideWithLayout,
+  mergeSlideFromSource,
+  pasteSlide,
+} from "../index.ts";
+
+const LAYOUT = "ppt/slideLayouts/slideLayout1.xml";
+const IMAGE = { id: "rId2", type: "image", target: "../media/image1.png" };
+const WITH_PICTURE: DeckDescription = {
+  slides: [{ shapes: pictureXml("rId2") + shapeXml({ id: 3, text: "a\nb" }), rels: [IMAGE] }, ""],
+  parts: { "ppt/media/image1.png": TINY_PNG },
+};
+const link = (id: string) =>
+  shapeXml({ id: 9 }).replace('"Shape 9"/>', `"Shape 9"><a:hlinkClick r:id="${id}"/></p:cNvPr>`);
+const numbers = ({ deck }: OpenedPptx) => deck.slides.map(({ path }) => Number(/\d+/.exec(path)));
+
+describe("new slides", () => {
+  it("follow their source, in the model, the file and its section", async () => {
+    const { opened, reopened, result } = await editDeck(WITH_PICTURE, (opened) => {
+      setSections(opened, [
+        { name: "A", slideIndices: [0] },
+        { name: "B", slideIndices: [1] },
+      ]);
+      insertBlankSlide(opened, 0);
+      insertSlideWithLayout(opened, 2, LAYOUT);
+      duplicateSlide(opened, 0, { clearText: true });
+      return [
+        insertBlankSlide(opened, 9),
+        duplicateSlide(opened, 9),
+        insertSlideWithLayout(opened, 0, "builtin:blank"),
+      ];
+    });
+    expect(result).toEqual([null, null, null]);
+    for (const deck of [opened, reopened]) expect(numbers(deck)).toEqual([1, 5, 3, 2, 4]);
+    expect(getSections(reopened).map(({ slideIndices }) => slideIndices)).toEqual([
+      [0, 1, 2],
+      [3, 4],
+    ]);
+    expect(slideAt(reopened, 2)).toMatchObject({ layoutPath: LAYOUT, elements: [] });
+    expect(slideAt(reopened, 1).elements).toMatchObject([
+      { mediaRef: "ppt/media/image1.png" },
+      { text: { paragraphs: [{ runs: [{ text: "" }] }] } },
+    ]);
+  });
+
+  it("a duplicate has its own chart and no notes", async () => {
+    const notes = "ppt/notesSlides/notesSlide1.xml";
+    const deck = {
+      slides: [{ rels: [{ id: "rId2", type: "notesSlide", target: `/${notes}` }] }],
+      parts: { [notes]: "<notes/>" },
+      contentTypes: { [notes]: "application/xml" },
+    };
+    const { reopened } = await editDeck(deck, (opened) => {
+      addChart(opened, 0, {
+        kind: "bar",
+        categories: ["a"],
+        series: [{ values: [1] }],
+        offset: { x: 0, y: 0, cx: 9, cy: 9 },
+      });
+      duplicateSlide(opened, 0);
+    });
+    const related = ["/chart", "/notesSlide"].map((type) =>
+      reopened.archive.relatedPath(slideAt(reopened, 1).path, type),
+    );
+    expect(related).toEqual(["ppt/charts/chart2.xml", undefined]);
+  });
+
+  it.each([
+    [-1, false, [3, 1, 2], LAYOUT],
+    [9, true, [1, 2, 3], "ppt/slideLayouts/slideLayout2.xml"],
+  ])("a slide of another deck is pasted after %d", async (index, keepSourceFormatting, order, layoutPath) => {
+    const bundle = copySlide(
+      await openPptx(buildDeck({ ...WITH_PICTURE, masters: [{ theme: themeXml({ dk1: "111111" }) }] })),
+      0,
+    );
+    const { opened, reopened } = await editDeck(
+      { slides: ["", ""] },
+      (opened) => bundle && pasteSlide(opened, index, bundle, { keepSourceFormatting }),
+    );
+    for (const deck of [opened, reopened]) expect(numbers(deck)).toEqual(order);
+    expect(slideAt(reopened, order.indexOf(3))).toMatchObject({ layoutPath, elements: [{ type: "picture" }, {}] });
+  });
+});
+
+describe("merging", () => {
+  const page = buildDeck({
+    ...WITH_PICTURE,
+    slides: [
+      {
+        shapes: pictureXml("rId3") + pictureXml("rId2", { id: 3 }) + link("rId4"),
+        rels: [
+          { ...IMAGE, id: "rId3" },
+          IMAGE,
+          { id: "rId4", type: "hyperlink", target: "https://example.com", external: true },
+        ],
+      },
+    ],
+  });
+  const merge = async (opened: OpenedPptx) => {
+    const source = await extractMergeSlideSource(page);
+    return source && mergeSlideFromSource(opened, source);
+  };
+
+  it("brings each picture's image along, and no reference to anything else", async () => {
+    const { reopened } = await editDeck({}, merge);
+    const { elements, originalXml, layoutPath } = slideAt(reopened, 1);
+    expect(elements).toMatchObject([{ mediaRef: "ppt/media/merged1.png" }, { mediaRef: "ppt/media/merged2.png" }, {}]);
+    expect([originalXml.includes("hlinkClick"), layoutPath]).toEqual([false, LAYOUT]);
+  });
+
+  it("needs a slide on either side", async () => {
+    expect((await editDeck({ slides: [] }, merge)).result).toBeNull();
+    expect(await extractMergeSlideSource(buildDeck({ slides: [] }))).toBeNull();
+  });
+});
+
+describe("deleting", () => {
+  it("frees the name and the parts that no other slide uses, but never takes the last slide", async () => {
+    const { result, reopened } = await editDeck(WITH_PICTURE, (opened) => {
+      const hasImage = () => opened.archive.has("ppt/media/image1.png");
+      duplicateSlide(opened, 0);
+      return [
+        deleteSlide(opened, 0),
+        hasImage(),
+        deleteSlide(opened, 0),
+        hasImage(),
+        deleteSlide(opened, 0),
+        insertBlankSlide(opened, 0)?.path,
+      ];
+    });
+    expect(result).toEqual([true, true, true, false, false, "ppt/slides/slide3.xml"]);
+    expect(numbers(reopened)).toEqual([2, 3]);
+  });
+
+  it("removes the links, custom-show entries and section entries that named the slide", async () => {
+    const deck = {
+      slides: [{ shapes: link("rId2"), rels: [{ id: "rId2", type: "slide", target: "slide2.xml" }] }, ""],
+      presentation: {
+        after:
+          '<p:custShowLst><p:custShow name="s" id="0"><p:sldLst><p:sld r:id="rId3"/></p:sldLst></p:custShow></p:custShowLst>',
+      },
+    };
+    const { reopened } = await editDeck(deck, (opened) => {
+      setSections(opened, [{ name: "A", slideIndices: [0, 1] }]);
+      deleteSlide(opened, 1);
+    });
+    expect(slideAt(reopened).originalXml).not.toContain("hlinkClick");
+    expect(reopened.archive.readText("ppt/presentation.xml")).not.toMatch(/"257"|"rId3"/);
+  });
+});

@@ -1,0 +1,67 @@
+/** Plain rectangles that fill the page at the back of a slide become the slide's own background. */
+import { EMU_PER_PX } from "../../../../shared/index.ts";
+import { takeElement } from "../../document/index.ts";
+import {
+  type ElementTransform,
+  elementSpid,
+  type ShapeElement,
+  type SlideElement,
+  type SlideModel,
+  type SolidFill,
+  type StrokeModel,
+} from "../../model/index.ts";
+import type { SlideSize } from "../../package/index.ts";
+import { isShapeElement } from "../find-element.ts";
+import { writeOwnBackground } from "./background.ts";
+
+const COVER_TOL = 2 * EMU_PER_PX;
+const MAX_AREA_RATIO = 1.05;
+const OPAQUE_COLOR = /^#?[0-9a-f]{6}(?:ff)?$/i;
+const INVISIBLE_COLOR = /^(?:none|#?[0-9a-f]{6}00)$/i;
+
+/** True when it changed the slide. Of several such rectangles the frontmost gives the colour. */
+export function promoteSlideBackground(slide: SlideModel, page: SlideSize): boolean {
+  const backdrops: (ShapeElement & { fill: SolidFill })[] = [];
+  for (const element of slide.elements) {
+    if (!isPromotableBackgroundShape(element, page) || isReferencedByTiming(slide, element)) break;
+    backdrops.push(element);
+  }
+  const color = backdrops.at(-1)?.fill.color;
+  if (color === undefined) return false;
+  for (const { id } of backdrops) takeElement(slide, id);
+  writeOwnBackground(slide, color, { type: "solid", color });
+  return true;
+}
+
+export function isPromotableBackgroundShape(
+  element: SlideElement,
+  page: SlideSize,
+): element is ShapeElement & { fill: SolidFill } {
+  if (!isShapeElement(element) || element.placeholder) return false;
+  const { presetGeometry = "rect", customGeometry, fill, stroke, shadow, glow } = element;
+  const isRectangle = presetGeometry === "rect" && !customGeometry;
+  const isOpaque = fill?.type === "solid" && OPAQUE_COLOR.test(fill.color);
+  const isPlain = strokeInvisible(stroke) && !shadow && !glow && !hasVisibleText(element);
+  return isRectangle && isOpaque && isPlain && coversPage(element.transform, page);
+}
+
+function coversPage({ offset: { x, y, cx, cy }, rot, flipH, flipV }: ElementTransform, page: SlideSize): boolean {
+  if (rot !== 0 || flipH || flipV) return false;
+  const margins = [x, y, page.cx - (x + cx), page.cy - (y + cy)];
+  return margins.every((margin) => margin <= COVER_TOL) && cx * cy <= page.cx * page.cy * MAX_AREA_RATIO;
+}
+
+function strokeInvisible(stroke: StrokeModel | undefined): boolean {
+  if (!stroke || stroke.width === 0 || stroke.fill.type === "none") return true;
+  return stroke.fill.type === "solid" && INVISIBLE_COLOR.test(stroke.fill.color);
+}
+
+function hasVisibleText({ text }: ShapeElement): boolean {
+  return text?.paragraphs.some(({ runs }) => runs.some((run) => run.text.trim() !== "")) ?? false;
+}
+
+/** Without a shape id there is no telling, so such an element stays. */
+function isReferencedByTiming({ bodyPrefix, bodySuffix }: SlideModel, element: SlideElement): boolean {
+  const spid = elementSpid(element);
+  return spid === null || [bodyPrefix, bodySuffix].some((xml) => xml.includes(`spid="${spid}"`));
+}

@@ -1,0 +1,130 @@
+import { describe, expect, it } from "vitest";
+import {
+  type Box,
+  editSlide,
+  type ShapeOptions,
+  shapeXml,
+  slideAt,
+  solidFillXml,
+  TINY_PNG,
+} from "../../../testing/index.ts";
+import {
+  getSlideAdvanceTime,
+  getSlideHidden,
+  getSlideTransition,
+  promoteSlideBackground,
+  resetSlideBackground,
+  setSlideAdvanceTime,
+  setSlideBackground,
+  setSlideBackgroundImage,
+  setSlideBgGraphicsHidden,
+  setSlideHidden,
+  setSlideTransition,
+} from "../index.ts";
+
+const PAGE: Box = [0, 0, 12192000, 6858000];
+const RED = solidFillXml("FF0000");
+const backdrop = (options: ShapeOptions = {}) => shapeXml({ box: PAGE, properties: RED, ...options });
+const promote = (shapes: string, after?: string) =>
+  editSlide({ slides: [{ shapes, after }] }, ({ opened, slide }) => promoteSlideBackground(slide, opened.deck.size));
+
+describe("promoteSlideBackground", () => {
+  it("takes the leading rectangles, and the colour of the frontmost", async () => {
+    const shapes =
+      backdrop({ properties: solidFillXml("00FF00") }) +
+      backdrop({ id: 3 }) +
+      shapeXml({ id: 4 }) +
+      backdrop({ id: 5 });
+    const { slide, opened } = await promote(shapes);
+    expect(slide.elements.map(({ name }) => name)).toEqual(["Shape 4", "Shape 5"]);
+    for (const model of [slide, slideAt(opened)])
+      expect(model).toMatchObject({ bgOwn: true, background: { type: "solid", color: "#FF0000" } });
+  });
+
+  it.each<[string, string, boolean]>([
+    ["blank text", backdrop({ text: "   " }), true],
+    ["an outline of no width", backdrop({ properties: `${RED}<a:ln w="0">${RED}</a:ln>` }), true],
+    ["a little too large", backdrop({ box: [0, 0, 12557760, 6858000] }), true],
+    ["far too large", backdrop({ box: [0, 0, 13411200, 6858000] }), false],
+    ["short of an edge", backdrop({ box: [0, 0, 12172000, 6858000] }), false],
+    ["flipped", backdrop().replace("<a:xfrm>", '<a:xfrm flipH="1">'), false],
+    ["a placeholder", backdrop({ placeholder: 'idx="1"' }), false],
+    ["text", backdrop({ text: "Title" }), false],
+    ["an outline", backdrop({ properties: `${RED}<a:ln w="9">${RED}</a:ln>` }), false],
+    ["an ellipse", backdrop({ preset: "ellipse" }), false],
+    ["translucent", backdrop({ properties: RED.replace("/>", '><a:alpha val="50000"/></a:srgbClr>') }), false],
+  ])("%s", async (_, shape, promoted) => {
+    expect((await promote(shape)).result).toBe(promoted);
+  });
+
+  it("leaves a rectangle that is animated", async () => {
+    expect((await promote(backdrop(), '<p:timing><p:spTgt spid="2"/></p:timing>')).result).toBe(false);
+  });
+});
+
+describe("backgrounds", () => {
+  const stops = [
+    { pos: 0, color: "#FF0000" },
+    { pos: 1, color: "#0000FF" },
+  ];
+
+  it.each([
+    ["#112233", { type: "solid", color: "#112233" }],
+    [
+      { stops, angle: 10.4 },
+      { type: "gradient", stops, angle: 10 },
+    ],
+    [
+      { stops, angle: 10, radial: true },
+      { type: "gradient", stops, path: "circle" },
+    ],
+  ])("%j takes the place of an image, which leaves the package", async (fill, background) => {
+    const { slide, opened, result } = await editSlide("", ({ opened, slide }) => {
+      const path = setSlideBackgroundImage(opened, slide, { bytes: TINY_PNG, ext: "png" });
+      setSlideBackground(opened, slide, fill);
+      return path;
+    });
+    expect(slideAt(opened).background).toEqual(background);
+    expect(slide.background).toMatchObject(background);
+    expect(opened.archive.has(result ?? "ppt/presentation.xml")).toBe(false);
+  });
+
+  it("reuses the relationship to an image, and refuses one that can't be had", async () => {
+    const { slide, opened, result } = await editSlide("", ({ opened, slide }) => {
+      const mediaPath = setSlideBackgroundImage(opened, slide, { bytes: TINY_PNG, ext: "png" }) ?? "";
+      const sources = [{ mediaPath }, { mediaPath: "ppt/media/none.png" }, { bytes: TINY_PNG, ext: "exe" }];
+      return sources.map((source) => setSlideBackgroundImage(opened, slide, source, true));
+    });
+    expect(result).toEqual(["ppt/media/image1.png", null, null]);
+    expect(slide.background).toMatchObject({ type: "image", mode: "tile" });
+    expect(opened.archive.readRels(slide.path).size).toBe(2);
+  });
+
+  it.each([undefined, "00FF00"])("resets to the master's %s", async (rgb) => {
+    const bg = (color: string) => `<p:bg><p:bgPr>${solidFillXml(color)}</p:bgPr></p:bg>`;
+    const deck = { masters: [{ background: rgb && bg(rgb) }], slides: [{ background: bg("FF0000") }] };
+    const { slide, opened } = await editSlide(deck, ({ opened, slide }) => resetSlideBackground(opened, slide));
+    for (const { background, bgOwn } of [slide, slideAt(opened)])
+      expect([background, bgOwn]).toEqual([rgb && { type: "solid", color: `#${rgb}` }, undefined]);
+  });
+
+  it("hides and shows the master's graphics", async () => {
+    const { result, slide } = await editSlide({ masters: [{ shapes: shapeXml() }] }, ({ opened, slide }) =>
+      [true, false, true].map((hidden) => {
+        setSlideBgGraphicsHidden(opened, slide, hidden);
+        return slide.decorations?.length;
+      }),
+    );
+    expect(result).toEqual([undefined, 1, undefined]);
+    expect(slide.masterSpHidden).toBe(true);
+  });
+});
+
+it("saves transition, advance time and visibility", async () => {
+  const { slide } = await editSlide("", ({ slide }) => {
+    setSlideTransition(slide, "wipe");
+    setSlideAdvanceTime(slide, 1500);
+    setSlideHidden(slide, true);
+  });
+  expect([getSlideTransition(slide), getSlideAdvanceTime(slide), getSlideHidden(slide)]).toEqual(["wipe", 1500, true]);
+});

@@ -1,0 +1,86 @@
+/** What one cell holds, and where in the cell. */
+import { foldElement } from "../../document/index.ts";
+import { DEFAULT_BODY_INSETS, type ParagraphModel, type SlideModel, type TextAnchor } from "../../model/index.ts";
+import { generateParagraphXml } from "../../patch/index.ts";
+import {
+  findElements,
+  insertChildAfter,
+  insertChildBefore,
+  ownChild,
+  ownChildXml,
+  replaceElements,
+  replaceInner,
+  rewriteChildren,
+  rootSpan,
+  sliceSpan,
+} from "../../xml/index.ts";
+import { tableById } from "../find-element.ts";
+import { rewriteFirst } from "../rewrite.ts";
+import { withTextAnchor } from "../shapes/text-frame.ts";
+import { rewriteCell, storeTableXml } from "./cells.ts";
+
+const BARE_RUN_PROPERTIES = "<a:rPr/>";
+
+/** New text for a cell. What states no format takes that of the text it replaces. False for a covered cell. */
+export function editTableCellText(
+  slide: SlideModel,
+  tableId: string,
+  row: number,
+  col: number,
+  paragraphs: ParagraphModel[],
+): boolean {
+  const table = tableById(slide, tableId);
+  const cell = table?.rows[row]?.[col];
+  if (!table || !cell || cell.merged) return false;
+  const xml = rewriteCell(table.anchor.originalXml, row, col, (cellXml) =>
+    rewriteFirst(cellXml, "a:txBody", (body) => withParagraphs(body, paragraphs)),
+  );
+  if (xml === null) return false;
+  storeTableXml(slide, table, xml);
+  cell.text = { insets: { ...DEFAULT_BODY_INSETS }, autofit: "none", wrap: true, ...cell.text, paragraphs };
+  return true;
+}
+
+function withParagraphs(body: string, paragraphs: readonly ParagraphModel[]): string | null {
+  const root = rootSpan(body);
+  if (!root) return null;
+  const origins = findElements(body, "a:p").flatMap((span) => (span.selfClosing ? [] : sliceSpan(body, span)));
+  // An emptied cell keeps one run, so that what is typed into it later looks like the old text.
+  const written = (paragraphs.length > 0 ? paragraphs : [{ runs: [{ text: "" }] }]).map((paragraph, index) =>
+    inheritCellFormat(generateParagraphXml(paragraph), origins[index] ?? origins[0]),
+  );
+  const kept = (ownChildXml(body, ["a:bodyPr"]) ?? "<a:bodyPr/>") + (ownChildXml(body, ["a:lstStyle"]) ?? "");
+  return replaceInner(body, root, kept + written.join(""));
+}
+
+/** Properties are taken whole or not at all: a paragraph or a run that states any keeps just its own. */
+function inheritCellFormat(paragraph: string, origin: string | undefined): string {
+  if (origin === undefined) return paragraph;
+  const pPr = ownChild(paragraph, ["a:pPr"]) ? "" : (ownChildXml(origin, ["a:pPr"]) ?? "");
+  const formats = findElements(origin, "a:rPr")
+    .map((span) => sliceSpan(origin, span))
+    .filter((rPr) => rPr !== BARE_RUN_PROPERTIES);
+  return replaceElements(insertChildAfter(paragraph, [], pPr), "a:rPr", (rPr, index) =>
+    rPr === BARE_RUN_PROPERTIES ? (formats[index] ?? formats[0] ?? rPr) : rPr,
+  );
+}
+
+/** False for a covered cell. */
+export function setTableCellAnchor(
+  slide: SlideModel,
+  tableId: string,
+  row: number,
+  col: number,
+  anchor: TextAnchor,
+): boolean {
+  const table = tableById(slide, tableId);
+  const cell = table?.rows[row]?.[col];
+  if (!table || !cell || cell.merged) return false;
+  const anchored = (cellXml: string) => {
+    const complete = ownChild(cellXml, ["a:tcPr"]) ? cellXml : insertChildBefore(cellXml, ["a:extLst"], "<a:tcPr/>");
+    return rewriteChildren(complete, ["a:tcPr"], (tcPr) => withTextAnchor(tcPr, anchor));
+  };
+  if (!foldElement(slide, table, (xml) => rewriteCell(xml, row, col, anchored))) return false;
+  if (cell.text) cell.text.anchor = anchor;
+  return true;
+}

@@ -1,0 +1,88 @@
+/** One font change for all runs of a shape, a table or a group's child. */
+import type { ParagraphModel, RunModel, SlideModel } from "../../model/index.ts";
+import { patchTextElementXml } from "../../patch/index.ts";
+import { elementById, isShapeElement } from "../find-element.ts";
+import { findShapeTarget } from "../shapes/shape-target.ts";
+import { editCellTexts } from "../tables/cells.ts";
+
+/** What is absent stays as it is. */
+export interface ElementFontPatch {
+  /** One family in place of the run's typefaces for all scripts. */
+  readonly fontFamily?: string;
+  /** The East Asian typeface alone; null removes it. */
+  readonly eaFont?: string | null;
+  readonly fontSizePt?: number;
+  readonly bold?: boolean;
+  readonly italic?: boolean;
+  readonly underline?: boolean;
+  readonly strike?: boolean;
+  readonly color?: string;
+}
+
+/** False for an element without paragraphs. */
+export function setElementFont(slide: SlideModel, elementId: string, patch: ElementFontPatch): boolean {
+  const element = elementById(slide, elementId);
+  if (element?.type === "table") {
+    return editCellTexts(slide, element, (text, cell) => {
+      applyFontPatch(text.paragraphs, patch);
+      return patchTextElementXml({ text }, cell);
+    });
+  }
+  if (!isShapeElement(element) || !element.text?.paragraphs.length) return false;
+  applyFontPatch(element.text.paragraphs, patch);
+  element.dirty = true;
+  return true;
+}
+
+export function setGroupChildFont(
+  slide: SlideModel,
+  groupId: string,
+  childId: string,
+  patch: ElementFontPatch,
+): boolean {
+  const target = findShapeTarget(slide, childId, groupId);
+  if (!target?.shape.text?.paragraphs.length) return false;
+  applyFontPatch(target.shape.text.paragraphs, patch);
+  return target.rewrite((xml) => patchTextElementXml(target.shape, xml));
+}
+
+/** A paragraph without runs gets an empty one, so that an empty line takes the new size too. */
+export function applyFontPatch(paragraphs: readonly ParagraphModel[], patch: ElementFontPatch): void {
+  for (const { runs } of paragraphs) {
+    if (runs.length === 0) runs.push({ text: "" });
+    for (const run of runs) {
+      patchTypefaces(run, patch);
+      patchLook(run, patch);
+    }
+  }
+}
+
+function patchTypefaces(run: RunModel, { fontFamily, eaFont }: ElementFontPatch): void {
+  if (fontFamily !== undefined) {
+    for (const field of ["latinFont", "eaFont", "csFont", "fontImplicit", "eaFontExplicit"] as const) delete run[field];
+    run.fontFamily = fontFamily;
+    run.fontFamilyExplicit = true;
+  }
+  if (eaFont === undefined) return;
+  run.eaFontExplicit = true;
+  run.fontFamilyExplicit ??= false;
+  if (eaFont === null) delete run.eaFont;
+  else run.eaFont = eaFont;
+}
+
+function patchLook(run: RunModel, patch: ElementFontPatch): void {
+  if (patch.fontSizePt !== undefined) {
+    run.fontSize = patch.fontSizePt;
+    delete run.fontSizeImplicit;
+  }
+  for (const flag of ["bold", "italic", "underline", "strike"] as const) {
+    if (patch[flag] !== undefined) run[flag] = patch[flag];
+  }
+  if (patch.underline === false) delete run.underlineStyle;
+  if (patch.strike === false) delete run.strikeStyle;
+  if (patch.color !== undefined) {
+    run.color = patch.color;
+    // A gradient would be written in place of the colour.
+    for (const field of ["colorFollowsTheme", "colorInherited", "gradient"] as const) delete run[field];
+  }
+}

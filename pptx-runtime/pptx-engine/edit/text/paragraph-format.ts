@@ -1,0 +1,114 @@
+/** A change of bullets, spacing, alignment or level, merged into paragraph models. */
+import { clamp, compact } from "../../../../shared/index.ts";
+import type { BulletModel, ParagraphModel, PPrDirtyFlags, PPrExplicit, TextAlign } from "../../model/index.ts";
+
+/** What is absent stays as it is. */
+export interface ParagraphFormatPatch {
+  readonly bullet?: BulletModel["type"];
+  readonly bulletChar?: string;
+  /** The hanging indent for each list level. */
+  readonly bulletHangEmu?: number;
+  /** Percent of the text size. */
+  readonly bulletSizePct?: number;
+  readonly bulletColor?: string;
+  /** 100 is single spacing. */
+  readonly lineSpacingPct?: number;
+  readonly spaceBeforePt?: number;
+  readonly spaceAfterPt?: number;
+  readonly align?: TextAlign;
+  /** List levels to go down, or up when negative. */
+  readonly indentDelta?: number;
+}
+
+const BULLET_HANG_EMU = 228600;
+const DEEPEST_LEVEL = 8;
+/** Each spacing is stated in one of two units; setting it in one drops the other. */
+const SPACINGS = [
+  { given: "lineSpacingPct", field: "lineHeight", rival: "lineExact", flag: "lnSpc" },
+  { given: "spaceBeforePt", field: "spaceBefore", rival: "spaceBeforePct", flag: "spcBef" },
+  { given: "spaceAfterPt", field: "spaceAfter", rival: "spaceAfterPct", flag: "spcAft" },
+] as const;
+
+/** Changes the paragraphs in place, and flags what has to be written for any of them. */
+export function applyParagraphFormat(
+  paragraphs: readonly ParagraphModel[],
+  patch: ParagraphFormatPatch,
+): PPrDirtyFlags {
+  const flags: PPrDirtyFlags = {};
+  for (const paragraph of paragraphs) {
+    for (const property of formatParagraph(paragraph, patch)) {
+      if (paragraph.pPrExplicit) paragraph.pPrExplicit[property] = true;
+      flags[property === "marL" || property === "indent" ? "indents" : property] = true;
+    }
+    if (patch.indentDelta) Object.assign(flags, shiftLevel(paragraph, patch.indentDelta));
+  }
+  return flags;
+}
+
+/** The properties that a paragraph states itself after an edit. */
+type Stated = (keyof PPrExplicit)[];
+
+function formatParagraph(paragraph: ParagraphModel, patch: ParagraphFormatPatch): Stated {
+  const stated = [...setBullet(paragraph, patch), ...styleBullet(paragraph, patch)];
+  for (const { given, field, rival, flag } of SPACINGS) {
+    if (patch[given] === undefined) continue;
+    paragraph[field] = patch[given];
+    delete paragraph[rival];
+    stated.push(flag);
+  }
+  if (patch.align) {
+    paragraph.align = patch.align;
+    stated.push("align");
+  }
+  return stated;
+}
+
+function shownBullet({ bullet }: ParagraphModel): BulletModel | undefined {
+  return bullet?.type === "none" ? undefined : bullet;
+}
+
+function hangs({ indent = 0 }: ParagraphModel): boolean {
+  return indent < 0;
+}
+
+function hang(paragraph: ParagraphModel, emu: number): Stated {
+  paragraph.marL = emu * ((paragraph.level ?? 0) + 1);
+  paragraph.indent = 0 - emu;
+  return ["marL", "indent"];
+}
+
+function setBullet(paragraph: ParagraphModel, { bullet, bulletChar, bulletHangEmu }: ParagraphFormatPatch): Stated {
+  const previous = shownBullet(paragraph);
+  if (!bullet)
+    return bulletHangEmu !== undefined && (previous || hangs(paragraph)) ? hang(paragraph, bulletHangEmu) : [];
+  if (bullet === "none") {
+    paragraph.bullet = { type: "none" };
+    return ["bullet", ...hang(paragraph, 0)];
+  }
+  const look = compact({ color: previous?.color, sizePct: previous?.sizePct, font: previous?.font });
+  paragraph.bullet =
+    bullet === "number"
+      ? { type: "number", numType: "arabicPeriod", ...look }
+      : { type: "char", char: bulletChar ?? "•", ...look };
+  if (bulletHangEmu === undefined && hangs(paragraph)) return ["bullet"];
+  return ["bullet", ...hang(paragraph, bulletHangEmu ?? BULLET_HANG_EMU)];
+}
+
+function styleBullet(paragraph: ParagraphModel, { bulletSizePct, bulletColor }: ParagraphFormatPatch): Stated {
+  const bullet = shownBullet(paragraph);
+  if (!bullet || (bulletSizePct === undefined && !bulletColor)) return [];
+  paragraph.bullet = { ...bullet, ...compact({ sizePct: bulletSizePct, color: bulletColor || undefined }) };
+  return ["bullet"];
+}
+
+/** An inherited margin follows the level by itself; a hanging one that the paragraph states has to be moved. */
+function shiftLevel(paragraph: ParagraphModel, delta: number): PPrDirtyFlags {
+  const { level: oldLevel = 0, indent = 0, pPrExplicit } = paragraph;
+  const level = clamp(oldLevel + delta, 0, DEEPEST_LEVEL);
+  if (level === oldLevel) return {};
+  if (level === 0) delete paragraph.level;
+  else paragraph.level = level;
+  if (!pPrExplicit?.marL || indent >= 0) return { level: true };
+  paragraph.marL = -indent * (level + 1);
+  return { level: true, indents: true };
+}

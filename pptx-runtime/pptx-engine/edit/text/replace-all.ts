@@ -1,0 +1,69 @@
+/** Literal find and replace in the shapes, tables and groups of a deck's slides. */
+import { escapeRegExp } from "../../../../shared/index.ts";
+import type { DeckModel, SlideElement, SlideModel, TextBodyModel } from "../../model/index.ts";
+import { patchTextElementXml } from "../../patch/index.ts";
+import { isShapeElement } from "../find-element.ts";
+import { patchGroupChildText } from "../groups/children.ts";
+import { editCellTexts } from "../tables/cells.ts";
+
+export interface ReplaceOptions {
+  readonly matchCase?: boolean;
+  readonly firstOnly?: boolean;
+  /** Only this slide. */
+  readonly slideIndex?: number;
+  /** Only this top-level element. */
+  readonly elementId?: string;
+}
+
+/** Replaces in a text model, and says whether that changed a run. */
+type Replace = (text: TextBodyModel | undefined) => boolean;
+
+/** Each run is searched on its own, so a phrase of mixed formatting is not found. Fields are left alone. */
+export function replaceAllInDeck(
+  deck: DeckModel,
+  find: string,
+  replacement: string,
+  { matchCase, firstOnly, slideIndex, elementId }: ReplaceOptions = {},
+): { count: number; changedSlides: number[] } {
+  if (find === "") return { count: 0, changedSlides: [] };
+  const pattern = new RegExp(escapeRegExp(find), matchCase ? "g" : "gi");
+  const budget = firstOnly ? 1 : Number.POSITIVE_INFINITY;
+  let count = 0;
+  const replaceMatch = (match: string) => {
+    if (count >= budget) return match;
+    count++;
+    return replacement;
+  };
+  const replace: Replace = (text) => {
+    const before = count;
+    for (const run of text?.paragraphs.flatMap(({ runs }) => runs) ?? []) {
+      const replaced = run.field ? run.text : run.text.replace(pattern, replaceMatch);
+      if (replaced !== run.text) run.text = replaced;
+    }
+    return count > before;
+  };
+
+  const changedSlides: number[] = [];
+  for (const [index, slide] of deck.slides.entries()) {
+    if (slideIndex !== undefined && index !== slideIndex) continue;
+    const before = count;
+    for (const element of slide.elements) {
+      if (count < budget && (elementId ?? element.id) === element.id) replaceInElement(slide, element, replace);
+    }
+    if (count > before) changedSlides.push(index);
+  }
+  return { count, changedSlides };
+}
+
+/** Of a group only the direct children are searched. */
+function replaceInElement(slide: SlideModel, element: SlideElement, replace: Replace): void {
+  if (element.type === "table") {
+    editCellTexts(slide, element, (text, cell) => (replace(text) ? patchTextElementXml({ text }, cell) : null));
+  } else if (element.type === "group") {
+    for (const child of element.children.filter(isShapeElement)) {
+      if (replace(child.text)) patchGroupChildText(slide, element.id, child);
+    }
+  } else if (isShapeElement(element) && replace(element.text)) {
+    element.dirty = true;
+  }
+}

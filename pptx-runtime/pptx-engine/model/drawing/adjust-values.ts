@@ -1,0 +1,17 @@
+import { leadingInt, type XmlElement } from "../../xml/index.ts";
+import type { AdjustValues } from "../records/geometry.ts";
+
+const CONSTANT_FORMULA = /^val\s+(-?\d+)/;
+
+/** The guides of an `a:avLst` that are plain constants; absent rather than empty. */
+export function parseAvLst(avLst: XmlElement | undefined): AdjustValues | undefined {
+  let values: AdjustValues | undefined;
+  for (const guide of avLst?.all("a:gd") ?? []) {
+    const name = guide.attr("name");
+    const value = leadingInt(CONSTANT_FORMULA.exec(guide.attr("fmla") ?? "")?.[1]);
+    if (!name || value === undefined) continue;
+    values ??= {};
+    values[name] = value;
+  }
+  return values;
+}

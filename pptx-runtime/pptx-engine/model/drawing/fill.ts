@@ -1,0 +1,95 @@
+import { ANGLE_UNITS_PER_DEGREE, compact } from "../../../../shared/index.ts";
+import type { XmlElement } from "../../xml/index.ts";
+import { fractionAttr, fractionSides } from "../percentages.ts";
+import type { ColorContext, SlideParseContext } from "../records/context.ts";
+import type {
+  FillModel,
+  GradientFill,
+  GradientPath,
+  ImageFill,
+  ImageTile,
+  PatternFill,
+  SolidFill,
+} from "../records/paint.ts";
+import { resolveColor } from "../theme/color.ts";
+import { blipEmbedId, parseBlipAlpha, parseClrChange, parseDuotone, parseLum } from "./blip.ts";
+
+const TOP_TO_BOTTOM = 90 * ANGLE_UNITS_PER_DEGREE;
+const GRADIENT_PATHS: readonly GradientPath[] = ["circle", "rect", "shape"];
+const SIDE_NAMES = ["l", "t", "r", "b"];
+
+export function solid(color: string): SolidFill {
+  return { type: "solid", color };
+}
+
+/** The fill child of a property element; absent when it names no usable one, so that the caller can fall back. */
+export function parseFill(container: XmlElement | undefined, ctx: SlideParseContext): FillModel | undefined {
+  if (!container?.children.length) return undefined;
+  if (container.child("a:noFill")) return { type: "none" };
+  if (container.child("a:grpFill")) return structuredClone(ctx.groupFill);
+  const color = resolveColor(container.child("a:solidFill"), ctx);
+  if (color) return solid(color);
+  const gradient = container.given("a:gradFill");
+  if (gradient) return parseGradFill(gradient, ctx);
+  return parseImageFill(container.child("a:blipFill"), ctx) ?? parsePatternFill(container.given("a:pattFill"), ctx);
+}
+
+/** Stops whose colour doesn't resolve are dropped; without any there is no gradient. */
+export function parseGradFill(gradFill: XmlElement, ctx: ColorContext): GradientFill | undefined {
+  const stops = (gradFill.child("a:gsLst")?.all("a:gs") ?? []).flatMap((stop) => {
+    const color = resolveColor(stop, ctx);
+    return color ? [{ pos: fractionAttr(stop, "pos") ?? 0, color }] : [];
+  });
+  if (stops.length === 0) return undefined;
+  const linear = gradFill.child("a:lin");
+  const path = gradFill.child("a:path");
+  const focus = path?.given("a:fillToRect");
+  const defaultAngle = path ? undefined : TOP_TO_BOTTOM;
+  return compact<GradientFill>({
+    type: "gradient",
+    stops,
+    angle: linear ? (linear.int("ang") ?? 0) : defaultAngle,
+    path: GRADIENT_PATHS.find((kind) => kind === path?.attr("path")),
+    fillTo: focus && fractionSides(focus),
+  });
+}
+
+function parseImageFill(blipFill: XmlElement | undefined, ctx: SlideParseContext): ImageFill | undefined {
+  const blip = blipFill?.child("a:blip");
+  const id = blipEmbedId(blip);
+  const mediaRef = id && ctx.mediaRels?.get(id);
+  if (!blipFill || !mediaRef) return undefined;
+  const tile = blipFill.child("a:tile");
+  const rect = blipFill.at("a:stretch", "a:fillRect");
+  return compact<ImageFill>({
+    type: "image",
+    mediaRef,
+    mode: tile ? "tile" : "stretch",
+    alpha: parseBlipAlpha(blip),
+    fillRect: rect && SIDE_NAMES.some((side) => rect.attr(side) !== undefined) ? fractionSides(rect) : undefined,
+    duotone: parseDuotone(blip, ctx),
+    clrChange: parseClrChange(blip, ctx),
+    lum: parseLum(blip),
+    tile: tile && parseTile(tile),
+  });
+}
+
+function parseTile(tile: XmlElement): ImageTile {
+  return {
+    tx: tile.int("tx") ?? 0,
+    ty: tile.int("ty") ?? 0,
+    sx: fractionAttr(tile, "sx") ?? 1,
+    sy: fractionAttr(tile, "sy") ?? 1,
+    algn: tile.attr("algn") ?? "tl",
+  };
+}
+
+function parsePatternFill(pattFill: XmlElement | undefined, ctx: ColorContext): PatternFill | undefined {
+  if (!pattFill) return undefined;
+  return {
+    type: "pattern",
+    fg: resolveColor(pattFill.child("a:fgClr"), ctx) ?? "#000000",
+    bg: resolveColor(pattFill.child("a:bgClr"), ctx) ?? "#FFFFFF",
+    preset: pattFill.attr("prst") ?? "pct50",
+  };
+}

@@ -1,0 +1,61 @@
+import { compact, EMU_PER_PT } from "../../../../shared/index.ts";
+import type { XmlElement } from "../../xml/index.ts";
+import type { SlideParseContext } from "../records/context.ts";
+import type { ArrowEndModel, ArrowEndSize, LineCap, LineCompound, LineJoin, StrokeModel } from "../records/paint.ts";
+import { parseFill, solid } from "./fill.ts";
+
+/** A stroke; `null` where the XML says outright that there is no line; absent where it says nothing usable. */
+export type StrokeAnswer = StrokeModel | null | undefined;
+
+const DEFAULT_WIDTH = EMU_PER_PT;
+const CAPS = new Map<string | undefined, LineCap>([
+  ["flat", "flat"],
+  ["rnd", "round"],
+  ["sq", "square"],
+]);
+const JOINS: readonly LineJoin[] = ["round", "bevel", "miter"];
+const COMPOUNDS: readonly LineCompound[] = ["dbl", "thickThin", "thinThick", "tri"];
+
+/** A plain solid line, one point wide unless told otherwise. */
+export function line(color: string, width = DEFAULT_WIDTH): StrokeModel {
+  return { fill: solid(color), width };
+}
+
+/** The outline that the `a:ln` child of a property element describes. */
+export function parseStroke(
+  spPr: XmlElement | undefined,
+  ctx: SlideParseContext,
+  fallbackColor?: string,
+): StrokeAnswer {
+  return parseLine(spPr?.child("a:ln"), ctx, fallbackColor);
+}
+
+/** Reads `a:ln` or a cell border. Without a usable fill or a fallback colour, its width and ends say nothing. */
+export function parseLine(ln: XmlElement | undefined, ctx: SlideParseContext, fallbackColor?: string): StrokeAnswer {
+  if (!ln?.hasContent) return undefined;
+  if (ln.child("a:noFill")) return null;
+  const own = parseFill(ln, ctx);
+  const fill = own && own.type !== "none" ? own : fallbackColor && solid(fallbackColor);
+  if (!fill) return undefined;
+  return compact({
+    fill,
+    width: ln.int("w") ?? DEFAULT_WIDTH,
+    dash: ln.child("a:prstDash")?.attr("val"),
+    cap: CAPS.get(ln.attr("cap")),
+    join: JOINS.find((join) => ln.child(`a:${join}`)),
+    compound: COMPOUNDS.find((compound) => compound === ln.attr("cmpd")),
+    headEnd: parseArrowEnd(ln.child("a:headEnd")),
+    tailEnd: parseArrowEnd(ln.child("a:tailEnd")),
+  });
+}
+
+export function parseArrowEnd(end: XmlElement | undefined): ArrowEndModel | undefined {
+  const type = end?.attr("type") ?? "none";
+  if (!end || type === "none") return undefined;
+  return compact({ type, w: arrowEndSize(end.attr("w")), len: arrowEndSize(end.attr("len")) });
+}
+
+function arrowEndSize(value: string | undefined): ArrowEndSize | undefined {
+  if (!value) return undefined;
+  return value === "sm" || value === "lg" ? value : "med";
+}

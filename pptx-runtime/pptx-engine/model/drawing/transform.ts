@@ -1,0 +1,17 @@
+import type { XmlElement } from "../../xml/index.ts";
+import type { ElementTransform, EmuRect } from "../records/geometry.ts";
+
+/** Reads an `a:xfrm` or `p:xfrm`; whatever is missing is zero. */
+export function parseXfrm(xfrm: XmlElement | undefined): ElementTransform {
+  return {
+    offset: parseRect(xfrm?.child("a:off"), xfrm?.child("a:ext")),
+    rot: xfrm?.int("rot") ?? 0,
+    flipH: xfrm?.flag("flipH") ?? false,
+    flipV: xfrm?.flag("flipV") ?? false,
+  };
+}
+
+/** The rectangle of an offset element and an extent element. */
+export function parseRect(off: XmlElement | undefined, ext: XmlElement | undefined): EmuRect {
+  return { x: off?.int("x") ?? 0, y: off?.int("y") ?? 0, cx: ext?.int("cx") ?? 0, cy: ext?.int("cy") ?? 0 };
+}

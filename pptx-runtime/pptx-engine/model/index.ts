@@ -1,0 +1,137 @@
+export { parseCustGeom } from "./custom-geometry/custom-geometry.ts";
+export { parseAvLst } from "./drawing/adjust-values.ts";
+export { blipEmbedId, parseBlipAlpha, parseClrChange, parseDuotone, parseLum } from "./drawing/blip.ts";
+export { parseGlow, parseReflection, parseScene3D, parseShadow } from "./drawing/effects.ts";
+export { parseFill, parseGradFill, solid } from "./drawing/fill.ts";
+export { line, parseLine, parseStroke, type StrokeAnswer } from "./drawing/stroke.ts";
+export { referencedFill } from "./drawing/style-refs.ts";
+export { parseRect, parseXfrm } from "./drawing/transform.ts";
+export {
+  elementCNvPrId,
+  elementDurableId,
+  elementSpid,
+  ensureCreationId,
+  groupChildDurableId,
+  groupChildDurableIds,
+  matchesElementRef,
+  slideDurableId,
+} from "./durable-id.ts";
+export { detachedAnchor, uid } from "./element-identity.ts";
+export { type PartSource, readablePartTop } from "./part-source.ts";
+export { fractionAttr, fractionSides, PERCENT_SCALE } from "./percentages.ts";
+export { resolvePlaceholderPresetGeom, resolvePlaceholderTransform } from "./placeholders/inheritance.ts";
+export { BODY_TYPES, placeholderFamily, TITLE_TYPES } from "./placeholders/matching.ts";
+export { parsePlaceholderMap } from "./placeholders/placeholder-map.ts";
+export type {
+  CartesianPlotKind,
+  ChartArea3D,
+  ChartAxisModel,
+  ChartBar3D,
+  ChartBorder,
+  ChartCategoryGroup,
+  ChartKind,
+  ChartLabelPoint,
+  ChartLegendLayout,
+  ChartLegendPos,
+  ChartModel,
+  ChartSeriesModel,
+  ChartStock,
+  ChartSunburst,
+  ChartUserLine,
+} from "./records/chart.ts";
+export type { AvTarget, ColorContext, MediaRels, SlideParseContext } from "./records/context.ts";
+export type { DeckModel, EmbeddedFontFace, OpenedPptx, SlideModel } from "./records/deck.ts";
+export type { GlowModel, ReflectionModel, Rotation3D, Scene3DModel, ShadowModel } from "./records/effects.ts";
+export type {
+  CellBorders,
+  ChartElement,
+  Connection,
+  ConnectionEnd,
+  DirtyFlags,
+  ElementAnchor,
+  ElementBase,
+  ElementType,
+  GroupElement,
+  PassthroughElement,
+  PassthroughKind,
+  PictureElement,
+  PictureMedia,
+  PPrDirtyFlags,
+  ShapeElement,
+  SlideElement,
+  TableCellModel,
+  TableElement,
+} from "./records/elements.ts";
+export type { AdjustValues, CustomGeometryModel, ElementTransform, EmuRect, Sides } from "./records/geometry.ts";
+export type {
+  LevelStyle,
+  MasterTextStyles,
+  PlaceholderEntry,
+  PlaceholderMap,
+  PlaceholderPresetGeom,
+  TextStyle,
+  TextStyleChain,
+} from "./records/inheritance.ts";
+export type {
+  ArrowEndModel,
+  ArrowEndSize,
+  ColorChange,
+  Duotone,
+  FillModel,
+  GradientFill,
+  GradientPath,
+  GradientStop,
+  ImageFill,
+  ImageTile,
+  LineCap,
+  LineCompound,
+  LineJoin,
+  Luminance,
+  NoFill,
+  PatternFill,
+  SolidFill,
+  StrokeModel,
+} from "./records/paint.ts";
+export type {
+  BulletModel,
+  FontScriptHint,
+  ParagraphModel,
+  ParagraphProperties,
+  PPrExplicit,
+  RunModel,
+  TextAlign,
+  TextAnchor,
+  TextAutofit,
+  TextBodyModel,
+  TextExtrusion,
+  TextGradient,
+  TextOutline,
+  VerticalText,
+} from "./records/text.ts";
+export type { ColorMap, SchemeColorName, ThemeModel } from "./records/theme.ts";
+export { CLR_MAP_NAMES, SCHEME_COLOR_NAMES } from "./records/theme.ts";
+export { parseConnector } from "./shapes/connector.ts";
+export { parsePicture } from "./shapes/picture.ts";
+export { parseSpShape } from "./shapes/shape.ts";
+export { tableRowGridCols } from "./tables/grid-columns.ts";
+export { parseTable } from "./tables/table.ts";
+export { ANCHOR_MAP, DEFAULT_BODY_INSETS } from "./text/body-properties.ts";
+export { parseDefaultTextStyle, parseMasterTextStyles } from "./text/list-styles.ts";
+export { CJK_RE, CS_RE } from "./text/scripts.ts";
+export { parseTextBody } from "./text/text-body.ts";
+export { readColorNode, resolveColor, resolveColorElement, resolveColorNode } from "./theme/color.ts";
+export { DEFAULT_CLR_MAP_XML, parseClrMap, resolveSchemeColor } from "./theme/color-map.ts";
+export { applyColorMods } from "./theme/color-mods.ts";
+export {
+  type Hsl,
+  hexToRgb,
+  hslToRgb,
+  mixColors,
+  type Rgb,
+  rgbToHex,
+  rgbToHsl,
+  scaleLuminance,
+} from "./theme/color-space.ts";
+export { collectExplicitColors, hueDist, isNeutral, recolorXml } from "./theme/explicit-colors.ts";
+export { PRESET_COLORS } from "./theme/preset-colors.ts";
+export { parseTheme, resolveFontRef } from "./theme/theme.ts";

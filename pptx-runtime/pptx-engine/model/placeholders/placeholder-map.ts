@@ -1,0 +1,43 @@
+import { compact } from "../../../../shared/index.ts";
+import type { XmlElement } from "../../xml/index.ts";
+import { parseXfrm } from "../drawing/transform.ts";
+import { type PartSource, readablePartTop } from "../part-source.ts";
+import type { PlaceholderEntry, PlaceholderMap, PlaceholderPresetGeom } from "../records/inheritance.ts";
+import type { ThemeModel } from "../records/theme.ts";
+import { ANCHOR_MAP, statedInsets } from "../text/body-properties.ts";
+import { parseLstStyleLevels } from "../text/list-styles.ts";
+import { UNTYPED_PLACEHOLDER } from "./matching.ts";
+
+const FILL_ELEMENTS = new Set(["a:solidFill", "a:gradFill", "a:blipFill", "a:pattFill", "a:noFill"]);
+
+/**
+ * The top-level placeholder shapes of a layout or master; none when the part doesn't parse.
+ * Colours and fonts of their list styles are resolved against `theme` and its colour map.
+ */
+export function parsePlaceholderMap(part: PartSource | undefined, theme?: ThemeModel): PlaceholderMap {
+  const top = readablePartTop(part);
+  const tree = (top?.child("p:sldLayout") ?? top?.child("p:sldMaster"))?.at("p:cSld", "p:spTree");
+  return { entries: (tree?.all("p:sp") ?? []).flatMap((shape) => parseEntry(shape, theme) ?? []) };
+}
+
+function parseEntry(shape: XmlElement, theme: ThemeModel | undefined): PlaceholderEntry | undefined {
+  const ph = shape.at("p:nvSpPr", "p:nvPr", "p:ph");
+  if (!ph?.hasContent) return undefined;
+  const spPr = shape.child("p:spPr");
+  const xfrm = spPr?.child("a:xfrm");
+  const bodyPr = shape.at("p:txBody", "a:bodyPr");
+  const inheritable = compact({
+    transform: xfrm?.child("a:off") || xfrm?.child("a:ext") ? parseXfrm(xfrm) : undefined,
+    textStyle: parseLstStyleLevels(shape.at("p:txBody", "a:lstStyle"), theme),
+    anchor: ANCHOR_MAP.get(bodyPr?.attr("anchor")),
+    insets: statedInsets(bodyPr),
+    fillSpPr: spPr?.children.some(({ name }) => FILL_ELEMENTS.has(name)) ? spPr : undefined,
+    presetGeom: parsePresetGeom(spPr?.child("a:prstGeom")),
+  });
+  return { type: ph.attr("type") ?? UNTYPED_PLACEHOLDER, idx: ph.attr("idx") ?? "", ...inheritable };
+}
+
+function parsePresetGeom(prstGeom: XmlElement | undefined): PlaceholderPresetGeom | undefined {
+  const prst = prstGeom?.attr("prst");
+  return prst && prst !== "rect" ? compact({ prst, avLstRaw: prstGeom?.child("a:avLst") }) : undefined;
+}

@@ -1,0 +1,231 @@
+/**
+ * What is read from a chart part, classic or extended. The model is for drawing and reporting: saving never writes a
+ * chart part from it. Colours are "#RRGGBB" or "#RRGGBBAA"; per-point lists are indexed by point and may have gaps.
+ */
+import type { FillModel } from "./paint.ts";
+
+export type CartesianPlotKind = "bar" | "area" | "line";
+export type ChartKind = CartesianPlotKind | "pie" | "scatter" | "radar" | "funnel" | "sunburst";
+export type ChartLegendPos = "b" | "t" | "l" | "r" | "tr";
+
+export interface ChartModel {
+  /** Of a combination chart, the kind of its first plot in the order bar, area, line. */
+  kind: ChartKind;
+  categories: string[];
+  /** At least one. */
+  series: ChartSeriesModel[];
+  /** The outer labels of multi-level categories, by ascending `start`. */
+  categoryGroups?: ChartCategoryGroup[];
+
+  /** The plot area holds a 3D plot of any kind. */
+  pseudo3D?: true;
+  rotXDeg?: number;
+  bar3D?: ChartBar3D;
+  area3D?: ChartArea3D;
+
+  /** As written: "clustered", "stacked", "percentStacked" or "standard". */
+  grouping?: string;
+  barDir?: "col" | "bar";
+  gapWidthPct?: number;
+  overlapPct?: number;
+  /** Zero for a pie, more for a doughnut. */
+  holePct?: number;
+  firstSliceAngDeg?: number;
+  varyColors?: false;
+  scatterStyle?: string;
+  bubbleScale?: number;
+  /** Bubble sizes stand for widths rather than areas. */
+  bubbleSizeIsWidth?: true;
+  radarStyle?: "standard" | "filled" | "marker";
+  stock?: ChartStock;
+  sunburst?: ChartSunburst;
+
+  /** Absent: the chart has no legend. */
+  legendPos?: ChartLegendPos;
+  legendOverlay?: true;
+  legendLayout?: ChartLegendLayout;
+  legendPt?: number;
+  legendBold?: true;
+
+  /** The manual inner plot rectangle, in fractions of the chart area. */
+  plotLayout?: { x: number; y: number; w: number; h: number };
+  plotFill?: FillModel;
+  plotBorder?: ChartBorder;
+  bgFill?: FillModel;
+  border?: ChartBorder;
+  /** The theme's six accents. */
+  themePalette?: string[];
+
+  defaultTextPt?: number;
+  defaultTextColor?: string;
+  defaultTextFont?: string;
+  defaultTextEaFont?: string;
+
+  title?: string;
+  titleOverlay?: true;
+  titlePt?: number;
+  titleBold?: boolean;
+  titleItalic?: true;
+  titleColor?: string;
+
+  dataLabels?: true;
+  /** Percentages are shown in place of values. */
+  dataLabelsPct?: true;
+  dataLabelSerName?: true;
+  dataLabelCatName?: true;
+  dataLabelNoValue?: true;
+  dataLabelBold?: true;
+  dataLabelFmt?: string;
+  dataLabelPt?: number;
+  dataLabelPoints?: ChartLabelPoint[];
+
+  /** Of a scatter chart, the X axis. */
+  catAxis?: ChartAxisModel;
+  valAxis?: ChartAxisModel;
+  /** The secondary value axis of a combination chart. */
+  valAxis2?: ChartAxisModel;
+
+  /** The chart part has a chart style part beside it. */
+  hasStylePart?: true;
+  /** Straight lines that someone drew over the chart. */
+  userLines?: ChartUserLine[];
+}
+
+export interface ChartSeriesModel {
+  /** At least one entry; of a scatter or bubble plot, the Y values. */
+  values: (number | undefined)[];
+  /** Only in a chart of several cartesian plots; a stock plot counts as "line". */
+  plotKind?: CartesianPlotKind;
+  paletteIdx?: number;
+  secondaryAxis?: true;
+  fromStock?: true;
+  xValues?: (number | undefined)[];
+  bubbleSizes?: (number | undefined)[];
+  name?: string;
+  color?: string;
+  smooth?: true;
+  /** Label texts taken from a cell range; empty for a point without one. */
+  pointLabels?: string[];
+  /** A preset dash other than "solid". */
+  dash?: string;
+  lineWidthPt?: number;
+  /** Values or percentages are labelled. Absent only in extended charts. */
+  dataLabels?: boolean;
+  marker?: boolean;
+  explosionPct?: number;
+  pointColors?: (string | undefined)[];
+  pointExplosionPct?: (number | undefined)[];
+}
+
+export interface ChartAxisModel {
+  hidden?: true;
+  min?: number;
+  max?: number;
+  reversed?: true;
+  isDate?: true;
+
+  tickLblHidden?: true;
+  /** The tick labels carry the baseline that marks chart text as hidden. */
+  tickLblGarbage?: true;
+  labelColor?: string;
+  labelSizePt?: number;
+  labelBold?: true;
+  labelRotDeg?: number;
+  numFmt?: string;
+
+  lineColor?: string;
+  /** Present whenever the axis has major gridlines. */
+  gridColor?: string;
+  /** The major gridlines have no colour of their own. */
+  gridColorAuto?: true;
+  gridDash?: true;
+  gridDashVal?: string;
+  gridWidthEmu?: number;
+  minorGridColor?: string;
+  minorGridWidthEmu?: number;
+  /** There are minor gridlines without a colour of their own. */
+  minorGridAuto?: true;
+
+  majorUnit?: number;
+  minorUnit?: number;
+  tickLblSkip?: number;
+  tickMarkSkip?: number;
+
+  title?: string;
+  titleOverlay?: true;
+  titleSizePt?: number;
+  titleBold?: true;
+  titleItalic?: true;
+  titleColor?: string;
+}
+
+/** The data label of one point, where it differs from its series' or plot's. */
+export interface ChartLabelPoint {
+  idx: number;
+  on: boolean;
+  /** The percentage is shown without the value. */
+  pct: boolean;
+  ser: boolean;
+  cat: boolean;
+  /** The value or the percentage is shown. */
+  val: boolean;
+  fmt?: string;
+  sizePt?: number;
+  bold?: true;
+  /** The owning series' position in its plot, series without values counted; absent for a label of the plot. */
+  serIdx?: number;
+}
+
+export interface ChartCategoryGroup {
+  label: string;
+  /** The position of the group's first category. */
+  start: number;
+}
+
+export interface ChartArea3D {
+  rotX: number;
+  rotY: number;
+  gapDepthPct: number;
+  /** The series axis shows the series' names. */
+  serAxLabels: boolean;
+}
+
+export interface ChartBar3D extends ChartArea3D {
+  depthPct: number;
+  /** Right-angled axes. */
+  rAngAx: boolean;
+}
+
+export interface ChartStock {
+  hiLowLines: boolean;
+  upDownBars: boolean;
+  gapWidthPct?: number;
+}
+
+export interface ChartSunburst {
+  /** One text per point in each level, in document order. */
+  levels: string[][];
+  sizes: (number | undefined)[];
+  pointColors?: (string | undefined)[];
+}
+
+/** In fractions of the chart area: "edge" from its edge, "factor" from where the legend would stand anyway. */
+export interface ChartLegendLayout {
+  x?: number;
+  xMode?: "edge" | "factor";
+  y?: number;
+  yMode?: "edge" | "factor";
+}
+
+export interface ChartBorder {
+  color: string;
+  widthEmu: number;
+}
+
+/** Positions are fractions of the chart frame. */
+export interface ChartUserLine extends ChartBorder {
+  x1: number;
+  y1: number;
+  x2: number;
+  y2: number;
+}

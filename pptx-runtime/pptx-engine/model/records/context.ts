@@ -1,0 +1,59 @@
+import type { MasterTextStyles, PlaceholderMap, TextStyle } from "./inheritance.ts";
+import type { FillModel } from "./paint.ts";
+import type { ThemeModel } from "./theme.ts";
+
+/** From relationship id to the package path of an image. */
+export type MediaRels = ReadonlyMap<string, string>;
+
+/** A video or sound: a package path, or the link text of an external one. */
+export interface AvTarget {
+  target: string;
+  external?: true;
+}
+
+/**
+ * Everything beyond its own XML that reading a slide's elements takes. A reader that needs a variation passes down
+ * a copy. Maps are keyed by the slide's relationship ids unless noted, and an absent map counts as empty.
+ */
+export interface SlideParseContext {
+  /** With the colour map in force for this slide. */
+  readonly theme?: ThemeModel;
+  readonly themeMediaRels?: MediaRels;
+  readonly layoutPlaceholders?: PlaceholderMap;
+  /** The whole text of the layout part. */
+  readonly layoutBg?: string;
+  readonly layoutMediaRels?: MediaRels;
+  readonly masterPlaceholders?: PlaceholderMap;
+  readonly masterTextStyles?: MasterTextStyles;
+  /** The whole text of the master part. */
+  readonly masterBg?: string;
+  readonly masterMediaRels?: MediaRels;
+  readonly defaultTextStyle?: TextStyle;
+  /** The images of the part whose XML is being read. */
+  readonly mediaRels?: MediaRels;
+  readonly chartXmls?: ReadonlyMap<string, string>;
+  readonly chartMediaRels?: ReadonlyMap<string, MediaRels>;
+  readonly chartUserShapes?: ReadonlyMap<string, string>;
+  /** The charts that have a chart-style part. */
+  readonly chartStyleRels?: ReadonlySet<string>;
+  /** Link targets as written, or "slide:" and a slide's position. */
+  readonly hlinkRels?: ReadonlyMap<string, string>;
+  readonly avRels?: ReadonlyMap<string, AvTarget>;
+  /** Keyed, like `diagramMediaRels`, by the id of the diagram's data relationship. */
+  readonly diagramDrawings?: ReadonlyMap<string, string>;
+  readonly diagramDatas?: ReadonlyMap<string, string>;
+  readonly diagramMediaRels?: ReadonlyMap<string, MediaRels>;
+  readonly diagramLayouts?: ReadonlyMap<string, string>;
+  readonly diagramColors?: ReadonlyMap<string, string>;
+  /** From VML shape id to the package path of its preview image. */
+  readonly vmlPreviews?: ReadonlyMap<string, string>;
+  /** The text of the table styles part. */
+  readonly tableStyles?: string;
+  /** What "phClr" stands for while a theme style is read. */
+  readonly phClr?: string;
+  /** The fill that the enclosing group hands down. */
+  readonly groupFill?: FillModel;
+}
+
+/** All that resolving a colour takes. */
+export type ColorContext = Pick<SlideParseContext, "theme" | "phClr">;

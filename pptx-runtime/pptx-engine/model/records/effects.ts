@@ -1,0 +1,49 @@
+/** Effects of shapes, pictures and runs. Lengths are EMU. */
+
+export interface GlowModel {
+  color: string;
+  radius: number;
+}
+
+export interface ReflectionModel {
+  blurRad: number;
+  /** Opacity at the start, as a fraction. */
+  startA: number;
+  /** Where the reflection ends, as a fraction. */
+  endPos: number;
+  dist: number;
+}
+
+export interface ShadowModel {
+  color: string;
+  blurRad: number;
+  dist: number;
+  dirDeg: number;
+  inner?: boolean;
+  /** Scale; 1 is 100 %. */
+  sx?: number;
+  sy?: number;
+  /** Skew, present only when not 0. */
+  kxDeg?: number;
+  kyDeg?: number;
+  algn?: string;
+}
+
+/** Latitude, longitude and revolution in 60000ths of a degree. */
+export interface Rotation3D {
+  lat: number;
+  lon: number;
+  rev: number;
+}
+
+export interface Scene3DModel {
+  cameraPreset: string;
+  cameraRot?: Rotation3D;
+  lightRig?: string;
+  lightDir?: string;
+  lightRot?: Rotation3D;
+  extrusionEmu?: number;
+  zEmu?: number;
+  extrusionColor?: string;
+  material?: string;
+}

@@ -1,0 +1,40 @@
+/** A rectangle in EMU: its top-left corner, width and height. */
+export interface EmuRect {
+  x: number;
+  y: number;
+  cx: number;
+  cy: number;
+}
+
+/** One number for each edge of a box: left, top, right, bottom. */
+export interface Sides {
+  l: number;
+  t: number;
+  r: number;
+  b: number;
+}
+
+/** Where an element sits in its parent's coordinate space. Negative and zero sizes occur. */
+export interface ElementTransform {
+  offset: EmuRect;
+  /** 60000ths of a degree, clockwise, not normalised into one turn. */
+  rot: number;
+  flipH: boolean;
+  flipV: boolean;
+}
+
+/** The adjust values of a preset geometry by guide name. */
+export type AdjustValues = Record<string, number>;
+
+/**
+ * Path data of absolute M, L, Q, C and Z commands, separated by spaces, in which the element's box spans 0 to 1 on
+ * both axes. At least one field is present.
+ */
+export interface CustomGeometryModel {
+  /** Filled and stroked. */
+  path?: string;
+  /** Only filled. */
+  fillPath?: string;
+  /** Only stroked. */
+  strokePath?: string;
+}

@@ -1,0 +1,59 @@
+/** What layouts, masters and the presentation hand down. Shared between slides, and never part of a slide's model. */
+import type { XmlElement } from "../../xml/index.ts";
+import type { ShadowModel } from "./effects.ts";
+import type { ElementTransform, Sides } from "./geometry.ts";
+import type { ParagraphProperties, TextAnchor } from "./text.ts";
+
+/** The paragraph and run defaults of one list level. Fonts are resolved against the theme. */
+export interface LevelStyle extends ParagraphProperties {
+  /** Points. */
+  fontSize?: number;
+  bold?: boolean;
+  italic?: boolean;
+  cap?: string;
+  color?: string;
+  shadow?: ShadowModel;
+  latinFont?: string;
+  eaFont?: string;
+  csFont?: string;
+}
+
+export interface TextStyle {
+  /** Up to nine slots, the first for list level 0, which also stands in for empty ones. */
+  readonly levels: readonly (Readonly<LevelStyle> | undefined)[];
+}
+
+export interface MasterTextStyles {
+  readonly title?: TextStyle;
+  readonly body?: TextStyle;
+  readonly other?: TextStyle;
+}
+
+/** Layers of text styles, the first with the highest precedence. */
+export type TextStyleChain = readonly (TextStyle | undefined)[];
+
+export interface PlaceholderPresetGeom {
+  readonly prst: string;
+  readonly avLstRaw?: XmlElement;
+}
+
+/** A placeholder of a layout or master that has something to hand down. */
+export interface PlaceholderEntry {
+  /** "body" when the placeholder names no type. */
+  readonly type: string;
+  /** Compared as text; empty when the placeholder has none. */
+  readonly idx: string;
+  readonly transform?: ElementTransform;
+  readonly textStyle?: TextStyle;
+  readonly anchor?: TextAnchor;
+  readonly insets?: Partial<Sides>;
+  /** The shape properties, when they hold a fill. */
+  readonly fillSpPr?: XmlElement;
+  /** Never the rectangle. */
+  readonly presetGeom?: PlaceholderPresetGeom;
+}
+
+export interface PlaceholderMap {
+  /** In document order. */
+  readonly entries: readonly PlaceholderEntry[];
+}

@@ -1,0 +1,107 @@
+/** Fills and outlines. Colours are "#RRGGBB" in upper case, or "#RRGGBBAA" when not opaque. */
+import type { Sides } from "./geometry.ts";
+
+/** "none" says that an area is not painted; an absent fill leaves it to a style, a placeholder or a default. */
+export type FillModel = NoFill | SolidFill | GradientFill | ImageFill | PatternFill;
+
+export interface NoFill {
+  type: "none";
+}
+
+export interface SolidFill {
+  type: "solid";
+  color: string;
+}
+
+export interface GradientStop {
+  /** A fraction, neither sorted nor clamped. */
+  pos: number;
+  color: string;
+}
+
+export type GradientPath = "circle" | "rect" | "shape";
+
+export interface GradientFill {
+  type: "gradient";
+  /** At least one, in document order. */
+  stops: GradientStop[];
+  /** Direction of a linear gradient, in 60000ths of a degree. */
+  angle?: number;
+  path?: GradientPath;
+  /** The focus of a path gradient, as fractional insets. */
+  fillTo?: Sides;
+}
+
+/** The colours of an image's dark and light end. */
+export type Duotone = [dark: string, light: string];
+
+/** Pixels of one colour are drawn in another. */
+export interface ColorChange {
+  from: string;
+  to: string;
+}
+
+/** Each from -1 to 1, never both 0. */
+export interface Luminance {
+  bright: number;
+  contrast: number;
+}
+
+export interface ImageTile {
+  /** Offset in EMU. */
+  tx: number;
+  ty: number;
+  /** Scale; 1 is natural size. */
+  sx: number;
+  sy: number;
+  /** The rectangle alignment that anchors the tiles, such as "tl" or "ctr". */
+  algn: string;
+}
+
+export interface ImageFill {
+  type: "image";
+  /** Package path of the image part. */
+  mediaRef: string;
+  mode: "stretch" | "tile";
+  /** Opacity, present only below 1. */
+  alpha?: number;
+  /** Fractional insets of the stretched image from the filled box. */
+  fillRect?: Sides;
+  duotone?: Duotone;
+  clrChange?: ColorChange;
+  lum?: Luminance;
+  tile?: ImageTile;
+}
+
+export interface PatternFill {
+  type: "pattern";
+  fg: string;
+  bg: string;
+  preset: string;
+}
+
+export type LineCap = "flat" | "round" | "square";
+export type LineJoin = "round" | "bevel" | "miter";
+export type LineCompound = "dbl" | "thickThin" | "thinThick" | "tri";
+export type ArrowEndSize = "sm" | "med" | "lg";
+
+export interface ArrowEndModel {
+  /** "triangle", "stealth", "diamond", "oval", "arrow", …; never "none". */
+  type: string;
+  w?: ArrowEndSize;
+  len?: ArrowEndSize;
+}
+
+export interface StrokeModel {
+  /** Never of type "none": an unpainted line has no stroke at all. */
+  fill: FillModel;
+  /** EMU. */
+  width: number;
+  /** A preset dash name such as "sysDot". */
+  dash?: string;
+  cap?: LineCap;
+  join?: LineJoin;
+  compound?: LineCompound;
+  headEnd?: ArrowEndModel;
+  tailEnd?: ArrowEndModel;
+}

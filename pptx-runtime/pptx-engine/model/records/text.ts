@@ -1,0 +1,163 @@
+/** Text bodies, paragraphs and runs, with inherited values already filled in. */
+import type { GlowModel, ShadowModel } from "./effects.ts";
+import type { Sides } from "./geometry.ts";
+import type { GradientStop } from "./paint.ts";
+
+export type TextAnchor = "top" | "middle" | "bottom";
+export type TextAlign = "left" | "center" | "right" | "justify";
+export type TextAutofit = "none" | "shrink" | "resize";
+export type VerticalText = "eaVert" | "vert" | "vert270" | "wordArtVert";
+/** Japanese, Korean, simplified or traditional Chinese. */
+export type FontScriptHint = "ja" | "ko" | "sc" | "tc";
+
+export interface TextExtrusion {
+  color: string;
+  depthEmu: number;
+  /** Camera angles. */
+  latDeg: number;
+  lonDeg: number;
+}
+
+export interface TextBodyModel {
+  paragraphs: ParagraphModel[];
+  anchor?: TextAnchor;
+  /** Distances of the text from the box edges, in EMU. */
+  insets: Sides;
+  autofit: TextAutofit;
+  /** The share of its size at which shrunk text is drawn; 1 is 100 %. */
+  fontScale?: number;
+  /** The share by which shrunk text reduces its line spacing. */
+  lnSpcReduction?: number;
+  wrap: boolean;
+  vert?: VerticalText;
+  /** Present only from two columns on, and then with `spcCol`, the gap in EMU. */
+  numCol?: number;
+  spcCol?: number;
+  extrusion3d?: TextExtrusion;
+}
+
+/** Flat rather than a union, since edits change the type and keep the rest. */
+export interface BulletModel {
+  type: "none" | "char" | "number";
+  char?: string;
+  /** The numbering scheme, such as "arabicPeriod". */
+  numType?: string;
+  /** Present only above 1. */
+  startAt?: number;
+  color?: string;
+  /** As written: a theme reference such as "+mj-lt" stays unresolved. */
+  font?: string;
+  /** Percent of the text size. */
+  sizePct?: number;
+}
+
+/** What a paragraph may state itself or inherit from a list level. */
+export interface ParagraphProperties {
+  align?: TextAlign;
+  /** Percent of single spacing. */
+  lineHeight?: number;
+  /** Points. */
+  lineExact?: number;
+  /** Points. */
+  spaceBefore?: number;
+  spaceAfter?: number;
+  /** Percent of one line. */
+  spaceBeforePct?: number;
+  spaceAfterPct?: number;
+  bullet?: BulletModel;
+  /** Left margin of every line, in EMU. */
+  marL?: number;
+  /** Offset of the first line from `marL`, in EMU; negative when it hangs. */
+  indent?: number;
+}
+
+/** The properties that a paragraph spells itself; inherited ones are never written back. */
+export interface PPrExplicit {
+  align?: boolean;
+  lnSpc?: boolean;
+  spcBef?: boolean;
+  spcAft?: boolean;
+  bullet?: boolean;
+  marL?: boolean;
+  indent?: boolean;
+}
+
+export interface ParagraphModel extends ParagraphProperties {
+  /** A line break is a run whose text is one line feed. */
+  runs: RunModel[];
+  /** The list level, from 0. */
+  level?: number;
+  /** Always present on a paragraph that was read; one that an edit made may lack it. */
+  pPrExplicit?: PPrExplicit;
+  /** Set by edits only. */
+  rtl?: boolean;
+}
+
+export interface TextOutline {
+  color: string;
+  widthEmu: number;
+}
+
+export interface TextGradient {
+  stops: GradientStop[];
+  /** 60000ths of a degree. */
+  angle?: number;
+}
+
+/**
+ * The flags named "implicit", "inherited" and "follows" say which values the source did not spell, so that writing
+ * a run back doesn't pin them. `bold`, `italic` and `underline` are always present on a run that was read.
+ */
+export interface RunModel {
+  text: string;
+  bold?: boolean;
+  italic?: boolean;
+  /** "small" or "all". */
+  cap?: string;
+  underline?: boolean;
+  underlineStyle?: string;
+  /** Underlined only because it is a link. */
+  underlineImplicit?: boolean;
+  strike?: boolean;
+  strikeStyle?: string;
+  /** The run's own typefaces as written: theme references stay unresolved. */
+  latinFont?: string;
+  eaFont?: string;
+  csFont?: string;
+  /** The run spells neither a Latin nor an East Asian typeface. */
+  fontImplicit?: boolean;
+  /** Set by edits: true for one family for all scripts, false when only the East Asian font was set. */
+  fontFamilyExplicit?: boolean;
+  /** Set by an edit that set or cleared the East Asian font. */
+  eaFontExplicit?: boolean;
+  /** Points. */
+  fontSize?: number;
+  fontSizeImplicit?: boolean;
+  /** Points. */
+  letterSpacing?: number;
+  /** The smallest font size that is kerned, in points. */
+  kern?: number;
+  /** Percent of the font size; positive raises. */
+  baseline?: number;
+  /** The one family that draws the run, picked by the script of its text. */
+  fontFamily?: string;
+  /** The script to prefer when `fontFamily` has to be substituted. */
+  fontScriptHint?: FontScriptHint;
+  color?: string;
+  /** The colour is not spelled as an RGB value. */
+  colorFollowsTheme?: boolean;
+  colorInherited?: boolean;
+  highlight?: string;
+  outline?: TextOutline;
+  shadow?: ShadowModel;
+  gradient?: TextGradient;
+  glow?: GlowModel;
+  reflection?: boolean;
+  hyperlinkRId?: string;
+  /** An address, or "slide:" and a slide's position from 0. */
+  hyperlink?: string;
+  hyperlinkAction?: string;
+  hyperlinkTooltip?: string;
+  /** The type of a field, such as "slidenum". */
+  field?: string;
+}

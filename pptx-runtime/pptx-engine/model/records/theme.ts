@@ -1,0 +1,57 @@
+import type { XmlElement } from "../../xml/index.ts";
+
+export const SCHEME_COLOR_NAMES = [
+  "dk1",
+  "lt1",
+  "dk2",
+  "lt2",
+  "accent1",
+  "accent2",
+  "accent3",
+  "accent4",
+  "accent5",
+  "accent6",
+  "hlink",
+  "folHlink",
+] as const;
+export type SchemeColorName = (typeof SCHEME_COLOR_NAMES)[number];
+
+export const CLR_MAP_NAMES = [
+  "bg1",
+  "tx1",
+  "bg2",
+  "tx2",
+  "accent1",
+  "accent2",
+  "accent3",
+  "accent4",
+  "accent5",
+  "accent6",
+  "hlink",
+  "folHlink",
+] as const;
+
+/** From the names of `CLR_MAP_NAMES` that a part maps, to scheme colour names as written. */
+export type ColorMap = Readonly<Record<string, string>>;
+
+/**
+ * A theme as one slide, layout or master sees it. Themes are shared between slides: attach a colour map to a copy.
+ *
+ * A style entry is an element whose only child is the entry itself, so that it reads like a shape's properties.
+ * Style lists are absent rather than empty.
+ */
+export interface ThemeModel {
+  /** By the names of `SCHEME_COLOR_NAMES`. */
+  readonly colors: Readonly<Record<string, string>>;
+  readonly majorFont?: string;
+  readonly minorFont?: string;
+  readonly majorEaFont?: string;
+  readonly minorEaFont?: string;
+  readonly majorCsFont?: string;
+  readonly minorCsFont?: string;
+  readonly fillStyles?: readonly XmlElement[];
+  readonly lnStyles?: readonly XmlElement[];
+  readonly effectStyles?: readonly XmlElement[];
+  readonly bgFillStyles?: readonly XmlElement[];
+  readonly clrMap?: ColorMap;
+}

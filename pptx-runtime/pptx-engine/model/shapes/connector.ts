@@ -1,0 +1,48 @@
+import { compact } from "../../../../shared/index.ts";
+import type { XmlElement } from "../../xml/index.ts";
+import { parseAvLst } from "../drawing/adjust-values.ts";
+import { line, parseStroke } from "../drawing/stroke.ts";
+import { styleRefStroke } from "../drawing/style-refs.ts";
+import { parseXfrm } from "../drawing/transform.ts";
+import { uid } from "../element-identity.ts";
+import type { SlideParseContext } from "../records/context.ts";
+import type { Connection, ConnectionEnd, ElementAnchor, ShapeElement } from "../records/elements.ts";
+import type { StrokeModel } from "../records/paint.ts";
+
+/** Reads a `p:cxnSp`: an unfilled shape without text or effects, whose ends may be glued to other shapes. */
+export function parseConnector(cxnSp: XmlElement, anchor: ElementAnchor, ctx: SlideParseContext): ShapeElement {
+  const spPr = cxnSp.child("p:spPr");
+  const nonVisual = cxnSp.child("p:nvCxnSpPr");
+  const prstGeom = spPr?.child("a:prstGeom");
+  return compact<ShapeElement>({
+    id: uid("cxn"),
+    type: "shape",
+    anchor,
+    transform: parseXfrm(spPr?.child("a:xfrm")),
+    name: nonVisual?.child("p:cNvPr")?.attr("name"),
+    presetGeometry: prstGeom?.attr("prst") ?? "line",
+    adjust: parseAvLst(prstGeom?.child("a:avLst")),
+    connection: parseConnection(nonVisual?.child("p:cNvCxnSpPr")),
+    fill: { type: "none" },
+    stroke: connectorStroke(cxnSp, ctx),
+  });
+}
+
+/** A connector is nothing but its line, so it has one unless it says otherwise. */
+function connectorStroke(cxnSp: XmlElement, ctx: SlideParseContext): StrokeModel | undefined {
+  const reference = styleRefStroke(cxnSp, ctx);
+  const color = reference?.fill.type === "solid" ? reference.fill.color : (ctx.theme?.colors.dk1 ?? "#000000");
+  const own = parseStroke(cxnSp.child("p:spPr"), ctx, color);
+  return own === null ? undefined : (own ?? reference ?? line(color));
+}
+
+function parseConnection(properties: XmlElement | undefined): Connection | undefined {
+  const start = properties?.given("a:stCxn");
+  const end = properties?.given("a:endCxn");
+  return start || end ? compact({ start: parseEnd(start), end: parseEnd(end) }) : undefined;
+}
+
+function parseEnd(end: XmlElement | undefined): ConnectionEnd | undefined {
+  const id = end?.int("id");
+  return id === undefined ? undefined : { id, idx: end?.int("idx") ?? 0 };
+}

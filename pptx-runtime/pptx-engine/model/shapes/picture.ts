@@ -1,0 +1,92 @@
+/** A `p:pic`: an image in a shape, or the poster frame of a video or a sound. Its `p:style` plays no part. */
+import { compact } from "../../../../shared/index.ts";
+import type { XmlElement } from "../../xml/index.ts";
+import { parseCustGeom } from "../custom-geometry/custom-geometry.ts";
+import { parseAvLst } from "../drawing/adjust-values.ts";
+import { blipEmbedId, parseBlipAlpha, parseClrChange, parseDuotone, parseLum } from "../drawing/blip.ts";
+import { parseGlow, parseReflection, parseScene3D, parseShadow } from "../drawing/effects.ts";
+import { parseFill } from "../drawing/fill.ts";
+import { parseStroke } from "../drawing/stroke.ts";
+import { parseXfrm } from "../drawing/transform.ts";
+import { uid } from "../element-identity.ts";
+import { fractionSides } from "../percentages.ts";
+import { resolvePlaceholderPresetGeom, resolvePlaceholderTransform } from "../placeholders/inheritance.ts";
+import type { SlideParseContext } from "../records/context.ts";
+import type { ElementAnchor, PictureElement, PictureMedia } from "../records/elements.ts";
+import type { ElementTransform, Sides } from "../records/geometry.ts";
+
+export function parsePicture(node: XmlElement, anchor: ElementAnchor, ctx: SlideParseContext): PictureElement {
+  const spPr = node.child("p:spPr");
+  const cNvPr = node.at("p:nvPicPr", "p:cNvPr");
+  const nvPr = node.at("p:nvPicPr", "p:nvPr");
+  const ph = nvPr?.given("p:ph");
+  const blip = node.at("p:blipFill", "a:blip");
+  const relId = blipEmbedId(blip);
+  const softEdge = spPr?.at("a:effectLst", "a:softEdge");
+  const transform = pictureTransform(spPr, ph, ctx);
+  return compact<PictureElement>({
+    id: uid("pic"),
+    type: "picture",
+    anchor,
+    transform,
+    name: cNvPr?.attr("name"),
+    descr: cNvPr?.attr("descr") || undefined,
+    mediaRef: (relId && ctx.mediaRels?.get(relId)) ?? "",
+    srcRect: parseSrcRect(node.at("p:blipFill", "a:srcRect")),
+    ...presetOutline(spPr, ph, ctx),
+    customGeometry: parseCustGeom(spPr?.child("a:custGeom"), transform.offset.cx, transform.offset.cy),
+    scene3d: parseScene3D(spPr, ctx),
+    opacity: parseBlipAlpha(blip),
+    softEdge: softEdge?.attr("rad") === undefined ? undefined : (softEdge.int("rad") ?? 0),
+    media: parseMedia(nvPr, ctx),
+    fill: parseFill(spPr, ctx),
+    duotone: parseDuotone(blip, ctx),
+    clrChange: parseClrChange(blip, ctx),
+    lum: parseLum(blip),
+    stroke: parseStroke(spPr, ctx) ?? undefined,
+    shadow: parseShadow(spPr, ctx),
+    glow: parseGlow(spPr, ctx),
+    reflection: parseReflection(spPr),
+  });
+}
+
+export function parseSrcRect(srcRect: XmlElement | undefined): Sides | undefined {
+  const crop = srcRect && fractionSides(srcRect);
+  return crop && (crop.l || crop.t || crop.r || crop.b) ? crop : undefined;
+}
+
+function pictureTransform(
+  spPr: XmlElement | undefined,
+  ph: XmlElement | undefined,
+  ctx: SlideParseContext,
+): ElementTransform {
+  const xfrm = spPr?.given("a:xfrm");
+  const inherited =
+    ph && !xfrm
+      ? resolvePlaceholderTransform(ctx.layoutPlaceholders, ctx.masterPlaceholders, ph.attr("type"), ph.attr("idx"))
+      : undefined;
+  return inherited ?? parseXfrm(xfrm);
+}
+
+/** A rectangle needs no outline, but one that the picture states keeps its placeholder's away. */
+function presetOutline(
+  spPr: XmlElement | undefined,
+  ph: XmlElement | undefined,
+  ctx: SlideParseContext,
+): Pick<PictureElement, "presetGeometry" | "adjust"> {
+  const own = spPr?.child("a:prstGeom");
+  const inherited =
+    ph && !own?.attr("prst") && !spPr?.given("a:custGeom")
+      ? resolvePlaceholderPresetGeom(ctx.layoutPlaceholders, ctx.masterPlaceholders, ph.attr("type"), ph.attr("idx"))
+      : undefined;
+  const { prst, avLstRaw } = inherited ?? { prst: own?.attr("prst"), avLstRaw: own?.child("a:avLst") };
+  return prst && prst !== "rect" ? { presetGeometry: prst, adjust: parseAvLst(avLstRaw) } : {};
+}
+
+function parseMedia(nvPr: XmlElement | undefined, ctx: SlideParseContext): PictureMedia | undefined {
+  const video = nvPr?.child("a:videoFile");
+  const link = video ?? nvPr?.child("a:audioFile");
+  if (!link) return undefined;
+  const relId = link.attr("r:link");
+  return { kind: video ? "video" : "audio", ...(relId && ctx.avRels?.get(relId)) };
+}

@@ -1,0 +1,131 @@
+import { compact } from "../../../../shared/index.ts";
+import type { XmlElement } from "../../xml/index.ts";
+import { parseCustGeom } from "../custom-geometry/custom-geometry.ts";
+import { parseAvLst } from "../drawing/adjust-values.ts";
+import { parseGlow, parseReflection, parseScene3D, parseShadow } from "../drawing/effects.ts";
+import { parseFill } from "../drawing/fill.ts";
+import { parseStroke } from "../drawing/stroke.ts";
+import { styleRefEffects, styleRefFill, styleRefStroke } from "../drawing/style-refs.ts";
+import { parseXfrm } from "../drawing/transform.ts";
+import { uid } from "../element-identity.ts";
+import {
+  placeholderStyleChain,
+  resolvePlaceholderAnchor,
+  resolvePlaceholderFillSpPr,
+  resolvePlaceholderInsets,
+  resolvePlaceholderTransform,
+} from "../placeholders/inheritance.ts";
+import { UNTYPED_PLACEHOLDER } from "../placeholders/matching.ts";
+import type { SlideParseContext } from "../records/context.ts";
+import type { ElementAnchor, ShapeElement } from "../records/elements.ts";
+import type { ElementTransform } from "../records/geometry.ts";
+import type { FillModel, StrokeModel } from "../records/paint.ts";
+import type { TextBodyModel } from "../records/text.ts";
+import { parseTextBody } from "../text/text-body.ts";
+import { resolveColor } from "../theme/color.ts";
+
+/** A `p:sp` with the parts of it that every reader below consults. */
+interface ShapeSource {
+  readonly sp: XmlElement;
+  readonly spPr: XmlElement | undefined;
+  readonly placeholder: { readonly type?: string; readonly idx?: string } | undefined;
+  readonly isTextBox: boolean;
+}
+
+/** Reads a `p:sp`. What it doesn't state comes from its style references, then from its layout and master. */
+export function parseSpShape(sp: XmlElement, anchor: ElementAnchor, ctx: SlideParseContext): ShapeElement {
+  const source = shapeSource(sp);
+  const { spPr, placeholder, isTextBox } = source;
+  const transform = shapeTransform(source, ctx);
+  const prstGeom = spPr?.child("a:prstGeom");
+  const preset = prstGeom?.attr("prst");
+  const customGeometry = parseCustGeom(spPr?.child("a:custGeom"), transform.offset.cx, transform.offset.cy);
+  const fill = parseFill(spPr, ctx) ?? styleRefFill(sp, ctx) ?? placeholderFill(source, ctx);
+  const fillOverlay = parseFill(spPr?.at("a:effectLst", "a:fillOverlay"), ctx);
+  const stroke = shapeStroke(source, ctx);
+  const { shadow, glow } = shadowAndGlow(source, ctx);
+  const text = shapeText(source, ctx);
+
+  const isBareTextBox = isTextBox && preset === "rect" && !isPainted(fill) && !stroke;
+  const isText = text !== undefined && !customGeometry && (!preset || isBareTextBox);
+  return compact<ShapeElement>({
+    id: uid("sp"),
+    type: isText ? "text" : "shape",
+    anchor,
+    transform,
+    placeholder: placeholder && (placeholder.type ?? UNTYPED_PLACEHOLDER),
+    txBox: isTextBox || undefined,
+    name: sp.at("p:nvSpPr", "p:cNvPr")?.attr("name"),
+    presetGeometry: isText ? undefined : preset,
+    adjust: parseAvLst(prstGeom?.child("a:avLst")),
+    customGeometry,
+    fill,
+    useBgFill: sp.flag("useBgFill") || undefined,
+    fillOverlay: isPainted(fillOverlay) ? fillOverlay : undefined,
+    stroke,
+    shadow,
+    glow,
+    reflection: parseReflection(spPr),
+    scene3d: parseScene3D(spPr, ctx),
+    text,
+  });
+}
+
+function shapeSource(sp: XmlElement): ShapeSource {
+  const nonVisual = sp.child("p:nvSpPr");
+  const ph = nonVisual?.child("p:nvPr")?.given("p:ph");
+  return {
+    sp,
+    spPr: sp.child("p:spPr"),
+    placeholder: ph && { type: ph.attr("type"), idx: ph.attr("idx") },
+    isTextBox: nonVisual?.child("p:cNvSpPr")?.attr("txBox") === "1",
+  };
+}
+
+function isPainted(fill: FillModel | undefined): boolean {
+  return fill !== undefined && fill.type !== "none";
+}
+
+function shapeTransform({ spPr, placeholder }: ShapeSource, ctx: SlideParseContext): ElementTransform {
+  const xfrm = spPr?.given("a:xfrm");
+  if (xfrm || !placeholder) return parseXfrm(xfrm);
+  const { type, idx } = placeholder;
+  return resolvePlaceholderTransform(ctx.layoutPlaceholders, ctx.masterPlaceholders, type, idx) ?? parseXfrm(undefined);
+}
+
+function placeholderFill({ placeholder }: ShapeSource, ctx: SlideParseContext): FillModel | undefined {
+  if (!placeholder) return undefined;
+  const { type, idx } = placeholder;
+  const inherited = resolvePlaceholderFillSpPr(ctx.layoutPlaceholders, ctx.masterPlaceholders, type, idx);
+  if (!inherited) return undefined;
+  const mediaRels = inherited.layer === "layout" ? ctx.layoutMediaRels : ctx.masterMediaRels;
+  return parseFill(inherited.spPr, { ...ctx, mediaRels: mediaRels ?? ctx.mediaRels });
+}
+
+function shapeStroke({ sp, spPr }: ShapeSource, ctx: SlideParseContext): StrokeModel | undefined {
+  const own = parseStroke(spPr, ctx);
+  return own === null ? undefined : (own ?? styleRefStroke(sp, ctx));
+}
+
+/** Either one of the shape's own keeps out both of the theme's. */
+function shadowAndGlow({ sp, spPr }: ShapeSource, ctx: SlideParseContext): Pick<ShapeElement, "shadow" | "glow"> {
+  const own = { shadow: parseShadow(spPr, ctx), glow: parseGlow(spPr, ctx) };
+  return own.shadow || own.glow ? own : styleRefEffects(sp, ctx);
+}
+
+function shapeText({ sp, placeholder }: ShapeSource, ctx: SlideParseContext): TextBodyModel | undefined {
+  const txBody = sp.given("p:txBody");
+  if (!txBody) return undefined;
+  // The font reference's colour outranks every inherited one, on all list levels.
+  const color = resolveColor(sp.at("p:style", "a:fontRef"), ctx);
+  const colorLayer = color ? { levels: [{ color }] } : undefined;
+  if (!placeholder) return parseTextBody(txBody, ctx, [colorLayer, ctx.defaultTextStyle]);
+
+  const { layoutPlaceholders: layout, masterPlaceholders: master } = ctx;
+  const { type, idx } = placeholder;
+  const layers = [colorLayer, ...placeholderStyleChain(layout, master, ctx.masterTextStyles, type, idx)];
+  const body = parseTextBody(txBody, ctx, layers, resolvePlaceholderInsets(layout, master, type, idx));
+  const anchor = body.anchor ?? resolvePlaceholderAnchor(layout, master, type, idx);
+  if (anchor) body.anchor = anchor;
+  return body;
+}

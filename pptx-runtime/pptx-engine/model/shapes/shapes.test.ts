@@ -1,0 +1,144 @@
+import { describe, expect, it } from "vitest";
+import {
+  detachedAnchor,
+  line,
+  parseConnector,
+  parseMasterTextStyles,
+  parsePlaceholderMap,
+  parseSpShape,
+  resolvePlaceholderPresetGeom,
+  type SlideParseContext,
+  solid,
+} from "../index.ts";
+import { element, rgb, scheme, solidFill, THEME } from "../readers.fixture.ts";
+
+const sp = ({ ph = "", box = "", spPr = "", rest = "" }) =>
+  `<p:sp><p:nvSpPr><p:cNvSpPr ${box}/><p:nvPr>${ph}</p:nvPr></p:nvSpPr><p:spPr>${spPr}</p:spPr>${rest}</p:sp>`;
+const read = (parts: Parameters<typeof sp>[0], ctx: SlideParseContext = { theme: THEME }) =>
+  parseSpShape(element(sp(parts)), detachedAnchor(), ctx);
+const styleRef = (kind: string, idx: number) =>
+  `<p:style><a:${kind}Ref idx="${idx}">${scheme("accent1")}</a:${kind}Ref></p:style>`;
+
+const TEXT = "<p:txBody><a:bodyPr/><a:p><a:r><a:t>x</a:t></a:r></a:p></p:txBody>";
+const RECT = '<a:prstGeom prst="rect"/>';
+const RED = solidFill(rgb("FF0000"));
+const BOX = 'txBox="1"';
+
+describe("shapes", () => {
+  const path =
+    '<a:pathLst><a:path><a:moveTo><a:pt x="0" y="0"/></a:moveTo><a:lnTo><a:pt x="1" y="1"/></a:lnTo></a:path></a:pathLst>';
+
+  it.each([
+    [{ rest: TEXT }, "text"],
+    [{}, "shape"],
+    [{ spPr: RECT, rest: TEXT }, "shape"],
+    [{ box: BOX, spPr: `${RECT}<a:noFill/><a:ln><a:noFill/></a:ln>`, rest: styleRef("ln", 1) + TEXT }, "text"],
+    [{ box: BOX, spPr: RECT, rest: styleRef("ln", 1) + TEXT }, "shape"],
+    [{ box: BOX, spPr: RECT + RED, rest: TEXT }, "shape"],
+    [{ spPr: "<a:custGeom/>", rest: TEXT }, "text"],
+    [{ spPr: `<a:xfrm><a:ext cx="9" cy="9"/></a:xfrm><a:custGeom>${path}</a:custGeom>`, rest: TEXT }, "shape"],
+  ])("tells text from shape: %j", (parts, type) => {
+    expect(read(parts).type).toBe(type);
+  });
+
+  it.each([
+    ["fill", 0, "fill", undefined],
+    ["fill", 2, "fill", { type: "image", mediaRef: "theme.png", mode: "stretch" }],
+    ["fill", 9, "fill", solid("#4472C4")],
+    ["fill", 1001, "fill", solid("#EEEEEE")],
+    ["ln", 1, "stroke", line("#4472C4", 6350)],
+    ["ln", 2, "stroke", line("#4472C4")],
+    ["effect", 1, "shadow", { color: "#4472C4", blurRad: 0, dist: 5, dirDeg: 0 }],
+  ] as const)("follows the %s reference %d", (kind, idx, field, expected) => {
+    const ctx = { theme: THEME, themeMediaRels: new Map([["rId1", "theme.png"]]) };
+    expect(read({ rest: styleRef(kind, idx) }, ctx)[field]).toEqual(expected);
+  });
+
+  it("drops the theme's shadow for a glow of its own", () => {
+    const spPr = `<a:effectLst><a:glow>${rgb("FF0000")}</a:glow></a:effectLst>`;
+    expect(read({ spPr, rest: styleRef("effect", 1) })).not.toHaveProperty("shadow");
+  });
+});
+
+describe("placeholders", () => {
+  const part = (root: string, shapes: string[], rest = "") =>
+    `<${root}><p:cSld><p:spTree>${shapes.join("")}</p:spTree></p:cSld>${rest}</${root}>`;
+  const at = (x: number) => `<a:xfrm><a:off x="${x}"/></a:xfrm>`;
+  const bodyPr = (attributes: string) => `<p:txBody><a:bodyPr ${attributes}/></p:txBody>`;
+  const layout = part("p:sldLayout", [
+    sp({ ph: "<p:ph/>", spPr: at(9) }),
+    sp({ ph: '<p:ph type="title"/>', spPr: at(1) + RECT, rest: bodyPr('lIns="1"') }),
+    sp({ ph: '<p:ph type="pic" idx=" 1 "/>', spPr: at(2), rest: bodyPr('anchor="b"') }),
+  ]);
+  const master = part(
+    "p:sldMaster",
+    [
+      sp({
+        ph: '<p:ph type="ctrTitle"/>',
+        spPr: `${at(3)}<a:prstGeom prst="ellipse"/>${RED}`,
+        rest: bodyPr('anchor="ctr" lIns="2" tIns="3"'),
+      }),
+      sp({ ph: '<p:ph type="dt" idx="2"/>', spPr: at(4) }),
+    ],
+    `<p:txStyles><p:titleStyle><a:lvl1pPr><a:buChar char="-"/>
+      <a:defRPr sz="4400">${RED}</a:defRPr></a:lvl1pPr></p:titleStyle></p:txStyles>`,
+  );
+  const ctx = {
+    theme: THEME,
+    layoutPlaceholders: parsePlaceholderMap(layout, THEME),
+    masterPlaceholders: parsePlaceholderMap(master, THEME),
+    masterTextStyles: parseMasterTextStyles(master, THEME),
+  };
+  const TITLE = '<p:ph type="ctrTitle"/>';
+
+  it.each([
+    [TITLE, 1, "middle"],
+    ['<p:ph idx="1"/>', 2, undefined],
+    ['<p:ph type="pic" idx="7"/>', 2, "bottom"],
+    ['<p:ph type="tbl" idx="2"/>', 4, undefined],
+    ['<p:ph idx="01"/>', 0, undefined],
+    ["<p:ph/>", 0, undefined],
+  ])("finds the counterpart of %s", (ph, x, anchor) => {
+    const shape = read({ ph, rest: TEXT }, ctx);
+    expect([shape.transform.offset.x, shape.text?.anchor]).toEqual([x, anchor]);
+  });
+
+  it("layers the layout over the master, and the font reference over both", () => {
+    expect(read({ ph: TITLE, rest: styleRef("font", 0) + TEXT }, ctx)).toMatchObject({
+      fill: solid("#FF0000"),
+      text: { insets: { l: 1, t: 3, r: 91440 }, paragraphs: [{ runs: [{ fontSize: 44, color: "#4472C4" }] }] },
+    });
+    expect(resolvePlaceholderPresetGeom(ctx.layoutPlaceholders, ctx.masterPlaceholders, "title")).toBeUndefined();
+    expect(resolvePlaceholderPresetGeom(undefined, ctx.masterPlaceholders, "title")?.prst).toBe("ellipse");
+  });
+
+  it("shares nothing that an edit could change between two shapes", () => {
+    const [first, second] = [0, 1].map(() => read({ ph: TITLE, rest: TEXT }, ctx));
+    expect(first?.transform.offset).not.toBe(second?.transform.offset);
+    expect(first?.text?.paragraphs[0]?.bullet).not.toBe(second?.text?.paragraphs[0]?.bullet);
+  });
+
+  it("inherits nothing from a part that doesn't parse", () => {
+    expect(parsePlaceholderMap(layout.slice(0, -5))).toEqual({ entries: [] });
+    expect(parseMasterTextStyles(master.slice(0, -5))).toEqual({});
+  });
+});
+
+describe("connectors", () => {
+  const connector = (content: string) =>
+    parseConnector(element(`<p:cxnSp>${content}</p:cxnSp>`), detachedAnchor(), { theme: THEME });
+
+  it.each([
+    ["", line("#111111")],
+    [styleRef("ln", 1), line("#4472C4", 6350)],
+    [`<p:spPr><a:ln w="19050"/></p:spPr>${styleRef("ln", 1)}`, line("#4472C4", 19050)],
+    [`<p:spPr><a:ln><a:noFill/></a:ln></p:spPr>${styleRef("ln", 1)}`, undefined],
+  ])("draws %s", (content, stroke) => {
+    expect(connector(content).stroke).toEqual(stroke);
+  });
+
+  it("records only the ends that name a shape", () => {
+    const ends = '<p:nvCxnSpPr><p:cNvCxnSpPr><a:stCxn idx="1"/><a:endCxn id="7"/></p:cNvCxnSpPr></p:nvCxnSpPr>';
+    expect(connector(ends).connection).toStrictEqual({ end: { id: 7, idx: 0 } });
+  });
+});

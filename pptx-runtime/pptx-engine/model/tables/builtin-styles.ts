@@ -1,0 +1,144 @@
+/** The looks of the built-in table styles, which are derived from the theme's colours. */
+import { solid } from "../drawing/fill.ts";
+import { line } from "../drawing/stroke.ts";
+import type { ThemeModel } from "../records/theme.ts";
+import { resolveSchemeColor } from "../theme/color-map.ts";
+import { mixColors } from "../theme/color-space.ts";
+import type { BuiltinStyleEntry, TableStyleFamily } from "./builtin-style-ids.ts";
+import type { TablePartStyle, TableStyleModel } from "./table-style.ts";
+
+interface Palette {
+  readonly light: string;
+  readonly dark: string;
+  /** The style's accent, or `dark` when it has none. */
+  readonly main: string;
+  readonly hasAccent: boolean;
+  /** The accent that is paired with the style's, or `dark`. */
+  readonly partner: string;
+}
+
+const DEFAULT_ACCENT = "#4472C4";
+const PARTNERS: Readonly<Record<string, string>> = { accent1: "accent2", accent3: "accent4", accent5: "accent6" };
+
+/** `share` is how much of the colour stays. */
+const tint = (color: string, share: number) => mixColors(color, share, "#FFFFFF");
+const shade = (color: string, share: number) => mixColors(color, share, "#000000");
+
+const filled = (fill: string, textColor: string): TablePartStyle => ({ fill: solid(fill), textColor });
+const heading = (fill: string, textColor: string): TablePartStyle => ({ ...filled(fill, textColor), bold: true });
+const bands = (color: string) => ({ band1H: { fill: solid(color) }, band1V: { fill: solid(color) } });
+const frame = (color: string) => ({ outer: { l: line(color), r: line(color), t: line(color), b: line(color) } });
+const grid = (color: string) => ({ ...frame(color), insideH: line(color), insideV: line(color) });
+const topAndBottom = (color: string) => ({ outer: { t: line(color), b: line(color) } });
+const rowRules = (color: string) => ({ firstRowBottom: line(color), lastRowTop: line(color) });
+
+const LOOKS: Readonly<Record<TableStyleFamily, (palette: Palette) => TableStyleModel>> = {
+  themed1: ({ light, dark, main, hasAccent }) => ({
+    wholeTbl: { textColor: dark },
+    ...(hasAccent && {
+      firstRow: filled(main, light),
+      ...bands(mixColors(main, 0.4, light)),
+      ...grid(main),
+      firstRowBottom: line(light),
+    }),
+  }),
+  themed2: ({ light, dark, main, hasAccent }) =>
+    hasAccent
+      ? {
+          wholeTbl: filled(main, light),
+          ...bands(mixColors(light, 0.2, main)),
+          ...frame(tint(main, 0.5)),
+          ...rowRules(light),
+        }
+      : { wholeTbl: { textColor: dark }, ...grid(dark) },
+  light1: ({ light, dark, main }) => ({
+    wholeTbl: { textColor: dark },
+    firstRow: { bold: true, textColor: dark },
+    firstCol: { bold: true },
+    lastCol: { bold: true, textColor: dark },
+    ...bands(mixColors(main, 0.2, light)),
+    ...topAndBottom(main),
+    ...rowRules(main),
+  }),
+  light2: ({ light, dark, main }) => ({
+    wholeTbl: { textColor: dark },
+    firstRow: heading(main, light),
+    ...frame(main),
+    lastRowTop: line(main),
+  }),
+  light3: ({ light, dark, main }) => ({
+    wholeTbl: { textColor: dark },
+    firstRow: { bold: true, textColor: main },
+    ...bands(mixColors(main, 0.2, light)),
+    ...grid(main),
+    ...rowRules(main),
+  }),
+  medium1: ({ light, dark, main }) => ({
+    wholeTbl: filled(light, dark),
+    firstRow: heading(main, light),
+    lastRow: { fill: solid(light), bold: true },
+    ...bands(tint(main, 0.2)),
+    ...frame(main),
+    insideH: line(main),
+    lastRowTop: line(main),
+  }),
+  medium2: ({ light, dark, main }) => ({
+    wholeTbl: filled(tint(main, 0.2), dark),
+    firstRow: heading(main, light),
+    lastRow: heading(main, light),
+    firstCol: heading(main, light),
+    lastCol: heading(main, light),
+    ...bands(tint(main, 0.4)),
+    ...grid(light),
+    ...rowRules(light),
+  }),
+  medium3: ({ light, dark, main }) => ({
+    wholeTbl: filled(light, dark),
+    firstRow: heading(main, light),
+    lastRow: { fill: solid(light), bold: true },
+    firstCol: filled(main, light),
+    lastCol: filled(main, light),
+    ...bands(tint(dark, 0.2)),
+    ...topAndBottom(dark),
+    ...rowRules(dark),
+  }),
+  medium4: ({ dark, main }) => ({
+    wholeTbl: filled(tint(main, 0.2), dark),
+    firstRow: heading(tint(main, 0.2), main),
+    lastRow: { fill: solid(tint(dark, 0.2)) },
+    ...bands(tint(main, 0.4)),
+    ...grid(main),
+    lastRowTop: line(dark),
+  }),
+  dark1: ({ light, dark, main, hasAccent }) => {
+    const tone = hasAccent ? shade : tint;
+    const text = hasAccent ? light : dark;
+    return {
+      wholeTbl: filled(tone(main, 0.2), text),
+      firstRow: heading(dark, light),
+      lastRow: heading(tone(main, 0.2), text),
+      firstCol: { fill: solid(tone(main, 0.6)) },
+      lastCol: { fill: solid(tone(main, 0.6)) },
+      ...bands(tone(main, 0.4)),
+      ...rowRules(light),
+    };
+  },
+  dark2: ({ light, dark, main, partner }) => ({
+    wholeTbl: filled(tint(main, 0.2), dark),
+    firstRow: heading(partner, light),
+    lastRow: { fill: solid(tint(main, 0.2)), bold: true },
+    ...bands(tint(main, 0.4)),
+    lastRowTop: line(dark),
+  }),
+};
+
+export function builtinStyle({ family, accent }: BuiltinStyleEntry, theme: ThemeModel | undefined): TableStyleModel {
+  const dark = resolveSchemeColor("dk1", theme) ?? "#000000";
+  return LOOKS[family]({
+    light: resolveSchemeColor("lt1", theme) ?? "#FFFFFF",
+    dark,
+    main: accent ? (resolveSchemeColor(accent, theme) ?? DEFAULT_ACCENT) : dark,
+    hasAccent: accent !== undefined,
+    partner: (accent && resolveSchemeColor(PARTNERS[accent] ?? accent, theme)) ?? dark,
+  });
+}

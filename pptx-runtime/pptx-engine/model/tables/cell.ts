@@ -1,0 +1,85 @@
+/** One `a:tc`. What the style gives it is copied, since every cell is edited on its own. */
+import { compact } from "../../../../shared/index.ts";
+import type { XmlElement } from "../../xml/index.ts";
+import { parseFill } from "../drawing/fill.ts";
+import { parseLine } from "../drawing/stroke.ts";
+import type { SlideParseContext } from "../records/context.ts";
+import type { CellBorders, TableCellModel } from "../records/elements.ts";
+import type { TextAnchor, TextBodyModel } from "../records/text.ts";
+import { parseTextBody } from "../text/text-body.ts";
+import type { TablePartStyle } from "./table-style.ts";
+
+const BORDER_TAGS = [
+  ["l", "a:lnL"],
+  ["r", "a:lnR"],
+  ["t", "a:lnT"],
+  ["b", "a:lnB"],
+] as const;
+const ANCHORS: ReadonlyMap<string | undefined, TextAnchor> = new Map([
+  [undefined, "middle"],
+  ["ctr", "middle"],
+  ["b", "bottom"],
+]);
+const DEFAULT_SIDE_MARGIN = 91440;
+const DEFAULT_END_MARGIN = 45720;
+
+export function parseTableCell(
+  tc: XmlElement,
+  ctx: SlideParseContext,
+  part: TablePartStyle,
+  styleBorders: CellBorders,
+): TableCellModel {
+  const tcPr = tc.child("a:tcPr");
+  const txBody = tc.given("a:txBody");
+  const fill = parseFill(tcPr, ctx) ?? (part.fill && { ...part.fill });
+  return compact({
+    text: txBody && parseCellText(txBody, tcPr, ctx, part),
+    fill: fill?.type === "none" ? undefined : fill,
+    borders: parseBorders(tcPr, ctx, styleBorders),
+    ...parseCellSpans(tc),
+  });
+}
+
+export function parseCellSpans(tc: XmlElement): Pick<TableCellModel, "gridSpan" | "rowSpan" | "merged"> {
+  const span = (name: string) => {
+    const count = tc.int(name) ?? 1;
+    return count > 1 ? count : undefined;
+  };
+  const merged = tc.attr("hMerge") === "1" || tc.attr("vMerge") === "1";
+  return { gridSpan: span("gridSpan"), rowSpan: span("rowSpan"), merged: merged || undefined };
+}
+
+/** Anchor and margins are the cell's, whatever its `a:bodyPr` says; masters lend a cell no text style. */
+function parseCellText(
+  txBody: XmlElement,
+  tcPr: XmlElement | undefined,
+  ctx: SlideParseContext,
+  { bold, textColor }: TablePartStyle,
+): TextBodyModel {
+  const chain = bold || textColor ? [{ levels: [compact({ bold, color: textColor })] }] : [];
+  const body = parseTextBody(txBody, ctx, chain);
+  body.anchor = ANCHORS.get(tcPr?.attr("anchor")) ?? "top";
+  body.insets = {
+    l: tcPr?.int("marL") ?? DEFAULT_SIDE_MARGIN,
+    t: tcPr?.int("marT") ?? DEFAULT_END_MARGIN,
+    r: tcPr?.int("marR") ?? DEFAULT_SIDE_MARGIN,
+    b: tcPr?.int("marB") ?? DEFAULT_END_MARGIN,
+  };
+  return body;
+}
+
+/** A side that says "no line" keeps the style's border away too. */
+function parseBorders(
+  tcPr: XmlElement | undefined,
+  ctx: SlideParseContext,
+  styleBorders: CellBorders,
+): CellBorders | undefined {
+  let borders: CellBorders | undefined;
+  for (const [side, tag] of BORDER_TAGS) {
+    const own = parseLine(tcPr?.child(tag), ctx);
+    const styled = styleBorders[side];
+    const border = own === undefined && styled ? { ...styled, fill: { ...styled.fill } } : own;
+    if (border) borders = { ...borders, [side]: border };
+  }
+  return borders;
+}

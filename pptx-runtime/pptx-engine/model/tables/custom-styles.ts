@@ -1,0 +1,82 @@
+/** The table styles that a deck defines itself. Of their fills and lines only solid colours are read. */
+import { compact } from "../../../../shared/index.ts";
+import type { XmlElement } from "../../xml/index.ts";
+import { solid } from "../drawing/fill.ts";
+import { line } from "../drawing/stroke.ts";
+import { readablePartTop } from "../part-source.ts";
+import type { SolidFill, StrokeModel } from "../records/paint.ts";
+import type { ThemeModel } from "../records/theme.ts";
+import { resolveColorElement } from "../theme/color.ts";
+import { TABLE_PARTS, type TablePartStyle, type TableStyleModel } from "./table-style.ts";
+
+type Theme = ThemeModel | undefined;
+
+const PRESET_COLORS: ReadonlyMap<string | undefined, string> = new Map([
+  ["black", "#000000"],
+  ["white", "#FFFFFF"],
+]);
+
+/** The tables of a deck ask for the same text one after another. */
+let lastRead: { readonly xml: string; readonly styles: readonly XmlElement[] } | undefined;
+
+function styleElements(xml: string): readonly XmlElement[] {
+  if (lastRead?.xml !== xml) {
+    lastRead = { xml, styles: readablePartTop(xml)?.child("a:tblStyleLst")?.all("a:tblStyle") ?? [] };
+  }
+  return lastRead.styles;
+}
+
+/** The style of an id in the text of the table styles part; absent when nothing of it can be read. */
+export function parseTableStylesXml(xml: string, styleId: string, theme: Theme): TableStyleModel | undefined {
+  const node = styleElements(xml).find((style) => style.attr("styleId") === styleId);
+  if (!node) return undefined;
+  const edge = (name: string) => readEdge(node.at("a:wholeTbl", "a:tcStyle", "a:tcBdr", name), theme);
+  const style: TableStyleModel = {
+    tblBg: readFill(node.child("a:tblBg"), theme),
+    tblBgRef: readFillRef(node.at("a:tblBg", "a:fillRef"), theme),
+    insideH: edge("a:insideH"),
+    insideV: edge("a:insideV"),
+    outer: unlessEmpty({ l: edge("a:left"), r: edge("a:right"), t: edge("a:top"), b: edge("a:bottom") }),
+  };
+  for (const part of TABLE_PARTS) style[part] = readPart(node.child(`a:${part}`), theme);
+  return unlessEmpty(style);
+}
+
+function readPart(part: XmlElement | undefined, theme: Theme): TablePartStyle | undefined {
+  const text = part?.child("a:tcTxStyle");
+  return unlessEmpty<TablePartStyle>({
+    fill: readFill(part?.child("a:tcStyle"), theme),
+    textColor: readColor(text, theme),
+    bold: text?.attr("b") === "on" || undefined,
+  });
+}
+
+function readFill(owner: XmlElement | undefined, theme: Theme): SolidFill | undefined {
+  const color = readColor(owner?.at("a:fill", "a:solidFill"), theme);
+  return color ? solid(color) : undefined;
+}
+
+function readFillRef(fillRef: XmlElement | undefined, theme: Theme): TableStyleModel["tblBgRef"] {
+  const idx = fillRef?.int("idx") ?? 0;
+  return idx > 0 ? compact({ idx, phClr: readColor(fillRef, theme) }) : undefined;
+}
+
+function readEdge(edge: XmlElement | undefined, theme: Theme): StrokeModel | undefined {
+  const ln = edge?.child("a:ln");
+  if (ln?.child("a:noFill")) return undefined;
+  const lnRef = edge?.child("a:lnRef");
+  const color = readColor(ln ? ln.child("a:solidFill") : lnRef, theme);
+  const widthOwner = ln ?? theme?.lnStyles?.[(lnRef?.int("idx") ?? 0) - 1]?.child("a:ln");
+  return color ? line(color, widthOwner?.int("w") || undefined) : undefined;
+}
+
+/** Narrower than the colours of shapes: no system colours, and of the presets only plain black and white. */
+function readColor(holder: XmlElement | undefined, theme: Theme): string | undefined {
+  const color = holder?.child("a:srgbClr") ?? holder?.child("a:schemeClr");
+  return color ? resolveColorElement(color, theme) : PRESET_COLORS.get(holder?.child("a:prstClr")?.attr("val"));
+}
+
+function unlessEmpty<T extends object>(record: T): T | undefined {
+  const present = compact(record);
+  return Object.keys(present).length > 0 ? present : undefined;
+}

@@ -1,0 +1,117 @@
+import { describe, expect, test } from "vitest";
+import { buildDeck, paragraphsXml, solidFillXml, tableXml } from "../../../testing/index.ts";
+import { line, openPptx, solid, type TableElement } from "../../index.ts";
+
+const MEDIUM = "{5C22544A-7EE6-4342-B048-85BDC9FD1C3A}";
+
+interface TableParts {
+  styleId?: string;
+  flags?: string;
+  /** The cells of each row of a grid three columns wide. */
+  rows?: string[];
+  /** The `a:tblStyle` elements of the deck. */
+  styles?: string;
+}
+
+function cell(attributes = "", tcPr = "<a:tcPr/>"): string {
+  return `<a:tc ${attributes}><a:txBody><a:bodyPr anchor="t" lIns="1"/>${paragraphsXml("x")}</a:txBody>${tcPr}</a:tc>`;
+}
+
+async function readTable(parts: TableParts): Promise<TableElement> {
+  const { styleId = MEDIUM, flags = "", rows = Array(4).fill(cell().repeat(3)), styles = "" } = parts;
+  const tbl =
+    `<a:tbl><a:tblPr ${flags}><a:tableStyleId>${styleId}</a:tableStyleId></a:tblPr>` +
+    `<a:tblGrid>${'<a:gridCol w="10"/>'.repeat(3)}</a:tblGrid>${rows.map((row) => `<a:tr>${row}</a:tr>`).join("")}</a:tbl>`;
+  const file = buildDeck({
+    slides: [tableXml([["x"]]).replace(/<a:tbl>.*<\/a:tbl>/, () => tbl)],
+    parts: { "ppt/tableStyles.xml": `<a:tblStyleLst def="${MEDIUM}">${styles}</a:tblStyleLst>` },
+  });
+  const table = (await openPptx(file)).deck.slides[0]?.elements[0];
+  if (table?.type !== "table") throw new Error("expected a table");
+  return table;
+}
+
+const fills = ({ rows }: TableElement) =>
+  rows.map((row) => row.map(({ fill }) => (fill?.type === "solid" ? fill.color : "-")).join(" "));
+
+describe("cells", () => {
+  test("a span counts the same with and without its covered cells", async () => {
+    const rows = [cell('gridSpan="2" rowSpan="1"') + cell('hMerge="1"') + cell(), cell('gridSpan="2"') + cell(), ""];
+    const table = await readTable({ flags: 'lastCol="1"', rows });
+    expect(table).toMatchObject({ colWidths: [10, 10, 10], rowHeights: [0, 0, 0], styleIsCustom: false });
+    expect(table.rows[0]).toMatchObject([{ gridSpan: 2 }, { merged: true }, {}]);
+    expect(table.rows[0]?.[0]).not.toHaveProperty("rowSpan");
+    expect(fills(table)).toEqual(["#DAE3F3 #DAE3F3 #4472C4", "#DAE3F3 #4472C4", ""]);
+  });
+
+  test("what a cell says itself wins over the style", async () => {
+    const own = `<a:tcPr anchor="just" marL="5"><a:lnL/><a:lnR w="7">${solidFillXml("FF0000")}</a:lnR><a:lnB><a:noFill/></a:lnB><a:noFill/></a:tcPr>`;
+    const table = await readTable({
+      flags: 'firstRow="1"',
+      rows: [cell("", own).replace('lang="en-US"', 'b="0"') + cell()],
+    });
+    const [stated, styled] = table.rows[0]!;
+    expect(stated).not.toHaveProperty("fill");
+    expect(stated?.borders).toEqual({ l: line("#FFFFFF"), r: line("#FF0000", 7), t: line("#FFFFFF") });
+    expect(stated?.text).toMatchObject({ anchor: "top", insets: { l: 5 } });
+    expect(stated?.text?.paragraphs[0]?.runs[0]?.bold).toBeFalsy();
+    expect(styled?.text).toMatchObject({
+      anchor: "middle",
+      insets: { l: 91440, t: 45720, r: 91440, b: 45720 },
+      paragraphs: [{ runs: [{ bold: true, color: "#FFFFFF" }] }],
+    });
+  });
+});
+
+describe("built-in styles", () => {
+  test("rows outrank columns, and those outrank bands", async () => {
+    const table = await readTable({
+      styleId: "{125E5076-3810-47DD-B79F-674D7AD40C01}",
+      flags: 'firstRow="1" lastRow="1" firstCol="1" bandRow="1"',
+    });
+    expect(fills(table)).toEqual([
+      "#000000 #000000 #000000",
+      "#294476 #1B2E4E #1B2E4E",
+      "#294476 #0E1727 #0E1727",
+      "#0E1727 #0E1727 #0E1727",
+    ]);
+  });
+
+  test.each([
+    ["{3C2FFA5D-87B4-456A-9821-1D502468CF0F}", "#4472C4", "#B4C7E7", "lrtb rb"],
+    ["{D113A9D2-9D6B-4929-AA2D-F23B5EE8CBE7}", "#4472C4", "#698ED0", "ltb "],
+    ["{5940675A-B579-460E-94D1-54222C63F5DA}", "-", "-", "lrtb rb"],
+    ["{3B4B98B0-60AC-42C2-AFA5-B58CD77FA1E5}", "-", "#DAE3F3", "tb "],
+    ["{793D81CF-94F2-401A-BA57-92F5A7B2D0C5}", "#000000", "#CCCCCC", "ltb b"],
+    ["{0660B408-B3CF-4A94-85FC-2B1E0A45F4A2}", "#ED7D31", "#B4C7E7", " "],
+    ["{2D5ABB26-0587-4C30-8999-92F81FD0307D}", "-", "-", " "],
+  ])("%s has the header %s and the band %s", async (styleId, header, band, sides) => {
+    const table = await readTable({ styleId, flags: 'firstRow="1" bandRow="1"' });
+    expect(fills(table).slice(0, 2)).toEqual([header, band].map((color) => `${color} ${color} ${color}`));
+    const sidesAt = (i: number) => Object.keys(table.rows[i]?.[i]?.borders ?? {}).join("");
+    expect(`${sidesAt(0)} ${sidesAt(1)}`).toBe(sides);
+  });
+});
+
+describe("a deck's own styles", () => {
+  const fill = (rgb: string) => `<a:fill>${solidFillXml(rgb)}</a:fill>`;
+  const edges =
+    '<a:left><a:lnRef idx="3"><a:schemeClr val="accent2"/></a:lnRef></a:left>' +
+    `<a:top><a:ln><a:noFill/>${solidFillXml("FF0000")}</a:ln></a:top><a:insideH><a:ln w="0">${solidFillXml("00FF00")}</a:ln></a:insideH>`;
+  const styles =
+    '<a:tblStyle styleId="{OWN}"><a:tblBg><a:fillRef idx="1001"><a:prstClr val="black"/></a:fillRef></a:tblBg>' +
+    `<a:wholeTbl><a:tcTxStyle b="on"><a:schemeClr val="accent1"/></a:tcTxStyle><a:tcStyle><a:tcBdr>${edges}</a:tcBdr></a:tcStyle></a:wholeTbl>` +
+    `<a:band2V><a:tcStyle>${fill("222222")}</a:tcStyle></a:band2V></a:tblStyle>`;
+
+  test("give fills, borders, text and a background", async () => {
+    const table = await readTable({ styleId: "{OWN}", flags: 'bandCol="1" rtl="true"', styles });
+    expect(table).toMatchObject({ styleIsCustom: true, rtl: true, bgFill: solid("#000000") });
+    expect(fills(table)[0]).toBe("- #222222 -");
+    expect(table.rows[0]?.[0]?.borders).toEqual({ l: line("#ED7D31", 19050), b: line("#00FF00") });
+    expect(table.rows[0]?.[0]?.text?.paragraphs).toMatchObject([{ runs: [{ bold: true, color: "#4472C4" }] }]);
+  });
+
+  test("keep the built-in ones out", async () => {
+    expect(fills(await readTable({ styles }))[0]).toBe("- - -");
+  });
+});

@@ -1,0 +1,26 @@
+/** Readers of what a text body's `a:bodyPr` states and a placeholder hands down. */
+import { compact } from "../../../../shared/index.ts";
+import type { XmlElement } from "../../xml/index.ts";
+import type { Sides } from "../records/geometry.ts";
+import type { TextAnchor } from "../records/text.ts";
+
+/** A tenth of an inch left and right, a twentieth above and below. */
+export const DEFAULT_BODY_INSETS: Readonly<Sides> = { l: 91440, t: 45720, r: 91440, b: 45720 };
+
+export const ANCHOR_MAP: ReadonlyMap<string | undefined, TextAnchor> = new Map([
+  ["t", "top"],
+  ["ctr", "middle"],
+  ["b", "bottom"],
+]);
+
+/** The insets that are stated; absent when none is. */
+export function statedInsets(bodyPr: XmlElement | undefined): Partial<Sides> | undefined {
+  if (!bodyPr) return undefined;
+  const insets = compact({
+    l: bodyPr.int("lIns"),
+    t: bodyPr.int("tIns"),
+    r: bodyPr.int("rIns"),
+    b: bodyPr.int("bIns"),
+  });
+  return Object.keys(insets).length > 0 ? insets : undefined;
+}

@@ -1,0 +1,70 @@
+/** Text styles: the paragraph and run defaults of up to nine list levels. */
+import { compact } from "../../../../shared/index.ts";
+import type { XmlElement } from "../../xml/index.ts";
+import { parsePlainShadow } from "../drawing/effects.ts";
+import { type PartSource, readablePartTop } from "../part-source.ts";
+import { scaledAttr } from "../percentages.ts";
+import type { LevelStyle, MasterTextStyles, TextStyle } from "../records/inheritance.ts";
+import type { ThemeModel } from "../records/theme.ts";
+import { resolveColorNode } from "../theme/color.ts";
+import { resolveFontRef } from "../theme/theme.ts";
+import { ALIGN_MAP, parseBullet, SPACINGS, scaledVal, spcPct, spcPts } from "./paragraph-properties.ts";
+import { HUNDREDTHS_PER_POINT, THOUSANDTHS_PER_PERCENT } from "./text-units.ts";
+
+const LEVEL_ELEMENTS = Array.from({ length: 9 }, (_, level) => `a:lvl${level + 1}pPr`);
+
+/** A master that doesn't parse has no styles. */
+export function parseMasterTextStyles(master: PartSource | undefined, theme?: ThemeModel): MasterTextStyles {
+  const styles = readablePartTop(master)?.at("p:sldMaster", "p:txStyles");
+  return compact({
+    title: parseLstStyleLevels(styles?.child("p:titleStyle"), theme),
+    body: parseLstStyleLevels(styles?.child("p:bodyStyle"), theme),
+    other: parseLstStyleLevels(styles?.child("p:otherStyle"), theme),
+  });
+}
+
+/** The style of text boxes, from the presentation part. */
+export function parseDefaultTextStyle(presentation: PartSource | undefined, theme?: ThemeModel): TextStyle | undefined {
+  return parseLstStyleLevels(readablePartTop(presentation)?.at("p:presentation", "p:defaultTextStyle"), theme);
+}
+
+/** Reads an element whose children are list levels; absent when none of them says anything. */
+export function parseLstStyleLevels(list: XmlElement | undefined, theme?: ThemeModel): TextStyle | undefined {
+  if (!list?.children.length) return undefined;
+  const levels = LEVEL_ELEMENTS.map((name) => parseLvlPPr(list.child(name), theme));
+  return levels.some(Boolean) ? { levels } : undefined;
+}
+
+export function parseLvlPPr(level: XmlElement | undefined, theme?: ThemeModel): LevelStyle | undefined {
+  if (!level) return undefined;
+  const fields: LevelStyle = {
+    align: ALIGN_MAP.get(level.attr("algn")),
+    bullet: parseBullet(level, { theme }, (size) => scaledVal(size, THOUSANDTHS_PER_PERCENT)),
+    marL: level.int("marL"),
+    indent: level.int("indent"),
+    ...runDefaults(level.child("a:defRPr"), theme),
+  };
+  for (const { element, percent, points } of SPACINGS) {
+    const spacing = level.child(element);
+    fields[percent] = spcPct(spacing);
+    fields[points] = spcPts(spacing);
+  }
+  const style = compact(fields);
+  return Object.keys(style).length > 0 ? style : undefined;
+}
+
+function runDefaults(defRPr: XmlElement | undefined, theme: ThemeModel | undefined): LevelStyle {
+  if (!defRPr) return {};
+  const font = (name: string) => resolveFontRef(defRPr.child(name)?.attr("typeface"), theme);
+  return {
+    fontSize: scaledAttr(defRPr, "sz", HUNDREDTHS_PER_POINT),
+    bold: defRPr.flag("b"),
+    italic: defRPr.flag("i"),
+    cap: defRPr.attr("cap"),
+    color: resolveColorNode(defRPr.child("a:solidFill"), theme),
+    shadow: parsePlainShadow(defRPr.at("a:effectLst", "a:outerShdw"), { theme }),
+    latinFont: font("a:latin"),
+    eaFont: font("a:ea"),
+    csFont: font("a:cs"),
+  };
+}

@@ -1,0 +1,65 @@
+/** Readers of what a paragraph's `a:pPr` and a list level have in common. */
+import { compact } from "../../../../shared/index.ts";
+import type { XmlElement } from "../../xml/index.ts";
+import { scaledAttr } from "../percentages.ts";
+import type { ColorContext } from "../records/context.ts";
+import type { BulletModel, TextAlign } from "../records/text.ts";
+import { resolveColor } from "../theme/color.ts";
+import { HUNDREDTHS_PER_POINT, THOUSANDTHS_PER_PERCENT } from "./text-units.ts";
+
+export const ALIGN_MAP: ReadonlyMap<string | undefined, TextAlign> = new Map([
+  ["l", "left"],
+  ["ctr", "center"],
+  ["r", "right"],
+  ["just", "justify"],
+]);
+
+/** Each spacing element with the two fields it decides. The two are only ever inherited together. */
+export const SPACINGS = [
+  { flag: "lnSpc", element: "a:lnSpc", percent: "lineHeight", points: "lineExact" },
+  { flag: "spcBef", element: "a:spcBef", percent: "spaceBeforePct", points: "spaceBefore" },
+  { flag: "spcAft", element: "a:spcAft", percent: "spaceAfterPct", points: "spaceAfter" },
+] as const;
+
+export const MARGINS = ["marL", "indent"] as const;
+
+/** The percentage that a spacing element holds. */
+export function spcPct(spacing: XmlElement | undefined): number | undefined {
+  return scaledVal(spacing?.child("a:spcPct"), THOUSANDTHS_PER_PERCENT);
+}
+
+/** The points that a spacing element holds. */
+export function spcPts(spacing: XmlElement | undefined): number | undefined {
+  return scaledVal(spacing?.child("a:spcPts"), HUNDREDTHS_PER_POINT);
+}
+
+/** A `val` that is there but no number counts as 0. */
+export function scaledVal(element: XmlElement | undefined, unit: number): number | undefined {
+  return element?.attr("val") === undefined ? undefined : (scaledAttr(element, "val", unit) ?? 0);
+}
+
+/** A bullet's colour, font and size count only beside a bullet of the same element. */
+export function parseBullet(
+  pPr: XmlElement,
+  ctx: ColorContext,
+  readSize = (size: XmlElement | undefined) => scaledAttr(size, "val", THOUSANDTHS_PER_PERCENT),
+): BulletModel | undefined {
+  if (pPr.child("a:buNone")) return { type: "none" };
+  const mark = bulletMark(pPr);
+  if (!mark) return undefined;
+  return compact({
+    ...mark,
+    color: resolveColor(pPr.child("a:buClr"), ctx),
+    font: pPr.child("a:buFont")?.attr("typeface") || undefined,
+    sizePct: readSize(pPr.child("a:buSzPct")),
+  });
+}
+
+function bulletMark(pPr: XmlElement): BulletModel | undefined {
+  const char = pPr.child("a:buChar")?.attr("char");
+  if (char !== undefined) return { type: "char", char };
+  const numbering = pPr.given("a:buAutoNum");
+  if (!numbering) return undefined;
+  const startAt = numbering.int("startAt") ?? 1;
+  return { type: "number", numType: numbering.attr("type") || undefined, startAt: startAt > 1 ? startAt : undefined };
+}

@@ -1,0 +1,75 @@
+import type { XmlElement } from "../../xml/index.ts";
+import type { SlideParseContext } from "../records/context.ts";
+import type { LevelStyle, TextStyleChain } from "../records/inheritance.ts";
+import type { ParagraphModel, PPrExplicit, RunModel } from "../records/text.ts";
+import { ALIGN_MAP, MARGINS, parseBullet, SPACINGS, spcPct, spcPts } from "./paragraph-properties.ts";
+import { parseRun, styledRun } from "./run.ts";
+import { mergeTextStyleChain } from "./style-chain.ts";
+
+type ReadParagraph = ParagraphModel & { pPrExplicit: PPrExplicit };
+
+/** Reads an `a:p`, noting which properties it spells itself and taking the others from the style chain. */
+export function parseParagraph(p: XmlElement, ctx: SlideParseContext, chain: TextStyleChain = []): ParagraphModel {
+  const pPr = p.child("a:pPr");
+  const level = pPr?.int("lvl");
+  const inherited = mergeTextStyleChain(chain, level ?? 0);
+  const paragraph: ReadParagraph = { runs: parseRuns(p, ctx, inherited), pPrExplicit: {} };
+  if (level !== undefined) paragraph.level = level;
+  addAlignment(paragraph, pPr, inherited);
+  addSpacings(paragraph, pPr, inherited);
+  addBullet(paragraph, pPr, ctx, inherited);
+  addMargins(paragraph, pPr, inherited);
+  return paragraph;
+}
+
+/** A paragraph without text gets one empty run, which keeps the size, fonts and colour of its paragraph mark. */
+function parseRuns(p: XmlElement, ctx: SlideParseContext, inherited: LevelStyle | undefined): RunModel[] {
+  const runs: RunModel[] = [];
+  for (const child of p.children) {
+    if (child.name === "a:r" || child.name === "a:fld") runs.push(parseRun(child, ctx, inherited));
+    else if (child.name === "a:br") runs.push(styledRun("\n", undefined, ctx, inherited));
+  }
+  const mark = p.given("a:endParaRPr");
+  return mark && runs.every((run) => run.text === "") ? [styledRun("", mark, ctx, inherited)] : runs;
+}
+
+/** An alignment that the model doesn't know still overrides the inherited one. */
+function addAlignment(paragraph: ReadParagraph, pPr: XmlElement | undefined, inherited?: LevelStyle): void {
+  const own = pPr?.attr("algn");
+  if (own) paragraph.pPrExplicit.align = true;
+  const align = own ? ALIGN_MAP.get(own) : inherited?.align;
+  if (align) paragraph.align = align;
+}
+
+function addSpacings(paragraph: ReadParagraph, pPr: XmlElement | undefined, inherited?: LevelStyle): void {
+  for (const { flag, element, percent, points } of SPACINGS) {
+    const own = pPr?.given(element);
+    if (own) paragraph.pPrExplicit[flag] = true;
+    const percentValue = own ? spcPct(own) : inherited?.[percent];
+    if (percentValue !== undefined) paragraph[percent] = percentValue;
+    const pointsValue = own ? spcPts(own) : inherited?.[points];
+    if (pointsValue !== undefined) paragraph[points] = pointsValue;
+  }
+}
+
+function addBullet(
+  paragraph: ReadParagraph,
+  pPr: XmlElement | undefined,
+  ctx: SlideParseContext,
+  inherited?: LevelStyle,
+): void {
+  const own = pPr && parseBullet(pPr, ctx);
+  if (own) paragraph.pPrExplicit.bullet = true;
+  // Edits change a paragraph in place, so it gets its own copy of what a shared style hands down.
+  const bullet = own ?? (inherited?.bullet && { ...inherited.bullet });
+  if (bullet) paragraph.bullet = bullet;
+}
+
+function addMargins(paragraph: ReadParagraph, pPr: XmlElement | undefined, inherited?: LevelStyle): void {
+  for (const margin of MARGINS) {
+    const own = pPr?.int(margin);
+    if (own !== undefined) paragraph.pPrExplicit[margin] = true;
+    const value = own ?? inherited?.[margin];
+    if (value !== undefined) paragraph[margin] = value;
+  }
+}

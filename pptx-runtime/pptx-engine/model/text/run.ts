@@ -1,0 +1,137 @@
+/** Runs are the most numerous records of a deck, so each is filled in place, field by field. */
+import { compact, EMU_PER_PX } from "../../../../shared/index.ts";
+import type { XmlElement } from "../../xml/index.ts";
+import { parseGlow, parseShadow } from "../drawing/effects.ts";
+import { parseFill } from "../drawing/fill.ts";
+import { scaledAttr } from "../percentages.ts";
+import type { SlideParseContext } from "../records/context.ts";
+import type { LevelStyle } from "../records/inheritance.ts";
+import type { RunModel } from "../records/text.ts";
+import { resolveColor } from "../theme/color.ts";
+import { FONT_SLOTS, pickFont } from "./run-font.ts";
+import { HUNDREDTHS_PER_POINT, THOUSANDTHS_PER_PERCENT } from "./text-units.ts";
+
+const DEFAULT_OUTLINE_WIDTH = EMU_PER_PX;
+
+/** Reads an `a:r` or an `a:fld`. */
+export function parseRun(r: XmlElement, ctx: SlideParseContext, inherited?: LevelStyle): RunModel {
+  const run = styledRun(r.child("a:t")?.text ?? "", r.child("a:rPr"), ctx, inherited);
+  const field = r.attr("type");
+  if (field) run.field = field;
+  return run;
+}
+
+/** A run of `text` with the given run properties over the paragraph's defaults. */
+export function styledRun(
+  text: string,
+  rPr: XmlElement | undefined,
+  ctx: SlideParseContext,
+  inherited: LevelStyle | undefined,
+): RunModel {
+  const run: RunModel = {
+    text,
+    bold: rPr?.flag("b") ?? inherited?.bold ?? false,
+    italic: rPr?.flag("i") ?? inherited?.italic ?? false,
+    underline: false,
+  };
+  const cap = rPr?.attr("cap") ?? inherited?.cap;
+  if (cap && cap !== "none") run.cap = cap;
+  if (rPr) {
+    addHyperlink(run, rPr, ctx);
+    addLines(run, rPr);
+    addSpacing(run, rPr);
+    if (rPr.children.length > 0) addPaintAndEffects(run, rPr, ctx);
+  }
+  addFont(run, rPr, ctx, inherited);
+  addColor(run, rPr, ctx, inherited);
+  if (!run.shadow && inherited?.shadow) run.shadow = { ...inherited.shadow };
+  return run;
+}
+
+/** A link that is only an action, without a relationship, is not read. */
+function addHyperlink(run: RunModel, rPr: XmlElement, ctx: SlideParseContext): void {
+  const link = rPr.child("a:hlinkClick");
+  const id = link?.attr("r:id");
+  if (!link || !id) return;
+  const fields = {
+    hyperlinkRId: id,
+    hyperlink: ctx.hlinkRels?.get(id) || undefined,
+    hyperlinkAction: link.attr("action") || undefined,
+    hyperlinkTooltip: link.attr("tooltip") || undefined,
+  };
+  Object.assign(run, compact(fields));
+}
+
+function addLines(run: RunModel, rPr: XmlElement): void {
+  const underline = rPr.attr("u");
+  if (underline === undefined && run.hyperlink) {
+    run.underline = true;
+    run.underlineImplicit = true;
+  } else if (underline !== undefined && underline !== "none") {
+    run.underline = true;
+    run.underlineStyle = underline;
+  }
+  const strike = rPr.attr("strike");
+  if (strike !== undefined && strike !== "noStrike") {
+    run.strike = true;
+    run.strikeStyle = strike;
+  }
+}
+
+function addSpacing(run: RunModel, rPr: XmlElement): void {
+  const letterSpacing = scaledAttr(rPr, "spc", HUNDREDTHS_PER_POINT);
+  if (letterSpacing !== undefined) run.letterSpacing = letterSpacing;
+  if (rPr.attr("kern") !== undefined) run.kern = scaledAttr(rPr, "kern", HUNDREDTHS_PER_POINT) ?? 0;
+  const baseline = scaledAttr(rPr, "baseline", THOUSANDTHS_PER_PERCENT);
+  if (baseline !== undefined) run.baseline = baseline;
+}
+
+function addPaintAndEffects(run: RunModel, rPr: XmlElement, ctx: SlideParseContext): void {
+  const highlight = resolveColor(rPr.child("a:highlight"), ctx);
+  if (highlight) run.highlight = highlight;
+
+  const ln = rPr.child("a:ln");
+  const outlineColor = resolveColor(ln?.child("a:solidFill"), ctx);
+  if (outlineColor) run.outline = { color: outlineColor, widthEmu: ln?.int("w") ?? DEFAULT_OUTLINE_WIDTH };
+
+  const fill = rPr.given("a:gradFill") && parseFill(rPr, ctx);
+  if (fill?.type === "gradient") run.gradient = compact({ stops: fill.stops, angle: fill.angle });
+
+  const shadow = parseShadow(rPr, ctx);
+  if (shadow) run.shadow = shadow;
+  const glow = parseGlow(rPr, ctx);
+  if (glow) run.glow = glow;
+  if (rPr.child("a:effectLst")?.child("a:reflection")) run.reflection = true;
+}
+
+function addFont(run: RunModel, rPr: XmlElement | undefined, ctx: SlideParseContext, inherited?: LevelStyle): void {
+  for (const { element, field } of FONT_SLOTS) {
+    const typeface = rPr?.child(element)?.attr("typeface");
+    if (typeface) run[field] = typeface;
+  }
+  if (!run.latinFont && !run.eaFont) run.fontImplicit = true;
+
+  const ownSize = scaledAttr(rPr, "sz", HUNDREDTHS_PER_POINT);
+  const fontSize = ownSize ?? inherited?.fontSize;
+  if (fontSize !== undefined) run.fontSize = fontSize;
+  if (ownSize === undefined) run.fontSizeImplicit = true;
+
+  const { fontFamily, fontScriptHint } = pickFont(run.text, rPr, ctx.theme, inherited);
+  if (fontFamily) run.fontFamily = fontFamily;
+  if (fontScriptHint) run.fontScriptHint = fontScriptHint;
+}
+
+/** The run's solid fill, else the middle stop of its gradient, else the colour of links, else the inherited one. */
+function addColor(run: RunModel, rPr: XmlElement | undefined, ctx: SlideParseContext, inherited?: LevelStyle): void {
+  const solidFill = rPr?.given("a:solidFill");
+  const stops = run.gradient?.stops;
+  const color =
+    resolveColor(solidFill, ctx) ??
+    stops?.[Math.floor(stops.length / 2)]?.color ??
+    (run.hyperlink ? ctx.theme?.colors.hlink : undefined) ??
+    inherited?.color;
+  if (!color) return;
+  run.color = color;
+  if (!solidFill?.child("a:srgbClr")) run.colorFollowsTheme = true;
+  if (!solidFill) run.colorInherited = true;
+}

@@ -1,0 +1,37 @@
+/** Which writing system a text, a language tag or a character set belongs to. */
+import type { FontScriptHint } from "../records/text.ts";
+
+/** Matches a text with at least one East Asian character. */
+export const CJK_RE =
+  /[\u1100-\u11FF\u2E80-\u303E\u3041-\u33FF\u3400-\u9FFF\uA960-\uA97F\uAC00-\uD7A3\uF900-\uFAFF\uFE30-\uFE4F\uFF00-\uFFEF]/;
+
+/** Matches a text with at least one character of a complex script. */
+export const CS_RE =
+  /[\u0590-\u07BF\u08A0-\u08FF\u0900-\u0DFF\u0E00-\u0EFF\u1000-\u109F\u1780-\u17FF\uFB1D-\uFDFF\uFE70-\uFEFF]/;
+
+/** Matches a text that, white space aside, lies wholly where symbol fonts keep their glyphs. */
+export const SYMBOL_TEXT_RE = /^\s*[\uF000-\uF0FF][\s\uF000-\uF0FF]*$/;
+
+const CHARSET_SCRIPT: ReadonlyMap<number, FontScriptHint> = new Map([
+  [128, "ja"], // Shift-JIS
+  [129, "ko"], // Hangul
+  [130, "ko"], // Johab
+  [134, "sc"], // GB2312
+  [136, "tc"], // Big5
+]);
+
+const LANGUAGE_SCRIPTS: readonly (readonly [RegExp, FontScriptHint])[] = [
+  [/^ja/i, "ja"],
+  [/^ko/i, "ko"],
+  [/^zh-(?:tw|hk|mo|hant)/i, "tc"],
+  [/^zh/i, "sc"],
+];
+
+/** A character set is written as a signed byte. */
+export function charsetScript(charset: number | undefined): FontScriptHint | undefined {
+  return charset === undefined ? undefined : CHARSET_SCRIPT.get(charset & 0xff);
+}
+
+export function languageScript(language: string | undefined): FontScriptHint | undefined {
+  return language ? LANGUAGE_SCRIPTS.find(([pattern]) => pattern.test(language))?.[1] : undefined;
+}

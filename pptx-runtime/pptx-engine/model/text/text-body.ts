@@ -1,0 +1,65 @@
+import { compact } from "../../../../shared/index.ts";
+import type { XmlElement } from "../../xml/index.ts";
+import { degreesAttr } from "../drawing/effects.ts";
+import { fractionAttr } from "../percentages.ts";
+import type { SlideParseContext } from "../records/context.ts";
+import type { Sides } from "../records/geometry.ts";
+import type { TextStyleChain } from "../records/inheritance.ts";
+import type { TextAutofit, TextBodyModel, TextExtrusion, VerticalText } from "../records/text.ts";
+import { resolveColor } from "../theme/color.ts";
+import { ANCHOR_MAP, DEFAULT_BODY_INSETS, statedInsets } from "./body-properties.ts";
+import { parseLstStyleLevels } from "./list-styles.ts";
+import { parseParagraph } from "./paragraph.ts";
+
+const VERTICAL_MODES: readonly VerticalText[] = ["eaVert", "vert", "vert270", "wordArtVert"];
+const DEFAULT_EXTRUSION_COLOR = "#808080";
+
+/** Reads the text body of a shape or a cell. Its own list style goes ahead of the layers handed down. */
+export function parseTextBody(
+  txBody: XmlElement,
+  ctx: SlideParseContext,
+  layers: TextStyleChain = [],
+  inheritedInsets?: Partial<Sides>,
+): TextBodyModel {
+  const bodyPr = txBody.child("a:bodyPr");
+  const chain = [parseLstStyleLevels(txBody.child("a:lstStyle"), ctx.theme), ...layers];
+  const shrink = bodyPr?.child("a:normAutofit");
+  const columns = bodyPr?.int("numCol") ?? 1;
+  const vert = bodyPr?.attr("vert");
+  return compact({
+    paragraphs: txBody.all("a:p").map((p) => parseParagraph(p, ctx, chain)),
+    anchor: ANCHOR_MAP.get(bodyPr?.attr("anchor")),
+    insets: { ...DEFAULT_BODY_INSETS, ...inheritedInsets, ...statedInsets(bodyPr) },
+    autofit: autofitOf(bodyPr),
+    fontScale: positiveFraction(shrink, "fontScale"),
+    lnSpcReduction: positiveFraction(shrink, "lnSpcReduction"),
+    wrap: bodyPr?.attr("wrap") !== "none",
+    vert: VERTICAL_MODES.find((mode) => mode === vert),
+    numCol: columns > 1 ? columns : undefined,
+    spcCol: columns > 1 ? (bodyPr?.int("spcCol") ?? 0) : undefined,
+    extrusion3d: bodyPr && parseExtrusion(bodyPr, ctx),
+  });
+}
+
+function autofitOf(bodyPr: XmlElement | undefined): TextAutofit {
+  if (bodyPr?.child("a:normAutofit")) return "shrink";
+  return bodyPr?.child("a:spAutoFit") ? "resize" : "none";
+}
+
+function positiveFraction(element: XmlElement | undefined, name: string): number | undefined {
+  const value = fractionAttr(element, name) ?? 0;
+  return value > 0 ? value : undefined;
+}
+
+function parseExtrusion(bodyPr: XmlElement, ctx: SlideParseContext): TextExtrusion | undefined {
+  const sp3d = bodyPr.child("a:sp3d");
+  const depthEmu = sp3d?.int("extrusionH") ?? 0;
+  if (depthEmu <= 0) return undefined;
+  const rotation = bodyPr.at("a:scene3d", "a:camera", "a:rot");
+  return {
+    color: resolveColor(sp3d?.child("a:extrusionClr"), ctx) ?? DEFAULT_EXTRUSION_COLOR,
+    depthEmu,
+    latDeg: degreesAttr(rotation, "lat"),
+    lonDeg: degreesAttr(rotation, "lon"),
+  };
+}

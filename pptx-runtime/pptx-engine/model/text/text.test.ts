@@ -1,0 +1,136 @@
+import { describe, expect, it } from "vitest";
+import { DEFAULT_BODY_INSETS, parseDefaultTextStyle, parseTextBody } from "../index.ts";
+import { element, rgb, scheme, solidFill, THEME } from "../readers.fixture.ts";
+
+const ctx = { theme: THEME, hlinkRels: new Map([["rId1", "slide:2"]]) };
+const style = (levels: string) =>
+  parseDefaultTextStyle(`<p:presentation><p:defaultTextStyle>${levels}</p:defaultTextStyle></p:presentation>`, THEME);
+const body = (content: string, ...layers: string[]) =>
+  parseTextBody(element(`<p:txBody>${content}</p:txBody>`), ctx, layers.map(style));
+const paragraph = (content: string, ...layers: string[]) => body(`<a:p>${content}</a:p>`, ...layers).paragraphs[0];
+const run = (rPr: string, text = "x", ...layers: string[]) =>
+  paragraph(`<a:r>${rPr}<a:t>${text}</a:t></a:r>`, ...layers)?.runs[0];
+
+describe("text bodies", () => {
+  const plain = { paragraphs: [], insets: DEFAULT_BODY_INSETS, autofit: "none", wrap: true };
+
+  it.each([
+    ["", {}],
+    ['<a:bodyPr anchor="just" vert="horz" numCol="1"><a:sp3d extrusionH="0"/></a:bodyPr>', {}],
+    [
+      '<a:bodyPr><a:spAutoFit/><a:normAutofit fontScale="62500" lnSpcReduction="0"/></a:bodyPr>',
+      { autofit: "shrink", fontScale: 0.625 },
+    ],
+    [
+      '<a:bodyPr anchor="ctr" wrap="none" vert="eaVert" numCol="2" tIns="0"/>',
+      { anchor: "middle", wrap: false, vert: "eaVert", numCol: 2, spcCol: 0, insets: { ...plain.insets, t: 0 } },
+    ],
+    [
+      '<a:bodyPr><a:scene3d><a:camera><a:rot lat="60000"/></a:camera></a:scene3d><a:sp3d extrusionH="9"/></a:bodyPr>',
+      { extrusion3d: { color: "#808080", depthEmu: 9, latDeg: 1, lonDeg: 0 } },
+    ],
+  ])("reads %s", (bodyPr, expected) => {
+    expect(body(bodyPr)).toStrictEqual({ ...plain, ...expected });
+  });
+});
+
+describe("paragraphs", () => {
+  const upper = '<a:lvl1pPr marL="0"><a:lnSpc><a:spcPct val="90000"/></a:lnSpc><a:buChar char="&#x2022;"/></a:lvl1pPr>';
+  const lower = `<a:lvl3pPr marL="7" indent="-3" algn="r"><a:lnSpc><a:spcPts val="600"/></a:lnSpc>
+    <a:buClr>${rgb("FF0000")}</a:buClr><a:buChar char="-"/></a:lvl3pPr>`;
+
+  it("inherits by level, with bullets and spacing pairs taken whole", () => {
+    expect(paragraph(`<a:pPr lvl="2"><a:buClr>${rgb("00FF00")}</a:buClr></a:pPr>`, upper, lower)).toStrictEqual({
+      runs: [],
+      level: 2,
+      pPrExplicit: {},
+      align: "right",
+      lineHeight: 90,
+      bullet: { type: "char", char: "•" },
+      marL: 0,
+      indent: -3,
+    });
+  });
+
+  it("notes what it spells itself", () => {
+    const pPr = `<a:pPr lvl="2" algn="dist" marL="x" indent="1"><a:lnSpc><a:spcPts val="1200"/></a:lnSpc>
+      <a:buSzPct val="80000"/><a:buAutoNum type="arabicPeriod" startAt="1"/></a:pPr>`;
+    expect(paragraph(pPr, upper, lower)).toStrictEqual({
+      runs: [],
+      level: 2,
+      pPrExplicit: { align: true, lnSpc: true, bullet: true, indent: true },
+      lineExact: 12,
+      bullet: { type: "number", numType: "arabicPeriod", sizePct: 80 },
+      marL: 0,
+      indent: 1,
+    });
+  });
+
+  it("keeps runs, breaks and fields in document order", () => {
+    const runs = paragraph(`<a:r><a:t> a </a:t></a:r><a:br><a:rPr b="1"/></a:br>
+      <a:fld type="slidenum"><a:t>3</a:t></a:fld><a:r><a:t>&amp;#8226;</a:t></a:r><a:endParaRPr sz="100"/>`)?.runs;
+    expect(runs).toMatchObject([
+      { text: " a " },
+      { text: "\n", bold: false },
+      { text: "3", field: "slidenum" },
+      { text: "&#8226;" },
+    ]);
+  });
+
+  it("stands its mark in for runs without text", () => {
+    const runs = paragraph('<a:r><a:t/></a:r><a:r/><a:endParaRPr sz="2400"/>')?.runs;
+    expect(runs).toMatchObject([{ text: "", fontSize: 24 }]);
+  });
+});
+
+describe("runs", () => {
+  const fonts = '<a:latin typeface="L"/><a:ea typeface="E" charset="-122"/><a:sym typeface="S"/>';
+
+  it.each([
+    [`<a:rPr>${fonts}</a:rPr>`, " \uF0A7 ", "S", undefined],
+    [`<a:rPr>${fonts}</a:rPr>`, "\uF0A7a", "L", undefined],
+    [`<a:rPr>${fonts}</a:rPr>`, "مرحبا", "L", undefined],
+    [`<a:rPr>${fonts}</a:rPr>`, "中文", "E", "sc"],
+    [`<a:rPr lang="zh-CN" altLang="ja-JP">${fonts}</a:rPr>`, "中文", "E", "ja"],
+    ['<a:rPr lang="zh-TW"><a:latin typeface="+mj-lt"/></a:rPr>', "中文", "Major", "tc"],
+    ['<a:rPr lang="ja-JP"/>', "中文", "Minor", undefined],
+  ])("picks the font of %s for %s", (rPr, text, family, hint) => {
+    const read = run(rPr, text);
+    expect([read?.fontFamily, read?.fontScriptHint]).toEqual([family, hint]);
+  });
+
+  it("overrides or inherits the level's defaults", () => {
+    const level = '<a:lvl1pPr><a:defRPr b="1" i="1" cap="all" sz="1800"/></a:lvl1pPr>';
+    expect(run('<a:rPr b="0" cap="none" sz="x" kern="0" baseline="-25000" spc="x"/>', "x", level)).toStrictEqual({
+      text: "x",
+      bold: false,
+      italic: true,
+      underline: false,
+      kern: 0,
+      baseline: -25,
+      fontImplicit: true,
+      fontSize: 18,
+      fontSizeImplicit: true,
+      fontFamily: "Minor",
+    });
+  });
+
+  const stops = `<a:gs pos="0">${rgb("000001")}</a:gs><a:gs pos="100000">${rgb("000002")}</a:gs>`;
+  it.each([
+    [solidFill(rgb("FF0000")), "#FF0000", undefined, undefined],
+    [solidFill(scheme("accent1")), "#4472C4", true, undefined],
+    [`<a:gradFill><a:gsLst>${stops}</a:gsLst></a:gradFill>`, "#000002", true, true],
+    ['<a:hlinkClick r:id="rId1"/>', "#0563C1", true, true],
+    ['<a:hlinkClick r:id="rId9"/>', undefined, undefined, undefined],
+  ])("takes its colour from %s", (content, ...expected) => {
+    const read = run(`<a:rPr>${content}</a:rPr>`);
+    expect([read?.color, read?.colorFollowsTheme, read?.colorInherited]).toEqual(expected);
+  });
+
+  it("underlines a link unless told not to", () => {
+    const link = '<a:hlinkClick r:id="rId1" tooltip="t"/>';
+    const linked = { hyperlink: "slide:2", hyperlinkTooltip: "t" };
+    expect(run(`<a:rPr>${link}</a:rPr>`)).toMatchObject({ ...linked, underline: true, underlineImplicit: true });
+    expect(run(`<a:rPr u="none">${link}</a:rPr>`)).toMatchObject({ ...linked, underline: false });
+  });
+});

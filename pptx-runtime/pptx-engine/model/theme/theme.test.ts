@@ -1,0 +1,78 @@
+import { describe, expect, it } from "vitest";
+import {
+  PRESET_COLORS,
+  parseClrMap,
+  parseTheme,
+  resolveColorNode,
+  resolveFontRef,
+  resolveSchemeColor,
+  scaleLuminance,
+} from "../index.ts";
+import { element, rgb, scheme, solidFill, THEME } from "../readers.fixture.ts";
+
+const mod = (name: string, value: number | string) => `<a:${name} val="${value}"/>`;
+
+describe("colours", () => {
+  it.each([
+    [rgb("ff8800"), "#FF8800"],
+    [rgb("FFFFFF", mod("lumMod", 50000)), "#808080"],
+    [rgb("4472C4", mod("lumOff", 40000) + mod("lumMod", 60000)), "#8FAADC"],
+    [rgb("4472C4", mod("shade", 50000)), "#32538F"],
+    [rgb("4472C4", mod("tint", 40000)), "#CDD4EA"],
+    [rgb("4472C4", mod("satMod", 0)), "#848484"],
+    [rgb("4472C4", mod("lumMod", "x")), "#000000"],
+    [rgb("FF0000", mod("alpha", 50000)), "#FF000080"],
+    [rgb("FF0000", mod("alpha", 0)), "#FF000000"],
+    [rgb("FF0000", mod("alpha", 100000)), "#FF0000"],
+    [rgb("F0"), "#F00000"],
+    ['<a:sysClr val="window"/>', "#000000"],
+    ['<a:prstClr val="darkSlateGrey"/>', "#2F4F4F"],
+    ['<a:prstClr val="DarkBlue"/>', undefined],
+    [scheme("tx1"), "#111111"],
+    [scheme("accent2"), undefined],
+    [scheme("phClr"), undefined],
+    [scheme("constructor"), undefined],
+  ])("%s is %s", (color, expected) => {
+    expect(resolveColorNode(element(solidFill(color)), THEME)).toBe(expected);
+  });
+
+  it("knows every spelling of the preset colours", () => {
+    expect(PRESET_COLORS.size).toBe(190);
+  });
+
+  it.each([
+    ["#FFFFFF", 1, "#F7F7F7"],
+    ["#4472C4", 0.5, "#203864"],
+    ["#4472C480", 1.5, "#A8BEE4"],
+  ])("scales the lightness of %s by %d", (color, factor, expected) => {
+    expect(scaleLuminance(color, factor)).toBe(expected);
+  });
+});
+
+describe("colour maps", () => {
+  const master = '<p:clrMapOvr bg1="accent1"/><p:clrMap bg1="lt1" bg2="dk2"/>';
+  const override = (target: string) => `<a:overrideClrMapping bg1="${target}"/>`;
+
+  it.each([
+    [undefined, undefined, "#FFFFFF", "#222222"],
+    [override("dk2"), "<a:masterClrMapping/>", "#222222", "#EEEEEE"],
+    [override("dk2"), override("dk1"), "#111111", "#EEEEEE"],
+  ])("takes one map whole: layout %s, slide %s", (layout, slide, bg1, bg2) => {
+    const theme = { ...THEME, clrMap: parseClrMap(master, layout, slide) };
+    expect([resolveSchemeColor("bg1", theme), resolveSchemeColor("bg2", theme)]).toEqual([bg1, bg2]);
+  });
+});
+
+describe("themes", () => {
+  it("resolves font references", () => {
+    const names = ["+mj-lt", "+mj-ea", "+mj-cs", "+mn-cs", "+other", "Arial", ""];
+    const expected = ["Major", "MajorEa", "Major", "Minor", "Minor", "Arial", undefined];
+    expect(names.map((name) => resolveFontRef(name, THEME))).toEqual(expected);
+  });
+
+  it("keeps the style lists of a theme with an unknown root, and no empty ones", () => {
+    const lists = "<a:fillStyleLst><a:noFill/></a:fillStyleLst><a:effectStyleLst/>";
+    const theme = parseTheme(`<x><a:fmtScheme>${lists}</a:fmtScheme></x>`);
+    expect(Object.keys(theme)).toEqual(["colors", "fillStyles"]);
+  });
+});

@@ -1,0 +1,83 @@
+/** The content-types part: looked up, added to and pruned as text. A package that lacks the part is left without. */
+import {
+  appendChild,
+  escapeXmlAttr,
+  findElement,
+  findElements,
+  getAttr,
+  innerXml,
+  replaceElements,
+  replaceInner,
+} from "../xml/index.ts";
+import type { PackageArchive } from "./archive.ts";
+import { CONTENT_TYPES_PATH } from "./part-paths.ts";
+
+interface ContentTypes {
+  /** By part name, with its leading "/". */
+  readonly overrides: ReadonlyMap<string, string>;
+  /** By lower-case extension. */
+  readonly defaults: ReadonlyMap<string, string>;
+}
+
+function readContentTypes(xml: string): ContentTypes {
+  // Reversed, so that of two entries for one name the first holds.
+  const entries = (name: string, key: string) =>
+    findElements(xml, name)
+      .map(({ start }) => [getAttr(xml, key, start) ?? "", getAttr(xml, "ContentType", start) ?? ""] as const)
+      .reverse();
+  return {
+    overrides: new Map(entries("Override", "PartName")),
+    defaults: new Map(entries("Default", "Extension").map(([extension, type]) => [extension.toLowerCase(), type])),
+  };
+}
+
+function contentTypes(archive: PackageArchive): ContentTypes | undefined {
+  return archive.derive(CONTENT_TYPES_PATH, readContentTypes);
+}
+
+/** The content type that the package registers for this very part. */
+export function overrideContentType(archive: PackageArchive, partPath: string): string | undefined {
+  return contentTypes(archive)?.overrides.get(`/${partPath}`) || undefined;
+}
+
+/** The content type that the package registers for an extension, in any letter case. */
+export function defaultContentType(archive: PackageArchive, extension: string): string | undefined {
+  return contentTypes(archive)?.defaults.get(extension.toLowerCase()) || undefined;
+}
+
+/** Registers a part, unless it is registered already, be it as another type. */
+export function addContentTypeOverride(archive: PackageArchive, partPath: string, contentType: string): void {
+  if (contentTypes(archive)?.overrides.has(`/${partPath}`)) return;
+  const entry = `<Override PartName="/${escapeXmlAttr(partPath)}" ContentType="${escapeXmlAttr(contentType)}"/>`;
+  addEntry(archive, entry, "last");
+}
+
+/** Registers an extension, unless it is registered already: a second `Default` for it makes the package invalid. */
+export function ensureDefaultContentType(
+  archive: PackageArchive,
+  extension: string,
+  contentType: string,
+  position: "first" | "last" = "last",
+): void {
+  if (contentTypes(archive)?.defaults.has(extension.toLowerCase())) return;
+  const entry = `<Default Extension="${escapeXmlAttr(extension)}" ContentType="${escapeXmlAttr(contentType)}"/>`;
+  addEntry(archive, entry, position);
+}
+
+function addEntry(archive: PackageArchive, entry: string, position: "first" | "last"): void {
+  const xml = archive.readText(CONTENT_TYPES_PATH) ?? "";
+  const root = findElement(xml, "Types");
+  if (!root) return;
+  const added =
+    position === "last" ? appendChild(xml, root, entry) : replaceInner(xml, root, entry + innerXml(xml, root));
+  archive.writeText(CONTENT_TYPES_PATH, added);
+}
+
+export function removeContentTypeOverrides(archive: PackageArchive, removedParts: ReadonlySet<string>): void {
+  const xml = removedParts.size > 0 && archive.readText(CONTENT_TYPES_PATH);
+  if (!xml) return;
+  const pruned = replaceElements(xml, "Override", (entry) =>
+    removedParts.has(getAttr(entry, "PartName")?.replace(/^\//, "") ?? "") ? "" : entry,
+  );
+  if (pruned !== xml) archive.writeText(CONTENT_TYPES_PATH, pruned);
+}

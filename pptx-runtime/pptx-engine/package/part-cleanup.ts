@@ -1,0 +1,128 @@
+/** The package's garbage collection: owned parts go when the last reference to them does. */
+import type { PackageArchive, PackageRelationship } from "./archive.ts";
+import { removeContentTypeOverrides } from "./content-types.ts";
+import { relsPathFor, resolveTarget, sourcePartForRels } from "./part-paths.ts";
+import { stripRelationships } from "./relationships.ts";
+import { isOwnedResourcePath, model3dRefs } from "./resource-references.ts";
+
+export interface PartCleanupStats {
+  readonly relationshipsRemoved: number;
+  readonly partsRemoved: number;
+  /** Without the relationships parts that went with them. */
+  readonly bytesRemoved: number;
+}
+
+export const EMPTY_STATS: PartCleanupStats = Object.freeze({
+  relationshipsRemoved: 0,
+  partsRemoved: 0,
+  bytesRemoved: 0,
+});
+
+/** The text of parts whose edits have not reached the package yet, by path. */
+export type LiveXml = ReadonlyMap<string, string>;
+
+/** Deletes those candidates, and the owned parts behind them, that nothing else refers to. */
+export function removeUnreferencedOwnedParts(
+  archive: PackageArchive,
+  candidates: Iterable<string>,
+  liveXml?: LiveXml,
+): PartCleanupStats {
+  const closure = reachable(archive, candidates, (path) => isOwnedResourcePath(path) && archive.has(path));
+  if (closure.size === 0) return { ...EMPTY_STATS };
+  const retained = reachable(archive, referencesFromOutside(archive, closure, liveXml), (path) => closure.has(path));
+  return deleteParts(
+    archive,
+    [...closure].filter((path) => !retained.has(path)),
+  );
+}
+
+/** Removes relationships of one part, then collects what they pointed to and any `extraCandidates`. */
+export function removeRelationshipsAndCollectOwnedTargets(
+  archive: PackageArchive,
+  sourcePart: string,
+  relationshipIds: Iterable<string>,
+  extraCandidates: Iterable<string> = [],
+  liveXml?: LiveXml,
+): PartCleanupStats {
+  const rels = archive.readRels(sourcePart);
+  const removed = [...new Set(relationshipIds)].flatMap((id) => rels.get(id) ?? []);
+  if (removed.length > 0) {
+    const relsPath = relsPathFor(sourcePart);
+    const ids = new Set(removed.map(({ id }) => id));
+    archive.writeText(relsPath, stripRelationships(archive.readText(relsPath) ?? "", ids));
+  }
+  const candidates = [...internalTargets(sourcePart, removed), ...extraCandidates];
+  return { ...removeUnreferencedOwnedParts(archive, candidates, liveXml), relationshipsRemoved: removed.length };
+}
+
+export function removeRelationshipAndCollectOwnedTarget(
+  archive: PackageArchive,
+  sourcePart: string,
+  relationshipId: string,
+): PartCleanupStats {
+  return removeRelationshipsAndCollectOwnedTargets(archive, sourcePart, [relationshipId]);
+}
+
+/** Deletes a part and what only it used. Relationships of other parts to it are the caller's to remove. */
+export function removePartWithOwnedResources(
+  archive: PackageArchive,
+  partPath: string,
+  liveXml?: LiveXml,
+): PartCleanupStats {
+  const candidates = [...targetsOf(archive, partPath), ...(archive.derive(partPath, model3dRefs) ?? [])];
+  const part = deleteParts(archive, [partPath]);
+  const owned = removeUnreferencedOwnedParts(archive, candidates, liveXml);
+  return {
+    relationshipsRemoved: 0,
+    partsRemoved: part.partsRemoved + owned.partsRemoved,
+    bytesRemoved: part.bytesRemoved + owned.bytesRemoved,
+  };
+}
+
+function internalTargets(sourcePart: string, rels: Iterable<PackageRelationship>): string[] {
+  return [...rels].filter((rel) => rel.targetMode !== "External").map((rel) => resolveTarget(sourcePart, rel.target));
+}
+
+function targetsOf(archive: PackageArchive, sourcePart: string): string[] {
+  return internalTargets(sourcePart, archive.readRels(sourcePart).values());
+}
+
+/** The accepted paths among `roots`, and all that relationships lead to from there through accepted paths. */
+function reachable(archive: PackageArchive, roots: Iterable<string>, accept: (path: string) => boolean): Set<string> {
+  const reached = new Set([...roots].filter(accept));
+  // A set's iteration also visits what is added on the way.
+  for (const path of reached) {
+    for (const target of targetsOf(archive, path).filter(accept)) reached.add(target);
+  }
+  return reached;
+}
+
+/** Every path that the package itself or a part outside `closure` refers to. */
+function* referencesFromOutside(
+  archive: PackageArchive,
+  closure: ReadonlySet<string>,
+  liveXml: LiveXml | undefined,
+): Generator<string> {
+  const mayHoldModels = [...closure].some((path) => path.startsWith("ppt/media/"));
+  for (const path of archive.entries.keys()) {
+    const source = sourcePartForRels(path);
+    if (source !== undefined) {
+      // A relationships part left behind by a deleted part keeps nothing alive.
+      if (source === "" || (archive.has(source) && !closure.has(source))) yield* targetsOf(archive, source);
+    } else if (mayHoldModels && path.endsWith(".xml") && !closure.has(path)) {
+      const live = liveXml?.get(path);
+      yield* live === undefined ? (archive.derive(path, model3dRefs) ?? []) : model3dRefs(live);
+    }
+  }
+}
+
+function deleteParts(archive: PackageArchive, paths: readonly string[]): PartCleanupStats {
+  let bytesRemoved = 0;
+  for (const path of paths) {
+    bytesRemoved += archive.readBytes(path)?.length ?? 0;
+    archive.entries.delete(path);
+    archive.entries.delete(relsPathFor(path));
+  }
+  removeContentTypeOverrides(archive, new Set(paths));
+  return { relationshipsRemoved: 0, partsRemoved: paths.length, bytesRemoved };
+}

@@ -1,0 +1,43 @@
+/** Which parts exist only for those that refer to them, and how XML refers to them. */
+
+const OWNED_RESOURCE_PREFIXES = [
+  "ppt/media/",
+  "ppt/charts/",
+  "ppt/embeddings/",
+  "ppt/diagrams/",
+  "ppt/drawings/",
+  "ppt/oleObjects/",
+  "ppt/activeX/",
+  "ppt/ctrlProps/",
+  "ppt/controls/",
+  "ppt/tags/",
+  "ppt/notesSlides/",
+  "ppt/comments/",
+  "ppt/threadedComments/",
+  "ppt/printerSettings/",
+  "ppt/vmlDrawings/",
+  "ppt/ink/",
+  "ppt/model3d/",
+  "ppt/models3d/",
+];
+
+/** Whether a part may go once nothing refers to it. Slides, layouts, masters and themes never do. */
+export function isOwnedResourcePath(path: string): boolean {
+  return OWNED_RESOURCE_PREFIXES.some((prefix) => path.startsWith(prefix));
+}
+
+const ATTRIBUTE = /\s[\w:.-]+\s*=\s*(["'])(.*?)\1/g;
+const MODEL_3D_REF = /vontra-3d:(ppt\/media\/[^"'&<\s]+)/g;
+
+/**
+ * Every attribute value, as written. Relationship ids stand in attributes of many names, so any value counts as a
+ * reference, as does text that merely looks like an attribute: erring this way only keeps a part longer.
+ */
+export function attributeValues(xml: string): Set<string> {
+  return new Set(Array.from(xml.matchAll(ATTRIBUTE), (match) => match[2] ?? ""));
+}
+
+/** The media parts that a text names as 3D models, which keeps them alive without a relationship. */
+export function model3dRefs(xml: string): Set<string> {
+  return new Set(Array.from(xml.matchAll(MODEL_3D_REF), (match) => match[1] ?? ""));
+}

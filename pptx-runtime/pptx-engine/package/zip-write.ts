@@ -1,0 +1,107 @@
+import { promisify } from "node:util";
+import { crc32, deflateRaw, deflateRawSync } from "node:zlib";
+import { PackageError } from "./errors.ts";
+import {
+  DEFLATED,
+  DIRECTORY_END,
+  DIRECTORY_HEADER,
+  FLAG_UTF8_NAME,
+  LOCAL_HEADER,
+  MAX_ENTRIES,
+  STORED,
+} from "./zip-format.ts";
+
+export interface ZipEntry {
+  readonly path: string;
+  readonly bytes: Uint8Array;
+  /** Written as it is, for content that is compressed already. */
+  readonly stored?: boolean;
+  /** The entry is dated the first of January of this year. */
+  readonly year?: number;
+}
+
+type PackedEntry = ZipEntry & { readonly data: Uint8Array };
+
+const DEFLATE = { level: 6 };
+const VERSION_NEEDED = 20;
+/** The first year that a ZIP file can state. Entries are never dated by the clock: equal parts give equal files. */
+const FIRST_YEAR = 1980;
+const FIRST_OF_JANUARY = 0x0021;
+/** Enough to keep the thread pool busy; each compressor holds a quarter of a megabyte. */
+const COMPRESSORS = 8;
+
+const deflateRawAsync = promisify(deflateRaw);
+
+/** A ZIP file of the entries in their order, compressed off the calling thread. */
+export async function writeZip(entries: readonly ZipEntry[]): Promise<Uint8Array> {
+  const packed: PackedEntry[] = [];
+  const waiting = entries.entries();
+  const compress = async () => {
+    for (const [index, entry] of waiting) {
+      packed[index] = { ...entry, data: entry.stored ? entry.bytes : await deflateRawAsync(entry.bytes, DEFLATE) };
+    }
+  };
+  await Promise.all(Array.from({ length: COMPRESSORS }, compress));
+  return assemble(packed);
+}
+
+export function writeZipSync(entries: readonly ZipEntry[]): Uint8Array {
+  return assemble(
+    entries.map((entry) => ({ ...entry, data: entry.stored ? entry.bytes : deflateRawSync(entry.bytes, DEFLATE) })),
+  );
+}
+
+function assemble(entries: readonly PackedEntry[]): Uint8Array {
+  if (entries.length > MAX_ENTRIES)
+    throw new PackageError("PPTX_ARCHIVE_UNSAFE", `zip: ${entries.length} entries are too many`);
+  const body: Uint8Array[] = [];
+  const directory: Uint8Array[] = [];
+  let offset = 0;
+  let directorySize = 0;
+  for (const entry of entries) {
+    const name = Buffer.from(entry.path);
+    const local = localHeader(entry, name.length);
+    body.push(local, name, entry.data);
+    directory.push(directoryHeader(local, offset), name);
+    offset += local.length + name.length + entry.data.length;
+    directorySize += DIRECTORY_HEADER.size + name.length;
+  }
+  return Buffer.concat([...body, ...directory, directoryEnd(entries.length, directorySize, offset)]);
+}
+
+function record({ signature, size }: { signature: number; size: number }): Buffer {
+  const bytes = Buffer.alloc(size);
+  bytes.writeUInt32LE(signature, 0);
+  return bytes;
+}
+
+function localHeader(entry: PackedEntry, nameLength: number): Buffer {
+  const header = record(LOCAL_HEADER);
+  header.writeUInt16LE(VERSION_NEEDED, 4);
+  header.writeUInt16LE(nameLength === entry.path.length ? 0 : FLAG_UTF8_NAME, 6);
+  header.writeUInt16LE(entry.stored ? STORED : DEFLATED, 8);
+  header.writeUInt16LE((((entry.year ?? FIRST_YEAR) - FIRST_YEAR) << 9) | FIRST_OF_JANUARY, 12);
+  header.writeUInt32LE(crc32(entry.bytes), 14);
+  header.writeUInt32LE(entry.data.length, 18);
+  header.writeUInt32LE(entry.bytes.length, 22);
+  header.writeUInt16LE(nameLength, 26);
+  return header;
+}
+
+/** Repeats the fields of the entry's local header, and says where that stands. */
+function directoryHeader(local: Buffer, offset: number): Buffer {
+  const header = record(DIRECTORY_HEADER);
+  header.writeUInt16LE(VERSION_NEEDED, 4);
+  local.copy(header, 6, 4);
+  header.writeUInt32LE(offset, 42);
+  return header;
+}
+
+function directoryEnd(count: number, size: number, offset: number): Buffer {
+  const end = record(DIRECTORY_END);
+  end.writeUInt16LE(count, 8);
+  end.writeUInt16LE(count, 10);
+  end.writeUInt32LE(size, 12);
+  end.writeUInt32LE(offset, 16);
+  return end;
+}

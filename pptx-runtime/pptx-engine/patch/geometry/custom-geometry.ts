@@ -1,0 +1,75 @@
+/** Freeform paths, written as absolute drawing commands over the shape's box (0 to 1), as an `a:custGeom`. */
+import { isRecord } from "../../../../shared/index.ts";
+import { xmlTag } from "../../xml/index.ts";
+import { fromFraction } from "../units.ts";
+
+/** How each field's path is painted, in the order in which the paths are written. */
+const PATH_PAINT = {
+  path: { fill: "norm", stroke: 1 },
+  fillPath: { fill: "norm", stroke: 0 },
+  strokePath: { fill: "none", stroke: 1 },
+};
+
+const COMMANDS: Readonly<Record<string, { element: string; points: number }>> = {
+  M: { element: "a:moveTo", points: 1 },
+  L: { element: "a:lnTo", points: 1 },
+  C: { element: "a:cubicBezTo", points: 3 },
+  Q: { element: "a:quadBezTo", points: 2 },
+  Z: { element: "a:close", points: 0 },
+};
+
+const TOKEN = /[MLCQZ]|[+-]?(?:\d+\.?\d*|\.\d+)(?:[eE][+-]?\d+)?/g;
+const MAX_PATH_LENGTH = 100000;
+const MAX_COORDINATE = 100;
+
+function tokenize(path: unknown): string[] {
+  if (typeof path !== "string" || path.trim() === "" || path.length > MAX_PATH_LENGTH) {
+    throw new Error("Freeform path must be a non-empty string of at most 100000 characters");
+  }
+  if (/[^\s,]/.test(path.replace(TOKEN, ""))) {
+    throw new Error("Freeform paths support absolute M/L/C/Q/Z commands only");
+  }
+  const tokens = path.match(TOKEN);
+  if (!tokens) throw new Error("Freeform path requires a moveTo");
+  return tokens;
+}
+
+function coordinate(token: string | undefined): number {
+  const value = Number(token);
+  if (!Number.isFinite(value) || Math.abs(value) > MAX_COORDINATE) {
+    throw new Error("Freeform coordinates must be finite normalized values within [-100,100]");
+  }
+  return fromFraction(value);
+}
+
+function commandsXml(tokens: readonly string[]): string {
+  let xml = "";
+  for (let at = 0; at < tokens.length; ) {
+    const command = COMMANDS[tokens[at++] ?? ""];
+    if (!command || tokens[0] !== "M") {
+      throw new Error("Freeform paths must start with M and explicitly name each command");
+    }
+    let points = "";
+    for (let point = 0; point < command.points; point++) {
+      points += xmlTag("a:pt", { x: coordinate(tokens[at++]), y: coordinate(tokens[at++]) });
+    }
+    xml += xmlTag(command.element, {}, points);
+  }
+  return xml;
+}
+
+/** Also the validator of a record of `path`, `fillPath` and `strokePath`: it throws a message fit to pass on. */
+export function customGeometryXml(spec: unknown): string {
+  if (!isRecord(spec)) throw new Error("customGeometry must be a path object");
+  if (Object.keys(spec).some((field) => !Object.hasOwn(PATH_PAINT, field))) {
+    throw new Error("Unknown customGeometry field");
+  }
+  const paths = Object.entries(PATH_PAINT)
+    .filter(([field]) => spec[field] !== undefined)
+    .map(([field, paint]) => xmlTag("a:path", { w: 100000, h: 100000, ...paint }, commandsXml(tokenize(spec[field]))));
+  if (paths.length === 0) throw new Error("customGeometry requires path, fillPath or strokePath");
+  return (
+    '<a:custGeom><a:avLst/><a:gdLst/><a:ahLst/><a:cxnLst/><a:rect l="0" t="0" r="r" b="b"/>' +
+    `<a:pathLst>${paths.join("")}</a:pathLst></a:custGeom>`
+  );
+}

@@ -1,0 +1,19 @@
+import { clamp } from "../../../../shared/index.ts";
+import type { Sides } from "../../model/index.ts";
+import { insertChildAfter, removeChildren, rewriteElement, xmlTag } from "../../xml/index.ts";
+import { fromFraction } from "../units.ts";
+
+/** A side that is zero, or no number, is left out. */
+function cropSide(fraction = 0): number | undefined {
+  return fromFraction(clamp(fraction, 0, 1)) || undefined;
+}
+
+/** Replaces a picture's crop, the fraction of the image cut away at each side; `null` removes it. */
+export function patchPictureSrcRect(xml: string, crop: Partial<Sides> | null): string {
+  return rewriteElement(xml, "p:blipFill", (blipFill) => {
+    const uncropped = removeChildren(blipFill, ["a:srcRect"]);
+    if (!crop) return uncropped;
+    const sides = { l: cropSide(crop.l), t: cropSide(crop.t), r: cropSide(crop.r), b: cropSide(crop.b) };
+    return insertChildAfter(uncropped, ["a:blip"], xmlTag("a:srcRect", sides));
+  });
+}

@@ -1,0 +1,56 @@
+export { customGeometryXml } from "./geometry/custom-geometry.ts";
+export { patchPictureSrcRect } from "./geometry/picture-crop.ts";
+export { generateXfrmXml, patchElementXfrm } from "./geometry/transform.ts";
+export type { NewBodyProperties, NewElementSpec, NewStroke } from "./new-elements/element-spec.ts";
+export { buildGrpSpXml, calcBoundingBox } from "./new-elements/group.ts";
+export { newCNvPrXml, nextCNvPrId, offsetXml, presetGeometryXml } from "./new-elements/insertion.ts";
+export { LINE_KINDS } from "./new-elements/line.ts";
+export {
+  addImageMediaAndRel,
+  addPicture,
+  findReusableMediaPart,
+  IMAGE_MIME,
+  IMAGE_REL_TYPE,
+  type NewPictureSpec,
+} from "./new-elements/picture.ts";
+export { addElement } from "./new-elements/shape.ts";
+export { buildTableXml, type NewTableSpec } from "./new-elements/table.ts";
+export { alphaXml, hex6, srgbClrXml, srgbHex } from "./paint/color.ts";
+export { GEOMETRY_TAGS } from "./paint/default-geometry.ts";
+export {
+  buildFillXml,
+  FILL_TAGS,
+  type FillPatch,
+  imageFillXml,
+  opaqueFillXml,
+  patchElementFill,
+  solidFillXml,
+} from "./paint/fill.ts";
+export { type GradientPatch, gradPathKind } from "./paint/gradient.ts";
+export { patchElementStroke, type StrokePatch } from "./paint/stroke.ts";
+export { type BackgroundPatch, patchSlideBackgroundXml, removeSlideBackgroundXml } from "./slide/background.ts";
+export {
+  isTransitionKind,
+  patchSlideAdvanceTimeXml,
+  patchSlideTransitionXml,
+  readSlideAdvanceTimeXml,
+  readSlideTransitionXml,
+  TRANSITION_KINDS,
+  type TransitionKind,
+} from "./slide/transition.ts";
+export { patchSlideHiddenXml, patchSlideShowMasterSpXml, readSlideHiddenXml } from "./slide/visibility.ts";
+export { type CompiledTableStyle, compileTableStyle, NEUTRAL_TABLE_STYLE } from "./tables/compile-style.ts";
+export { patchTableStyleXml } from "./tables/restyle.ts";
+export type { CellAddress, TableStyleEdit } from "./tables/style-edit.ts";
+export { TABLE_STYLE_PRESETS } from "./tables/style-presets.ts";
+export type { TableBorderMode, TableStyleRegion, TableStyleSpec } from "./tables/style-spec.ts";
+export { ensureTableStyleXml } from "./tables/style-xml.ts";
+export { isCjkFontFamily, isThemeFontReference } from "./text/font-families.ts";
+export { familySlots, fontSlotsXml, slotsXml } from "./text/font-slots.ts";
+export { patchElementPPr, patchParagraphPPrXml } from "./text/paragraph-patch.ts";
+export { generateParagraphXml } from "./text/paragraph-xml.ts";
+export { hlinkXml } from "./text/run-link.ts";
+export { generateRunXml, isSoftBreakRun } from "./text/run-xml.ts";
+export { isConnectorXml, rebuildTxBody } from "./text/text-body.ts";
+export { patchTextElementXml } from "./text/text-patch.ts";
+export { fromDegrees, fromFraction } from "./units.ts";

@@ -1,0 +1,26 @@
+import type { CustomGeometryModel, EmuRect, ParagraphModel, Sides } from "../../model/index.ts";
+
+/** The request for a new shape, text box, freeform or line. A line takes only `offset` and `stroke`. */
+export interface NewElementSpec {
+  /** One of `LINE_KINDS`, "textbox", "freeform" together with `customGeometry`, or else a preset geometry's name. */
+  kind: string;
+  offset: EmuRect;
+  paragraphs?: ParagraphModel[];
+  /** Six hexadecimal digits, or eight with alpha. */
+  fillColor?: string;
+  stroke?: NewStroke;
+  bodyPr?: NewBodyProperties;
+  customGeometry?: CustomGeometryModel;
+}
+
+export interface NewStroke {
+  /** Six hexadecimal digits. */
+  color: string;
+  widthEmu: number;
+}
+
+export interface NewBodyProperties {
+  wrap?: "square" | "none";
+  anchor?: "t" | "ctr" | "b";
+  insetsEmu?: Sides;
+}

@@ -1,0 +1,22 @@
+import type { EmuRect, SlideElement, SlideModel } from "../../model/index.ts";
+import { newCNvPrXml, nextCNvPrId, offsetXml } from "./insertion.ts";
+
+/** The box around the unrotated frames of one or more elements. */
+export function calcBoundingBox(elements: readonly SlideElement[]): EmuRect {
+  const frames = elements.map((element) => element.transform.offset);
+  const x = Math.min(...frames.map((frame) => frame.x));
+  const y = Math.min(...frames.map((frame) => frame.y));
+  const right = Math.max(...frames.map((frame) => frame.x + frame.cx));
+  const bottom = Math.max(...frames.map((frame) => frame.y + frame.cy));
+  return { x, y, cx: right - x, cy: bottom - y };
+}
+
+/** A group whose child space equals its frame, so that the children keep their slide coordinates. */
+export function buildGrpSpXml(slide: SlideModel, box: EmuRect, childrenXml: string): string {
+  const id = nextCNvPrId(slide);
+  const childSpace = `<a:chOff x="${box.x}" y="${box.y}"/><a:chExt cx="${box.cx}" cy="${box.cy}"/>`;
+  return (
+    `<p:grpSp><p:nvGrpSpPr>${newCNvPrXml(id, `Group ${id}`)}<p:cNvGrpSpPr/><p:nvPr/></p:nvGrpSpPr>` +
+    `<p:grpSpPr><a:xfrm>${offsetXml(box)}${childSpace}</a:xfrm></p:grpSpPr>${childrenXml}</p:grpSp>`
+  );
+}

@@ -1,0 +1,50 @@
+/** What all new top-level elements share: a shape id, non-visual properties, a frame and a place on the slide. */
+import type { ElementBase, EmuRect, SlideElement, SlideModel } from "../../model/index.ts";
+import { creationIdXml, escapeXmlAttr } from "../../xml/index.ts";
+
+const SHAPE_ID = /<p:cNvPr\b(?:[^>"']|"[^"]*"|'[^']*')*?\sid\s*=\s*["'](\d+)["']/g;
+
+let insertCounter = 1;
+
+/**
+ * The `p:cNvPr` id for a slide's next new element. Ids of elements removed since the slide was read stay taken,
+ * since its timing and connectors may still name them.
+ */
+export function nextCNvPrId(slide: SlideModel): number {
+  let highest = 1;
+  for (const xml of [slide.originalXml, ...slide.elements.map((element) => element.anchor.originalXml)]) {
+    for (const [, id] of xml.matchAll(SHAPE_ID)) highest = Math.max(highest, Number(id));
+  }
+  return highest + 1;
+}
+
+/** The `p:cNvPr` of a new element, which has a creation id from the start. */
+export function newCNvPrXml(id: number, name: string, descr?: string): string {
+  const description = descr ? ` descr="${escapeXmlAttr(descr)}"` : "";
+  return `<p:cNvPr id="${id}" name="${escapeXmlAttr(name)}"${description}>${creationIdXml()}</p:cNvPr>`;
+}
+
+/** The content of an `a:xfrm` or `p:xfrm`. */
+export function offsetXml({ x, y, cx, cy }: EmuRect): string {
+  return `<a:off x="${x}" y="${y}"/><a:ext cx="${cx}" cy="${cy}"/>`;
+}
+
+export function presetGeometryXml(preset: string): string {
+  return `<a:prstGeom prst="${escapeXmlAttr(preset)}"><a:avLst/></a:prstGeom>`;
+}
+
+/** The id, anchor and transform of an element that is about to be appended to `slide`. */
+export function newElementBase(slide: SlideModel, idPrefix: string, xml: string, offset: EmuRect): ElementBase {
+  return {
+    id: `${idPrefix}_${(insertCounter++).toString(36)}_${Date.now().toString(36)}`,
+    anchor: { spIndex: slide.elements.length, originalXml: xml, range: [0, 0] },
+    transform: { offset: { ...offset }, rot: 0, flipH: false, flipV: false },
+  };
+}
+
+/** Puts an element in front of all others. No other element's record changes, so revisions can share them. */
+export function appendElement<T extends SlideElement>(slide: SlideModel, element: T): T {
+  slide.elements.push(element);
+  slide.structureDirty = true;
+  return element;
+}

@@ -1,0 +1,50 @@
+/** New lines and arrows: connectors that are glued to nothing and run from the frame's top left to its bottom right. */
+import { compact, EMU_PER_PT } from "../../../../shared/index.ts";
+import type { ShapeElement, SlideModel } from "../../model/index.ts";
+import { opaqueFillXml } from "../paint/fill.ts";
+import type { NewElementSpec, NewStroke } from "./element-spec.ts";
+import { newCNvPrXml, newElementBase, nextCNvPrId, offsetXml, presetGeometryXml } from "./insertion.ts";
+
+export interface LineKind {
+  readonly preset: string;
+  readonly name: string;
+  readonly headEnd?: true;
+  readonly tailEnd?: true;
+}
+
+export const LINE_KINDS: ReadonlyMap<string, LineKind> = new Map<string, LineKind>([
+  ["line", { preset: "line", name: "Straight Connector" }],
+  ["lineArrow", { preset: "straightConnector1", name: "Straight Connector", tailEnd: true }],
+  ["lineArrowDouble", { preset: "straightConnector1", name: "Straight Connector", headEnd: true, tailEnd: true }],
+  ["lineBent", { preset: "bentConnector3", name: "Elbow Connector" }],
+  ["lineCurved", { preset: "curvedConnector3", name: "Curved Connector" }],
+]);
+
+const DEFAULT_LINE_STROKE: NewStroke = { color: "#000000", widthEmu: EMU_PER_PT };
+
+export function newLine(slide: SlideModel, spec: NewElementSpec, kind: LineKind): ShapeElement {
+  const stroke = spec.stroke ?? DEFAULT_LINE_STROKE;
+  return {
+    ...newElementBase(slide, "spnew", buildCxnSpXml(slide, spec, kind, stroke), spec.offset),
+    type: "shape",
+    presetGeometry: kind.preset,
+    fill: { type: "none" },
+    stroke: compact({
+      fill: { type: "solid", color: stroke.color },
+      width: Math.round(stroke.widthEmu),
+      headEnd: kind.headEnd && { type: "triangle" },
+      tailEnd: kind.tailEnd && { type: "triangle" },
+    }),
+  };
+}
+
+function buildCxnSpXml(slide: SlideModel, spec: NewElementSpec, kind: LineKind, stroke: NewStroke): string {
+  const id = nextCNvPrId(slide);
+  const arrow = (end: "headEnd" | "tailEnd") => (kind[end] ? `<a:${end} type="triangle" w="med" len="med"/>` : "");
+  return (
+    `<p:cxnSp><p:nvCxnSpPr>${newCNvPrXml(id, `${kind.name} ${id}`)}<p:cNvCxnSpPr/><p:nvPr/></p:nvCxnSpPr>` +
+    `<p:spPr><a:xfrm>${offsetXml(spec.offset)}</a:xfrm>${presetGeometryXml(kind.preset)}` +
+    `<a:ln w="${Math.round(stroke.widthEmu)}" cap="flat">` +
+    `${opaqueFillXml(stroke.color)}${arrow("headEnd")}${arrow("tailEnd")}</a:ln></p:spPr></p:cxnSp>`
+  );
+}

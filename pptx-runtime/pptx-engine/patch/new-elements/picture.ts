@@ -1,0 +1,88 @@
+/** Images enter the package as media parts, and a slide as pictures. */
+import { compact } from "../../../../shared/index.ts";
+import type { EmuRect, OpenedPptx, PictureElement, SlideModel } from "../../model/index.ts";
+import {
+  appendRel,
+  ensureDefaultContentType,
+  nextPartNumber,
+  type PackageArchive,
+  relationshipType,
+  relativeTarget,
+} from "../../package/index.ts";
+import { appendElement, newCNvPrXml, newElementBase, nextCNvPrId, offsetXml, presetGeometryXml } from "./insertion.ts";
+
+/** The image formats that can be inserted, by lower-case extension. */
+export const IMAGE_MIME: ReadonlyMap<string, string> = new Map([
+  ["png", "image/png"],
+  ["jpg", "image/jpeg"],
+  ["jpeg", "image/jpeg"],
+  ["gif", "image/gif"],
+  ["bmp", "image/bmp"],
+  ["webp", "image/webp"],
+  ["tif", "image/tiff"],
+  ["tiff", "image/tiff"],
+]);
+
+export const IMAGE_REL_TYPE = relationshipType("image");
+
+export interface NewPictureSpec {
+  /** Handed over: the package keeps this very array. */
+  bytes: Uint8Array;
+  /** Without a dot, in any letter case. */
+  ext: string;
+  offset: EmuRect;
+  name?: string;
+  /** The alternative text. */
+  descr?: string;
+}
+
+/** The first media part with these bytes and this lower-case extension. */
+export function findReusableMediaPart(archive: PackageArchive, bytes: Uint8Array, extension: string): string | null {
+  for (const [path, content] of archive.entries) {
+    if (content.length !== bytes.length || !path.startsWith("ppt/media/")) continue;
+    if (path.toLowerCase().endsWith(`.${extension}`) && Buffer.compare(content, bytes) === 0) return path;
+  }
+  return null;
+}
+
+/** Stores an image, unless the package has it, and gives the slide a new relationship to it; null for other formats. */
+export function addImageMediaAndRel(
+  { archive }: OpenedPptx,
+  slide: SlideModel,
+  bytes: Uint8Array,
+  ext: string,
+): { rid: string; mediaPath: string } | null {
+  const extension = ext.toLowerCase();
+  const contentType = IMAGE_MIME.get(extension);
+  if (!contentType) return null;
+  const mediaPath = findReusableMediaPart(archive, bytes, extension) ?? storeImage(archive, bytes, extension);
+  ensureDefaultContentType(archive, extension, contentType);
+  const rid = appendRel(archive, slide.path, { type: IMAGE_REL_TYPE, target: relativeTarget(slide.path, mediaPath) });
+  return { rid, mediaPath };
+}
+
+function storeImage(archive: PackageArchive, bytes: Uint8Array, extension: string): string {
+  const path = `ppt/media/image${nextPartNumber(archive, /^ppt\/media\/image(\d+)\./)}.${extension}`;
+  archive.entries.set(path, bytes);
+  return path;
+}
+
+/** Appends a picture to the slide; null, with nothing changed, for a format outside `IMAGE_MIME`. */
+export function addPicture(opened: OpenedPptx, slide: SlideModel, spec: NewPictureSpec): PictureElement | null {
+  const image = addImageMediaAndRel(opened, slide, spec.bytes, spec.ext);
+  if (!image) return null;
+  const id = nextCNvPrId(slide);
+  const name = spec.name ?? `Picture ${id}`;
+  const xml =
+    `<p:pic><p:nvPicPr>${newCNvPrXml(id, name, spec.descr)}<p:cNvPicPr/><p:nvPr/></p:nvPicPr>` +
+    `<p:blipFill><a:blip r:embed="${image.rid}"/><a:stretch><a:fillRect/></a:stretch></p:blipFill>` +
+    `<p:spPr><a:xfrm>${offsetXml(spec.offset)}</a:xfrm>${presetGeometryXml("rect")}</p:spPr></p:pic>`;
+  const picture = compact<PictureElement>({
+    ...newElementBase(slide, "picnew", xml, spec.offset),
+    type: "picture",
+    name,
+    descr: spec.descr || undefined,
+    mediaRef: image.mediaPath,
+  });
+  return appendElement(slide, picture);
+}

@@ -1,0 +1,84 @@
+/** New shapes, text boxes and freeforms. They get no `p:style`: what the request doesn't ask for is not painted. */
+import { compact } from "../../../../shared/index.ts";
+import {
+  ANCHOR_MAP,
+  DEFAULT_BODY_INSETS,
+  type ParagraphModel,
+  type ShapeElement,
+  type SlideModel,
+  type TextBodyModel,
+} from "../../model/index.ts";
+import { escapeXmlAttr } from "../../xml/index.ts";
+import { customGeometryXml } from "../geometry/custom-geometry.ts";
+import { opaqueFillXml, solidFillXml } from "../paint/fill.ts";
+import { generateParagraphXml } from "../text/paragraph-xml.ts";
+import type { NewBodyProperties, NewElementSpec } from "./element-spec.ts";
+import { appendElement, newCNvPrXml, newElementBase, nextCNvPrId, offsetXml, presetGeometryXml } from "./insertion.ts";
+import { LINE_KINDS, newLine } from "./line.ts";
+
+const TEXT_BOX = "textbox";
+const INSET_SIDES = ["l", "t", "r", "b"] as const;
+
+/** Appends a shape, text box, freeform or line. A bad colour or geometry throws and leaves the slide as it was. */
+export function addElement(slide: SlideModel, spec: NewElementSpec): ShapeElement {
+  const lineKind = LINE_KINDS.get(spec.kind);
+  return appendElement(slide, lineKind ? newLine(slide, spec, lineKind) : newShape(slide, spec));
+}
+
+function newShape(slide: SlideModel, spec: NewElementSpec): ShapeElement {
+  const { kind, customGeometry, fillColor, stroke } = spec;
+  return compact<ShapeElement>({
+    ...newElementBase(slide, "spnew", buildSpXml(slide, spec), spec.offset),
+    type: kind === TEXT_BOX ? "text" : "shape",
+    presetGeometry: kind === TEXT_BOX || customGeometry ? undefined : kind,
+    customGeometry: customGeometry && { ...customGeometry },
+    fill: fillColor ? { type: "solid", color: fillColor } : undefined,
+    stroke: stroke && { fill: { type: "solid", color: stroke.color }, width: Math.round(stroke.widthEmu) },
+    text: textBodyModel(spec),
+  });
+}
+
+function buildSpXml(slide: SlideModel, spec: NewElementSpec): string {
+  const { customGeometry, fillColor, stroke } = spec;
+  const isTextBox = spec.kind === TEXT_BOX;
+  const id = nextCNvPrId(slide);
+  const cNvPr = newCNvPrXml(id, `${isTextBox ? "TextBox" : "Shape"} ${id}`);
+  const geometry = customGeometry
+    ? customGeometryXml(customGeometry)
+    : presetGeometryXml(isTextBox ? "rect" : spec.kind);
+  const fill = fillColor ? solidFillXml(fillColor) : "";
+  const outline = stroke ? `<a:ln w="${Math.round(stroke.widthEmu)}">${opaqueFillXml(stroke.color)}</a:ln>` : "";
+  const paragraphs = paragraphsOf(spec).map((paragraph) => generateParagraphXml(paragraph));
+  return (
+    `<p:sp><p:nvSpPr>${cNvPr}<p:cNvSpPr${isTextBox ? ' txBox="1"' : ""}/><p:nvPr/></p:nvSpPr>` +
+    `<p:spPr><a:xfrm>${offsetXml(spec.offset)}</a:xfrm>${geometry}${fill}${outline}</p:spPr>` +
+    `<p:txBody>${buildBodyPrXml(bodyPropertiesOf(spec))}<a:lstStyle/>${paragraphs.join("")}</p:txBody></p:sp>`
+  );
+}
+
+function paragraphsOf(spec: NewElementSpec): ParagraphModel[] {
+  return spec.paragraphs?.length ? spec.paragraphs : [{ runs: [{ text: "" }] }];
+}
+
+/** Unless the request says otherwise, a shape's text is centred vertically and a text box's starts at the top. */
+function bodyPropertiesOf({ kind, paragraphs, bodyPr }: NewElementSpec): NewBodyProperties {
+  const centred = kind !== TEXT_BOX && paragraphs?.length;
+  return compact<NewBodyProperties>({ ...bodyPr, anchor: bodyPr?.anchor ?? (centred ? "ctr" : undefined) });
+}
+
+function buildBodyPrXml({ wrap, anchor, insetsEmu }: NewBodyProperties): string {
+  const insets = insetsEmu ? INSET_SIDES.map((side) => ` ${side}Ins="${Math.round(insetsEmu[side])}"`).join("") : "";
+  const anchoring = anchor ? ` anchor="${escapeXmlAttr(anchor)}"` : "";
+  return `<a:bodyPr wrap="${escapeXmlAttr(wrap ?? "square")}" rtlCol="0"${insets}${anchoring}/>`;
+}
+
+function textBodyModel(spec: NewElementSpec): TextBodyModel {
+  const { wrap, anchor, insetsEmu } = bodyPropertiesOf(spec);
+  return compact<TextBodyModel>({
+    paragraphs: paragraphsOf(spec),
+    anchor: anchor && (ANCHOR_MAP.get(anchor) ?? "top"),
+    insets: { ...(insetsEmu ?? DEFAULT_BODY_INSETS) },
+    autofit: "none",
+    wrap: wrap !== "none",
+  });
+}

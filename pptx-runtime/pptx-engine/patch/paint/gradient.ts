@@ -1,0 +1,67 @@
+/** Gradient fills, built fresh or patched over an existing one. */
+import { clamp } from "../../../../shared/index.ts";
+import type { GradientPath, GradientStop, Sides } from "../../model/index.ts";
+import { getAttr, insertChildAfter, ownChild, rewriteChildren, xmlTag } from "../../xml/index.ts";
+import { fromFraction, whole } from "../units.ts";
+import { srgbClrXml } from "./color.ts";
+
+export interface GradientPatch {
+  /** Written in this order; `pos` runs from 0 to 1. */
+  readonly stops: readonly GradientStop[];
+  /** Direction of a linear gradient, in 60000ths of a degree. */
+  readonly angle?: number;
+  readonly path?: GradientPath;
+  /** Stands for a "circle" path, but keeps the path that a gradient already has. */
+  readonly radial?: boolean;
+  /** Focus of a path gradient, each edge a fraction; the centre when absent. */
+  readonly fillTo?: Sides;
+}
+
+const CENTRE = { l: 0.5, t: 0.5, r: 0.5, b: 0.5 };
+const SHADES = ["a:lin", "a:path"];
+
+export function gsLstXml(stops: readonly GradientStop[]): string {
+  const stopsXml = stops.map(({ pos, color }) =>
+    xmlTag("a:gs", { pos: fromFraction(clamp(pos, 0, 1)) }, srgbClrXml(color)),
+  );
+  return `<a:gsLst>${stopsXml.join("")}</a:gsLst>`;
+}
+
+export function linearShadeXml(angle = 0, scaled = "1"): string {
+  return xmlTag("a:lin", { ang: whole(angle), scaled });
+}
+
+export function gradPathKind(patch: GradientPatch): GradientPath | undefined {
+  return patch.path ?? (patch.radial ? "circle" : undefined);
+}
+
+function gradPathXml(path: GradientPath, { l, t, r, b }: Sides = CENTRE): string {
+  const edges = { l: fromFraction(l), t: fromFraction(t), r: fromFraction(r), b: fromFraction(b) };
+  return xmlTag("a:path", { path }, xmlTag("a:fillToRect", edges));
+}
+
+function shadeXml(patch: GradientPatch): string {
+  const kind = gradPathKind(patch);
+  return kind ? gradPathXml(kind, patch.fillTo) : linearShadeXml(patch.angle);
+}
+
+export function gradFillXml(patch: GradientPatch): string {
+  return xmlTag("a:gradFill", { rotWithShape: 1 }, gsLstXml(patch.stops) + shadeXml(patch));
+}
+
+/** What becomes of an existing shade; one of the other kind goes. */
+function patchShade(shade: string, patch: GradientPatch): string {
+  const isPath = shade.startsWith("<a:path");
+  if (!gradPathKind(patch)) return isPath ? "" : linearShadeXml(patch.angle, getAttr(shade, "scaled"));
+  if (!isPath) return "";
+  const unchanged = !patch.fillTo && (!patch.path || patch.path === getAttr(shade, "path"));
+  return unchanged ? shade : shadeXml(patch);
+}
+
+/** Rewrites stops and shade; the gradient's attributes, tile rectangle and extensions stay. */
+export function patchGradFillXml(gradFill: string, patch: GradientPatch): string {
+  if (!ownChild(gradFill, ["a:gsLst"])) return gradFillXml(patch);
+  const withStops = rewriteChildren(gradFill, ["a:gsLst"], () => gsLstXml(patch.stops));
+  const patched = rewriteChildren(withStops, SHADES, (shade) => patchShade(shade, patch));
+  return ownChild(patched, SHADES) ? patched : insertChildAfter(patched, ["a:gsLst"], shadeXml(patch));
+}

@@ -1,0 +1,79 @@
+/** The outline (`a:ln`) in a shape's properties. Arrow ends and extensions are never touched. */
+import {
+  insertChildAfter,
+  ownChild,
+  patchAttrs,
+  removeChildren,
+  replaceSpan,
+  rewriteElement,
+  sliceSpan,
+  xmlTag,
+} from "../../xml/index.ts";
+import { whole } from "../units.ts";
+import { GEOMETRY_TAGS, withDefaultGeometry } from "./default-geometry.ts";
+import { FILL_TAGS, solidFillXml } from "./fill.ts";
+import { type GradientPatch, gradFillXml } from "./gradient.ts";
+
+/** An absent optional field leaves what the line has. */
+export interface StrokePatch {
+  /** Ignored when there is a gradient. */
+  readonly color: string;
+  readonly widthEmu: number;
+  /** A preset dash name; "solid" and "" mean no preset dash. */
+  readonly dash?: string;
+  readonly cap?: "flat" | "rnd" | "sq";
+  readonly join?: "round" | "bevel" | "miter";
+  readonly compound?: "sng" | "dbl" | "thickThin" | "thinThick" | "tri";
+  readonly gradient?: Pick<GradientPatch, "stops" | "angle">;
+}
+
+const JOIN_XML = { round: "<a:round/>", bevel: "<a:bevel/>", miter: '<a:miter lim="800000"/>' };
+const JOIN_TAGS = ["a:round", "a:bevel", "a:miter"];
+const DASH_TAGS = ["a:prstDash", "a:custDash"];
+
+function strokeFillXml(patch: StrokePatch | null): string {
+  if (!patch) return "<a:noFill/>";
+  const { gradient, color } = patch;
+  return gradient ? gradFillXml({ stops: gradient.stops, angle: gradient.angle }) : solidFillXml(color);
+}
+
+/**
+ * A custom dash gives way to a preset one only: the model knows none and calls such a line solid, so "solid" comes
+ * with every change of its colour or width.
+ */
+function withDash(ln: string, dash: string): string {
+  if (dash === "" || dash === "solid") return removeChildren(ln, ["a:prstDash"]);
+  return insertChildAfter(removeChildren(ln, DASH_TAGS), FILL_TAGS, xmlTag("a:prstDash", { val: dash }));
+}
+
+function withJoin(ln: string, join: keyof typeof JOIN_XML): string {
+  return insertChildAfter(removeChildren(ln, JOIN_TAGS), [...FILL_TAGS, ...DASH_TAGS], JOIN_XML[join]);
+}
+
+function patchLnXml(ln: string, patch: StrokePatch | null): string {
+  const oldFill = ownChild(ln, FILL_TAGS);
+  const fill = strokeFillXml(patch);
+  let result = oldFill ? replaceSpan(ln, oldFill, fill) : insertChildAfter(ln, [], fill);
+  if (!patch) return result;
+  const { widthEmu, cap, compound, dash, join } = patch;
+  if (dash !== undefined) result = withDash(result, dash);
+  if (join) result = withJoin(result, join);
+  return patchAttrs(result, { w: whole(widthEmu), cap, cmpd: compound === "sng" ? null : compound });
+}
+
+function newLnXml(patch: StrokePatch | null): string {
+  const attributes = patch
+    ? { w: whole(patch.widthEmu), cap: patch.cap, cmpd: patch.compound === "sng" ? undefined : patch.compound }
+    : {};
+  return patchLnXml(xmlTag("a:ln", attributes), patch);
+}
+
+/** `null` means no line: its fill becomes `a:noFill` and the rest of it stays. */
+export function patchElementStroke(xml: string, patch: StrokePatch | null): string {
+  return rewriteElement(xml, "p:spPr", (spPr) => {
+    const ln = ownChild(spPr, ["a:ln"]);
+    if (ln) return replaceSpan(spPr, ln, patchLnXml(sliceSpan(spPr, ln), patch));
+    const drawable = patch ? withDefaultGeometry(spPr, xml) : spPr;
+    return insertChildAfter(drawable, ["a:xfrm", ...GEOMETRY_TAGS, ...FILL_TAGS], newLnXml(patch));
+  });
+}

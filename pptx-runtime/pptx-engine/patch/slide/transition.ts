@@ -1,0 +1,130 @@
+/** A slide's transition and automatic advance, in the text that follows its elements. */
+import { clamp } from "../../../../shared/index.ts";
+import {
+  appendAttr,
+  findElement,
+  findElements,
+  getAttr,
+  insertAt,
+  nextTag,
+  removeAttr,
+  replaceElements,
+  replaceSpan,
+  rewriteElement,
+  type Span,
+  sliceSpan,
+  type Tag,
+  xmlTag,
+} from "../../xml/index.ts";
+import { whole } from "../units.ts";
+
+const TRANSITION_INNER = {
+  fade: "<p:fade/>",
+  push: '<p:push dir="u"/>',
+  wipe: '<p:wipe dir="l"/>',
+  split: '<p:split orient="horz" dir="out"/>',
+  circle: "<p:circle/>",
+  cover: '<p:cover dir="l"/>',
+  pull: '<p:pull dir="l"/>',
+  dissolve: "<p:dissolve/>",
+  zoom: "<p:zoom/>",
+  random: "<p:random/>",
+};
+
+/** Morph is an extension of the format; a reader that doesn't know it fades. */
+const MORPH_TRANSITION_XML =
+  '<mc:AlternateContent xmlns:mc="http://schemas.openxmlformats.org/markup-compatibility/2006">' +
+  '<mc:Choice xmlns:p159="http://schemas.microsoft.com/office/powerpoint/2015/09/main" Requires="p159">' +
+  '<p:transition xmlns:p14="http://schemas.microsoft.com/office/powerpoint/2010/main" spd="slow" p14:dur="800">' +
+  '<p159:morph option="byObject"/></p:transition></mc:Choice>' +
+  '<mc:Fallback><p:transition spd="slow"><p:fade/></p:transition></mc:Fallback></mc:AlternateContent>';
+
+/** `advTm` is an unsigned 32-bit number. */
+const MAX_ADVANCE_MS = 0xffffffff;
+
+type PlainEffect = keyof typeof TRANSITION_INNER;
+export type TransitionKind = "none" | "morph" | PlainEffect;
+
+function isPlainEffect(kind: string): kind is PlainEffect {
+  return Object.hasOwn(TRANSITION_INNER, kind);
+}
+
+export const TRANSITION_KINDS = ["none", ...Object.keys(TRANSITION_INNER), "morph"].filter(isTransitionKind);
+
+export function isTransitionKind(kind: string): kind is TransitionKind {
+  return kind === "none" || kind === "morph" || isPlainEffect(kind);
+}
+
+function findWrappedTransition(suffix: string): Span | undefined {
+  return findElements(suffix, "mc:AlternateContent").find(({ innerStart }) => {
+    const choice = nextTag(suffix, innerStart);
+    return choice?.name === "mc:Choice" && nextTag(suffix, choice.end)?.name === "p:transition";
+  });
+}
+
+function findTransitionBlock(suffix: string): Span | undefined {
+  return findWrappedTransition(suffix) ?? findElement(suffix, "p:transition");
+}
+
+/** The tags of the transition, those of a fallback included. */
+function transitionTags(suffix: string): Tag[] {
+  const block = findTransitionBlock(suffix);
+  if (!block) return [];
+  const tags: Tag[] = [];
+  for (let tag = nextTag(suffix, block.start); tag && tag.start < block.end; tag = nextTag(suffix, tag.end)) {
+    tags.push(tag);
+  }
+  return tags;
+}
+
+/** The schema's order is common slide data, colour map override, transition, timing. */
+function insertTransition(suffix: string, block: string): string {
+  const colorMap = findElement(suffix, "p:clrMapOvr");
+  if (colorMap) return insertAt(suffix, colorMap.end, block);
+  const endTag = "</p:cSld>";
+  const at = suffix.indexOf(endTag);
+  return at < 0 ? suffix : insertAt(suffix, at + endTag.length, block);
+}
+
+function removeTransition(suffix: string): string {
+  const wrapped = findWrappedTransition(suffix);
+  return rewriteElement(wrapped ? replaceSpan(suffix, wrapped, "") : suffix, "p:transition", () => "");
+}
+
+function transitionXml(kind: TransitionKind): string {
+  if (kind === "none") return "";
+  return kind === "morph" ? MORPH_TRANSITION_XML : xmlTag("p:transition", {}, TRANSITION_INNER[kind]);
+}
+
+/** An effect that is not among the kinds reads as its fallback, if it has one, else as "none". */
+export function readSlideTransitionXml(suffix: string): TransitionKind {
+  const names = transitionTags(suffix).map(({ name }) => name);
+  if (names.some((name) => name.endsWith(":morph"))) return "morph";
+  const effects = names.filter((name) => name.startsWith("p:")).map((name) => name.slice("p:".length));
+  return effects.find(isPlainEffect) ?? "none";
+}
+
+/** Replaces the effect and keeps the automatic advance. A kind that doesn't exist changes nothing. */
+export function patchSlideTransitionXml(suffix: string, kind: TransitionKind): string {
+  if (!isTransitionKind(kind)) return suffix;
+  const replaced = insertTransition(removeTransition(suffix), transitionXml(kind));
+  return patchSlideAdvanceTimeXml(replaced, readSlideAdvanceTimeXml(suffix));
+}
+
+/** Milliseconds, or `null` when the slide doesn't advance by itself. */
+export function readSlideAdvanceTimeXml(suffix: string): number | null {
+  const times = transitionTags(suffix).map(({ start }) => getAttr(suffix, "advTm", start) ?? "");
+  const time = times.find((value) => /^\d+$/.test(value));
+  return time === undefined ? null : Number(time);
+}
+
+/** `null` clears the automatic advance and leaves the effect. */
+export function patchSlideAdvanceTimeXml(suffix: string, milliseconds: number | null): string {
+  const advTm = milliseconds === null ? undefined : clamp(whole(milliseconds) || 0, 0, MAX_ADVANCE_MS);
+  const block = findTransitionBlock(suffix);
+  if (!block) return advTm === undefined ? suffix : insertTransition(suffix, xmlTag("p:transition", { advTm }));
+  const patched = replaceElements(sliceSpan(suffix, block), "p:transition", (transition) =>
+    advTm === undefined ? removeAttr(transition, "advTm") : appendAttr(transition, "advTm", advTm),
+  );
+  return replaceSpan(suffix, block, patched);
+}

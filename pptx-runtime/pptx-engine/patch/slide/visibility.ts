@@ -1,0 +1,24 @@
+/** The switches on a slide's root tag. Both are on when absent, so they are written only to hide. */
+import { appendAttr, findStartTag, getAttr, removeAttr } from "../../xml/index.ts";
+
+function patchSwitch(prefix: string, name: string, hidden: boolean): string {
+  const root = findStartTag(prefix, "p:sld");
+  if (!root) return prefix;
+  return hidden ? appendAttr(prefix, name, 0, root.start) : removeAttr(prefix, name, root.start);
+}
+
+/** Hides or shows the graphics of the slide's layout and master. */
+export function patchSlideShowMasterSpXml(prefix: string, hidden: boolean): string {
+  return patchSwitch(prefix, "showMasterSp", hidden);
+}
+
+/** Hides or shows the slide in the slide show. */
+export function patchSlideHiddenXml(prefix: string, hidden: boolean): string {
+  return patchSwitch(prefix, "show", hidden);
+}
+
+export function readSlideHiddenXml(prefix: string): boolean {
+  const root = findStartTag(prefix, "p:sld");
+  const show = root && getAttr(prefix, "show", root.start);
+  return show === "0" || show === "false";
+}

@@ -1,0 +1,58 @@
+import { createHash } from "node:crypto";
+import { compact } from "../../../../shared/index.ts";
+import { HAIRLINE_EMU, type NormalTableStyle, normalizeTableStyle, type TableStyleSpec } from "./style-spec.ts";
+import { type TableFlag, tableStyleXml, tblPrXml } from "./style-xml.ts";
+
+/** All that gives a table a look. */
+export interface CompiledTableStyle {
+  readonly tblPrXml: string;
+  /** With `styleDefXml`, which belongs in the deck's table-style part; both are absent for a built-in style. */
+  readonly styleId?: string;
+  readonly styleDefXml?: string;
+  /** Lines to put on the cells themselves; on all edges when there is no `mode`. */
+  readonly border?: { readonly color: string; readonly widthEmu: number; readonly mode?: "all" | "outer" | "none" };
+}
+
+/** The look of a new table for which nobody asked for one. */
+export const NEUTRAL_TABLE_STYLE: TableStyleSpec = {
+  header: { fill: "#F2F2F2", text: "#262626", bold: true },
+  body: { fill: "#FFFFFF", text: "#262626" },
+  border: { color: "#D9D9D9", width: HAIRLINE_EMU, mode: "horizontal" },
+};
+
+/** Validates a `TableStyleSpec`, which may come from outside, and throws for a bad one. */
+export function compileTableStyle(spec: unknown): CompiledTableStyle {
+  const style = normalizeTableStyle(spec);
+  const { header, band, body, firstCol, totalRow, border } = style;
+  const styleId = styleIdOf(style);
+  const styleDefXml = tableStyleXml(styleId, "Quorvel custom", {
+    whole: {
+      fill: body?.fill ?? "#FFFFFF",
+      text: body?.text ?? "#262626",
+      insideH: border?.mode === "horizontal" ? border : undefined,
+    },
+    band: band ?? undefined,
+    firstCol,
+    lastRow: totalRow,
+    header,
+  });
+  const cellLines =
+    border && border.mode !== "horizontal"
+      ? { color: border.color, widthEmu: border.width, mode: border.mode }
+      : undefined;
+  return compact({ tblPrXml: tblPrXml(styleId, flagsOf(style)), styleId, styleDefXml, border: cellLines });
+}
+
+/** A GUID made from the look itself, so that a deck stores each look once. */
+function styleIdOf(style: NormalTableStyle): string {
+  const digest = createHash("sha256").update(JSON.stringify(style)).digest("hex").toUpperCase();
+  return digest.replace(/^(.{8})(.{4})(.{4})(.{4})(.{12}).*/, "{$1-$2-$3-$4-$5}");
+}
+
+function flagsOf({ band, firstCol, totalRow }: NormalTableStyle): TableFlag[] {
+  const flags: TableFlag[] = ["firstRow"];
+  if (band) flags.push("bandRow");
+  if (firstCol) flags.push("firstCol");
+  if (totalRow) flags.push("lastRow");
+  return flags;
+}

@@ -1,0 +1,80 @@
+/** The record in which agents, ops and the editor describe a table's look, and its validation. */
+import { compact, isRecord } from "../../../../shared/index.ts";
+
+/** Colours are "#RRGGBB". */
+export interface TableStyleRegion {
+  fill: string;
+  text: string;
+  bold?: boolean;
+}
+
+const BORDER_MODES = ["horizontal", "all", "outer", "none"] as const;
+/** "horizontal" lines are part of the style; the other modes are lines of the cells themselves. */
+export type TableBorderMode = (typeof BORDER_MODES)[number];
+
+export interface TableStyleSpec {
+  /** Bold unless it says otherwise. */
+  header: TableStyleRegion;
+  /** The fill of every other row. */
+  band?: string | null;
+  body?: { fill?: string; text?: string };
+  firstCol?: TableStyleRegion | false | null;
+  totalRow?: TableStyleRegion | false | null;
+  /** `width` is in EMU. */
+  border?: { color: string; width?: number | null; mode: TableBorderMode };
+}
+
+/** One spelling for each look. A style's id is a digest of this record, so the order of its members is fixed. */
+export interface NormalTableStyle {
+  header: TableStyleRegion;
+  band: string | null;
+  body?: { fill?: string; text?: string };
+  firstCol?: TableStyleRegion;
+  totalRow?: TableStyleRegion;
+  border?: { color: string; width: number; mode: TableBorderMode };
+}
+
+export const HAIRLINE_EMU = 9525;
+
+/** Throws for the first thing wrong with a style that came from outside. */
+export function normalizeTableStyle(spec: unknown): NormalTableStyle {
+  if (!isRecord(spec) || !isRecord(spec.header)) throw new Error("Table style needs header:{fill,text,bold?}.");
+  const body = spec.body === undefined ? undefined : normalBody(spec.body);
+  const border = spec.border === undefined ? undefined : normalBorder(spec.border);
+  return compact({
+    header: normalRegion(spec.header, "style.header"),
+    band: spec.band === undefined || spec.band === null ? null : normalColor(spec.band, "style.band"),
+    body,
+    firstCol: spec.firstCol ? normalRegion(spec.firstCol, "style.firstCol") : undefined,
+    totalRow: spec.totalRow ? normalRegion(spec.totalRow, "style.totalRow") : undefined,
+    border,
+  });
+}
+
+function normalBody(body: unknown): NormalTableStyle["body"] {
+  if (!isRecord(body)) throw new Error("style.body: expected {fill?,text?}.");
+  const color = (key: string) => (body[key] === undefined ? undefined : normalColor(body[key], `style.body.${key}`));
+  return compact({ fill: color("fill"), text: color("text") });
+}
+
+function normalBorder(border: unknown): NormalTableStyle["border"] {
+  const given = isRecord(border) ? border : {};
+  const color = normalColor(given.color, "style.border.color");
+  const width = given.width ?? HAIRLINE_EMU;
+  const mode = BORDER_MODES.find((known) => known === given.mode);
+  if (!mode || typeof width !== "number" || !Number.isFinite(width) || width <= 0)
+    throw new Error("style.border needs a valid mode and positive width.");
+  return { color, width, mode };
+}
+
+function normalRegion(region: unknown, path: string): TableStyleRegion {
+  if (!isRecord(region)) throw new Error(`${path}: expected {fill,text,bold?}.`);
+  const { fill, text, bold } = region;
+  if (bold !== undefined && typeof bold !== "boolean") throw new Error(`${path}.bold: expected boolean.`);
+  return compact({ fill: normalColor(fill, `${path}.fill`), text: normalColor(text, `${path}.text`), bold });
+}
+
+function normalColor(color: unknown, path: string): string {
+  if (typeof color !== "string" || !/^#[0-9a-f]{6}$/i.test(color)) throw new Error(`${path}: expected #RRGGBB.`);
+  return color.toUpperCase();
+}

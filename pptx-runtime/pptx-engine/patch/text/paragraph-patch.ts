@@ -1,0 +1,56 @@
+/** Paragraph formatting: only the attributes and child groups of `a:pPr` that the dirty flags name are written. */
+import type { ParagraphModel, PPrDirtyFlags, ShapeElement } from "../../model/index.ts";
+import {
+  insertChildAfter,
+  ownChild,
+  ownChildren,
+  patchAttrs,
+  removeChildren,
+  rewriteChildren,
+  sliceSpan,
+} from "../../xml/index.ts";
+import { whole } from "../units.ts";
+import { alignValue, buildPPrGroup, PPR_GROUPS, type PPrGroup } from "./paragraph-xml.ts";
+import { paragraphsOf, rewriteParagraphs } from "./paragraphs.ts";
+
+const GROUP_TAGS: Readonly<Record<PPrGroup, readonly string[]>> = {
+  lnSpc: ["a:lnSpc"],
+  spcBef: ["a:spcBef"],
+  spcAft: ["a:spcAft"],
+  bullet: [
+    ...["a:buClrTx", "a:buClr", "a:buSzTx", "a:buSzPct", "a:buSzPts", "a:buFontTx", "a:buFont"],
+    ...["a:buNone", "a:buAutoNum", "a:buChar", "a:buBlip"],
+  ],
+};
+
+function groupXml(pPr: string, group: PPrGroup, paragraph: ParagraphModel, flags: PPrDirtyFlags): string {
+  // The model knows no picture bullets, so having no bullet there is no reason to drop one.
+  const keepsPicture = group === "bullet" && !paragraph.bullet && ownChild(pPr, ["a:buBlip"]);
+  if (flags[group] && !keepsPicture) return buildPPrGroup(paragraph, group);
+  const members = ownChildren(pPr).filter(({ name }) => GROUP_TAGS[group].includes(name));
+  return members.map((span) => sliceSpan(pPr, span)).join("");
+}
+
+function patchPPr(pPr: string, paragraph: ParagraphModel, flags: PPrDirtyFlags): string {
+  const groups = PPR_GROUPS.map((group) => groupXml(pPr, group, paragraph, flags)).join("");
+  const others = removeChildren(pPr, Object.values(GROUP_TAGS).flat());
+  return patchAttrs(insertChildAfter(others, [], groups), {
+    ...(flags.align && { algn: alignValue(paragraph) ?? null }),
+    ...(flags.level && { lvl: paragraph.level && paragraph.level > 0 ? paragraph.level : null }),
+    ...(flags.indents && { marL: whole(paragraph.marL) ?? null, indent: whole(paragraph.indent) ?? null }),
+  });
+}
+
+export function patchParagraphPPrXml(xml: string, paragraph: ParagraphModel, flags: PPrDirtyFlags): string {
+  const withPPr = ownChild(xml, ["a:pPr"]) ? xml : insertChildAfter(xml, [], "<a:pPr></a:pPr>");
+  return rewriteChildren(withPPr, ["a:pPr"], (pPr) => patchPPr(pPr, paragraph, flags));
+}
+
+/** `null` when the XML's paragraphs are not the model's: the caller then regenerates the text body. */
+export function patchElementPPr(element: Pick<ShapeElement, "text">, xml: string, flags: PPrDirtyFlags): string | null {
+  const paragraphs = element.text?.paragraphs ?? [];
+  if (paragraphs.length === 0 || paragraphsOf(xml).length !== paragraphs.length) return null;
+  return rewriteParagraphs(xml, paragraphs, (paragraphXml, paragraph, index) =>
+    (flags.paraIndices?.includes(index) ?? true) ? patchParagraphPPrXml(paragraphXml, paragraph, flags) : paragraphXml,
+  );
+}

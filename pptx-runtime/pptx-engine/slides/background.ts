@@ -1,0 +1,37 @@
+/** The fill behind a slide: its own, else its layout's, its master's or the theme's background colour. */
+import {
+  type FillModel,
+  parseFill,
+  referencedFill,
+  resolveSchemeColor,
+  type SlideParseContext,
+  solid,
+} from "../model/index.ts";
+import { findElement, sliceSpan, tryParseXml } from "../xml/index.ts";
+
+/** The fill of the `p:bg` in the text of a slide, layout or master; absent when there is none that can be read. */
+export function parseBackground(xml: string, ctx: SlideParseContext): FillModel | undefined {
+  const span = findElement(xml, "p:bg");
+  const background = span && tryParseXml(sliceSpan(xml, span))?.child("p:bg");
+  const properties = background?.given("p:bgPr");
+  if (properties) return parseFill(properties, ctx);
+
+  const reference = background?.given("p:bgRef");
+  return reference && referencedFill(reference, ctx);
+}
+
+export function inheritedBackground(ctx: SlideParseContext): FillModel | undefined {
+  const backgroundOf = (xml: string | undefined, mediaRels = ctx.mediaRels) =>
+    xml ? parseBackground(xml, { ...ctx, mediaRels }) : undefined;
+  return (
+    backgroundOf(ctx.layoutBg, ctx.layoutMediaRels) ??
+    backgroundOf(ctx.masterBg, ctx.masterMediaRels) ??
+    themeBackground(ctx)
+  );
+}
+
+/** White needs no fill: it is what readers draw where there is none. */
+function themeBackground(ctx: SlideParseContext): FillModel | undefined {
+  const color = resolveSchemeColor("bg1", ctx.theme);
+  return color && color.toUpperCase() !== "#FFFFFF" ? solid(color) : undefined;
+}

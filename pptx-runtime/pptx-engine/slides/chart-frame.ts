@@ -1,0 +1,82 @@
+/** The chart that a graphic frame points to, with the lines that people drew over it. */
+import { compact, EMU_PER_PX } from "../../../shared/index.ts";
+import { parseChartExXml, parseChartXml } from "../charts/index.ts";
+import {
+  type ChartElement,
+  type ChartModel,
+  type ChartUserLine,
+  type ElementAnchor,
+  parseFill,
+  parseXfrm,
+  resolveColor,
+  type SlideParseContext,
+  uid,
+} from "../model/index.ts";
+import { tryParseXml, type XmlElement } from "../xml/index.ts";
+
+const LINE_PRESETS = new Set(["line", "straightConnector1"]);
+
+/** Absent when the chart's part is missing or of a kind that isn't understood. */
+export function parseChartFrame(
+  frame: XmlElement,
+  data: XmlElement,
+  anchor: ElementAnchor,
+  ctx: SlideParseContext,
+): ChartElement | undefined {
+  const extended = data.attr("uri")?.includes("/chartex") ? readExtendedChart(data, ctx) : undefined;
+  const chart = extended ?? readChart(data, ctx);
+  if (!chart) return undefined;
+  const cNvPr = frame.at("p:nvGraphicFramePr", "p:cNvPr");
+  return compact<ChartElement>({
+    id: uid("chart"),
+    type: "chart",
+    anchor,
+    transform: parseXfrm(frame.child("p:xfrm")),
+    name: cNvPr?.attr("name"),
+    descr: extended ? undefined : cNvPr?.attr("descr") || undefined,
+    chart,
+  });
+}
+
+function readExtendedChart(data: XmlElement, ctx: SlideParseContext): ChartModel | undefined {
+  const xml = ctx.chartXmls?.get(data.child("cx:chart")?.attr("r:id") ?? "");
+  return xml ? parseChartExXml(xml, ctx.theme) : undefined;
+}
+
+function readChart(data: XmlElement, ctx: SlideParseContext): ChartModel | undefined {
+  const relId = data.child("c:chart")?.attr("r:id") ?? "";
+  const xml = ctx.chartXmls?.get(relId);
+  const chartCtx = { ...ctx, mediaRels: ctx.chartMediaRels?.get(relId) };
+  const chart = xml ? parseChartXml(xml, ctx.theme, (spPr) => parseFill(spPr, chartCtx)) : undefined;
+  if (!chart) return undefined;
+
+  if (ctx.chartStyleRels?.has(relId)) chart.hasStylePart = true;
+  const userLines = parseChartUserLines(ctx.chartUserShapes?.get(relId) ?? "", ctx);
+  if (userLines.length > 0) chart.userLines = userLines;
+  return chart;
+}
+
+/** The straight lines in the text of a chart's user shapes part. */
+export function parseChartUserLines(xml: string, ctx: SlideParseContext): ChartUserLine[] {
+  const anchors = tryParseXml(xml)?.child("c:userShapes")?.all("cdr:relSizeAnchor") ?? [];
+  return anchors.flatMap((anchor) => parseUserLine(anchor, ctx) ?? []);
+}
+
+function parseUserLine(anchor: XmlElement, ctx: SlideParseContext): ChartUserLine | undefined {
+  const spPr = anchor.at("cdr:sp", "cdr:spPr");
+  if (!LINE_PRESETS.has(spPr?.child("a:prstGeom")?.attr("prst") ?? "")) return undefined;
+  const ln = spPr?.child("a:ln");
+  const color = resolveColor(ln?.child("a:solidFill"), ctx);
+  if (!color) return undefined;
+
+  const coordinate = (end: string, axis: string) => Number.parseFloat(anchor.at(end, axis)?.text ?? "") || 0;
+  const width = ln?.int("w") ?? 0;
+  return {
+    x1: coordinate("cdr:from", "cdr:x"),
+    y1: coordinate("cdr:from", "cdr:y"),
+    x2: coordinate("cdr:to", "cdr:x"),
+    y2: coordinate("cdr:to", "cdr:y"),
+    color,
+    widthEmu: width > 0 ? width : EMU_PER_PX,
+  };
+}

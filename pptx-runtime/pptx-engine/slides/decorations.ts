@@ -1,0 +1,80 @@
+/** What a slide shows behind its own elements: the shapes of its master and layout, and the footers that are on. */
+import { detachedAnchor, type SlideElement, type SlideModel, type SlideParseContext } from "../model/index.ts";
+import type { PackageArchive } from "../package/index.ts";
+import { parseShapeNode } from "./dispatch.ts";
+import { type SlideInheritance, slideInheritanceCtx } from "./inheritance.ts";
+import { slidePosition } from "./part-readings.ts";
+import { FOOTER_TYPES, readTemplate, type Template } from "./template.ts";
+
+export interface DecorationOptions {
+  /** The placeholder types to show; all other placeholders only lend their looks. */
+  readonly hfTypes?: readonly string[];
+  /** Leaves out all that is no placeholder. */
+  readonly hideShapes?: boolean;
+  readonly slideNum?: number;
+}
+
+/** The master's decorations, then the layout's, as fresh elements. Goes by the slide's `masterSpHidden`. */
+export function buildDecorations(
+  archive: PackageArchive,
+  slide: Pick<SlideModel, "path" | "elements" | "masterSpHidden">,
+  inherited: SlideInheritance = slideInheritanceCtx(archive, slide.path),
+): SlideElement[] {
+  const { theme, masterPlaceholders, masterTextStyles } = inherited;
+  const master = readTemplate(archive, inherited.masterPath);
+  const layout = readTemplate(archive, inherited.layoutPath);
+  const position = slidePosition(archive, slide.path);
+  const slideNum = position === undefined ? undefined : position + 1;
+  const hfTypes = FOOTER_TYPES.filter((type) => {
+    const states = [layout?.footers[type], master?.footers[type]];
+    const isOn = states.includes("on") && !states.includes("off");
+    return isOn && !slide.elements.some((element) => placeholderType(element) === type);
+  });
+
+  const fromMaster = parseDecorations(
+    master,
+    { theme, mediaRels: inherited.masterMediaRels },
+    {
+      hfTypes: hfTypes.filter((type) => !layout?.placeholderTypes.has(type)),
+      hideShapes: slide.masterSpHidden || layout?.hidesMasterShapes,
+      slideNum,
+    },
+  );
+  const fromLayout = parseDecorations(
+    layout,
+    { theme, mediaRels: inherited.layoutMediaRels, masterPlaceholders, masterTextStyles },
+    { hfTypes, hideShapes: slide.masterSpHidden, slideNum },
+  );
+  return [...fromMaster, ...fromLayout];
+}
+
+/** The decorations that one master or layout gives. */
+export function parseDecorations(
+  template: Template | undefined,
+  ctx: SlideParseContext,
+  { hfTypes = [], hideShapes = false, slideNum }: DecorationOptions = {},
+): SlideElement[] {
+  return (template?.shapes ?? []).flatMap((shape, index) => {
+    const wanted = shape.holdsPlaceholder ? hfTypes.length > 0 : !hideShapes;
+    const node = wanted ? shape.node() : undefined;
+    const element = node && parseShapeNode(node, detachedAnchor(-(index + 1)), ctx);
+    if (!element || element.type === "passthrough") return [];
+    if (shape.holdsPlaceholder && !hfTypes.includes(placeholderType(element) ?? "")) return [];
+    if (slideNum !== undefined) substituteSlideNum(element, slideNum);
+    return [element];
+  });
+}
+
+function placeholderType(element: SlideElement): string | undefined {
+  return "placeholder" in element ? element.placeholder : undefined;
+}
+
+function substituteSlideNum(element: SlideElement, slideNum: number): void {
+  if (element.type === "group") {
+    for (const child of element.children) substituteSlideNum(child, slideNum);
+  } else if ("text" in element) {
+    for (const run of element.text?.paragraphs.flatMap((paragraph) => paragraph.runs) ?? []) {
+      if (run.field === "slidenum") run.text = String(slideNum);
+    }
+  }
+}

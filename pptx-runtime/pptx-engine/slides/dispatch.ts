@@ -1,0 +1,72 @@
+/** Hands each child of a shape tree or a group to the reader of its kind. */
+import {
+  detachedAnchor,
+  type ElementAnchor,
+  type PassthroughElement,
+  parseConnector,
+  parsePicture,
+  parseSpShape,
+  parseXfrm,
+  type SlideElement,
+  type SlideParseContext,
+  uid,
+} from "../model/index.ts";
+import type { XmlElement } from "../xml/index.ts";
+import { graphicFramePassthrough } from "./graphic-frame.ts";
+import { parseGroup } from "./group.ts";
+
+interface ElementKind {
+  /** The child that holds the element's non-visual properties. */
+  readonly nvPr: string;
+  readonly parse: (node: XmlElement, anchor: ElementAnchor, ctx: SlideParseContext) => SlideElement;
+}
+
+const KINDS: ReadonlyMap<string, ElementKind> = new Map<string, ElementKind>([
+  ["p:sp", { nvPr: "p:nvSpPr", parse: parseSpShape }],
+  ["p:pic", { nvPr: "p:nvPicPr", parse: parsePicture }],
+  ["p:grpSp", { nvPr: "p:nvGrpSpPr", parse: (node, anchor, ctx) => parseGroup(node, anchor, ctx, parseGroupChild) }],
+  ["p:graphicFrame", { nvPr: "p:nvGraphicFramePr", parse: graphicFramePassthrough }],
+  ["p:cxnSp", { nvPr: "p:nvCxnSpPr", parse: parseConnector }],
+]);
+
+/** Always gives an element, so that the text of what is hidden, empty or unknown is still there to be saved. */
+export function parseShapeNode(node: XmlElement, anchor: ElementAnchor, ctx: SlideParseContext): SlideElement {
+  if (node.name === "mc:AlternateContent") return parseAlternateContent(node, anchor, ctx);
+  const kind = KINDS.get(node.name);
+  return kind && node.isGiven && !isHidden(node, kind)
+    ? kind.parse(node, anchor, ctx)
+    : silentPassthrough(anchor, node);
+}
+
+/** A child that is hidden or of no known kind is left out: the group's own text keeps it. */
+function parseGroupChild(node: XmlElement, ctx: SlideParseContext): SlideElement | undefined {
+  const kind = KINDS.get(node.name);
+  if (!kind || isHidden(node, kind)) return undefined;
+  const child = kind.parse(node, detachedAnchor(), ctx);
+  const nvId = node.at(kind.nvPr, "p:cNvPr")?.attr("id");
+  if (nvId !== undefined) child.nvId = nvId;
+  return child;
+}
+
+function isHidden(node: XmlElement, kind: ElementKind): boolean {
+  return node.at(kind.nvPr, "p:cNvPr")?.flag("hidden") === true;
+}
+
+/** Of the choices only tables and charts are understood; anything else is shown by its fallback picture or shape. */
+function parseAlternateContent(node: XmlElement, anchor: ElementAnchor, ctx: SlideParseContext): SlideElement {
+  for (const choice of node.all("mc:Choice")) {
+    const frame = choice.child("p:graphicFrame");
+    const element = frame && graphicFramePassthrough(frame, anchor, ctx);
+    if (element && element.type !== "passthrough") return element;
+  }
+  const picture = node.at("mc:Fallback", "p:pic");
+  if (picture) return parsePicture(picture, anchor, ctx);
+  const shape = node.at("mc:Fallback", "p:sp");
+  return shape ? parseSpShape(shape, anchor, ctx) : silentPassthrough(anchor);
+}
+
+function silentPassthrough(anchor: ElementAnchor, node?: XmlElement): PassthroughElement {
+  const properties = node?.child("p:spPr") ?? node?.child("p:grpSpPr");
+  const transform = parseXfrm(properties?.child("a:xfrm"));
+  return { id: uid("pt"), type: "passthrough", anchor, transform, kind: "unknown", noChip: true };
+}

@@ -1,0 +1,68 @@
+/** What is drawn in place of diagrams and embedded objects. Previews are never written back. */
+import { diagramTextColors, findDescendantPic, layoutDiagramFallback, parseDiagramDrawing } from "../diagrams/index.ts";
+import {
+  type ElementAnchor,
+  type ElementTransform,
+  type PictureElement,
+  parsePicture,
+  type ShapeElement,
+  type SlideParseContext,
+  uid,
+} from "../model/index.ts";
+import type { XmlElement } from "../xml/index.ts";
+
+/** The diagram as it was last drawn or, without a usable drawing, laid out afresh from its data. */
+export function diagramPreview(
+  data: XmlElement,
+  frame: ElementTransform,
+  ctx: SlideParseContext,
+): ShapeElement[] | undefined {
+  const relId = (name: string) => data.child("dgm:relIds")?.attr(name) ?? "";
+  const dataId = relId("r:dm");
+  const dataXml = ctx.diagramDatas?.get(dataId);
+  const colorsXml = ctx.diagramColors?.get(relId("r:cs"));
+
+  const drawingXml = ctx.diagramDrawings?.get(dataId);
+  if (drawingXml) {
+    const drawingCtx = { ...ctx, mediaRels: ctx.diagramMediaRels?.get(dataId) ?? ctx.mediaRels };
+    const drawn = parseDiagramDrawing(drawingXml, drawingCtx, diagramTextColors(dataXml, colorsXml, ctx));
+    if (drawn.length > 1 || drawn.some(hasText)) return drawn;
+  }
+  if (!dataXml) return undefined;
+
+  const layoutXml = ctx.diagramLayouts?.get(relId("r:lo"));
+  const { cx, cy } = frame.offset;
+  const laidOut = layoutDiagramFallback(dataXml, ctx, cx, cy, shortLayoutId(layoutXml), colorsXml, layoutXml);
+  return laidOut.length > 0 ? laidOut : undefined;
+}
+
+function hasText(shape: ShapeElement): boolean {
+  return shape.text?.paragraphs.some((paragraph) => paragraph.runs.some((run) => run.text.trim() !== "")) ?? false;
+}
+
+function shortLayoutId(layoutXml: string | undefined): string | undefined {
+  return /\buniqueId="([^"]+)"/
+    .exec(layoutXml ?? "")?.[1]
+    ?.split("/")
+    .at(-1);
+}
+
+/** The object's own picture or, in older files, the image of its VML shape. */
+export function olePreview(
+  data: XmlElement,
+  anchor: ElementAnchor,
+  transform: ElementTransform,
+  ctx: SlideParseContext,
+): PictureElement | undefined {
+  const picture = findDescendantPic(data);
+  if (picture?.at("p:blipFill", "a:blip")?.attr("r:embed") !== undefined) return parsePicture(picture, anchor, ctx);
+  const mediaRef = ctx.vmlPreviews?.get(findOleObject(data)?.attr("spid") ?? "");
+  return mediaRef ? { id: uid("olepic"), type: "picture", anchor, transform, mediaRef } : undefined;
+}
+
+function findOleObject(data: XmlElement): XmlElement | undefined {
+  const alternatives = data.child("mc:AlternateContent");
+  const choices = alternatives?.all("mc:Choice") ?? [];
+  const onlyChoice = choices.length === 1 ? choices[0] : undefined;
+  return data.child("p:oleObj") ?? onlyChoice?.child("p:oleObj") ?? alternatives?.at("mc:Fallback", "p:oleObj");
+}

@@ -1,0 +1,51 @@
+/** A `p:graphicFrame`: a table, a chart, or content that is kept as it is and shown by a preview where there is one. */
+import { compact } from "../../../shared/index.ts";
+import {
+  type ChartElement,
+  type ElementAnchor,
+  type PassthroughElement,
+  parseTable,
+  parseXfrm,
+  type SlideParseContext,
+  type TableElement,
+  uid,
+} from "../model/index.ts";
+import type { XmlElement } from "../xml/index.ts";
+import { parseChartFrame } from "./chart-frame.ts";
+import { diagramPreview, olePreview } from "./frame-previews.ts";
+
+/** What the `uri` of the graphic data must hold; the first match decides. */
+const KINDS: readonly [uriPart: string, kind: PassthroughElement["kind"]][] = [
+  ["/table", "table"],
+  ["/chart", "chart"],
+  ["/diagram", "smartart"],
+  ["SmartArt", "smartart"],
+  ["/ole", "ole"],
+];
+
+export function graphicFramePassthrough(
+  frame: XmlElement,
+  anchor: ElementAnchor,
+  ctx: SlideParseContext,
+): TableElement | ChartElement | PassthroughElement {
+  const data = frame.at("a:graphic", "a:graphicData");
+  const uri = data?.attr("uri") ?? "";
+  const kind = KINDS.find(([uriPart]) => uri.includes(uriPart))?.[1] ?? "unknown";
+
+  const tbl = kind === "table" ? data?.child("a:tbl") : undefined;
+  const table = tbl && parseTable(frame, tbl, anchor, ctx);
+  if (table) return table;
+  const chart = data && kind === "chart" ? parseChartFrame(frame, data, anchor, ctx) : undefined;
+  if (chart) return chart;
+
+  const transform = parseXfrm(frame.child("p:xfrm"));
+  return compact<PassthroughElement>({
+    id: uid("gf"),
+    type: "passthrough",
+    anchor,
+    transform,
+    kind,
+    previewShapes: data && kind === "smartart" ? diagramPreview(data, transform, ctx) : undefined,
+    previewPicture: data && kind === "ole" ? olePreview(data, anchor, transform, ctx) : undefined,
+  });
+}

@@ -1,0 +1,61 @@
+/** A `p:grpSp` with its children, which keep their places in the group's own coordinate space. */
+import { compact } from "../../../shared/index.ts";
+import {
+  type ElementAnchor,
+  type GroupElement,
+  parseFill,
+  parseRect,
+  parseXfrm,
+  type SlideElement,
+  type SlideParseContext,
+  uid,
+} from "../model/index.ts";
+import { type NamedSpan, nextTag, sliceSpan, topLevelChildren, type XmlElement } from "../xml/index.ts";
+
+const GROUP_CHILD_TAGS = new Set(["p:sp", "p:pic", "p:grpSp", "p:graphicFrame", "p:cxnSp"]);
+
+export function parseGroup(
+  node: XmlElement,
+  anchor: ElementAnchor,
+  ctx: SlideParseContext,
+  parseChild: (child: XmlElement, ctx: SlideParseContext) => SlideElement | undefined,
+): GroupElement {
+  const properties = node.child("p:grpSpPr");
+  const xfrm = properties?.child("a:xfrm");
+  // A group is never painted: its fill only reaches the children that ask for it.
+  const groupFill = properties?.child("a:grpFill") ? undefined : parseFill(properties, ctx);
+  const childCtx = groupFill ? { ...ctx, groupFill } : ctx;
+  const children = node.children.flatMap((child) => parseChild(child, childCtx) ?? []);
+  return compact<GroupElement>({
+    id: uid("grp"),
+    type: "group",
+    anchor,
+    transform: parseXfrm(xfrm),
+    name: node.at("p:nvGrpSpPr", "p:cNvPr")?.attr("name"),
+    children,
+    childOffset: parseChildSpace(xfrm),
+  });
+}
+
+function parseChildSpace(xfrm: XmlElement | undefined): GroupElement["childOffset"] {
+  const offset = xfrm?.given("a:chOff");
+  const extent = xfrm?.given("a:chExt");
+  return offset || extent ? parseRect(offset, extent) : undefined;
+}
+
+export interface GroupChildSlice extends NamedSpan {
+  readonly xml: string;
+}
+
+/** The direct children in the text of a group, in document order. Unlike the group's model, it has the hidden ones. */
+export function sliceGroupChildren(groupXml: string): GroupChildSlice[] {
+  const opening = nextTag(groupXml, 0);
+  if (opening?.kind !== "open") return [];
+  return topLevelChildren(groupXml, opening.end, groupXml.length)
+    .filter((child) => GROUP_CHILD_TAGS.has(child.name))
+    .map((child) => ({ ...child, xml: sliceSpan(groupXml, child) }));
+}
+
+export function sliceGroupChildXmls(groupXml: string): string[] {
+  return sliceGroupChildren(groupXml).map((child) => child.xml);
+}

@@ -1,0 +1,16 @@
+export { inheritedBackground, parseBackground } from "./background.ts";
+export { buildDecorations } from "./decorations.ts";
+export { type GroupChildSlice, sliceGroupChildren, sliceGroupChildXmls } from "./group.ts";
+export { type SlideInheritance, slideInheritanceCtx } from "./inheritance.ts";
+export {
+  byPartNumber,
+  cSldName,
+  listMasterParts,
+  type MasterPartInfo,
+  parseMasterPart,
+  partDisplayName,
+} from "./master-parts.ts";
+export { parseSlide } from "./parse-slide.ts";
+export { partMediaRels, TABLE_STYLES_PATH } from "./part-readings.ts";
+export { parseSlideFromArchive } from "./read-slide.ts";
+export { FOOTER_TYPES } from "./template.ts";

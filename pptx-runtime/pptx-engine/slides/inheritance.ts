@@ -1,0 +1,61 @@
+/** What a slide inherits from its layout, its master, the theme and the presentation. */
+import { compact } from "../../../shared/index.ts";
+import {
+  parseClrMap,
+  parseDefaultTextStyle,
+  parseMasterTextStyles,
+  parsePlaceholderMap,
+  readablePartTop,
+  type SlideParseContext,
+} from "../model/index.ts";
+import type { PackageArchive } from "../package/index.ts";
+import { partMediaRels, readTheme, themedReading } from "./part-readings.ts";
+
+/** Shared between slides: read it, never change it. */
+export interface SlideInheritance
+  extends Pick<
+    SlideParseContext,
+    | "theme"
+    | "themeMediaRels"
+    | "layoutPlaceholders"
+    | "layoutMediaRels"
+    | "masterPlaceholders"
+    | "masterTextStyles"
+    | "masterMediaRels"
+  > {
+  readonly layoutPath?: string;
+  readonly masterPath?: string;
+  readonly layoutXml?: string;
+  readonly masterXml?: string;
+}
+
+const readLayoutPlaceholders = themedReading(parsePlaceholderMap);
+export const readMasterStyles = themedReading((xml, theme) => {
+  const top = readablePartTop(xml);
+  return { masterPlaceholders: parsePlaceholderMap(top, theme), masterTextStyles: parseMasterTextStyles(top, theme) };
+});
+export const readDefaultTextStyle = themedReading(parseDefaultTextStyle);
+
+/** The slide's text is needed for its colour map alone; it is the archive's unless one is given. */
+export function slideInheritanceCtx(
+  archive: PackageArchive,
+  slidePath: string,
+  slideXml = archive.readText(slidePath),
+): SlideInheritance {
+  const { layoutPath, masterPath, themePath } = archive.resolveSlideChain(slidePath);
+  const layoutXml = archive.sharedText(layoutPath);
+  const masterXml = archive.sharedText(masterPath);
+  const theme = readTheme(archive, themePath, parseClrMap(masterXml, layoutXml, slideXml));
+  return compact({
+    layoutPath,
+    masterPath,
+    layoutXml,
+    masterXml,
+    theme,
+    themeMediaRels: theme && themePath ? partMediaRels(archive, themePath) : undefined,
+    layoutPlaceholders: readLayoutPlaceholders(archive, layoutPath, theme),
+    layoutMediaRels: layoutXml && layoutPath ? partMediaRels(archive, layoutPath) : undefined,
+    ...readMasterStyles(archive, masterPath, theme),
+    masterMediaRels: masterXml && masterPath ? partMediaRels(archive, masterPath) : undefined,
+  });
+}

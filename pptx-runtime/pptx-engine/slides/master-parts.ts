@@ -1,0 +1,80 @@
+/** The masters and layouts of a deck: listed, and parsed one by one like slides. */
+import { parseClrMap, type SlideModel, type SlideParseContext } from "../model/index.ts";
+import { MASTER_PART_RE, type PackageArchive, resolveTarget } from "../package/index.ts";
+import { attrOfFirst } from "../xml/index.ts";
+import { parseDecorations } from "./decorations.ts";
+import { readMasterStyles } from "./inheritance.ts";
+import { hidesMasterShapes, parseSlide } from "./parse-slide.ts";
+import { partMediaRels, readTheme, TABLE_STYLES_PATH } from "./part-readings.ts";
+import { readTemplate } from "./template.ts";
+
+export interface MasterPartInfo {
+  partPath: string;
+  kind: "master" | "layout";
+  name: string;
+}
+
+/** Each master followed by its layouts, all in the order of the numbers in their file names. */
+export function listMasterParts(archive: PackageArchive): MasterPartInfo[] {
+  const describe = (partPath: string, kind: MasterPartInfo["kind"]): MasterPartInfo => ({
+    partPath,
+    kind,
+    name: partDisplayName(archive, partPath),
+  });
+  const masters = archive.pathsMatching(MASTER_PART_RE);
+  return byPartNumber(masters).flatMap((master) => [
+    describe(master, "master"),
+    ...byPartNumber(layoutsOf(archive, master)).map((layout) => describe(layout, "layout")),
+  ]);
+}
+
+function layoutsOf(archive: PackageArchive, masterPath: string): string[] {
+  return [...archive.readRels(masterPath).values()]
+    .filter(({ type }) => type.endsWith("/slideLayout"))
+    .map(({ target }) => resolveTarget(masterPath, target));
+}
+
+export function byPartNumber(paths: readonly string[]): string[] {
+  const partNum = (path: string) => Number(/(\d+)\.xml$/.exec(path)?.[1] ?? 0);
+  return paths.toSorted((a, b) => partNum(a) - partNum(b));
+}
+
+/** What a master or layout is called: its own name, else its file's. */
+export function partDisplayName(archive: PackageArchive, partPath: string): string {
+  return archive.derive(partPath, cSldName) || baseName(partPath);
+}
+
+export function cSldName(xml: string): string | undefined {
+  return attrOfFirst(xml, "p:cSld", "name");
+}
+
+function baseName(path: string): string {
+  return path.slice(path.lastIndexOf("/") + 1, -".xml".length);
+}
+
+/** A fresh model of a master or a layout; absent when the part is missing or empty. */
+export function parseMasterPart(archive: PackageArchive, partPath: string): SlideModel | undefined {
+  const xml = archive.sharedText(partPath);
+  if (!xml) return undefined;
+  const isMaster = partPath.includes("/slideMasters/");
+  const masterPath = isMaster ? partPath : archive.relatedPath(partPath, "/slideMaster");
+  const masterXml = archive.sharedText(masterPath);
+  const themePath = masterPath && archive.relatedPath(masterPath, "/theme");
+  const theme = readTheme(archive, themePath, parseClrMap(masterXml, isMaster ? undefined : xml));
+  const { masterPlaceholders, masterTextStyles } = readMasterStyles(archive, masterPath, theme) ?? {};
+  const ctx: SlideParseContext = {
+    theme,
+    mediaRels: partMediaRels(archive, partPath),
+    tableStyles: archive.sharedText(TABLE_STYLES_PATH),
+    masterTextStyles,
+  };
+  if (isMaster || !masterPath) return parseSlide({ slideXml: xml, path: partPath, masterPath, ctx });
+
+  const masterMediaRels = partMediaRels(archive, masterPath);
+  const layoutCtx = { ...ctx, masterPlaceholders, masterBg: masterXml, masterMediaRels };
+  const layout = parseSlide({ slideXml: xml, path: partPath, masterPath, ctx: layoutCtx });
+  const master = hidesMasterShapes(xml, "p:sldLayout") ? undefined : readTemplate(archive, masterPath);
+  const decorations = parseDecorations(master, { theme, mediaRels: masterMediaRels });
+  if (decorations.length > 0) layout.decorations = decorations;
+  return layout;
+}

@@ -1,0 +1,68 @@
+/** The text of a slide, layout or master becomes a model in which every element keeps the span it was read from. */
+import { compact } from "../../../shared/index.ts";
+import type { SlideElement, SlideModel, SlideParseContext } from "../model/index.ts";
+import { elementParser, findStartTag, getAttr, scanSlide, sliceSpan, type XmlElement } from "../xml/index.ts";
+import { inheritedBackground, parseBackground } from "./background.ts";
+import { parseShapeNode } from "./dispatch.ts";
+
+export interface SlideSource {
+  readonly slideXml: string;
+  readonly path: string;
+  readonly layoutPath?: string;
+  readonly masterPath?: string;
+  readonly ctx: SlideParseContext;
+}
+
+/** The slide without its decorations. */
+export function parseSlide({ slideXml, path, layoutPath, masterPath, ctx }: SlideSource): SlideModel {
+  const bgOwn = /<p:bg[\s>]/.test(slideXml);
+  return compact<SlideModel>({
+    path,
+    originalXml: slideXml,
+    ...parseShapeTree(slideXml, ctx),
+    layoutPath,
+    masterPath,
+    background: (bgOwn ? parseBackground(slideXml, ctx) : undefined) ?? inheritedBackground(ctx),
+    bgOwn: bgOwn || undefined,
+    masterSpHidden: hidesMasterShapes(slideXml, "p:sld") || undefined,
+  });
+}
+
+/** Each element is read as the scan reaches it, so the text is walked once and no tree outlives its element. */
+function parseShapeTree(
+  xml: string,
+  ctx: SlideParseContext,
+): Pick<SlideModel, "bodyPrefix" | "bodySuffix" | "elements"> {
+  const parseElement = shapeParser(xml);
+  const elements: SlideElement[] = [];
+  const scan = scanSlide(xml, (start) => {
+    const node = parseElement(start);
+    const originalXml = sliceSpan(xml, node);
+    elements.push(parseShapeNode(node, { spIndex: elements.length, originalXml, range: [start, node.end] }, ctx));
+    return node.end;
+  });
+  for (const { anchor } of elements) {
+    const gapAfter = scan.elements[anchor.spIndex]?.gapAfter;
+    if (gapAfter) anchor.gapAfter = gapAfter;
+  }
+  return { bodyPrefix: scan.bodyPrefix, bodySuffix: scan.bodySuffix, elements };
+}
+
+/** Where the shape tree as a whole is broken, as in a part cut short, the scan's error says more than the parser's. */
+function shapeParser(xml: string): (start: number) => XmlElement {
+  const parseAt = elementParser(xml);
+  return (start) => {
+    try {
+      return parseAt(start);
+    } catch (error) {
+      scanSlide(xml);
+      throw error;
+    }
+  };
+}
+
+export function hidesMasterShapes(xml: string, rootName: "p:sld" | "p:sldLayout"): boolean {
+  const root = findStartTag(xml, rootName);
+  const value = root && getAttr(xml, "showMasterSp", root.start);
+  return value === "0" || value === "false";
+}

@@ -1,0 +1,71 @@
+/**
+ * What many slides read from one theme, master, layout or presentation part is read once for each version of that
+ * part. All of it is shared, so nothing from here may become part of a slide's model, which edits change in place.
+ */
+import { parseTheme, type ThemeModel } from "../model/index.ts";
+import { type PackageArchive, PRESENTATION_PATH, resolveTarget } from "../package/index.ts";
+
+export const TABLE_STYLES_PATH = "ppt/tableStyles.xml";
+
+/** A theme under a colour map. Equal maps give the same record, which is what `themedReading` goes by. */
+export function readTheme(
+  archive: PackageArchive,
+  themePath: string | undefined,
+  clrMap: ThemeModel["clrMap"],
+): ThemeModel | undefined {
+  const variants = themePath === undefined ? undefined : archive.derive(themePath, themeVariants);
+  if (!variants || !clrMap) return variants?.plain;
+  const key = JSON.stringify(clrMap);
+  const theme = variants.mapped.get(key) ?? { ...variants.plain, clrMap };
+  variants.mapped.set(key, theme);
+  return theme;
+}
+
+function themeVariants(themeXml: string): { plain: ThemeModel; mapped: Map<string, ThemeModel> } {
+  return { plain: parseTheme(themeXml), mapped: new Map() };
+}
+
+const NO_THEME = {};
+
+/** Caches a reader whose result depends on a part's text and on a theme from `readTheme`. */
+export function themedReading<T>(read: (xml: string, theme: ThemeModel | undefined) => T) {
+  const withReadings = (xml: string) => ({ xml, byTheme: new WeakMap<object, { value: T }>() });
+  return (archive: PackageArchive, path: string | undefined, theme: ThemeModel | undefined): T | undefined => {
+    const part = path === undefined ? undefined : archive.derive(path, withReadings);
+    if (!part) return undefined;
+    const reading = part.byTheme.get(theme ?? NO_THEME) ?? { value: read(part.xml, theme) };
+    part.byTheme.set(theme ?? NO_THEME, reading);
+    return reading.value;
+  };
+}
+
+/** The slide order rests on two parts: the presentation and its relationships. */
+function slideOrders(): WeakMap<object, ReadonlyMap<string, number>> {
+  return new WeakMap();
+}
+
+/** Where a slide stands in the presentation, from 0; absent when it isn't listed or the list can't be read. */
+export function slidePosition(archive: PackageArchive, slidePath: string): number | undefined {
+  try {
+    const orders = archive.derive(PRESENTATION_PATH, slideOrders);
+    const rels = archive.readRels(PRESENTATION_PATH);
+    const order = orders?.get(rels) ?? firstPositions(archive.readPresentation().slidePaths);
+    orders?.set(rels, order);
+    return order.get(slidePath);
+  } catch {
+    return undefined;
+  }
+}
+
+function firstPositions(paths: readonly string[]): Map<string, number> {
+  return new Map(paths.map((path, position) => [path, position] as const).reverse());
+}
+
+/** The image relationships of a part, from id to package path. */
+export function partMediaRels(archive: PackageArchive, partPath: string): Map<string, string> {
+  const images = new Map<string, string>();
+  for (const { id, type, target } of archive.readRels(partPath).values()) {
+    if (type.endsWith("/image")) images.set(id, resolveTarget(partPath, target));
+  }
+  return images;
+}

@@ -1,0 +1,28 @@
+/** A slide of a package, parsed in the context of everything it inherits and relates to. */
+import type { SlideModel, SlideParseContext } from "../model/index.ts";
+import { type PackageArchive, PRESENTATION_PATH } from "../package/index.ts";
+import { buildDecorations } from "./decorations.ts";
+import { readDefaultTextStyle, slideInheritanceCtx } from "./inheritance.ts";
+import { parseSlide } from "./parse-slide.ts";
+import { TABLE_STYLES_PATH } from "./part-readings.ts";
+import { readRelatedParts } from "./related-parts.ts";
+
+/** Absent when the archive has no such part. The cost doesn't grow with the number of slides in the deck. */
+export function parseSlideFromArchive(archive: PackageArchive, slidePath: string): SlideModel | undefined {
+  const slideXml = archive.readText(slidePath);
+  if (slideXml === undefined) return undefined;
+  const inherited = slideInheritanceCtx(archive, slidePath, slideXml);
+  const { layoutPath, masterPath, layoutXml, masterXml, ...styles } = inherited;
+  const ctx: SlideParseContext = {
+    ...styles,
+    ...readRelatedParts(archive, slidePath),
+    layoutBg: layoutXml,
+    masterBg: masterXml,
+    defaultTextStyle: readDefaultTextStyle(archive, PRESENTATION_PATH, styles.theme),
+    tableStyles: archive.sharedText(TABLE_STYLES_PATH),
+  };
+  const slide = parseSlide({ slideXml, path: slidePath, layoutPath, masterPath, ctx });
+  const decorations = buildDecorations(archive, slide, inherited);
+  if (decorations.length > 0) slide.decorations = decorations;
+  return slide;
+}

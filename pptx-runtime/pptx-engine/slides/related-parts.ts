@@ -1,0 +1,127 @@
+/** What the relationships of a slide lead to: images, links, charts, media, previews and diagrams, by relationship id. */
+import { type PackageArchive, type PackageRelationship, resolveTarget } from "../package/index.ts";
+import { findElements, findStartTag, getAttr } from "../xml/index.ts";
+import { partMediaRels, slidePosition } from "./part-readings.ts";
+
+export type RelatedParts = ReturnType<typeof noRelatedParts>;
+
+function noRelatedParts() {
+  return {
+    mediaRels: new Map<string, string>(),
+    hlinkRels: new Map<string, string>(),
+    avRels: new Map<string, { target: string; external?: true }>(),
+    chartXmls: new Map<string, string>(),
+    chartMediaRels: new Map<string, Map<string, string>>(),
+    chartUserShapes: new Map<string, string>(),
+    chartStyleRels: new Set<string>(),
+    diagramDatas: new Map<string, string>(),
+    diagramDrawings: new Map<string, string>(),
+    diagramMediaRels: new Map<string, Map<string, string>>(),
+    diagramLayouts: new Map<string, string>(),
+    diagramColors: new Map<string, string>(),
+    vmlPreviews: new Map<string, string>(),
+  };
+}
+
+/** One relationship of a slide, with its target as a package path. */
+interface Link extends PackageRelationship {
+  readonly archive: PackageArchive;
+  readonly slidePath: string;
+  readonly path: string;
+}
+
+/** By the end of the relationship type. */
+const READERS: ReadonlyMap<string, (parts: RelatedParts, link: Link) => void> = new Map([
+  ["/hyperlink", (parts, { id, target }) => void parts.hlinkRels.set(id, target)],
+  ["/slide", addSlideLink],
+  ["/image", (parts, { id, path }) => void parts.mediaRels.set(id, path)],
+  ["/chart", addChart],
+  ["/chartEx", addChart],
+  ["/video", addMedia],
+  ["/audio", addMedia],
+  ["/media", addMedia],
+  ["/vmlDrawing", addVmlPreviews],
+  ["/diagramData", addDiagram],
+  ["/diagramLayout", (parts, link) => void addText(parts.diagramLayouts, link)],
+  ["/diagramColors", (parts, link) => void addText(parts.diagramColors, link)],
+]);
+
+export function readRelatedParts(archive: PackageArchive, slidePath: string): RelatedParts {
+  const parts = noRelatedParts();
+  for (const rel of archive.readRels(slidePath).values()) {
+    const read = READERS.get(rel.type.slice(rel.type.lastIndexOf("/")));
+    read?.(parts, { ...rel, archive, slidePath, path: resolveTarget(slidePath, rel.target) });
+  }
+  return parts;
+}
+
+/** Records the text of the link's part, when it has any, and gives it. */
+function addText(texts: Map<string, string>, { archive, id, path }: Link): string | undefined {
+  const text = archive.readText(path);
+  if (text) texts.set(id, text);
+  return text;
+}
+
+function addSlideLink(parts: RelatedParts, { archive, id, path }: Link): void {
+  const position = slidePosition(archive, path);
+  if (position !== undefined) parts.hlinkRels.set(id, `slide:${position}`);
+}
+
+function addMedia(parts: RelatedParts, { id, target, targetMode, path }: Link): void {
+  parts.avRels.set(id, targetMode === "External" ? { target, external: true } : { target: path });
+}
+
+function addChart(parts: RelatedParts, link: Link): void {
+  const { archive, id, path } = link;
+  if (!addText(parts.chartXmls, link)) return;
+  parts.chartMediaRels.set(id, partMediaRels(archive, path));
+  for (const { type, target } of archive.readRels(path).values()) {
+    if (type.endsWith("/chartStyle")) parts.chartStyleRels.add(id);
+    if (type.endsWith("/chartUserShapes"))
+      addText(parts.chartUserShapes, { ...link, path: resolveTarget(path, target) });
+  }
+}
+
+/** VML parts are often not well-formed XML, so they are searched as text. */
+function addVmlPreviews(parts: RelatedParts, { archive, path }: Link): void {
+  const vml = archive.readText(path);
+  if (!vml) return;
+  const rels = archive.readRels(path);
+  for (const shape of findElements(vml, "v:shape")) {
+    const relId = firstAttribute(vml.slice(shape.innerStart, shape.innerEnd), "v:imagedata", "o:relid");
+    const image = relId ? rels.get(relId) : undefined;
+    if (!image) continue;
+    for (const name of ["id", "o:spid"]) {
+      const shapeId = getAttr(vml, name, shape.start);
+      if (shapeId) parts.vmlPreviews.set(shapeId, resolveTarget(path, image.target));
+    }
+  }
+}
+
+function addDiagram(parts: RelatedParts, link: Link): void {
+  const data = addText(parts.diagramDatas, link);
+  const path = data && diagramDrawingPath(data, link);
+  if (path && addText(parts.diagramDrawings, { ...link, path })) {
+    parts.diagramMediaRels.set(link.id, partMediaRels(link.archive, path));
+  }
+}
+
+/** The data part names its drawing by a relationship of the slide or, from some producers, of its own. */
+function diagramDrawingPath(dataXml: string, { archive, slidePath, path }: Link): string | undefined {
+  const relId = firstAttribute(dataXml, "dsp:dataModelExt", "relId");
+  if (!relId) return undefined;
+  for (const owner of [slidePath, path]) {
+    const drawing = archive.readRels(owner).get(relId);
+    if (drawing) return resolveTarget(owner, drawing.target);
+  }
+  return undefined;
+}
+
+/** The first value, not empty, that a tag of this name gives the attribute. */
+function firstAttribute(xml: string, tagName: string, attribute: string): string | undefined {
+  for (let tag = findStartTag(xml, tagName); tag; tag = findStartTag(xml, tagName, tag.end)) {
+    const value = getAttr(xml, attribute, tag.start);
+    if (value) return value;
+  }
+  return undefined;
+}

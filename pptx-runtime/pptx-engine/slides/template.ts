@@ -1,0 +1,73 @@
+/** A master or a layout as the slides on it see it: its shapes and its settings, read once for all of them. */
+import type { PackageArchive } from "../package/index.ts";
+import {
+  findElements,
+  findStartTag,
+  getAttr,
+  scanSlide,
+  sliceSpan,
+  tryParseXml,
+  type XmlElement,
+} from "../xml/index.ts";
+import { hidesMasterShapes } from "./parse-slide.ts";
+
+/** The flags of `p:hf` that slides obey, each named like the placeholder type that it shows. */
+export const FOOTER_TYPES = ["ftr", "sldNum", "dt"] as const;
+
+type FooterType = (typeof FOOTER_TYPES)[number];
+type FooterState = "on" | "off" | "unset";
+
+interface TemplateShape {
+  /** Is a placeholder, or has one somewhere inside. */
+  readonly holdsPlaceholder: boolean;
+  /** Parsed when first asked for, as placeholders seldom are; absent when it isn't well-formed. */
+  readonly node: () => XmlElement | undefined;
+}
+
+export interface Template {
+  readonly shapes: readonly TemplateShape[];
+  readonly footers: Readonly<Record<FooterType, FooterState>>;
+  readonly placeholderTypes: ReadonlySet<string>;
+  /** Only a layout can. */
+  readonly hidesMasterShapes: boolean;
+}
+
+export function readTemplate(archive: PackageArchive, path: string | undefined): Template | undefined {
+  return path === undefined ? undefined : archive.derive(path, parseTemplate);
+}
+
+function parseTemplate(xml: string): Template {
+  return {
+    shapes: shapeTexts(xml).map(templateShape),
+    footers: { ftr: hfState(xml, "ftr"), sldNum: hfState(xml, "sldNum"), dt: hfState(xml, "dt") },
+    placeholderTypes: new Set(findElements(xml, "p:ph").flatMap((ph) => getAttr(xml, "type", ph.start) ?? [])),
+    hidesMasterShapes: hidesMasterShapes(xml, "p:sldLayout"),
+  };
+}
+
+/** A damaged master or layout shows nothing, but doesn't keep its slides from opening. */
+function shapeTexts(xml: string): string[] {
+  try {
+    return scanSlide(xml).elements.map((span) => sliceSpan(xml, span));
+  } catch {
+    return [];
+  }
+}
+
+function templateShape(xml: string): TemplateShape {
+  let parsed: XmlElement | undefined;
+  return {
+    holdsPlaceholder: /<p:ph[\s/>]/.test(xml),
+    node() {
+      parsed ??= tryParseXml(xml)?.children[0];
+      return parsed;
+    },
+  };
+}
+
+function hfState(xml: string, type: FooterType): FooterState {
+  const hf = findStartTag(xml, "p:hf");
+  const value = hf && getAttr(xml, type, hf.start);
+  if (value === "1" || value === "true") return "on";
+  return value === "0" || value === "false" ? "off" : "unset";
+}

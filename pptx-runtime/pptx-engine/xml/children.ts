@@ -1,0 +1,88 @@
+/**
+ * Rewriting the direct children of one element, given as its own text. What lies deeper is never mistaken for a
+ * child, and a text that is no complete element comes back unchanged.
+ */
+import {
+  childSpans,
+  type ElementSpan,
+  findElement,
+  innerXml,
+  insertAt,
+  replaceInner,
+  replaceSpan,
+  sliceSpan,
+} from "./spans.ts";
+import { type NamedSpan, nextTag } from "./tag-scan.ts";
+
+/** The element that a text begins with. */
+export function rootSpan(element: string): ElementSpan | undefined {
+  const tag = nextTag(element, 0);
+  return tag && findElement(element, tag.name, tag.start);
+}
+
+export function ownChildren(element: string): NamedSpan[] {
+  const root = rootSpan(element);
+  return root ? childSpans(element, root) : [];
+}
+
+/** The first direct child that has one of the names. */
+export function ownChild(element: string, names: readonly string[]): NamedSpan | undefined {
+  return ownChildren(element).find((child) => names.includes(child.name));
+}
+
+/** The text of the first direct child that has one of the names. */
+export function ownChildXml(element: string, names: readonly string[]): string | undefined {
+  const child = ownChild(element, names);
+  return child && sliceSpan(element, child);
+}
+
+/** Rewrites the first element of a name, at any depth; `rewrite` gets the element's text, and "" removes it. */
+export function rewriteElement(xml: string, name: string, rewrite: (element: string) => string): string {
+  const span = findElement(xml, name);
+  return span ? replaceSpan(xml, span, rewrite(sliceSpan(xml, span))) : xml;
+}
+
+/** Rewrites the direct children that have one of the names; `index` counts those alone. */
+export function rewriteChildren(
+  element: string,
+  names: readonly string[],
+  rewrite: (child: string, index: number) => string,
+): string {
+  let result = "";
+  let done = 0;
+  let index = 0;
+  for (const child of ownChildren(element)) {
+    if (!names.includes(child.name)) continue;
+    result += element.slice(done, child.start) + rewrite(sliceSpan(element, child), index++);
+    done = child.end;
+  }
+  return result + element.slice(done);
+}
+
+export function removeChildren(element: string, names: readonly string[]): string {
+  return rewriteChildren(element, names, () => "");
+}
+
+/** Inserts right after the last of the children that the schema puts earlier, else as the first child. */
+export function insertChildAfter(element: string, earlier: readonly string[], child: string): string {
+  const root = rootSpan(element);
+  if (!root) return element;
+  const previous = childSpans(element, root).findLast(({ name }) => earlier.includes(name));
+  return previous
+    ? insertAt(element, previous.end, child)
+    : replaceInner(element, root, child + innerXml(element, root));
+}
+
+/** Inserts right before the first of the children that the schema puts later, else as the last child. */
+export function insertChildBefore(element: string, later: readonly string[], child: string): string {
+  const root = rootSpan(element);
+  if (!root) return element;
+  const next = childSpans(element, root).find(({ name }) => later.includes(name));
+  return next ? insertAt(element, next.start, child) : replaceInner(element, root, innerXml(element, root) + child);
+}
+
+/** The element written as a start tag and an end tag, even when it is empty. */
+export function withEndTag(element: string): string {
+  const root = rootSpan(element);
+  return root?.selfClosing ? replaceSpan(element, { start: root.end - 2, end: root.end }, `></${root.name}>`) : element;
+}

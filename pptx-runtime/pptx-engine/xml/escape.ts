@@ -1,0 +1,37 @@
+import { CodedError } from "../../../shared/index.ts";
+
+export class XmlError extends CodedError<"XML_MALFORMED"> {
+  constructor(message: string) {
+    super("XML_MALFORMED", message);
+  }
+}
+
+const ENTITIES: Readonly<Record<string, string>> = { lt: "<", gt: ">", amp: "&", quot: '"', apos: "'" };
+const REFERENCE = /&(?:(lt|gt|amp|quot|apos)|#x([0-9a-fA-F]+)|#([0-9]+));/g;
+
+/** Decodes the predefined entities and numeric references, each exactly once; anything else stays as written. */
+export function decodeCharRefs(text: string): string {
+  if (!text.includes("&")) return text;
+  return text.replace(REFERENCE, (reference, entity?: string, hex?: string, decimal?: string) => {
+    if (entity) return ENTITIES[entity] ?? reference;
+    const codePoint = hex ? Number.parseInt(hex, 16) : Number(decimal);
+    if (codePoint > 0x10ffff) throw new XmlError(`xml: character reference ${reference} names no character`);
+    return String.fromCodePoint(codePoint);
+  });
+}
+
+/** What XML 1.0 can't hold, not even as a reference: most controls, unpaired surrogates, U+FFFE and U+FFFF. */
+const UNWRITABLE = /[^\t\n\r\u0020-\uD7FF\uE000-\uFFFD\u{10000}-\u{10FFFF}]/gu;
+
+/** Text as character data. Characters that would make the part unreadable are left out. */
+export function escapeXmlText(text: string): string {
+  return text.replace(UNWRITABLE, "").replaceAll("&", "&amp;").replaceAll("<", "&lt;").replaceAll(">", "&gt;");
+}
+
+/** Text as the value of a double-quoted attribute. */
+export function escapeXmlAttr(text: string): string {
+  return escapeXmlText(text).replaceAll('"', "&quot;");
+}
+
+/** Opens every part that the engine creates. */
+export const XML_DECLARATION = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\r\n';

@@ -1,0 +1,1 @@
+export { buildChartNode } from "./chart-node.ts";

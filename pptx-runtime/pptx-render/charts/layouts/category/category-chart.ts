@@ -1,0 +1,32 @@
+/** Columns, lines and areas over a horizontal category axis, alone or combined, and stock charts. */
+import type { ChartCanvas } from "../../canvas.ts";
+import { drawBottomTitle, drawLeftTitle } from "../../elements/axes.ts";
+import { hasValues } from "../../series-values.ts";
+import { drawCategoryAxis } from "./category-axis.ts";
+import { drawColumns } from "./columns.ts";
+import { drawCategoryChartLegend } from "./legend.ts";
+import { drawLinesAndAreas } from "./lines.ts";
+import { placePlot } from "./plot.ts";
+import { classifySeries } from "./series.ts";
+import { drawStock } from "./stock.ts";
+import { drawAxisLines, drawPlotRect, drawSecondaryAxis, drawValueTicks } from "./value-axes.ts";
+
+export function layOutCategoryChart(canvas: ChartCanvas): boolean {
+  const { model } = canvas;
+  if (!model.series.some(hasValues)) return false;
+  const plot = placePlot(canvas, classifySeries(model));
+  const { area, categoryTitle, valueTitle } = plot.reserves;
+
+  drawPlotRect(canvas, plot);
+  drawValueTicks(canvas, plot);
+  drawAxisLines(canvas, plot);
+  drawSecondaryAxis(canvas, plot);
+  if (categoryTitle) drawBottomTitle(canvas, categoryTitle, plot.rect, area.bottom);
+  if (valueTitle) drawLeftTitle(canvas, valueTitle, plot.rect, area.left);
+  drawCategoryAxis(canvas, plot);
+  drawColumns(canvas, plot);
+  drawLinesAndAreas(canvas, plot);
+  if (model.stock) drawStock(canvas, plot, model.stock);
+  drawCategoryChartLegend(canvas, plot);
+  return true;
+}

@@ -1,0 +1,82 @@
+/** The lines and areas of a category chart, painted in series order. */
+import type { Point } from "../../../geometry/index.ts";
+import type { ChartCanvas } from "../../canvas.ts";
+import { dashArray } from "../../defaults.ts";
+import { isStacked, plottedValues, type Values } from "../../series-values.ts";
+import { axisOf, type CategoryPlot } from "./plot.ts";
+import { drawPointLabel } from "./point-labels.ts";
+import type { CategorySeries } from "./series.ts";
+
+export function drawLinesAndAreas(canvas: ChartCanvas, plot: CategoryPlot): void {
+  const { model } = canvas;
+  // Areas pile up among themselves, also beside stacked columns.
+  const areas = plot.series.filter(({ kind, stacks }) => kind === "area" && stacks);
+  const layerValues = plottedValues(model, areas);
+  const areaTotals: number[] = [];
+  const lineTotals: number[] = [];
+  for (const series of plot.series) {
+    if (series.kind === "bar") continue;
+    if (!isStacked(model) || !series.stacks) drawSeries(canvas, plot, series, series.values);
+    else if (series.kind === "area") drawLayer(canvas, plot, series, layerValues(series), areaTotals);
+    else drawSeries(canvas, plot, series, pileOnto(lineTotals, series.plotted));
+  }
+}
+
+/** Adds the values to the running totals, and gives those totals at the points that are present. */
+function pileOnto(totals: number[], values: Values): Values {
+  return values.map((value, at) => {
+    if (value === undefined) return undefined;
+    const total = (totals[at] ?? 0) + value;
+    totals[at] = total;
+    return total;
+  });
+}
+
+/** One layer of stacked areas, in which a gap counts as zero. */
+function drawLayer(
+  canvas: ChartCanvas,
+  plot: CategoryPlot,
+  series: CategorySeries,
+  values: Values,
+  totals: number[],
+): void {
+  const upper: Point[] = [];
+  const lower: Point[] = [];
+  for (let category = 0; category < plot.slots; category++) {
+    const from = totals[category] ?? 0;
+    const to = from + (values[category] ?? 0);
+    totals[category] = to;
+    const [x, top, bottom] = [plot.xOf(category), plot.primary.yOf(to), plot.primary.yOf(from)];
+    upper.push([x, top]);
+    lower.push([x, bottom]);
+    drawPointLabel(canvas, series.index, category, [x, (top + bottom) / 2], "inside");
+  }
+  fillArea(canvas, [...upper, ...lower.reverse()], series.color);
+}
+
+/** A line, or an area down to zero. Both join the points on either side of a gap. */
+function drawSeries(canvas: ChartCanvas, plot: CategoryPlot, series: CategorySeries, values: Values): void {
+  const { yOf, zeroY } = axisOf(plot, series);
+  const points: Point[] = [];
+  for (const [category, value] of values.slice(0, plot.slots).entries()) {
+    if (value === undefined) continue;
+    const point: Point = [plot.xOf(category), yOf(value)];
+    points.push(point);
+    if (series.kind === "line" && series.marker) canvas.marker(point, series.color);
+    drawPointLabel(canvas, series.index, category, point, "abovePoint");
+  }
+  const [first, last] = [points[0], points.at(-1)];
+  if (!first || !last || first === last || series.fromStock) return;
+  if (series.kind === "area") fillArea(canvas, [[first[0], zeroY], ...points, [last[0], zeroY]], series.color);
+  else strokeLine(canvas, points, series);
+}
+
+function fillArea(canvas: ChartCanvas, outline: readonly Point[], color: string): void {
+  canvas.polyline(outline, { color, widthPx: 1, closed: true, fill: color });
+}
+
+function strokeLine(canvas: ChartCanvas, points: readonly Point[], series: CategorySeries): void {
+  const { color, lineWidthPt, smooth, dash } = series;
+  const widthPx = lineWidthPt === undefined ? canvas.seriesLineWidth : Math.max(1, canvas.pt(lineWidthPt));
+  canvas.polyline(points, { color, widthPx, smooth, dash: dash ? dashArray(dash, widthPx) : undefined });
+}

@@ -1,0 +1,91 @@
+/** The room that legend, titles and labels take around the plot of a category chart. */
+import type { PxRect } from "../../../tree/index.ts";
+import type { ChartCanvas, LabelStyle } from "../../canvas.ts";
+import { type AxisTitle, axisLabelStyle, axisTitle, plotBetween, reservesLabels } from "../../elements/axes.ts";
+import { areaBesideLegend, type Insets, LEGEND_ROW_BAND, seriesColumnWidth } from "../../elements/legend.ts";
+import { fmtDataLabel, fmtNum } from "../../number-format.ts";
+import type { AxisScale } from "../../ticks.ts";
+import { fitCategoryLabels } from "./label-fitting.ts";
+import { primaryTickText, type Scales } from "./series.ts";
+
+export interface Reserves {
+  /** What margin and legend leave. */
+  area: Insets;
+  /** What everything leaves: the plot, unless the chart places that itself. */
+  remainder: PxRect;
+  legendStyle: LabelStyle;
+  valueTitle?: AxisTitle;
+  categoryTitle?: AxisTitle;
+  secondaryTitle?: AxisTitle;
+  /** Between the value labels and their axis. */
+  valueLabelGap: number;
+  /** Of the secondary axis's labels and title. */
+  secondaryWidth: number;
+  categoryLabelHeight: number;
+  /** The category labels hang from the zero line, inside the plot. */
+  labelsAtZero: boolean;
+}
+
+/** The row of group labels, in font sizes. */
+export const GROUP_BAND = 1.5;
+
+export function measureReserves(canvas: ChartCanvas, { primary, secondary }: Scales): Reserves {
+  const { model } = canvas;
+  const { valAxis, catAxis } = model;
+  const size = axisLabelStyle(canvas, valAxis).fontSizePx;
+  const legendStyle = legendStyleOf(canvas);
+  const area = model.legendOverlay
+    ? areaBesideLegend(canvas, 0, 0)
+    : areaBesideLegend(canvas, seriesColumnWidth(canvas, legendStyle), LEGEND_ROW_BAND * legendStyle.fontSizePx);
+  const valueTitle = axisTitle(canvas, valAxis, "side");
+  const categoryTitle = axisTitle(canvas, catAxis, "bottom");
+  const secondaryTitle = secondary && axisTitle(canvas, model.valAxis2, "side");
+  const secondaryLabels = canvas.widest(secondary?.ticks.map(fmtNum) ?? [], axisLabelStyle(canvas, model.valAxis2));
+  const secondaryWidth = secondaryLabels + (secondaryTitle?.band ?? 0);
+  const valueLabelGap = reservesLabels(valAxis) ? 0.95 * size : 6;
+
+  const left = area.left + (valueTitle?.band ?? 0) + valueLabelWidth(canvas, primary) + valueLabelGap;
+  const top = area.top + (reservesLabels(valAxis) ? 0.6 * size : 0);
+  const right = area.right - (secondary ? secondaryWidth + 10 : 0.7 * size);
+  const fit = fitCategoryLabels(canvas, Math.max(right - left, 10));
+  const labelsAtZero = fit.kind === "level" && mayLabelAtZero(canvas, primary);
+  const below = labelsAtZero ? 0.6 * size : categoryBand(canvas, fit.height);
+  const remainder = plotBetween(left, top, right, area.bottom - below - (categoryTitle?.band ?? 0));
+  const titles = { valueTitle, categoryTitle, secondaryTitle };
+  return {
+    area,
+    remainder,
+    legendStyle,
+    ...titles,
+    valueLabelGap,
+    secondaryWidth,
+    categoryLabelHeight: fit.height,
+    labelsAtZero,
+  };
+}
+
+function legendStyleOf(canvas: ChartCanvas): LabelStyle {
+  const { valAxis, legendPt, legendBold } = canvas.model;
+  const { fontSizePx, color } = axisLabelStyle(canvas, valAxis);
+  return { fontSizePx: legendPt === undefined ? fontSizePx : canvas.pt(legendPt), color, bold: legendBold };
+}
+
+function valueLabelWidth(canvas: ChartCanvas, { ticks }: AxisScale): number {
+  const { model } = canvas;
+  const style = axisLabelStyle(canvas, model.valAxis);
+  if (!reservesLabels(model.valAxis)) return 0;
+  if (model.valAxis?.tickLblGarbage) return 1.2 * canvas.measure(fmtDataLabel(0, model.valAxis.numFmt), style);
+  const texts = ticks.map((tick) => primaryTickText(model, tick));
+  return canvas.widest(texts, style);
+}
+
+function mayLabelAtZero({ model }: ChartCanvas, { min, max }: AxisScale): boolean {
+  const needsBottom = model.categoryGroups?.length || model.plotLayout || model.pseudo3D;
+  return min < 0 && max > 0 && reservesLabels(model.catAxis) && !needsBottom;
+}
+
+function categoryBand(canvas: ChartCanvas, labelHeight: number): number {
+  const { catAxis, categoryGroups } = canvas.model;
+  if (!reservesLabels(catAxis)) return 0;
+  return labelHeight + (categoryGroups?.length ? GROUP_BAND * axisLabelStyle(canvas, catAxis).fontSizePx : 0);
+}

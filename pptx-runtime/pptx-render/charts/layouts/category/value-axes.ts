@@ -1,0 +1,63 @@
+/** The back wall of a category chart with its value grid, and the axes on either side. */
+import { compact } from "../../../../../shared/index.ts";
+import type { ChartCanvas, GridStroke } from "../../canvas.ts";
+import { axisColor, axisLabelStyle, drawRightTitle, showsLabels } from "../../elements/axes.ts";
+import { fmtNum } from "../../number-format.ts";
+import { type AxisScale, usableUnit } from "../../ticks.ts";
+import { type CategoryPlot, crossingY } from "./plot.ts";
+import { primaryTickText } from "./series.ts";
+import { majorGridStroke, minorGridStroke, strokeWidth } from "./strokes.ts";
+
+/** The fill is the slide builder's to add, since it may be a picture. */
+export function drawPlotRect(canvas: ChartCanvas, { wall }: CategoryPlot): void {
+  const { plotFill, plotBorder } = canvas.model;
+  if (!plotFill && !plotBorder) return;
+  const borderWidthPx = strokeWidth(canvas, plotBorder?.widthEmu);
+  canvas.node.plotRect = compact({ ...wall, borderColor: plotBorder?.color, borderWidthPx });
+}
+
+export function drawValueTicks(canvas: ChartCanvas, { wall, depth, primary, reserves }: CategoryPlot): void {
+  const { model } = canvas;
+  const axis = model.valAxis;
+  const yOnWall = (value: number) => primary.yOf(value) - depth;
+  const drawGrid = (values: readonly number[], stroke: GridStroke) => {
+    for (const y of values.map(yOnWall)) canvas.gridLine([wall.x, y], [wall.x + wall.w, y], stroke);
+  };
+  const [minor, major] = [minorGridStroke(canvas, axis), majorGridStroke(canvas, axis)];
+  if (minor) drawGrid(minorTicks(primary, axis?.minorUnit), minor);
+  if (major) drawGrid(primary.ticks, major);
+
+  if (!showsLabels(axis)) return;
+  const style = { ...axisLabelStyle(canvas, axis), bold: axis?.labelBold };
+  for (const tick of primary.ticks) {
+    canvas.labelBeside(primaryTickText(model, tick), [wall.x - reserves.valueLabelGap, yOnWall(tick)], style, "end");
+  }
+}
+
+/** Strictly between the ends, and not where a major tick is. */
+function minorTicks({ min, max, step }: AxisScale, minorUnit: number | undefined): number[] {
+  const minorStep = usableUnit(minorUnit, max - min) ?? step / 5;
+  const length = Math.floor((max - min) / minorStep - 1e-6);
+  return Array.from({ length }, (_, index) => (index + 1) * minorStep)
+    .filter((distance) => Math.min(distance % step, step - (distance % step)) >= minorStep * 1e-3)
+    .map((distance) => min + distance);
+}
+
+/** The category axis's line is drawn even when that axis is deleted. */
+export function drawAxisLines(canvas: ChartCanvas, plot: CategoryPlot): void {
+  const { rect, wall } = plot;
+  const color = axisColor(canvas.model);
+  const y = crossingY(plot);
+  canvas.axisLine([rect.x, y], [rect.x + rect.w, y], color);
+  if (!canvas.model.valAxis?.hidden) canvas.axisLine([wall.x, wall.y], [wall.x, wall.y + wall.h], color);
+}
+
+export function drawSecondaryAxis(canvas: ChartCanvas, { rect, secondary, reserves }: CategoryPlot): void {
+  if (!secondary) return;
+  const { model } = canvas;
+  const x = rect.x + rect.w;
+  canvas.axisLine([x, rect.y], [x, rect.y + rect.h], model.valAxis2?.lineColor ?? axisColor(model));
+  const style = axisLabelStyle(canvas, model.valAxis2);
+  for (const tick of secondary.ticks) canvas.labelBeside(fmtNum(tick), [x + 6, secondary.yOf(tick)], style);
+  if (reserves.secondaryTitle) drawRightTitle(canvas, reserves.secondaryTitle, rect, canvas.w - canvas.margin);
+}

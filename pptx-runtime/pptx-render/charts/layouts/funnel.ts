@@ -1,0 +1,30 @@
+/** A funnel: centred bars from the top down, each as wide as its share of the largest. */
+import { maxOf } from "../../../../shared/index.ts";
+import type { ChartCanvas } from "../canvas.ts";
+import { chartTextPt, paletteColor } from "../defaults.ts";
+
+const DEFAULT_GAP_WIDTH_PCT = 6;
+
+export function layOutFunnel(canvas: ChartCanvas): boolean {
+  const { model, figureMargin: margin } = canvas;
+  const [series] = model.series;
+  const values = Array.from(series?.values ?? [], (value = 0) => value);
+  const largest = maxOf(values.map(Math.abs), 0);
+  if (largest === 0) return false;
+
+  const style = { fontSizePx: 0.9 * canvas.pt(chartTextPt(model)), color: "#595959" };
+  const color = series?.color ?? paletteColor(model, 0);
+  const labelsEnd = margin + canvas.widest(model.categories, style);
+  const plotX = labelsEnd + style.fontSizePx;
+  const plotWidth = Math.max(canvas.w - plotX - margin, 0);
+  const slot = Math.max(canvas.h - 2 * margin, 0) / values.length;
+  const h = slot / (1 + (model.gapWidthPct ?? DEFAULT_GAP_WIDTH_PCT) / 100);
+  for (const [row, value] of values.entries()) {
+    const middle = margin + (row + 0.5) * slot;
+    const category = model.categories[row];
+    if (category) canvas.label(category, [labelsEnd, middle - 0.6 * style.fontSizePx], style, "end");
+    const w = (plotWidth * value) / largest;
+    if (value > 0) canvas.node.bars.push({ x: plotX + (plotWidth - w) / 2, y: middle - h / 2, w, h, color });
+  }
+  return true;
+}

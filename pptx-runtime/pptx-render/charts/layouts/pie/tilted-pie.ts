@@ -1,0 +1,57 @@
+/** A 3D pie: an ellipse with the front half of its rim below it. */
+import { clamp } from "../../../../../shared/index.ts";
+import { D2R, type Point } from "../../../geometry/index.ts";
+import type { PxRect } from "../../../tree/index.ts";
+import type { ChartCanvas } from "../../canvas.ts";
+import { shade } from "../../colors.ts";
+import { type Disc, discOf, discPoint, type Slice } from "./slices.ts";
+
+/** The height of the rim, in vertical radii. */
+const DEPTH_K = 0.38;
+const FULL_TURN_DEG = 359.999;
+
+/** `spread` is how many times its own size the pie covers with its slices pulled out. */
+export function tiltedDisc(plot: PxRect, spread: number, tiltDeg = 30): Disc {
+  const squash = clamp(Math.sin(tiltDeg * D2R), 0.35, 0.9);
+  const height = 2 + DEPTH_K;
+  const rx = Math.max(Math.min(plot.w / 2, (0.81 * plot.h) / (squash * height)), 5) / spread;
+  const ry = squash * rx;
+  return { cx: plot.x + plot.w / 2, cy: plot.y + (plot.h - height * ry) / 2 + ry, rx, ry };
+}
+
+export function drawTiltedSlices(canvas: ChartCanvas, slices: readonly Slice[], disc: Disc): void {
+  for (const slice of slices) {
+    for (const d of rimFaces(slice, discOf(slice, disc))) canvas.path({ d, fill: shade(slice.color, 0.72) });
+  }
+  for (const slice of slices) {
+    canvas.path({ d: topFace(slice, discOf(slice, disc)), fill: slice.color, stroke: "#ffffff" });
+  }
+}
+
+/** The rim shows from 0 to 180 degrees, which one slice may enter twice. */
+function rimFaces({ startDeg, sweepDeg }: Slice, disc: Disc): string[] {
+  const underside = { ...disc, cy: disc.cy + DEPTH_K * disc.ry };
+  return [-360, 0, 360].flatMap((turn) => {
+    const from = Math.max(startDeg + turn, 0);
+    const to = Math.min(startDeg + turn + sweepDeg, 180);
+    if (to <= from) return [];
+    const upperEdge = `M ${xy(discPoint(disc, from))} ${arcTo(disc, to)}`;
+    return `${upperEdge} L ${xy(discPoint(underside, to))} ${arcTo(underside, from, { backward: true })} Z`;
+  });
+}
+
+function topFace({ startDeg, sweepDeg }: Slice, disc: Disc): string {
+  const start = xy(discPoint(disc, startDeg));
+  if (sweepDeg >= FULL_TURN_DEG) {
+    return `M ${start} ${arcTo(disc, startDeg + 180, { large: true })} ${arcTo(disc, startDeg, { large: true })} Z`;
+  }
+  return `M ${disc.cx} ${disc.cy} L ${start} ${arcTo(disc, startDeg + sweepDeg, { large: sweepDeg > 180 })} Z`;
+}
+
+function arcTo(disc: Disc, deg: number, { large = false, backward = false } = {}): string {
+  return `A ${disc.rx} ${disc.ry} 0 ${large ? 1 : 0} ${backward ? 0 : 1} ${xy(discPoint(disc, deg))}`;
+}
+
+function xy(point: Point): string {
+  return point.join(" ");
+}

@@ -1,0 +1,90 @@
+import { roundTo } from "../../../shared/index.ts";
+import { D2R, ellipsePoint, type Point } from "./preset-frame.ts";
+
+/**
+ * Writes SVG path data with absolute M, L, Q, C and Z commands only and numbers rounded to two decimals.
+ * Angles are degrees, clockwise on screen from the right end.
+ */
+export class PathB {
+  readonly #parts: string[] = [];
+
+  M(x: number, y: number): this {
+    return this.#append("M", x, y);
+  }
+
+  L(x: number, y: number): this {
+    return this.#append("L", x, y);
+  }
+
+  Q(x1: number, y1: number, x: number, y: number): this {
+    return this.#append("Q", x1, y1, x, y);
+  }
+
+  C(x1: number, y1: number, x2: number, y2: number, x: number, y: number): this {
+    return this.#append("C", x1, y1, x2, y2, x, y);
+  }
+
+  Z(): this {
+    return this.#append("Z");
+  }
+
+  /** An open sub-path through the points. */
+  polyline(...points: readonly Point[]): this {
+    for (const [index, [x, y]] of points.entries()) this.#append(index === 0 ? "M" : "L", x, y);
+    return this;
+  }
+
+  polygon(...points: readonly Point[]): this {
+    return this.polyline(...points).Z();
+  }
+
+  /** An elliptical arc between parametric angles; without `move` the pen already stands at its start. */
+  arc(cx: number, cy: number, rx: number, ry: number, startDeg: number, sweepDeg: number, move?: "M" | "L"): this {
+    if (move) this.#append(move, ...ellipsePoint(cx, cy, rx, ry, startDeg));
+    // One cubic follows an ellipse closely for up to a quarter turn.
+    const segments = Math.ceil(Math.abs(sweepDeg) / 90);
+    const step = (sweepDeg * D2R) / segments;
+    const k = (4 / 3) * Math.tan(step / 4);
+    for (let i = 0; i < segments; i++) {
+      const from = startDeg * D2R + i * step;
+      const [cos1, sin1, cos2, sin2] = [Math.cos(from), Math.sin(from), Math.cos(from + step), Math.sin(from + step)];
+      const [x1, y1, x2, y2] = [cx + rx * cos1, cy + ry * sin1, cx + rx * cos2, cy + ry * sin2];
+      this.C(x1 - k * rx * sin1, y1 + k * ry * cos1, x2 + k * rx * sin2, y2 - k * ry * cos2, x2, y2);
+    }
+    return this;
+  }
+
+  /** An arc as DrawingML states it: from the pen at (x, y), between the angles of rays from the centre. */
+  arcFrom(x: number, y: number, rx: number, ry: number, startDeg: number, sweepDeg: number): this {
+    const start = parametricAngle(startDeg, rx, ry);
+    const rest = parametricAngle(startDeg + sweepDeg, rx, ry) - start;
+    const sweep = rest + 360 * Math.round((sweepDeg - rest) / 360);
+    return this.arc(x - rx * Math.cos(start * D2R), y - ry * Math.sin(start * D2R), rx, ry, start, sweep);
+  }
+
+  /** A closed clockwise ellipse. */
+  ellipse(cx: number, cy: number, rx: number, ry: number): this {
+    return this.arc(cx, cy, rx, ry, 0, 360, "M").Z();
+  }
+
+  /** A closed counter-clockwise ellipse, which cuts a hole out of a clockwise outline. */
+  hole(cx: number, cy: number, rx: number, ry: number): this {
+    return this.arc(cx, cy, rx, ry, 0, -360, "M").Z();
+  }
+
+  d(): string {
+    return this.#parts.join(" ");
+  }
+
+  #append(command: string, ...numbers: number[]): this {
+    let part = command;
+    for (const number of numbers) part += ` ${roundTo(number, 2)}`;
+    this.#parts.push(part);
+    return this;
+  }
+}
+
+function parametricAngle(rayDeg: number, rx: number, ry: number): number {
+  if (rx === ry || rx === 0 || ry === 0) return rayDeg;
+  return Math.atan2(Math.sin(rayDeg * D2R) * rx, Math.cos(rayDeg * D2R) * ry) / D2R;
+}

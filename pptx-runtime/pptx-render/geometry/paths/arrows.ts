@@ -1,0 +1,110 @@
+import { clamp } from "../../../../shared/index.ts";
+import { blockArrow, rightArrowOutline } from "../block-arrow.ts";
+import { ADJUST_UNITS, D2R, ellipsePoint, type PresetFrame } from "../preset-frame.ts";
+import { type Drawing, type PathPresets, pen, sweepCW } from "./preset.ts";
+
+/** A band along the box's ellipse that ends in a head; `turn` is 1 for clockwise and -1 for counter-clockwise. */
+function circularArrow({ ss, hc, vc, frac, ang }: PresetFrame, turn: 1 | -1, defaultEnd: number): Drawing {
+  const band = ss * frac("adj1", 12500);
+  const halfHead = Math.max(ss * frac("adj5", 12500), 0.75 * band);
+  const start = ang("adj4", 10800000);
+  const end = ang("adj3", defaultEnd);
+  const total = turn * ((turn === 1 ? sweepCW(start, end) : sweepCW(end, start)) || 250);
+  const headSweep = turn * Math.min(ang("adj2", 1142319), 90);
+  const sweep = total - headSweep;
+  const neck = start + sweep;
+  const [outerX, outerY] = [Math.max(hc - halfHead, 0), Math.max(vc - halfHead, 0)];
+  const [innerX, innerY] = [Math.max(outerX - band, 0), Math.max(outerY - band, 0)];
+  const offMiddle = (deg: number, by: number) =>
+    ellipsePoint(hc, vc, Math.max((outerX + innerX) / 2 + by, 0), Math.max((outerY + innerY) / 2 + by, 0), deg);
+  return {
+    path: pen()
+      .arc(hc, vc, outerX, outerY, start, sweep, "M")
+      .L(...offMiddle(neck, halfHead))
+      .L(...offMiddle(neck + headSweep, 0))
+      .L(...offMiddle(neck, -halfHead))
+      .arc(hc, vc, innerX, innerY, neck, -sweep, "L")
+      .Z(),
+  };
+}
+
+function uturnArrow({ w, h, ss, vc, frac }: PresetFrame): Drawing {
+  const shaft = ss * frac("adj1", 25000);
+  const halfHead = 0.75 * shaft;
+  const axis = w - halfHead;
+  const neck = h - shaft;
+  const rx = (axis + shaft / 2) / 2;
+  const ry = Math.min(vc, rx);
+  return {
+    // biome-ignore format: a line for each stretch of the outline
+    path: pen()
+      .M(0, h).L(0, ry).arc(rx, ry, rx, ry, 180, 180)
+      .L(axis + shaft / 2, neck).L(axis + halfHead, neck).L(axis, h).L(axis - halfHead, neck).L(axis - shaft / 2, neck)
+      .L(axis - shaft / 2, ry).arc(rx, ry, Math.max(rx - shaft, 0), Math.max(ry - shaft, 0.2 * ry), 0, -180)
+      .L(shaft, h).Z(),
+  };
+}
+
+function curvedRightArrow({ w, h, ss, vc, frac }: PresetFrame): Drawing {
+  const band = ss * frac("adj1", 25000);
+  const barb = Math.max(w - 1.5 * band, 0);
+  return {
+    // biome-ignore format: a line for each stretch of the outline
+    path: pen()
+      .M(0, 0).arc(0, vc, w, vc, 270, 90)
+      .L((w + barb) / 2, Math.min(h, vc + 1.2 * band)).L(barb, vc).L(w - band, vc)
+      .arc(0, vc, Math.max(w - band, 0), Math.max(vc - band, 0), 0, -90)
+      .L(0, 0).Z(),
+  };
+}
+
+/** A ribbon between two ellipses that lie a band's thickness apart; its back half is outlined and not filled. */
+function curvedDownArrow({ w, h, ss, frac, raw }: PresetFrame): Drawing {
+  const band = ss * frac("adj1", 25000);
+  const headWidth = clamp((ss * raw("adj2", 50000)) / ADJUST_UNITS, 0, w / 2);
+  const rx = Math.max(w / 2 - (band + headWidth) / 4, 0);
+  // The two ellipses cross at this height above the bottom edge.
+  const crossing = rx > 0 ? (Math.sqrt(Math.max(4 * rx * rx - band * band, 0)) * h) / (2 * rx) : 0;
+  const headLength = clamp((ss * raw("adj3", 25000)) / ADJUST_UNITS, 0, crossing);
+  const reach = (Math.sqrt(Math.max(h * h - headLength * headLength, 0)) * rx) / h;
+  const barb = (headWidth - band) / 2;
+  const [top, tip, neck] = [rx + band, w - headWidth / 2, h - headLength];
+  const [neckLeft, neckRight] = [rx + reach, top + reach];
+  const front = Math.atan2(reach, headLength) / D2R;
+  const back = Math.atan2(band / 2, crossing) / D2R;
+  const [crossX, crossY] = [(rx + top) / 2, h - crossing];
+  // biome-ignore format: a line for each stretch of the outline
+  return {
+    fillPath: pen()
+      .M(tip, h).L(neckLeft - barb, neck)
+      .L(neckLeft, neck).arcFrom(neckLeft, neck, rx, h, 270 + front, -front)
+      .L(top, 0).arcFrom(top, 0, rx, h, 270, front)
+      .L(neckRight + barb, neck).Z(),
+    strokePath: pen()
+      .M(crossX, crossY).arcFrom(crossX, crossY, rx, h, 270 - back, back - 90)
+      .L(0, h).arcFrom(0, h, rx, h, 180, 90)
+      .L(top, 0).arcFrom(top, 0, rx, h, 270, front)
+      .L(neckRight + barb, neck).L(tip, h).L(neckLeft - barb, neck)
+      .L(neckLeft, neck).arcFrom(neckLeft, neck, rx, h, 270 + front, -front),
+  };
+}
+
+function stripedRightArrow(frame: PresetFrame): Drawing {
+  const { w, ss } = frame;
+  const { y1, y2 } = blockArrow(frame, w);
+  return {
+    path: pen()
+      .polygon(...rightArrowOutline(frame, (5 * ss) / 32))
+      .polygon([0, y1], [ss / 32, y1], [ss / 32, y2], [0, y2])
+      .polygon([ss / 16, y1], [ss / 8, y1], [ss / 8, y2], [ss / 16, y2]),
+  };
+}
+
+export const ARROW_PATHS: PathPresets = {
+  circularArrow: (frame) => circularArrow(frame, 1, 20457681),
+  leftCircularArrow: (frame) => circularArrow(frame, -1, 1142319),
+  uturnArrow,
+  curvedRightArrow,
+  curvedDownArrow,
+  stripedRightArrow,
+};

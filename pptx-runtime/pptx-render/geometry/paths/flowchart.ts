@@ -1,0 +1,73 @@
+import { boxEllipse, boxOutline, cylinder, type PathPresets, pen } from "./preset.ts";
+
+// biome-ignore format: a line for each stretch of the outline
+export const FLOWCHART_PATHS: PathPresets = {
+  flowChartMagneticDisk: (frame) => cylinder(frame, frame.h / 6),
+  flowChartMagneticDrum({ w, h, vc }) {
+    const rx = w / 6;
+    return {
+      path: pen().arc(w - rx, vc, rx, vc, 270, 180, "M").L(rx, h).arc(rx, vc, rx, vc, 90, 180).Z(),
+      strokePath: pen().arc(w - rx, vc, rx, vc, 270, -180, "M"),
+    };
+  },
+  flowChartPredefinedProcess(frame) {
+    const { w, h } = frame;
+    return { path: boxOutline(frame), strokePath: pen().M(w / 8, 0).L(w / 8, h).M((7 * w) / 8, 0).L((7 * w) / 8, h) };
+  },
+  flowChartInternalStorage(frame) {
+    const { w, h } = frame;
+    return { path: boxOutline(frame), strokePath: pen().M(w / 8, 0).L(w / 8, h).M(0, h / 8).L(w, h / 8) };
+  },
+  flowChartDocument: ({ w, h }) => ({
+    path: pen()
+      .M(0, 0).L(w, 0).L(w, 0.83 * h)
+      .C(0.75 * w, 0.72 * h, 0.58 * w, 0.72 * h, 0.5 * w, 0.83 * h)
+      .C(0.42 * w, 0.94 * h, 0.25 * w, 0.94 * h, 0, 0.83 * h)
+      .Z(),
+  }),
+  flowChartMultidocument: ({ w, h }) => ({
+    path: pen()
+      .M(0, 0.12 * h).L(0.88 * w, 0.12 * h).L(0.88 * w, 0.85 * h)
+      .C(0.66 * w, 0.74 * h, 0.51 * w, 0.74 * h, 0.44 * w, 0.85 * h)
+      .C(0.37 * w, 0.96 * h, 0.22 * w, 0.96 * h, 0, 0.85 * h)
+      .Z(),
+    strokePath: pen()
+      .M(0.06 * w, 0.12 * h).L(0.06 * w, 0.06 * h).L(0.94 * w, 0.06 * h).L(0.94 * w, 0.6 * h)
+      .M(0.12 * w, 0.06 * h).L(0.12 * w, 0).L(w, 0).L(w, 0.53 * h),
+  }),
+  flowChartConnector: (frame) => ({ path: boxEllipse(frame) }),
+  flowChartOr(frame) {
+    const { w, h, hc, vc } = frame;
+    return { path: boxEllipse(frame), strokePath: pen().M(hc, 0).L(hc, h).M(0, vc).L(w, vc) };
+  },
+  flowChartSummingJunction(frame) {
+    const { hc, vc } = frame;
+    const [dx, dy] = [hc * Math.SQRT1_2, vc * Math.SQRT1_2];
+    return {
+      path: boxEllipse(frame),
+      strokePath: pen().M(hc - dx, vc - dy).L(hc + dx, vc + dy).M(hc + dx, vc - dy).L(hc - dx, vc + dy),
+    };
+  },
+  flowChartSort: ({ w, h, hc, vc }) => ({
+    path: pen().M(hc, 0).L(w, vc).L(hc, h).L(0, vc).Z(),
+    strokePath: pen().M(0, vc).L(w, vc),
+  }),
+  flowChartDelay: ({ h, hc, vc }) => ({ path: pen().M(0, 0).L(hc, 0).arc(hc, vc, hc, vc, 270, 180).L(0, h).Z() }),
+  flowChartDisplay({ w, h, vc }) {
+    const [left, right] = [w / 6, (5 * w) / 6];
+    return { path: pen().M(0, vc).L(left, 0).L(right, 0).arc(right, vc, w / 6, vc, 270, 180).L(left, h).Z() };
+  },
+  flowChartPunchedTape({ w, h }) {
+    const a = 0.1 * h;
+    return {
+      path: pen()
+        .M(0, a)
+        .C(w / 6, 0, w / 3, 0, w / 2, a)
+        .C((2 * w) / 3, 2 * a, (5 * w) / 6, 2 * a, w, a)
+        .L(w, h - a)
+        .C((5 * w) / 6, h - 2 * a, (2 * w) / 3, h - 2 * a, w / 2, h - a)
+        .C(w / 3, h, w / 6, h, 0, h - a)
+        .Z(),
+    };
+  },
+};

@@ -1,0 +1,14 @@
+/** A parsed slide becomes a render tree: a pure function of the model, a width, text metrics and a media resolver. */
+export { isConnectorPreset, isPillPreset, type PresetPaths, presetPath, presetPolygon } from "./geometry/index.ts";
+export { buildRenderSlide, type RenderSlideOptions } from "./slide/index.ts";
+export {
+  HeuristicMetrics,
+  type InkBounds,
+  MIN_AUTOFIT_FONT_SCALE,
+  type StyleMetrics,
+  type TextMetrics,
+  type TextRunStyle,
+  TURN_PIVOT_EM,
+} from "./text/index.ts";
+export type * from "./tree/index.ts";
+export { emuToPx, makeViewport, ptToPx } from "./tree/index.ts";

@@ -1,0 +1,1 @@
+export { buildRenderSlide, type RenderSlideOptions } from "./build-slide.ts";

@@ -1,0 +1,102 @@
+/** The outline of a shape, and the same outline as the clip of a picture. */
+import { clamp, compact, EMU_PER_PT } from "../../../shared/index.ts";
+import type { AdjustValues, ArrowEndModel, PictureElement, ShapeElement } from "../../pptx-engine/index.ts";
+import {
+  connectorBezier,
+  connectorPoints,
+  isConnectorPreset,
+  isPillPreset,
+  type PresetPaths,
+  presetPath,
+  presetPolygon,
+} from "../geometry/index.ts";
+import {
+  emuToPx,
+  type RenderArrowEnd,
+  type RenderBox,
+  type RenderClip,
+  type RenderLine,
+  type ShapeGeometry,
+} from "../tree/index.ts";
+
+const DEFAULT_CORNER_ADJUST = 16667;
+/** In line widths. */
+const ARROW_SIZES = { sm: 2, med: 3, lg: 5 };
+const MIN_ARROW_PX = 4;
+
+export function shapeGeometry(shape: ShapeElement, box: RenderBox, scale: number): ShapeGeometry {
+  const { customGeometry, presetGeometry: preset, adjust } = shape;
+  if (customGeometry) return pathGeometry(customGeometry, (d) => scaleUnitPath(d, box));
+  if (preset && isConnectorPreset(preset)) return { line: connectorLine(preset, shape, box, scale) };
+  return presetOutline(preset, box, adjust);
+}
+
+export function pictureClip(picture: PictureElement, box: RenderBox): RenderClip | undefined {
+  const { customGeometry, presetGeometry: preset, adjust } = picture;
+  const custom = customGeometry?.path ?? customGeometry?.fillPath;
+  if (custom) return { pathData: scaleUnitPath(custom, box) };
+  if (preset === "ellipse") {
+    const [rx, ry] = [box.w / 2, box.h / 2];
+    return { pathData: `M 0 ${ry} A ${rx} ${ry} 0 1 0 ${box.w} ${ry} A ${rx} ${ry} 0 1 0 0 ${ry} Z` };
+  }
+  const { cornerRadiusPx, polygonPoints, pathData } = presetOutline(preset, box, adjust);
+  if (cornerRadiusPx !== undefined) return { cornerRadiusPx };
+  if (polygonPoints) return { polygonPoints };
+  return pathData ? { pathData } : undefined;
+}
+
+/** Empty for a rectangle, an ellipse and an unknown preset, which are drawn from the box. */
+function presetOutline(preset: string | undefined, { w, h }: RenderBox, adjust?: AdjustValues): ShapeGeometry {
+  if (preset === "roundRect") {
+    return { cornerRadiusPx: (Math.min(w, h) * clamp(adjust?.adj ?? DEFAULT_CORNER_ADJUST, 0, 50000)) / 100000 };
+  }
+  if (isPillPreset(preset)) return { cornerRadiusPx: Math.min(w, h) / 2 };
+  const polygonPoints = presetPolygon(preset, w, h, adjust);
+  return polygonPoints ? { polygonPoints } : pathGeometry(presetPath(preset, w, h, adjust) ?? {}, (d) => d);
+}
+
+function pathGeometry({ path, fillPath, strokePath }: PresetPaths, toPx: (d: string) => string): ShapeGeometry {
+  return compact({
+    pathData: path && toPx(path),
+    fillPathData: fillPath && toPx(fillPath),
+    strokePathData: strokePath && toPx(strokePath),
+  });
+}
+
+/** A unit path holds nothing but commands and pairs of coordinates, so its numbers are x and y in turn. */
+function scaleUnitPath(d: string, { w, h }: RenderBox): string {
+  let count = 0;
+  const scaled = (token: string) =>
+    token >= "A" ? token : withTwoDecimals(Number.parseFloat(token) * (count++ % 2 === 0 ? w : h));
+  return d.split(" ").map(scaled).join(" ");
+}
+
+/** "", ".01", … ".99". */
+const HUNDREDTHS = Array.from({ length: 100 }, (_, hundredths) => String(hundredths / 100).slice(1));
+
+/** A drawing holds many thousands of numbers, and whole ones print several times faster than fractions. */
+function withTwoDecimals(value: number): string {
+  const hundredths = Math.round(value * 100);
+  const size = Math.abs(hundredths);
+  return `${hundredths < 0 ? "-" : ""}${Math.floor(size / 100)}${HUNDREDTHS[size % 100]}`;
+}
+
+function connectorLine(preset: string, { adjust, stroke }: ShapeElement, box: RenderBox, scale: number): RenderLine {
+  const points = connectorPoints(preset, box.w, box.h, box.flipH, box.flipV, adjust);
+  const bezier = preset.startsWith("curvedConnector") ? connectorBezier(points) : [];
+  const lineWidthPx = Math.max(emuToPx(stroke?.width || EMU_PER_PT, scale), 1);
+  return compact<RenderLine>({
+    points,
+    bezier: bezier.length > 0 ? bezier : undefined,
+    headEnd: stroke?.headEnd && resolveArrowEnd(stroke.headEnd, lineWidthPx),
+    tailEnd: stroke?.tailEnd && resolveArrowEnd(stroke.tailEnd, lineWidthPx),
+  });
+}
+
+function resolveArrowEnd({ type, w = "med", len = "med" }: ArrowEndModel, lineWidthPx: number): RenderArrowEnd {
+  return {
+    type,
+    widthPx: Math.max(lineWidthPx * ARROW_SIZES[w], MIN_ARROW_PX),
+    lengthPx: Math.max(lineWidthPx * ARROW_SIZES[len], MIN_ARROW_PX),
+  };
+}

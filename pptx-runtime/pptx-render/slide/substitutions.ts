@@ -1,0 +1,26 @@
+/** What an element shows of the slide that it stands on. Elements are shared, so a changed one is a copy. */
+import type { FillModel, RunModel, ShapeElement, SlideElement } from "../../pptx-engine/index.ts";
+
+export function withSlideNum(element: SlideElement, slideNo: number): SlideElement {
+  const number = String(slideNo);
+  const isStale = (run: RunModel) => run.field === "slidenum" && run.text !== number;
+  return mapShapes(element, (shape) => {
+    if (!shape.text?.paragraphs.some(({ runs }) => runs.some(isStale))) return shape;
+    const paragraphs = shape.text.paragraphs.map((paragraph) => ({
+      ...paragraph,
+      runs: paragraph.runs.map((run) => (isStale(run) ? { ...run, text: number } : run)),
+    }));
+    return { ...shape, text: { ...shape.text, paragraphs } };
+  });
+}
+
+export function withBackgroundFill(element: SlideElement, fill: FillModel): SlideElement {
+  return mapShapes(element, (shape) => (shape.useBgFill ? { ...shape, fill } : shape));
+}
+
+function mapShapes(element: SlideElement, change: (shape: ShapeElement) => ShapeElement): SlideElement {
+  if (element.type === "shape" || element.type === "text") return change(element);
+  if (element.type !== "group") return element;
+  const children = element.children.map((child) => mapShapes(child, change));
+  return children.every((child, index) => child === element.children[index]) ? element : { ...element, children };
+}

@@ -1,0 +1,59 @@
+const GRAPHEME_SEGMENTER = new Intl.Segmenter(undefined, { granularity: "grapheme" });
+
+/**
+ * Text of characters that never join a neighbour: Latin, Greek, Cyrillic, common punctuation, kana, Han and Hangul
+ * syllables. Most text is such, and splitting it by hand is many times faster than segmenting it.
+ */
+const UNJOINED_RE =
+  /^[\t\n\v\x20-\u02ff\u0370-\u0482\u2010-\u2027\u3000-\u3029\u3041-\u3096\u30a0-\u30ff\u4e00-\u9fff\uac00-\ud7a3\uff01-\uff60]*$/;
+
+/** The extended grapheme clusters of a text. */
+export function graphemes(text: string): string[] {
+  if (UNJOINED_RE.test(text)) return text.split("");
+  return Array.from(GRAPHEME_SEGMENTER.segment(text), ({ segment }) => segment);
+}
+
+export type CodePointRanges = readonly (readonly [first: number, last: number])[];
+
+export function inRanges(codePoint: number, ranges: CodePointRanges): boolean {
+  return ranges.some(([first, last]) => codePoint >= first && codePoint <= last);
+}
+
+const WIDE_RANGES: CodePointRanges = [
+  [0x1100, 0x115f], // Hangul initial consonants
+  [0x2e80, 0x303e], // radicals, CJK symbols and punctuation
+  [0x3041, 0x33ff], // kana, Bopomofo, compatibility Jamo, enclosed and compatibility CJK
+  [0x3400, 0x4dbf], // CJK extension A
+  [0x4e00, 0x9fff], // CJK unified ideographs
+  [0xa000, 0xa4cf], // Yi
+  [0xa960, 0xa97f], // Hangul Jamo extended A
+  [0xac00, 0xd7a3], // Hangul syllables
+  [0xf900, 0xfaff], // CJK compatibility ideographs
+  [0xfe30, 0xfe4f], // CJK compatibility forms
+  [0xff00, 0xff60], // full-width ASCII
+  [0xffe0, 0xffe6], // full-width symbols
+  [0x1b000, 0x1b2ff], // kana extensions
+  [0x20000, 0x3fffd], // CJK extension B and beyond
+];
+
+/** Full-width characters take one em, break one by one and stand upright in vertical text. */
+export function isWideChar(codePoint: number): boolean {
+  return codePoint >= 0x1100 && inRanges(codePoint, WIDE_RANGES);
+}
+
+/** Small capitals are set as full ones. A character whose capital is longer than itself (ß) stays. */
+export function applyCap(text: string, cap: string | undefined): string {
+  if (cap !== "all" && cap !== "small") return text;
+  return Array.from(text, (char) => {
+    const upper = char.toUpperCase();
+    return [...upper].length === 1 ? upper : char;
+  }).join("");
+}
+
+export function isBlank(text: string): boolean {
+  return text.trim() === "";
+}
+
+export function codePointCount(text: string): number {
+  return [...text].length;
+}

@@ -1,0 +1,35 @@
+/** The true boxes of glyphs, by which layout checks tell text that collides from frames that merely overlap. */
+import type { GlyphRun, TextLine } from "../../tree/index.ts";
+import { isBlank } from "../characters.ts";
+import { type InkBounds, isValidInkBounds, type TextMetrics } from "../metrics.ts";
+
+/** Gives each run of plain glyphs its ink box. The lines must be at their final place. */
+export function bakeCertifiedInk(lines: readonly TextLine[], metrics: TextMetrics): void {
+  if (!metrics.runInkBounds) return;
+  for (const { runs } of lines) {
+    for (const run of runs) {
+      const bounds = isPlain(run) && inkBounds(run, metrics);
+      if (!bounds || !isValidInkBounds(bounds)) continue;
+      const y = run.baselineY + bounds.baselineDeltaPx;
+      run.ink = { x0: run.x + bounds.x0, y0: y + bounds.y0, x1: run.x + bounds.x1, y1: y + bounds.y1 };
+      run.inkEpsilonPx = bounds.epsilonPx;
+    }
+  }
+}
+
+/** Whether the font's outlines at their own advances are all that the run paints. */
+function isPlain(run: GlyphRun): boolean {
+  const decorated = run.underline || run.strike || run.highlight;
+  const hasEffect = run.outline || run.shadow || run.glow || run.reflection;
+  const rearranged = run.rtl || run.letterSpacingPx || run.justifyExtraPx;
+  return !(decorated || hasEffect || rearranged || isBlank(run.text));
+}
+
+function inkBounds(run: GlyphRun, metrics: TextMetrics): InkBounds | undefined {
+  const { text, fontFamily, fontSizePx, bold, italic, kerningOff } = run;
+  try {
+    return metrics.runInkBounds?.(text, { fontFamily, fontSizePx, bold, italic, kerning: !kerningOff });
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,39 @@
+/** The part of a box that its text may fill. */
+import type { Sides, TextAnchor, TextBodyModel } from "../../../pptx-engine/index.ts";
+import { emuToPx, type Viewport } from "../../tree/index.ts";
+import type { TextMetrics } from "../metrics.ts";
+import { DEFAULT_INSETS_EMU } from "../run-style.ts";
+
+export interface TextLayoutInput {
+  readonly body: TextBodyModel;
+  readonly boxWidthPx: number;
+  readonly boxHeightPx: number;
+  readonly metrics: TextMetrics;
+  readonly vp: Viewport;
+  /** Leaves out the space after the last paragraph, as table cells do. */
+  readonly trimEdgeSpacing?: boolean;
+}
+
+export interface ContentArea {
+  insets: Sides;
+  /** At least 1. */
+  width: number;
+  height: number;
+}
+
+const ANCHOR_SHARE: Record<TextAnchor, number> = { top: 0, middle: 0.5, bottom: 1 };
+
+export function contentArea({ body, boxWidthPx, boxHeightPx, vp }: TextLayoutInput): ContentArea {
+  const inset = (side: keyof Sides) => emuToPx(body.insets?.[side] ?? DEFAULT_INSETS_EMU[side], vp.scale);
+  const insets = { l: inset("l"), t: inset("t"), r: inset("r"), b: inset("b") };
+  return {
+    insets,
+    width: Math.max(boxWidthPx - insets.l - insets.r, 1),
+    height: Math.max(boxHeightPx - insets.t - insets.b, 1),
+  };
+}
+
+/** How far text moves into the room that it leaves free; negative when it overflows. */
+export function anchorShift(anchor: TextAnchor, free: number): number {
+  return ANCHOR_SHARE[anchor] * free;
+}

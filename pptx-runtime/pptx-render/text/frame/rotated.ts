@@ -1,0 +1,33 @@
+/** Text turned by a quarter as a whole: laid out in a frame with its sides swapped, then carried into the real one. */
+import type { GlyphRun, TextLayout } from "../../tree/index.ts";
+import { DEFAULT_INSETS_EMU } from "../run-style.ts";
+import { contentArea, type TextLayoutInput } from "./content-area.ts";
+import { layoutTextHorizontal } from "./horizontal.ts";
+
+/** A turned run pivots about the top-left corner of its em box, this many font sizes above its baseline. */
+export const TURN_PIVOT_EM = 0.8;
+
+export function layoutTextRotated(input: TextLayoutInput, vert: "vert" | "vert270"): TextLayout {
+  const { l, t, r, b } = { ...DEFAULT_INSETS_EMU, ...input.body.insets };
+  const { inkBottom: _, ...turned } = layoutTextHorizontal({
+    ...input,
+    body: { ...input.body, insets: { l: t, r: b, t: l, b: r } },
+    boxWidthPx: input.boxHeightPx,
+    boxHeightPx: input.boxWidthPx,
+  });
+  const { insets, width, height } = contentArea(input);
+  const turn = (run: GlyphRun): GlyphRun => {
+    const pivot = TURN_PIVOT_EM * run.fontSizePx;
+    const top = run.baselineY - pivot;
+    return vert === "vert"
+      ? { ...run, x: width - top, baselineY: run.x + pivot, rotate90: true }
+      : { ...run, x: top, baselineY: height - run.x + pivot, rotate270: true };
+  };
+  return {
+    ...turned,
+    lines: turned.lines.map(({ inkBottomOffset: _, ...line }) => ({ ...line, runs: line.runs.map(turn) })),
+    insets,
+    vert,
+    contentHeight: turned.lines.flatMap(({ runs }) => runs).reduce((end, run) => Math.max(end, run.x + run.widthPx), 0),
+  };
+}

@@ -1,0 +1,123 @@
+/** Paragraphs stacked in one column, with their margins, bullets, spacing and alignment. */
+import { compact } from "../../../../shared/index.ts";
+import type { ParagraphModel } from "../../../pptx-engine/index.ts";
+import { emuToPx, type GlyphRun, type TextLine } from "../../tree/index.ts";
+import type { TextMetrics } from "../metrics.ts";
+import { alignOffset, justifyLine } from "../paragraph/alignment.ts";
+import { paraBaseRtl } from "../paragraph/bidi.ts";
+import { type Bullet, paragraphBullets } from "../paragraph/bullets.ts";
+import { layoutParagraph, type ParagraphLine } from "../paragraph/layout-paragraph.ts";
+import { paragraphSpacing } from "../paragraph/line-box.ts";
+import { glyphRun } from "../paragraph/run-look.ts";
+import type { Typesetting } from "../paragraph/tokens.ts";
+
+export interface TextStack {
+  lines: TextLine[];
+  contentHeight: number;
+  /** The lowest baseline plus descent; absent once the lines are spread over columns. */
+  inkBottom?: number;
+}
+
+/** The margin of each list level, for paragraphs that state none. */
+const LEVEL_MARGIN_EMU = 457200;
+
+export function stackParagraphs(
+  paragraphs: readonly ParagraphModel[],
+  columnWidth: number,
+  setting: Typesetting,
+  trimEdgeSpacing = false,
+): TextStack {
+  const bullets = paragraphBullets(paragraphs, setting);
+  const lines: TextLine[] = [];
+  let y = 0;
+  let inkBottom = 0;
+  for (const [index, paragraph] of paragraphs.entries()) {
+    const margins = paragraphMargins(paragraph, bullets[index], columnWidth, setting);
+    const aligned = alignedLines(paragraph, margins, setting);
+    const spacing = paragraphSpacing(paragraph, aligned[0]?.singleH ?? 0, setting.scale);
+    if (index > 0) y += spacing.before;
+    for (const line of aligned) {
+      lines.push(placeLine(line, y, line === aligned[0], paragraph, margins));
+      inkBottom = Math.max(inkBottom, y + line.baseline + line.descent);
+      y += line.height;
+    }
+    if (!trimEdgeSpacing || index < paragraphs.length - 1) y += spacing.after;
+  }
+  return { lines, contentHeight: y, inkBottom };
+}
+
+export function moveLine(line: TextLine, dx: number, dy: number): TextLine {
+  if (dx === 0 && dy === 0) return line;
+  const runs = line.runs.map((run) => ({ ...run, x: run.x + dx, baselineY: run.baselineY + dy }));
+  return { ...line, runs, top: line.top + dy };
+}
+
+interface Margins {
+  marL: number;
+  indent: number;
+  /** From the margin to the column's right edge. */
+  width: number;
+  /** How much later than the others the first line starts. */
+  firstLineShift: number;
+  bullet?: GlyphRun;
+}
+
+/** With a bullet, the indent places the bullet, and the text makes way only where the bullet passes the margin. */
+function paragraphMargins(
+  paragraph: ParagraphModel,
+  bullet: Bullet | undefined,
+  columnWidth: number,
+  { metrics, scale }: Typesetting,
+): Margins {
+  const marL = emuToPx(paragraph.marL ?? (paragraph.level ?? 0) * LEVEL_MARGIN_EMU, scale);
+  const indent = emuToPx(paragraph.indent ?? 0, scale);
+  const width = Math.max(columnWidth - marL, 1);
+  if (!bullet) return { marL, indent, width, firstLineShift: indent };
+  const run = bulletRun(bullet, Math.max(marL + indent, 0), metrics);
+  return { marL, indent, width, firstLineShift: Math.max(run.x + run.widthPx - marL, 0), bullet: run };
+}
+
+function bulletRun({ text, style, look }: Bullet, x: number, metrics: TextMetrics): GlyphRun {
+  return { ...glyphRun(text, metrics.measure(text, style), style, look, metrics), x, italic: false, isBullet: true };
+}
+
+/** The paragraph's lines with their runs at their final x. */
+function alignedLines(paragraph: ParagraphModel, margins: Margins, setting: Typesetting): ParagraphLine[] {
+  const { marL, width, firstLineShift, bullet } = margins;
+  const align = paragraph.align ?? (paraBaseRtl(paragraph) ? "right" : "left");
+  const lines = layoutParagraph(paragraph, { first: width - firstLineShift, rest: width }, setting);
+  for (const [index, line] of lines.entries()) {
+    const shift = index === 0 ? firstLineShift : 0;
+    const free = width - shift - line.runs.reduce((sum, run) => sum + run.widthPx, 0);
+    const wrapped = index < lines.length - 1 && line.softBreakAfter === undefined;
+    if (align === "justify" && wrapped) line.runs = justifyLine(line.runs, free, setting.metrics);
+    const offset = alignOffset(align, free);
+    for (const run of line.runs) run.x += marL + shift + offset;
+    if (bullet && index === 0) line.runs.unshift({ ...bullet, x: bullet.x + offset });
+  }
+  return lines;
+}
+
+function placeLine(
+  line: ParagraphLine,
+  top: number,
+  paraStart: boolean,
+  paragraph: ParagraphModel,
+  margins: Margins,
+): TextLine {
+  for (const run of line.runs) run.baselineY = top + line.baseline - (run.baselineShiftPx ?? 0);
+  return compact<TextLine>({
+    runs: line.runs,
+    top,
+    height: line.height,
+    inkBottomOffset: line.baseline + line.descent,
+    leadAbove: line.baseline - line.ascent || undefined,
+    paraStart,
+    trailingSpace: line.trailingSpace,
+    softBreakAfter: line.softBreakAfter,
+    align: paragraph.align,
+    level: paragraph.level || undefined,
+    marLPx: margins.marL || undefined,
+    indentPx: margins.indent || undefined,
+  });
+}

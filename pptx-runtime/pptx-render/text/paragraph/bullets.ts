@@ -1,0 +1,84 @@
+/** The bullets and numbers in front of a frame's paragraphs. */
+import type { BulletModel, ParagraphModel, RunModel } from "../../../pptx-engine/index.ts";
+import { isBlank } from "../characters.ts";
+import type { TextRunStyle } from "../metrics.ts";
+import { runStyle } from "../run-style.ts";
+import { SYMBOL_AREA_START } from "../symbol-font.ts";
+import { formatAutoNum } from "./auto-number.ts";
+import { DEFAULT_TEXT_COLOR, type RunLook } from "./run-look.ts";
+import type { Typesetting } from "./tokens.ts";
+
+export interface Bullet {
+  text: string;
+  style: TextRunStyle;
+  look: RunLook;
+}
+
+const DEFAULT_BULLET = "•";
+const SYMBOL_BULLET_RE = /^(?:wingdings|webdings)/i;
+/** The format's limit; a damaged file may ask for a Roman numeral of any length. */
+const MAX_START_AT = 32767;
+
+/** One entry for each paragraph. A paragraph without text shows no bullet. */
+export function paragraphBullets(paragraphs: readonly ParagraphModel[], setting: Typesetting): (Bullet | undefined)[] {
+  const numbers = paragraphNumbers(paragraphs);
+  return paragraphs.map((paragraph, index) => {
+    const { bullet } = paragraph;
+    const [first] = paragraph.runs;
+    if (!bullet || bullet.type === "none" || !first || !hasText(paragraph)) return undefined;
+    const number = numbers[index];
+    const mark = number === undefined ? characterMark(bullet) : { text: formatAutoNum(number, bullet.numType) };
+    return styledBullet(mark, bullet, first, setting);
+  });
+}
+
+export function hasText({ runs }: ParagraphModel): boolean {
+  return runs.some(({ text }) => !isBlank(text));
+}
+
+/** Each list level counts on its own. A paragraph ends the deeper lists, and one without a number that of its level. */
+function paragraphNumbers(paragraphs: readonly ParagraphModel[]): (number | undefined)[] {
+  const counters = new Map<number, number>();
+  return paragraphs.map((paragraph) => {
+    const { bullet, level = 0 } = paragraph;
+    if (bullet?.type === "number" && !hasText(paragraph)) return undefined;
+    const previous = counters.get(level);
+    for (const open of counters.keys()) {
+      if (open >= level) counters.delete(open);
+    }
+    if (bullet?.type !== "number") return undefined;
+    const number = previous === undefined ? Math.min(bullet.startAt ?? 1, MAX_START_AT) : previous + 1;
+    counters.set(level, number);
+    return number;
+  });
+}
+
+interface Mark {
+  text: string;
+  /** In place of the family of the paragraph's first run. */
+  fontFamily?: string;
+}
+
+/** The pictures of a symbol font lie in the private-use area, and only that font has them. */
+function characterMark({ char, font }: BulletModel): Mark {
+  const text = char || DEFAULT_BULLET;
+  if (!font || !SYMBOL_BULLET_RE.test(font)) return { text };
+  const code = text.charCodeAt(0);
+  return {
+    text: code >= 0x20 && code <= 0xff ? String.fromCharCode(SYMBOL_AREA_START + code) : text,
+    fontFamily: font,
+  };
+}
+
+function styledBullet(mark: Mark, bullet: BulletModel, first: RunModel, { scale, fontScale }: Typesetting): Bullet {
+  const style = runStyle(first, scale, fontScale);
+  return {
+    text: mark.text,
+    style: {
+      ...style,
+      fontFamily: mark.fontFamily ?? style.fontFamily,
+      fontSizePx: style.fontSizePx * ((bullet.sizePct ?? 100) / 100),
+    },
+    look: { color: bullet.color ?? first.color ?? DEFAULT_TEXT_COLOR, underline: false },
+  };
+}

@@ -1,0 +1,87 @@
+/** Decides which tokens share a line. */
+import { graphemes } from "../characters.ts";
+import type { TextMetrics } from "../metrics.ts";
+import { kinsokuForbidsBreak } from "./kinsoku.ts";
+import { continuesWord, type LayoutToken, tokenWidth } from "./tokens.ts";
+
+export interface MeasuredToken extends LayoutToken {
+  readonly width: number;
+  /** The position in the paragraph, in reading order. */
+  readonly logicalOrder: number;
+}
+
+export interface TokenLine {
+  tokens: MeasuredToken[];
+  /** The run that holds the line break which ended the line. */
+  softBreakAfter?: number;
+}
+
+/** Infinite where text doesn't wrap. */
+export interface LineWidths {
+  readonly first: number;
+  readonly rest: number;
+}
+
+/** Fills each line as far as it goes. Spaces stay on the line they follow, however far past its edge. */
+export function breakLines(tokens: readonly MeasuredToken[], widths: LineWidths, metrics: TextMetrics): TokenLine[] {
+  const lines: TokenLine[] = [];
+  let current: MeasuredToken[] = [];
+  let used = 0;
+  const available = () => (lines.length === 0 ? widths.first : widths.rest);
+  const endLine = (line: TokenLine, carried: MeasuredToken[] = []) => {
+    lines.push(line);
+    current = carried;
+    used = carried.reduce((sum, { width }) => sum + width, 0);
+  };
+  const append = (token: MeasuredToken) => {
+    current.push(token);
+    used += token.width;
+  };
+
+  for (const token of tokens) {
+    if (token.kind === "break") {
+      endLine({ tokens: current, softBreakAfter: token.srcRun });
+      continue;
+    }
+    const overflows = () => token.kind === "word" && used + token.width > available();
+    while (current.length > 0 && overflows()) {
+      const cut = breakPosition(current, token);
+      endLine({ tokens: current.slice(0, cut) }, current.slice(cut));
+    }
+    if (!overflows()) {
+      append(token);
+      continue;
+    }
+    for (const piece of hardBreak(token, { first: available(), rest: widths.rest }, metrics)) {
+      if (current.length > 0) endLine({ tokens: current });
+      append(piece);
+    }
+  }
+  lines.push({ tokens: current });
+  return lines;
+}
+
+/** How many tokens stay on a full line that `next` would follow; all of them where no better place is allowed. */
+function breakPosition(line: readonly MeasuredToken[], next: MeasuredToken): number {
+  let after = next;
+  for (let cut = line.length; cut > 0; cut--) {
+    const before = line[cut - 1];
+    if (!before || !(kinsokuForbidsBreak(before, after) || continuesWord(before, after))) return cut;
+    after = before;
+  }
+  return line.length;
+}
+
+/** Cuts a word that is wider than a line into pieces that fit, each of at least one grapheme cluster. */
+function hardBreak(token: MeasuredToken, widths: LineWidths, metrics: TextMetrics): MeasuredToken[] {
+  const withText = (text: string) => ({ ...token, text, width: tokenWidth({ ...token, text }, metrics) });
+  const pieces: MeasuredToken[] = [];
+  for (const cluster of graphemes(token.text)) {
+    const last = pieces.at(-1);
+    const longer = last && withText(last.text + cluster);
+    if (longer && longer.width <= (pieces.length === 1 ? widths.first : widths.rest))
+      pieces[pieces.length - 1] = longer;
+    else pieces.push(withText(cluster));
+  }
+  return pieces;
+}

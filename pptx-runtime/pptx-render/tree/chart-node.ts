@@ -1,0 +1,138 @@
+/** A laid-out chart: flat lists of things to paint, in pixels from the top-left corner of the node's box. */
+import type { RenderNodeBase } from "./node-base.ts";
+import type { RenderFill } from "./styles.ts";
+import type { PxRect } from "./viewport.ts";
+
+export interface ChartRenderNode extends RenderNodeBase {
+  type: "chart";
+  gridLines: ChartGridLine[];
+  /** Axes, group separators, high-low lines and, last, the straight lines drawn over the chart. */
+  axisLines: ChartAxisLine[];
+  /** Every text of the chart. */
+  labels: ChartLabel[];
+  bars: ChartRect[];
+  /** Series lines, areas, up and down boxes, radar polygons. */
+  polylines: ChartPolyline[];
+  /** Markers and bubbles. */
+  markers: ChartMarker[];
+  /** The colour keys of the legend. */
+  swatches: ChartRect[];
+  /** The faces of bars, areas and pies with depth. */
+  paths?: ChartPath[];
+  /** Pie, doughnut and sunburst slices. */
+  wedges?: ChartWedge[];
+  /** Present when the plot area has a fill or a border. */
+  plotRect?: ChartPlotRect;
+  /** This program made the chart. */
+  appCreated?: boolean;
+  styleInfo?: ChartStyleInfo;
+  bgFill?: RenderFill;
+  border?: { color: string; widthPx: number };
+}
+
+interface ChartSegment {
+  x1: number;
+  y1: number;
+  x2: number;
+  y2: number;
+  color: string;
+}
+
+export interface ChartGridLine extends ChartSegment {
+  dash?: number[];
+  widthPx?: number;
+}
+
+export interface ChartAxisLine extends ChartSegment {
+  widthPx: number;
+}
+
+export interface ChartLabel {
+  text: string;
+  /** The top-left corner of the unrotated line box. */
+  x: number;
+  y: number;
+  fontSizePx: number;
+  color: string;
+  fontFamily?: string;
+  bold?: boolean;
+  italic?: boolean;
+  /** Clockwise about (x, y). */
+  rotationDeg?: number;
+}
+
+export interface ChartRect extends PxRect {
+  color: string;
+}
+
+export interface ChartPolyline {
+  /** x0, y0, x1, y1, … */
+  points: number[];
+  color: string;
+  widthPx: number;
+  smooth?: boolean;
+  closed?: boolean;
+  fill?: string;
+  dash?: number[];
+}
+
+export interface ChartMarker {
+  /** The centre. */
+  x: number;
+  y: number;
+  r: number;
+  color: string;
+}
+
+export interface ChartPath {
+  /** SVG path data. */
+  d: string;
+  fill: string;
+  stroke?: string;
+  /** To be added to every y of `d`. */
+  dy?: number;
+}
+
+export interface ChartWedge {
+  cx: number;
+  cy: number;
+  outerR: number;
+  /** 0 for a full slice. */
+  innerR: number;
+  /** Clockwise from three o'clock. */
+  startDeg: number;
+  sweepDeg: number;
+  color: string;
+}
+
+export interface ChartPlotRect extends PxRect {
+  fill?: RenderFill;
+  borderColor?: string;
+  borderWidthPx?: number;
+}
+
+export type ChartStyleKind =
+  | "bar"
+  | "bar3D"
+  | "barStacked"
+  | "line"
+  | "area"
+  | "pie"
+  | "pie3D"
+  | "doughnut"
+  | "scatter"
+  | "radar"
+  | "comboBarLine"
+  | "unknown";
+
+/** What the chart editor shows of a chart. */
+export interface ChartStyleInfo {
+  kind: ChartStyleKind;
+  legendPos: "b" | "t" | "l" | "r" | "none";
+  dataLabels: boolean;
+  gridlines: boolean;
+  title?: string;
+  catAxisTitle?: string;
+  valAxisTitle?: string;
+  gapWidthPct?: number;
+}

@@ -1,0 +1,49 @@
+import type { BigIntStats } from "node:fs";
+import { open } from "node:fs/promises";
+import { DocumentSourceError } from "./errors.ts";
+
+/** The fingerprint of one version of a file. The 64-bit numbers are decimal text, so that JSON keeps them exact. */
+export interface DiskStamp {
+  readonly volumeId: string;
+  readonly fileId: string;
+  readonly size: number;
+  readonly mtimeNs: string;
+  readonly ctimeNs: string;
+}
+
+export function volumeIdOf(status: BigIntStats): string {
+  return `dev:${status.dev}`;
+}
+
+export function diskStamp(status: BigIntStats): DiskStamp {
+  const size = Number(status.size);
+  if (!Number.isSafeInteger(size)) {
+    throw new DocumentSourceError("SOURCE_TOO_LARGE", "The source size is not safely representable");
+  }
+  return {
+    volumeId: volumeIdOf(status),
+    fileId: `${status.dev}:${status.ino}`,
+    size,
+    mtimeNs: String(status.mtimeNs),
+    ctimeNs: String(status.ctimeNs),
+  };
+}
+
+export async function captureDiskStamp(path: string): Promise<DiskStamp> {
+  const file = await open(path, "r");
+  try {
+    return diskStamp(await file.stat({ bigint: true }));
+  } finally {
+    await file.close();
+  }
+}
+
+export function sameStamp(left: DiskStamp, right: DiskStamp): boolean {
+  return (
+    left.volumeId === right.volumeId &&
+    left.fileId === right.fileId &&
+    left.size === right.size &&
+    left.mtimeNs === right.mtimeNs &&
+    left.ctimeNs === right.ctimeNs
+  );
+}

@@ -1,0 +1,39 @@
+import { type FaceStyle, type StyleCode, styleCode } from "../font-key.ts";
+import type { FaceDirEntry } from "../sfnt/face-directory.ts";
+
+const STYLE_WORDS: Record<StyleCode, { wanted: string[]; avoided: string[] }> = {
+  "11": { wanted: ["bolditalic"], avoided: [] },
+  "10": { wanted: ["bold", "w6"], avoided: ["italic", "oblique"] },
+  "01": { wanted: ["italic", "oblique"], avoided: ["bold"] },
+  "00": { wanted: ["regular", "w3", "medium"], avoided: ["italic", "oblique", "bold"] },
+};
+
+/**
+ * The faces, best first. `wantKey` is the name under which their file was found and `origKey` the one asked for:
+ * "Meiryo UI" reaches the Meiryo collection through an alias and takes its UI face, which "Meiryo" avoids.
+ */
+export function rankFaces<Face extends FaceDirEntry>(
+  faces: readonly Face[],
+  wantKey: string,
+  style: FaceStyle,
+  origKey: string,
+): Face[] {
+  const { wanted, avoided } = STYLE_WORDS[styleCode(style)];
+  const score = ({ display, famKeys, styleText }: Face) => {
+    let points = 0;
+    // A leading point marks a face that the system keeps for its own interface.
+    if (display.startsWith(".")) points -= 4;
+    if (origKey && famKeys.includes(origKey)) points += 4;
+    if (origKey && famKeys.some((key) => key !== origKey && key.startsWith(origKey))) points -= 1;
+    if (famKeys.some((key) => key.startsWith(wantKey))) points += 2;
+    if (wanted.some((word) => styleText.includes(word))) points += 1;
+    if (avoided.some((word) => styleText.includes(word))) points -= 2;
+    return points;
+  };
+  return faces.toSorted((a, b) => score(b) - score(a));
+}
+
+/** A family name under which a page finds the face. */
+export function displayFor(face: FaceDirEntry, wantKey: string): string {
+  return face.fams[face.famKeys.indexOf(wantKey)] ?? face.display;
+}

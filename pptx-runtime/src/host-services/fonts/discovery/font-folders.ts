@@ -1,0 +1,84 @@
+/** Where each system, and the Office applications on it, keep their fonts. These folders are only ever read. */
+import { existsSync, readdirSync } from "node:fs";
+import { homedir } from "node:os";
+import { dirname, join } from "node:path";
+import { attempt } from "../../attempt.ts";
+
+export interface FontFolders {
+  /** Folders of font files; of two files with one name, that of the earlier folder counts. */
+  readonly flat: readonly string[];
+  /** Folders that hold a folder for each family. */
+  readonly cloudRoots: readonly string[];
+  /** Fonts under these paths cannot be loaded by a page through their family name. */
+  readonly privateDirs: readonly string[];
+}
+
+const OFFICE_APPS = ["Microsoft PowerPoint", "Microsoft Word", "Microsoft Excel"];
+const APPLE_FONT_ASSET_ROOT = "/System/Library/AssetsV2/com_apple_MobileAsset_Font7";
+const APPLE_FONT_SUBSETS =
+  "/System/Library/PrivateFrameworks/FontServices.framework/Versions/A/Resources/Fonts/Subsets";
+const CLOUD_FONT_CACHES: Readonly<Record<string, string>> = {
+  darwin: "Library/Group Containers/UBF8T346G9.Office/FontCache",
+  win32: "AppData/Local/Microsoft/FontCache",
+};
+
+export function machineFontFolders(platform: string = process.platform, home = homedir()): FontFolders {
+  const mac = platform === "darwin";
+  const office = mac ? OFFICE_APPS.map((name) => `/Applications/${name}.app/Contents/Resources/DFonts`) : [];
+  const apple = mac ? [...inEachEntry(APPLE_FONT_ASSET_ROOT, "AssetData"), APPLE_FONT_SUBSETS] : [];
+  const cloudCache = CLOUD_FONT_CACHES[platform];
+  const cloudRoots = cloudCache ? inEachEntry(join(home, cloudCache), "CloudFonts") : [];
+  return {
+    flat: [packagedFontsDir(), ...systemFontDirs(platform, home), ...office, ...apple],
+    cloudRoots,
+    privateDirs: [...office, APPLE_FONT_ASSET_ROOT, APPLE_FONT_SUBSETS, ...cloudRoots],
+  };
+}
+
+/** The names in a folder; none when it cannot be listed. */
+export function listFolder(folder: string): string[] {
+  return attempt(() => readdirSync(folder)) ?? [];
+}
+
+function inEachEntry(root: string, name: string): string[] {
+  return listFolder(root).map((entry) => join(root, entry, name));
+}
+
+/** Linux files its fonts by format and then by package. */
+function withSubfolders(folder: string): string[] {
+  const entries = attempt(() => readdirSync(folder, { withFileTypes: true })) ?? [];
+  const subfolders = entries.filter((entry) => entry.isDirectory()).map(({ name }) => join(folder, name));
+  return [folder, ...subfolders.flatMap(withSubfolders)];
+}
+
+function systemFontDirs(platform: string, home: string): string[] {
+  switch (platform) {
+    case "darwin":
+      return [
+        "/System/Library/Fonts",
+        "/System/Library/Fonts/Supplemental",
+        "/Library/Fonts",
+        join(home, "Library/Fonts"),
+      ];
+    case "win32":
+      return ["C:\\Windows\\Fonts", join(home, "AppData/Local/Microsoft/Windows/Fonts")];
+    case "openserrin":
+      return ["/system/fonts"];
+    default:
+      return ["/usr/share/fonts", "/usr/local/share/fonts", join(home, ".fonts")].flatMap(withSubfolders);
+  }
+}
+
+/** The fonts that come with the program. */
+function packagedFontsDir(): string {
+  const { TOVEL_CORPUS_FONTS_DIR: named, QUORVEL_RESOURCE_ROOT: resourceRoot } = process.env;
+  if (named) return named;
+  const nearby = selfAndAncestors(process.cwd()).flatMap((dir) => [join(dir, "fonts"), join(dir, "resources/fonts")]);
+  const preferred = join(resourceRoot || process.cwd(), "fonts");
+  return [preferred, ...nearby].find((dir) => existsSync(dir)) ?? preferred;
+}
+
+function selfAndAncestors(folder: string): string[] {
+  const parent = dirname(folder);
+  return parent === folder ? [folder] : [folder, ...selfAndAncestors(parent)];
+}

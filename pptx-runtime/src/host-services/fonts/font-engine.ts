@@ -1,0 +1,30 @@
+/** The engine that reads glyphs and shapes text. It loads in the background, once for the process. */
+import type * as HarfBuzz from "harfbuzzjs";
+
+export type FontEngine = typeof HarfBuzz;
+
+let engine: FontEngine | undefined;
+let loading: Promise<void> | undefined;
+
+/** Nothing until the engine has loaded, and for good when it cannot be: text is then measured by estimates. */
+export function fontEngine(): FontEngine | undefined {
+  return engine;
+}
+
+/** Starts the loading and completes when that has ended, well or not, or when the time is up. Never fails. */
+export function fontEngineReady(timeoutMs: number): Promise<void> {
+  loading ??= import("harfbuzzjs").then(
+    (loaded) => {
+      engine = loaded;
+    },
+    () => undefined,
+  );
+  const ended = loading;
+  return new Promise((resolve) => {
+    const timer = setTimeout(resolve, timeoutMs).unref();
+    void ended.then(() => {
+      clearTimeout(timer);
+      resolve();
+    });
+  });
+}

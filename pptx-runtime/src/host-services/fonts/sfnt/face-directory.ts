@@ -1,0 +1,63 @@
+import { attempt } from "../../attempt.ts";
+import { bufferView } from "../../bytes.ts";
+import { fontKey } from "../font-key.ts";
+import { faceOffsets, readTableDirectory } from "./table-directory.ts";
+
+/** One face of a font file, as its name table describes it. */
+export interface FaceDirEntry {
+  /** Where the face's table directory begins. */
+  readonly offset: number;
+  /** Its family names in all languages. */
+  readonly fams: readonly string[];
+  readonly famKeys: readonly string[];
+  /** The first family name in plain ASCII, else the first. */
+  readonly display: string;
+  /** The key of all family and subfamily names run together, to look for style words in. */
+  readonly styleText: string;
+}
+
+const FAMILY_NAME_IDS = [1, 16];
+const SUBFAMILY_NAME_IDS = [2, 17];
+const PLATFORM = { unicode: 0, macintosh: 1, windows: 3 };
+
+/** A face whose names cannot be read stays in the list without names. */
+export function readFaceDir(bytes: Uint8Array): FaceDirEntry[] {
+  const file = bufferView(bytes);
+  return faceOffsets(file).map((offset) => {
+    const names = attempt(() => readNameStrings(file, offset)) ?? [];
+    const withIds = (ids: number[]) => names.filter(({ id }) => ids.includes(id)).map(({ text }) => text);
+    const fams = [...new Set(withIds(FAMILY_NAME_IDS))];
+    return {
+      offset,
+      fams,
+      famKeys: fams.map(fontKey),
+      display: fams.find((name) => /^[\x20-\x7e]+$/.test(name)) ?? fams[0] ?? "",
+      styleText: fontKey([...fams, ...withIds(SUBFAMILY_NAME_IDS)].join(" ")),
+    };
+  });
+}
+
+function readNameStrings(file: Buffer, faceOffset: number): { id: number; text: string }[] {
+  const table = readTableDirectory(file, faceOffset).find(({ tag }) => tag === "name")?.offset;
+  if (table === undefined) return [];
+  const storage = table + file.readUInt16BE(table + 4);
+  const names = [];
+  for (let i = 0, count = file.readUInt16BE(table + 2); i < count; i++) {
+    const record = table + 6 + 12 * i;
+    const id = file.readUInt16BE(record + 6);
+    if (!FAMILY_NAME_IDS.includes(id) && !SUBFAMILY_NAME_IDS.includes(id)) continue;
+    const start = storage + file.readUInt16BE(record + 10);
+    const end = start + file.readUInt16BE(record + 8);
+    if (end > file.length) continue;
+    const text = decodeName(file.subarray(start, end), file.readUInt16BE(record), file.readUInt16BE(record + 2));
+    if (text) names.push({ id, text });
+  }
+  return names;
+}
+
+function decodeName(bytes: Buffer, platform: number, encoding: number): string | undefined {
+  if (platform === PLATFORM.unicode || platform === PLATFORM.windows) {
+    return Buffer.from(bytes).swap16().toString("utf16le");
+  }
+  return platform === PLATFORM.macintosh && encoding === 0 ? bytes.toString("latin1") : undefined;
+}

@@ -1,0 +1,66 @@
+/** The outer structure of TrueType and OpenType files. Readers throw a range error on a file that ends too soon. */
+
+export const DIRECTORY_HEADER_BYTES = 12;
+export const TABLE_RECORD_BYTES = 16;
+
+export interface TableRecord {
+  readonly tag: string;
+  readonly checksum: number;
+  /** From the start of the file, also in a collection. */
+  readonly offset: number;
+  readonly length: number;
+}
+
+export function isCollection(file: Buffer): boolean {
+  return file.toString("latin1", 0, 4) === "ttcf";
+}
+
+/** Where the table directory of each face begins. */
+export function faceOffsets(file: Buffer): number[] {
+  if (!isCollection(file)) return [0];
+  const offsets: number[] = [];
+  for (let i = 0, count = file.readUInt32BE(8); i < count; i++) offsets.push(file.readUInt32BE(12 + 4 * i));
+  return offsets;
+}
+
+export function readTableDirectory(file: Buffer, faceOffset: number): TableRecord[] {
+  return Array.from({ length: file.readUInt16BE(faceOffset + 4) }, (_, i) => {
+    const at = faceOffset + DIRECTORY_HEADER_BYTES + TABLE_RECORD_BYTES * i;
+    return {
+      tag: file.toString("latin1", at, at + 4),
+      checksum: file.readUInt32BE(at + 4),
+      offset: file.readUInt32BE(at + 8),
+      length: file.readUInt32BE(at + 12),
+    };
+  });
+}
+
+export function tableBytes(file: Buffer, { tag, offset, length }: TableRecord): Buffer {
+  if (offset + length > file.length) throw new RangeError(`The font's ${tag} table runs past the end of the file`);
+  return file.subarray(offset, offset + length);
+}
+
+/** A single-face font of the given tables, in their order. */
+export function writeSfnt(version: number, tables: readonly { tag: string; checksum: number; data: Buffer }[]): Buffer {
+  if (tables.length === 0) throw new RangeError("A font needs at least one table");
+  const padded = (length: number) => Math.ceil(length / 4) * 4;
+  let offset = DIRECTORY_HEADER_BYTES + TABLE_RECORD_BYTES * tables.length;
+  const font = Buffer.alloc(tables.reduce((size, { data }) => size + padded(data.length), offset));
+  const entrySelector = Math.floor(Math.log2(tables.length));
+  const searchRange = TABLE_RECORD_BYTES * 2 ** entrySelector;
+  font.writeUInt32BE(version, 0);
+  font.writeUInt16BE(tables.length, 4);
+  font.writeUInt16BE(searchRange, 6);
+  font.writeUInt16BE(entrySelector, 8);
+  font.writeUInt16BE(TABLE_RECORD_BYTES * tables.length - searchRange, 10);
+  for (const [i, { tag, checksum, data }] of tables.entries()) {
+    const at = DIRECTORY_HEADER_BYTES + TABLE_RECORD_BYTES * i;
+    font.write(tag, at, "latin1");
+    font.writeUInt32BE(checksum, at + 4);
+    font.writeUInt32BE(offset, at + 8);
+    font.writeUInt32BE(data.length, at + 12);
+    font.set(data, offset);
+    offset += padded(data.length);
+  }
+  return font;
+}

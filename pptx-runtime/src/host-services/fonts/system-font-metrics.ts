@@ -1,0 +1,63 @@
+import { LruCache } from "../../../../shared/index.ts";
+import type { EmbeddedFontFace } from "../../../pptx-engine/index.ts";
+import { HeuristicMetrics, type TextMetrics, type TextRunStyle } from "../../../pptx-render/index.ts";
+import { attempt } from "../attempt.ts";
+import { buildEmbeddedOverlay } from "./embedded-fonts.ts";
+import { fontEngine } from "./font-engine.ts";
+import type { FontEntry } from "./font-entry.ts";
+import { styleCode } from "./font-key.ts";
+import { type FontRegistry, sharedRegistry } from "./font-registry.ts";
+import type { HarfBuzzShaper } from "./harfbuzz-shaper.ts";
+import { certifiedInk } from "./ink-bounds.ts";
+import { installedEntry } from "./installed-fonts.ts";
+
+const MAX_ENTRIES = 96;
+const HEURISTIC = new HeuristicMetrics();
+
+/**
+ * Text metrics from the fonts that the editing page draws with: those that the document embeds, else those of the
+ * machine, else estimates. `owner` is the id of the document that keeps the private faces found on the way.
+ */
+export function createSystemFontMetrics(
+  embeddedFonts: readonly EmbeddedFontFace[] = [],
+  shaper?: HarfBuzzShaper,
+  owner?: string,
+  registry: FontRegistry = sharedRegistry,
+): Required<TextMetrics> {
+  const embeddedEntry = buildEmbeddedOverlay(embeddedFonts);
+  const entries = new LruCache<string, FontEntry | undefined>(MAX_ENTRIES);
+
+  function resolveEntry(style: TextRunStyle): FontEntry | undefined {
+    // Without the engine no face parses, which must not be remembered as the family being missing.
+    if (!fontEngine()) return undefined;
+    const fontFamily = primaryFamily(style.fontFamily);
+    return entries.getOrCreate(
+      `${styleCode(style)}${style.substScript ?? ""}|${fontFamily}`,
+      () => embeddedEntry(fontFamily, style) ?? installedEntry(registry, { ...style, fontFamily }, owner),
+    );
+  }
+
+  function advanceWidth({ face, font }: FontEntry, text: string, style: TextRunStyle): number | undefined {
+    const size = style.fontSizePx;
+    return shaper?.shape(face, text, size, style) ?? font.advanceWidth(text, size, style.kerning !== false);
+  }
+
+  return {
+    metrics: (style) => resolveEntry(style)?.font.metrics(style.fontSizePx) ?? HEURISTIC.metrics(style),
+    measure(text, style) {
+      const entry = resolveEntry(style);
+      return (entry && attempt(() => advanceWidth(entry, text, style))) ?? HEURISTIC.measure(text, style);
+    },
+    displayFamily: (style) => resolveEntry(style)?.family ?? style.fontFamily,
+    substituted: (style) => resolveEntry(style)?.substituted ?? false,
+    runInkBounds(text, style) {
+      const entry = resolveEntry(style);
+      return entry && attempt(() => certifiedInk(entry, text, style));
+    },
+  };
+}
+
+function primaryFamily(families: string): string {
+  const comma = families.indexOf(",");
+  return comma < 0 ? families : families.slice(0, comma).trim();
+}

@@ -1,0 +1,28 @@
+export { captureDiskStamp, type DiskStamp, sameStamp } from "./documents/disk-stamp.ts";
+export {
+  type DocumentIdentity,
+  type SaveTargetIdentity,
+  StableDocumentSource,
+  type VerifiedRead,
+} from "./documents/document-source.ts";
+export { DocumentOwnershipError, DocumentSourceError } from "./documents/errors.ts";
+export {
+  makePrivateFolder,
+  PRIVATE_FILE_MODE,
+  PRIVATE_FOLDER_MODE,
+  removeQuietly,
+  setMode,
+  unlessMissing,
+} from "./documents/file-system.ts";
+export { audioSampleFormats, unplayableAudioCodec } from "./documents/mp4-audio.ts";
+export {
+  type DocumentOwner,
+  type DocumentOwnershipGuard,
+  MAIN_PROCESS_SURFACE,
+  OsDocumentOwnershipGuard,
+  type OwnershipLease,
+} from "./documents/ownership-guard.ts";
+export { type SaveAsTarget, type SaveGrant, WorkspaceSavePolicy } from "./documents/save-policy.ts";
+export { isSha256, sha256 } from "./documents/sha256.ts";
+export { type FontRegistryStats, fontRegistryStats, type PrivateFaceInfo } from "./fonts/private-faces.ts";
+export { NodeSlidesRenderResources } from "./render-resources.ts";

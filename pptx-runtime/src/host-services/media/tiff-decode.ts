@@ -1,0 +1,66 @@
+import { encode } from "fast-png";
+import UTIF, { type IFD } from "utif2";
+import { attempt } from "../attempt.ts";
+import { bufferView } from "../bytes.ts";
+import { TiffStructure } from "./tiff-structure.ts";
+
+const TAG = { width: "t256", height: "t257", bitsPerSample: "t258", photometric: "t262", samplesPerPixel: "t277" };
+const PHOTOMETRIC_CMYK = 5;
+/** The most that a page's canvas holds. A few bytes of header can claim far more. */
+const MAX_PIXELS = 16384 * 16384;
+
+export interface ConvertedImage {
+  png: Uint8Array;
+  width: number;
+  height: number;
+}
+
+/** The largest page of a TIFF, which pages cannot show, as a PNG; nothing when it cannot be decoded. */
+export function tiffToPng(bytes: Uint8Array): ConvertedImage | undefined {
+  return attempt(() => {
+    if (!hasFiniteDirectories(bytes)) return undefined;
+    const file = bufferView(bytes);
+    const [page] = UTIF.decode(file).sort((a, b) => pixelCount(b) - pixelCount(a));
+    if (!page || pixelCount(page) === 0 || pixelCount(page) > MAX_PIXELS) return undefined;
+    UTIF.decodeImage(file, page);
+    const { width, height } = page;
+    const data = tagValue(page, TAG.photometric) === PHOTOMETRIC_CMYK ? cmykToRgba(page) : UTIF.toRGBA8(page);
+    return { png: encode({ width, height, data, channels: 4, depth: 8 }), width, height };
+  });
+}
+
+/** The decoder trusts the file: a circle of directories or an absurd count would run it out of memory. */
+function hasFiniteDirectories(bytes: Uint8Array): boolean {
+  const tiff = new TiffStructure(bytes);
+  const seen = new Set<number>();
+  // Some writers end the chain with a stray offset rather than 0; the decoder stops there too.
+  for (let at = tiff.firstDirectory; at !== 0 && at + 2 <= bytes.length; at = tiff.directoryAfter(at)) {
+    if (seen.has(at) || [...tiff.entries(at)].some(({ count }) => count > bytes.length)) return false;
+    seen.add(at);
+  }
+  return true;
+}
+
+function tagValue(page: IFD, tag: string): number {
+  const values = page[tag];
+  return Array.isArray(values) ? Number(values[0]) : 0;
+}
+
+function pixelCount(page: IFD): number {
+  return tagValue(page, TAG.width) * tagValue(page, TAG.height);
+}
+
+/** The decoder's own conversion of inks works only in a browser. */
+function cmykToRgba(page: IFD): Uint8Array {
+  const samples = tagValue(page, TAG.samplesPerPixel);
+  const sampleBytes = tagValue(page, TAG.bitsPerSample) / 8;
+  // Decoded samples are little-endian, so the last byte of each is the one that counts.
+  const sample = (pixel: number, channel: number) => page.data[(pixel * samples + channel + 1) * sampleBytes - 1] ?? 0;
+  const rgba = new Uint8Array(4 * pixelCount(page));
+  for (let pixel = 0; 4 * pixel < rgba.length; pixel++) {
+    const light = 1 - sample(pixel, 3) / 255;
+    for (let ink = 0; ink < 3; ink++) rgba[4 * pixel + ink] = Math.round((255 - sample(pixel, ink)) * light);
+    rgba[4 * pixel + 3] = samples > 4 ? sample(pixel, 4) : 255;
+  }
+  return rgba;
+}

@@ -1,0 +1,53 @@
+/** The directories of a TIFF structure, which TIFF files and the EXIF segment of a JPEG share. */
+
+const ENTRY_BYTES = 12;
+
+export interface TiffEntry {
+  readonly tag: number;
+  readonly count: number;
+  /** Where the value lies, when it is short enough to stand in the entry. */
+  readonly valueAt: number;
+}
+
+/** Every reader throws a range error past the end of the data. */
+export class TiffStructure {
+  readonly #view: DataView;
+  readonly #littleEndian: boolean;
+
+  /** `bytes` begin with the header. */
+  constructor(bytes: Uint8Array) {
+    const order = String.fromCharCode(...bytes.subarray(0, 2));
+    if (order !== "II" && order !== "MM") throw new RangeError("Not a TIFF header");
+    this.#view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length);
+    this.#littleEndian = order === "II";
+  }
+
+  get firstDirectory(): number {
+    return this.#long(4);
+  }
+
+  /** 0 after the last one. */
+  directoryAfter(directory: number): number {
+    return this.#long(directory + 2 + ENTRY_BYTES * this.short(directory));
+  }
+
+  *entries(directory: number): Generator<TiffEntry> {
+    for (let i = 0, count = this.short(directory); i < count; i++) {
+      const at = directory + 2 + ENTRY_BYTES * i;
+      if (at + ENTRY_BYTES > this.#view.byteLength) throw new RangeError("A TIFF directory runs past the data");
+      yield { tag: this.short(at), count: this.#long(at + 4), valueAt: at + 8 };
+    }
+  }
+
+  short(at: number): number {
+    return this.#view.getUint16(at, this.#littleEndian);
+  }
+
+  setShort(at: number, value: number): void {
+    this.#view.setUint16(at, value, this.#littleEndian);
+  }
+
+  #long(at: number): number {
+    return this.#view.getUint32(at, this.#littleEndian);
+  }
+}

@@ -1,0 +1,42 @@
+/** `npm run draw -- DECK FOLDER` writes a PNG of each slide, painted from its render tree, for a developer's eyes. */
+import { mkdir, readFile, writeFile } from "node:fs/promises";
+import { join, resolve } from "node:path";
+import { GlobalFonts } from "@napi-rs/canvas";
+import { openPptx } from "../../pptx-engine/index.ts";
+import { buildRenderSlide } from "../../pptx-render/index.ts";
+import { NodeSlidesRenderResources } from "../../src/host-services/index.ts";
+import { paintSlide } from "./slide.ts";
+
+const WIDTH_PX = 1280;
+
+async function drawDeck(deckPath: string, folder: string): Promise<void> {
+  const resources = new NodeSlidesRenderResources();
+  await resources.ready();
+  const opened = await openPptx(await readFile(deckPath));
+  const { slides, size } = opened.deck;
+  const metrics = resources.metrics(opened);
+  const trees = slides.map((slide, index) => {
+    const media = resources.media(opened, slide.path);
+    return buildRenderSlide(slide, size, { fitWidthPx: WIDTH_PX, metrics, media, slideNo: index + 1 });
+  });
+  // Only measuring finds the faces that the canvas cannot know by itself, such as embedded ones.
+  for (const { id, family } of resources.listPrivateFontFaces()) {
+    const data = resources.getPrivateFontData(id);
+    if (data) GlobalFonts.register(Buffer.from(data), family);
+  }
+  await mkdir(folder, { recursive: true });
+  for (const [index, tree] of trees.entries()) {
+    const canvas = await paintSlide(tree);
+    await writeFile(join(folder, `slide-${String(index + 1).padStart(3, "0")}.png`), await canvas.encode("png"));
+  }
+  console.log(`${trees.length} slides drawn into ${folder}`);
+}
+
+// npm runs scripts in the project's root and says where it was called from.
+const [deck, folder] = process.argv.slice(2).map((path) => resolve(process.env.INIT_CWD ?? "", path));
+if (deck && folder) {
+  await drawDeck(deck, folder);
+} else {
+  console.error("Usage: npm run draw -- DECK FOLDER");
+  process.exitCode = 2;
+}

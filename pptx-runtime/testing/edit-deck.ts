@@ -1,0 +1,29 @@
+/** Open, edit, save, check: the round that every test of an edit makes. */
+import { deepStrictEqual } from "node:assert";
+import { type OpenedPptx, openPptx, savePptx } from "../pptx-engine/index.ts";
+import { buildDeck, type DeckDescription } from "./build-deck.ts";
+import { newPackageProblems } from "./check-package.ts";
+
+export interface EditedDeck<Result> {
+  /** What the edit returned. */
+  readonly result: Result;
+  /** The document as the edit left it. */
+  readonly opened: OpenedPptx;
+  readonly original: Uint8Array;
+  readonly saved: Uint8Array;
+  /** The saved file, opened afresh. */
+  readonly reopened: OpenedPptx;
+}
+
+/** Throws when the saved package has a problem that the original did not have. */
+export async function editDeck<Result>(
+  deck: DeckDescription | Uint8Array,
+  edit: (opened: OpenedPptx) => Result | Promise<Result>,
+): Promise<EditedDeck<Result>> {
+  const original = deck instanceof Uint8Array ? deck : buildDeck(deck);
+  const opened = await openPptx(original);
+  const result = await edit(opened);
+  const saved = await savePptx(opened);
+  deepStrictEqual(await newPackageProblems(original, saved), []);
+  return { result, opened, original, saved, reopened: await openPptx(saved) };
+}

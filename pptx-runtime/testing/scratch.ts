@@ -1,0 +1,40 @@
+/** Folders and child processes that last as long as one test. Not on the face, since benchmarks load no Vitest. */
+import { fork } from "node:child_process";
+import { on, once } from "node:events";
+import { mkdtempSync, realpathSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { onTestFinished } from "vitest";
+
+export function scratchFolder(): string {
+  const folder = realpathSync.native(mkdtempSync(join(tmpdir(), "quorvel-test-")));
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
+  return folder;
+}
+
+export interface ScratchProcess {
+  send(message: string): void;
+  /** The next message from the process; fails if it ends first. */
+  receive(): Promise<unknown>;
+  /** Ends it on the spot, with no chance to clean up. */
+  kill(): Promise<void>;
+}
+
+export function scratchProcess(script: URL, ...args: string[]): ScratchProcess {
+  const child = fork(script, args, { execArgv: ["--import", "tsx"] });
+  const messages = on(child, "message");
+  const closed = once(child, "close");
+  const kill = async () => {
+    child.kill("SIGKILL");
+    await closed;
+  };
+  onTestFinished(kill);
+  return {
+    send: (message) => void child.send(message),
+    async receive() {
+      const ended = closed.then(([code]) => Promise.reject(new Error(`${script} ended with ${code}`)));
+      return (await Promise.race([messages.next(), ended])).value[0];
+    },
+    kill,
+  };
+}
