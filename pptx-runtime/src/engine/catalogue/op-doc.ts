@@ -1,0 +1,18 @@
+/** In the order in which they are shown. */
+export const GROUP_ORDER = ["text", "element", "insert", "table", "slide", "deck"] as const;
+
+/** Text, element and table ops address an element, insert and slide ops a slide, deck ops nothing. */
+export type OpGroup = (typeof GROUP_ORDER)[number];
+
+/** What agents are told of an op. Lengths here are px, which the agents' server converts before an op is run. */
+export interface OpDoc {
+  readonly group: OpGroup;
+  /** The fields beside `op` and `target`, often followed by advice. Agents read it exactly as it is written. */
+  readonly sig: string;
+  /** The fields of a working op, without `op` and `target`. */
+  readonly example?: Readonly<Record<string, unknown>>;
+  /** The op runs for the program's own callers, and isn't offered to agents. */
+  readonly aiCallable?: false;
+  /** The op is documented, and not yet offered to anyone. */
+  readonly pending?: true;
+}

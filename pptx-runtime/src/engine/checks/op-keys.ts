@@ -1,0 +1,83 @@
+/** The keys that ops may carry, and the allowed key that a misspelt one was probably meant to be. */
+import type { OpName } from "../op-names.ts";
+
+export const OP_SHARED_FIELDS: readonly string[] = ["op", "target", "unit", "slideIndex", "clientRef"];
+export const OP_TARGET_FIELDS: readonly string[] = ["slide", "el", "part", "group"];
+
+/** Beside the shared fields. An op that isn't listed may carry any. */
+export const OP_TOP_LEVEL_FIELDS: Readonly<Partial<Record<OpName, readonly string[]>>> = {
+  setText: ["paragraphs", "group"],
+  setTableCell: ["row", "col", "paragraphs"],
+  setFont: ["font", "group"],
+  setFill: ["fill", "group"],
+  setStroke: ["stroke", "group"],
+  setTransform: ["box", "absBox", "rotDeg", "resizeTableGrid", "group"],
+  setTextBodyProps: ["props"],
+  setParagraphFormat: ["format", "group"],
+  addElement: ["kind", "offset", "paragraphs", "fill", "stroke", "bodyPr", "customGeometry"],
+  setCustomGeometry: ["customGeometry"],
+  addTable: ["rows", "cols", "offset", "cells", "style", "styleName", "colWidths", "rowHeights"],
+  addChart: [
+    "kind",
+    "barDir",
+    "categories",
+    "series",
+    "offset",
+    "title",
+    "dataLabels",
+    "gridlines",
+    "legendPos",
+    "gapWidthPct",
+    "seriesColors",
+    "pointColors",
+    "textColor",
+    "textFont",
+    "textEaFont",
+  ],
+  setChart: ["patch"],
+  setImageFillBatch: ["targets", "source", "tile"],
+};
+
+/** Keys that mean something on some op, and so are never taken for a misspelling. */
+export const KNOWN_OP_FIELDS: ReadonlySet<string> = new Set(Object.values(OP_TOP_LEVEL_FIELDS).flat());
+
+const MAX_EXTRA_CHARS = 3;
+const SUGGESTION_DISTANCE = 2;
+
+/** The one allowed key that is `key` with a few characters more or fewer at its end. */
+export function nearMissKey(key: string, allowed: readonly string[]): string | undefined {
+  return onlyCandidate(
+    key,
+    allowed,
+    (other) =>
+      (other.startsWith(key) || key.startsWith(other)) && Math.abs(other.length - key.length) <= MAX_EXTRA_CHARS,
+  );
+}
+
+/** A near miss, else the one allowed key within a couple of typing errors. */
+export function nearestKey(key: string, allowed: readonly string[]): string | undefined {
+  return (
+    nearMissKey(key, allowed) ?? onlyCandidate(key, allowed, (other) => editDistance(key, other) <= SUGGESTION_DISTANCE)
+  );
+}
+
+function onlyCandidate(key: string, allowed: readonly string[], fits: (other: string) => boolean): string | undefined {
+  const candidates = allowed.filter((other) => other !== key && fits(other));
+  return candidates.length === 1 ? candidates[0] : undefined;
+}
+
+/** The Levenshtein distance, or infinity as soon as it is certain to be too far for a suggestion. */
+function editDistance(a: string, b: string): number {
+  if (Math.abs(a.length - b.length) > SUGGESTION_DISTANCE) return Infinity;
+  let above = Array.from({ length: b.length + 1 }, (_, j) => j);
+  for (let i = 0; i < a.length; i++) {
+    const row = [i + 1];
+    for (let j = 0; j < b.length; j++) {
+      const substituted = (above[j] ?? 0) + (a[i] === b[j] ? 0 : 1);
+      row.push(Math.min(substituted, (above[j + 1] ?? 0) + 1, (row[j] ?? 0) + 1));
+    }
+    if (Math.min(...row) > SUGGESTION_DISTANCE) return Infinity;
+    above = row;
+  }
+  return above[b.length] ?? 0;
+}

@@ -1,0 +1,95 @@
+/** Reading an op's unchecked fields into typed values. */
+import type { z } from "zod";
+import { isRecord } from "../../../shared/index.ts";
+import {
+  type CustomGeometryModel,
+  customGeometryXml,
+  type EmuRect,
+  type ImageSource,
+} from "../../pptx-engine/index.ts";
+import { GuidedError, needs, refusal } from "./guided-error.ts";
+import type { OpRecord } from "./op.ts";
+
+export function isFiniteNumber(value: unknown): value is number {
+  return Number.isFinite(value);
+}
+
+export function isNonEmptyText(value: unknown): value is string {
+  return typeof value === "string" && value !== "";
+}
+
+export function isNonEmptyList(value: unknown): value is unknown[] {
+  return Array.isArray(value) && value.length > 0;
+}
+
+export function isNonEmptyBytes(value: unknown): value is Uint8Array {
+  return value instanceof Uint8Array && value.length > 0;
+}
+
+export function isOneOf<const Choice>(value: unknown, choices: readonly Choice[]): value is Choice {
+  return choices.some((choice) => choice === value);
+}
+
+/** In whole EMU, the only kind that the file format takes. */
+export function emuRect(op: OpRecord, field: string): EmuRect {
+  const rect = op[field];
+  const side = (name: keyof EmuRect) => {
+    const value = isRecord(rect) ? rect[name] : undefined;
+    if (!isFiniteNumber(value)) throw needs(op, `"${field}": an EMU rect {x, y, cx, cy}`);
+    return Math.round(value);
+  };
+  return { x: side("x"), y: side("y"), cx: side("cx"), cy: side("cy") };
+}
+
+/** A field in the form that `schema` describes. The refusal names the first value that is out of place. */
+export function readField<T>(op: OpRecord, field: string, schema: z.ZodType<T>): T {
+  const result = schema.safeParse(op[field]);
+  if (result.success) return result.data;
+  const [issue] = result.error.issues;
+  const steps = issue?.path.map((step) => (typeof step === "number" ? `[${step}]` : `.${String(step)}`)) ?? [];
+  throw refusal(op, `${field}${steps.join("")} is not valid (${issue?.message})`);
+}
+
+/** A text that must not be empty. `expected` completes the refusal's "needs". */
+export function readText(op: OpRecord, field: string, expected = `"${field}"`): string {
+  const text = op[field];
+  if (!isNonEmptyText(text)) throw needs(op, expected);
+  return text;
+}
+
+/** Absent for an empty text, and for whatever is no text. */
+export function optionalText(value: unknown): string | undefined {
+  return isNonEmptyText(value) ? value : undefined;
+}
+
+export function readChoice<const Choice extends string>(
+  op: OpRecord,
+  field: string,
+  choices: readonly Choice[],
+): Choice {
+  const value = op[field];
+  if (!isOneOf(value, choices)) throw needs(op, `"${field}": ${choices.join("/")}`);
+  return value;
+}
+
+/** New image bytes with their extension, or the path of an image that the package has. */
+export function imageSourceOf(source: unknown): ImageSource | undefined {
+  if (!isRecord(source)) return undefined;
+  const { bytes, ext, mediaPath } = source;
+  if (isNonEmptyBytes(bytes) && typeof ext === "string") return { bytes, ext };
+  return isNonEmptyText(mediaPath) ? { mediaPath } : undefined;
+}
+
+/** The op's `customGeometry`, once it is known to build. */
+export function readCustomGeometry({ customGeometry }: OpRecord): CustomGeometryModel {
+  try {
+    assertBuilds(customGeometry);
+    return customGeometry;
+  } catch (error) {
+    throw new GuidedError(String(error));
+  }
+}
+
+function assertBuilds(geometry: unknown): asserts geometry is CustomGeometryModel {
+  customGeometryXml(geometry);
+}

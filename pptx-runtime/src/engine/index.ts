@@ -1,0 +1,31 @@
+/** The one vocabulary of edits: named ops, run in transactions, with the catalogue that agents read. */
+export { CANONICAL_APPLY_TXN_OP_NAMES, opDoc, opExample, opUsage, opVocabulary } from "./catalogue/listings.ts";
+export { GROUP_ORDER, type OpDoc, type OpGroup } from "./catalogue/op-doc.ts";
+export { OP_DOCS } from "./catalogue/op-docs.ts";
+export { normalizeOpColors } from "./checks/colors.ts";
+export {
+  KNOWN_OP_FIELDS,
+  nearestKey,
+  nearMissKey,
+  OP_SHARED_FIELDS,
+  OP_TARGET_FIELDS,
+  OP_TOP_LEVEL_FIELDS,
+} from "./checks/op-keys.ts";
+export { type EditScript, mapScriptOps, type ScriptBox, type ScriptEdit, type ScriptStyle } from "./edit-script.ts";
+export { GuidedError } from "./guided-error.ts";
+export { isOpRecord, type MutationScope, type OpRecord, type OpTarget, targetOf } from "./op.ts";
+export { isOpName, OP_NAMES, type OpName } from "./op-names.ts";
+export { expandMarks } from "./ops/charts/mark-colors.ts";
+export type { EditParagraph, EditRun } from "./ops/edit-paragraphs.ts";
+export { opDocumentMutationScope, REGISTRY } from "./registry.ts";
+export { findElementByRef, slideIndexOf, targetedPart } from "./targets.ts";
+export { echoableValue, failureReceiptOp } from "./transaction/failures.ts";
+export {
+  cloneOpened,
+  cloneSlide,
+  forkOpenedForOps,
+  forkPartsForOps,
+  opsStayOnTheirSlides,
+} from "./transaction/fork.ts";
+export type { AppliedRecord, FailureRecord, TxnIsolation, TxnRequest, TxnResult } from "./transaction/records.ts";
+export { runTxn } from "./transaction/run-txn.ts";

@@ -1,0 +1,118 @@
+/** The ops on a picture's crop and opacity, on a text frame, and on an element's link. */
+import { z } from "zod";
+import { isRecord } from "../../../../shared/index.ts";
+import {
+  editPictureSrcRect,
+  type Sides,
+  setElementLink,
+  setElementTextAnchor,
+  setElementTextBodyProps,
+  setPictureOpacity,
+  type TextBodyPatch,
+} from "../../../pptx-engine/index.ts";
+import { emuRect, isFiniteNumber, isOneOf, readField } from "../fields.ts";
+import { GuidedError, needs, refusal } from "../guided-error.ts";
+import { defineOp, type OpRecord } from "../op.ts";
+import { resolveElement } from "../targets.ts";
+import { LINK_TARGET } from "./edit-paragraphs.ts";
+import { placeElement } from "./placement.ts";
+
+const FRACTION = z.number().min(0).max(1);
+const CROP = z.object({ l: FRACTION, t: FRACTION, r: FRACTION, b: FRACTION }).nullable();
+const OPTIONAL_LINK = LINK_TARGET.nullish();
+
+const TEXT_DIRECTIONS = ["horz", "eaVert", "vert", "vert270", "wordArtVert"] as const;
+const AUTOFITS = ["none", "shrink", "resize"] as const;
+const BODY_PATCH = z
+  .object({
+    vert: z.enum(TEXT_DIRECTIONS),
+    autofit: z.enum(AUTOFITS),
+    insets: z.object({ l: z.number(), t: z.number(), r: z.number(), b: z.number() }).partial(),
+    wrap: z.boolean(),
+  })
+  .partial();
+
+export const APPEARANCE_OPS = [
+  defineOp({
+    name: "setPictureSrcRect",
+    scope: "slide",
+    validate: (op, ctx) => ({
+      target: resolveElement(ctx, op),
+      crop: readCrop(op),
+      box: op.box === undefined ? undefined : emuRect(op, "box"),
+    }),
+    apply({ target, crop, box }, _ctx, op) {
+      const { slide, el } = target;
+      if (!editPictureSrcRect(slide, el.id, crop)) throw refusal(op, `element "${el.id}" is not a croppable picture`);
+      if (box) placeElement(target, { offset: box });
+      return { after: crop };
+    },
+  }),
+
+  defineOp({
+    name: "setPictureOpacity",
+    scope: "slide",
+    validate(op, ctx) {
+      const target = resolveElement(ctx, op);
+      if (!isFiniteNumber(op.opacity)) throw needs(op, '"opacity": a number 0..1');
+      return { ...target, opacity: op.opacity };
+    },
+    apply({ slide, el, opacity }, _ctx, op) {
+      if (!setPictureOpacity(slide, el.id, opacity)) throw refusal(op, `element "${el.id}" is not a picture`);
+      return { after: opacity };
+    },
+  }),
+
+  defineOp({
+    name: "setTextAnchor",
+    scope: "slide",
+    validate(op, ctx) {
+      const target = resolveElement(ctx, op);
+      if (!isOneOf(op.anchor, ["top", "middle", "bottom"])) throw needs(op, '"anchor": top/middle/bottom');
+      return { ...target, anchor: op.anchor };
+    },
+    apply({ slide, el, anchor }, _ctx, op) {
+      if (!setElementTextAnchor(slide, el.id, anchor)) throw refusal(op, `element "${el.id}" has no text body`);
+      return { after: anchor };
+    },
+  }),
+
+  defineOp({
+    name: "setTextBodyProps",
+    scope: "slide",
+    validate: (op, ctx) => ({ ...resolveElement(ctx, op), props: readBodyPatch(op) }),
+    apply({ slide, el, props }, _ctx, op) {
+      if (!setElementTextBodyProps(slide, el.id, props)) throw refusal(op, `element "${el.id}" has no text body`);
+      return { after: props };
+    },
+  }),
+
+  defineOp({
+    name: "setLink",
+    scope: "slide",
+    validate: (op, ctx) => ({ ...resolveElement(ctx, op), link: readField(op, "link", OPTIONAL_LINK) ?? null }),
+    apply({ index, el, link }, { opened }, op) {
+      if (!setElementLink(opened, index, el.id, link)) throw refusal(op, `element "${el.id}" does not accept links`);
+      return { after: link };
+    },
+  }),
+];
+
+function readCrop(op: OpRecord): Sides | null {
+  const crop = CROP.safeParse(op.srcRect).data;
+  if (crop === undefined) throw needs(op, '"srcRect": fractions {l, t, r, b}');
+  if (crop && (crop.l + crop.r >= 1 || crop.t + crop.b >= 1))
+    throw new GuidedError(`op "${op.op}" cannot crop the entire image.`);
+  return crop;
+}
+
+function readBodyPatch(op: OpRecord): TextBodyPatch {
+  const { vert, autofit, insets, wrap }: Record<string, unknown> = isRecord(op.props) ? op.props : {};
+  if (!vert && !autofit && !insets && wrap === undefined)
+    throw needs(op, '"props" with at least one of vert/autofit/insets/wrap');
+  if (vert !== undefined && !isOneOf(vert, TEXT_DIRECTIONS))
+    throw refusal(op, `"vert" must be ${TEXT_DIRECTIONS.join("/")}`);
+  if (autofit !== undefined && !isOneOf(autofit, AUTOFITS))
+    throw refusal(op, `"autofit" must be ${AUTOFITS.join("/")}`);
+  return readField(op, "props", BODY_PATCH);
+}

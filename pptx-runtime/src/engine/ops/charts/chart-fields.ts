@@ -1,0 +1,46 @@
+/** The forms of a chart's data and options, for a new chart and for a change to one. */
+import { z } from "zod";
+import type { NewChartKind } from "../../../../pptx-engine/index.ts";
+
+/** Years and other numbers are often sent bare. */
+const label = z.union([z.string(), z.number().transform(String)]);
+
+export const CATEGORIES = z.array(label);
+export const SERIES = z.array(z.object({ name: label.optional(), values: z.array(z.number().nullish()) }));
+export const BAR_DIRECTION = z.enum(["bar", "col"]);
+
+/** A gap takes the default colour. */
+export const COLOR_LIST = z.array(
+  z
+    .string()
+    .nullish()
+    .transform((color) => color ?? undefined),
+);
+export const POINT_COLOR_LISTS = z.array(COLOR_LIST.nullish().transform((colors) => colors ?? undefined));
+
+const indexKey = z.string().regex(/^\d+$/);
+
+export const CHART_PATCH = z
+  .object({
+    // The chart writer refuses a kind that it doesn't know, and lists those it does.
+    kind: z.custom<NewChartKind>((kind) => typeof kind === "string"),
+    barDir: BAR_DIRECTION,
+    categories: CATEGORIES,
+    series: z.array(z.object({ name: label.default(""), values: z.array(z.number()) })),
+    title: z.string(),
+    colorScheme: COLOR_LIST,
+    legendPos: z.enum(["b", "t", "r", "l", "none"]),
+    dataLabels: z.boolean(),
+    gridlines: z.boolean(),
+    catAxisTitle: z.string(),
+    valAxisTitle: z.string(),
+    gapWidthPct: z.number(),
+    switchRowCol: z.boolean(),
+    pointColors: z.record(indexKey, z.record(indexKey, z.string().nullable())),
+    textColor: z.string().nullable(),
+    textFont: z.string().nullable(),
+    textEaFont: z.string().nullable(),
+  })
+  .partial();
+
+export type ChartPatch = z.output<typeof CHART_PATCH>;

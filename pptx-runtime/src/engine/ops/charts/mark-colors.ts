@@ -1,0 +1,67 @@
+/** The arithmetic of choosing chart colours: what shows against a background, and how a short palette is stretched. */
+import { type FillModel, hexToRgb, rgbToHex } from "../../../../pptx-engine/index.ts";
+
+const FALLBACK_MARK = "#4472C4";
+const FALLBACK_MARKS = [FALLBACK_MARK, "#ED7D31", "#A5A5A5", "#FFC000", "#5B9BD5", "#70AD47"];
+const MAX_LIGHTNESS_STEPS = 20;
+const LIGHTER_STEP = 0.22;
+const DARKER_STEP = -0.16;
+/** The largest share of the way to white or black. */
+const MAX_SHIFT = 0.8;
+
+/** Six digits, with or without "#"; a colour with alpha is none. */
+export function isHexColor(value: unknown): value is string {
+  return typeof value === "string" && /^#?[0-9a-f]{6}$/i.test(value);
+}
+
+export function normaliseHex(value: unknown): string | undefined {
+  return isHexColor(value) ? `#${value.slice(-6).toUpperCase()}` : undefined;
+}
+
+/** Relative luminance as WCAG 2.0 defines it, from 0 to 1. Alpha is ignored. */
+export function luminance(color: string): number | undefined {
+  if (!/^#?[0-9a-f]{6}/i.test(color)) return undefined;
+  const [red, green, blue] = hexToRgb(color);
+  return 0.2126 * linear(red) + 0.7152 * linear(green) + 0.0722 * linear(blue);
+}
+
+function linear(channel: number): number {
+  const share = channel / 255;
+  return share <= 0.03928 ? share / 12.92 : ((share + 0.055) / 1.055) ** 2.4;
+}
+
+/** From 1 to 21. */
+export function contrastRatio(color: string, backgroundLuminance: number): number {
+  const own = luminance(color) ?? backgroundLuminance;
+  return (Math.max(own, backgroundLuminance) + 0.05) / (Math.min(own, backgroundLuminance) + 0.05);
+}
+
+export function chromaOf(color: string): number {
+  const channels = hexToRgb(color);
+  return Math.max(...channels) - Math.min(...channels);
+}
+
+/** None for a picture or a pattern. */
+export function fillColors(fill: FillModel | undefined): string[] {
+  if (fill?.type === "solid") return [fill.color];
+  return fill?.type === "gradient" ? fill.stops.map(({ color }) => color) : [];
+}
+
+/** Toward white for a positive amount, toward black for a negative one. */
+function shiftLightness(color: string, amount: number): string {
+  const target = amount >= 0 ? 255 : 0;
+  const shift = (channel: number) => channel + (target - channel) * Math.min(MAX_SHIFT, Math.abs(amount));
+  const [red, green, blue] = hexToRgb(color);
+  return rgbToHex(shift(red), shift(green), shift(blue));
+}
+
+/** Exactly `count` colours: the palette, then lighter and darker forms of its first colour, then all of them again. */
+export function expandMarks(palette: readonly string[], count: number): string[] {
+  const seeds = (palette.length > 0 ? palette : FALLBACK_MARKS).flatMap((color) => normaliseHex(color) ?? []);
+  const base = normaliseHex(palette[0]) ?? FALLBACK_MARK;
+  const variants = Array.from({ length: MAX_LIGHTNESS_STEPS }, (_, step) =>
+    shiftLightness(base, (step % 2 === 0 ? LIGHTER_STEP : DARKER_STEP) * (Math.floor(step / 2) + 1)),
+  );
+  const distinct = [...new Set([...seeds, ...variants])];
+  return Array.from({ length: count }, (_, index) => distinct[index % distinct.length] ?? FALLBACK_MARK);
+}

@@ -1,0 +1,115 @@
+/** The ops that edit text: its paragraphs, its font, and the format of its paragraphs. */
+import { z } from "zod";
+import {
+  ensureRunLinkRels,
+  findShapeTarget,
+  isConnectorXml,
+  isShapeElement,
+  materializeSlide,
+  type ShapeTarget,
+  setElementFont,
+  setElementParagraphFormat,
+  setGroupChildFont,
+  setGroupChildParagraphFormat,
+  withResourceCleanup,
+} from "../../../pptx-engine/index.ts";
+import { readField } from "../fields.ts";
+import { refusal } from "../guided-error.ts";
+import { defineOp, type OpRecord } from "../op.ts";
+import { type ChildTarget, childOf, type ElementTarget, resolveElementOrChild, targetId } from "../targets.ts";
+import { BULLET_KIND, EDIT_PARAGRAPH, TEXT_ALIGN } from "./edit-paragraphs.ts";
+import { plainText, replaceText } from "./replace-text.ts";
+
+const EDIT_PARAGRAPHS = z.array(EDIT_PARAGRAPH);
+
+const FONT_PATCH = z
+  .object({
+    fontFamily: z.string(),
+    eaFont: z.string().nullable(),
+    fontSizePt: z.number(),
+    bold: z.boolean(),
+    italic: z.boolean(),
+    underline: z.boolean(),
+    strike: z.boolean(),
+    color: z.string(),
+  })
+  .partial();
+
+const FORMAT_PATCH = z
+  .object({
+    align: TEXT_ALIGN,
+    bullet: BULLET_KIND,
+    bulletChar: z.string(),
+    bulletHangEmu: z.number(),
+    bulletSizePct: z.number(),
+    bulletColor: z.string(),
+    lineSpacingPct: z.number(),
+    spaceBeforePt: z.number(),
+    spaceAfterPt: z.number(),
+    indentDelta: z.int(),
+  })
+  .partial();
+
+const setText = defineOp({
+  name: "setText",
+  scope: "slide",
+  validate: (op, ctx) => ({
+    paragraphs: readField(op, "paragraphs", EDIT_PARAGRAPHS),
+    target: resolveElementOrChild(ctx, op, { types: ["text", "shape"], allowPart: true }),
+  }),
+  apply({ paragraphs, target }, { opened }, op) {
+    const holder = textHolder(op, target);
+    const before = plainText(holder.shape);
+    const onSlide = target.index >= 0;
+    const levelChanged = withResourceCleanup(opened, target.slide, () =>
+      replaceText(holder, paragraphs, (merged) => onSlide && ensureRunLinkRels(opened, target.index, merged)),
+    );
+    const levelDirty = levelChanged && "el" in target;
+    // Only reading the slide again finds what the new levels inherit.
+    if (levelDirty && onSlide) materializeSlide(opened, target.index);
+    return { before, after: { levelDirty } };
+  },
+});
+
+/** The shape that takes the text, with its pending edits written into its XML. */
+function textHolder(op: OpRecord, target: ElementTarget | ChildTarget): ShapeTarget {
+  const id = targetId(target);
+  const groupId = "group" in target ? target.group.id : undefined;
+  if ("group" in target && !isShapeElement(childOf(target)))
+    throw refusal(op, `no text child "${id}" in group "${groupId}"`);
+  const holder = findShapeTarget(target.slide, id, groupId);
+  if (!holder) throw refusal(op, `the child slice for "${id}" could not be located inside group "${groupId}"`);
+  if (!holder.rewrite((xml) => (!holder.shape.text && isConnectorXml(xml) ? null : xml)))
+    throw refusal(op, `${groupId ? "group child" : "element"} "${id}" is a connector, which cannot hold text`);
+  return holder;
+}
+
+const setFont = defineOp({
+  name: "setFont",
+  scope: "slide",
+  validate: (op, ctx) => ({ font: readField(op, "font", FONT_PATCH), target: resolveElementOrChild(ctx, op) }),
+  apply({ font, target }, _ctx, op) {
+    const formatted =
+      "el" in target
+        ? setElementFont(target.slide, target.el.id, font)
+        : setGroupChildFont(target.slide, target.group.id, target.childId, font);
+    if (!formatted) throw refusal(op, `element "${targetId(target)}" has no editable text to format`);
+    return { after: font };
+  },
+});
+
+const setParagraphFormat = defineOp({
+  name: "setParagraphFormat",
+  scope: "slide",
+  validate: (op, ctx) => ({ format: readField(op, "format", FORMAT_PATCH), target: resolveElementOrChild(ctx, op) }),
+  apply({ format, target }, _ctx, op) {
+    const formatted =
+      "el" in target
+        ? setElementParagraphFormat(target.slide, target.el.id, format)
+        : setGroupChildParagraphFormat(target.slide, target.group.id, target.childId, format);
+    if (!formatted) throw refusal(op, `element "${targetId(target)}" has no paragraphs to format`);
+    return { after: format };
+  },
+});
+
+export const TEXT_OPS = [setText, setFont, setParagraphFormat];
