@@ -1,0 +1,33 @@
+/** Keeps open presentations safe on disk: guarded saves, and a journal from which unsaved work comes back. */
+export { type DocumentState, newStateId } from "./document-state.ts";
+export {
+  FileReplaceError,
+  PersistenceCoordinatorError,
+  RecoveryCoordinatorError,
+  RecoveryStoreError,
+  SaveQueueError,
+} from "./errors.ts";
+export { FileWorkspacePersistenceFactory, type PersistenceFactoryOptions } from "./factory.ts";
+export type {
+  CheckpointResult,
+  DiscardResult,
+  PathBindingCommit,
+  PersistenceHealth,
+  PersistencePort,
+  PersistentDocument,
+  RecoverySnapshot,
+  SaveAsResult,
+  SaveResult,
+  SaveSnapshot,
+  WorkspacePersistenceFactory,
+} from "./port.ts";
+export type { PersistedBlob } from "./recovery/blobs.ts";
+export {
+  type RecoveryDowngradeCandidate,
+  readRecoveryDowngradeCheckpoint,
+  scanRecoveryDowngradeCandidates,
+} from "./recovery/downgrade-scan.ts";
+export type { NewRecoveryRecord } from "./recovery/records.ts";
+export { type RecoveredDocument, RecoveryCoordinator, type RecoveryResult } from "./recovery/recovery-coordinator.ts";
+export type { DurabilityPort } from "./recovery/store.ts";
+export { SaveQueue } from "./save-queue.ts";

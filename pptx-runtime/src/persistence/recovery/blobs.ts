@@ -1,0 +1,75 @@
+/** The blob folder: whole presentations, each in a file named by the SHA-256 of its bytes. */
+import { randomUUID } from "node:crypto";
+import { readFile } from "node:fs/promises";
+import { join } from "node:path";
+import { isSha256, sha256, unlessMissing } from "../../host-services/index.ts";
+import { type StepHooks, syncDirectory, writePrivateFile } from "../durable-file.ts";
+import { corruptStore, RecoveryStoreError } from "../errors.ts";
+import type { BlobReference } from "./records.ts";
+
+export type BlobStep =
+  "blob-temp-write" | "blob-file-fsync" | "blob-hash-verify" | "blob-rename" | "blob-directory-fsync";
+
+export interface PersistedBlob {
+  /** Claimed by the caller, checked by the store. */
+  readonly hash: string;
+  readonly bytes: Uint8Array;
+  readonly role?: string;
+  readonly mediaType?: string;
+}
+
+/** Whatever fails, the blob's name afterwards holds either nothing new or the complete, verified bytes. */
+export async function writeBlob(folder: string, blob: PersistedBlob, hooks: StepHooks<BlobStep>): Promise<void> {
+  const { hash, bytes } = blob;
+  try {
+    if (sha256(bytes) !== hash) throw new Error("The blob's bytes do not have the claimed hash");
+    const existing = await unlessMissing(readFile(join(folder, hash)));
+    if (!existing) await writeNewBlob(folder, blob, hooks);
+    else if (!existing.equals(bytes)) throw corruptStore(`Existing recovery blob ${hash} is corrupt`);
+  } catch (cause) {
+    if (cause instanceof RecoveryStoreError) throw cause;
+    const message = `Recovery blob ${hash} could not be made durable`;
+    throw new RecoveryStoreError("RECOVERY_BLOB_WRITE_FAILED", message, { cause });
+  }
+}
+
+async function writeNewBlob(folder: string, { hash, bytes }: PersistedBlob, hooks: StepHooks<BlobStep>): Promise<void> {
+  const tempPath = join(folder, `.${hash}.${randomUUID()}.tmp`);
+  await hooks.before?.("blob-temp-write");
+  await writePrivateFile({
+    path: join(folder, hash),
+    tempPath,
+    content: bytes,
+    beforeSync: () => hooks.before?.("blob-file-fsync"),
+    beforeRename: async () => {
+      await hooks.before?.("blob-hash-verify");
+      if (!(await readFile(tempPath)).equals(bytes)) throw new Error("The blob read back differently");
+      await hooks.before?.("blob-rename");
+    },
+  });
+  await hooks.before?.("blob-directory-fsync");
+  await syncDirectory(folder);
+}
+
+/** The first reference that its blob does not match. `read` is asked once for each blob, however often it is named. */
+export async function findMismatchedBlob(
+  references: readonly BlobReference[],
+  read: (hash: string) => Promise<Uint8Array>,
+): Promise<BlobReference | undefined> {
+  const verifiedSizes = new Map<string, number>();
+  for (const reference of references) {
+    const { hash, size } = reference;
+    if (!isSha256(hash)) throw new Error("Invalid recovery blob hash");
+    if (!verifiedSizes.has(hash)) {
+      const bytes = await read(hash);
+      if (sha256(bytes) !== hash) return reference;
+      verifiedSizes.set(hash, bytes.length);
+    }
+    if (size !== undefined && size !== verifiedSizes.get(hash)) return reference;
+  }
+  return undefined;
+}
+
+export function corruptBlob(hash: string, options?: ErrorOptions): RecoveryStoreError {
+  return corruptStore(`Recovery record references missing or corrupt blob ${hash}`, options);
+}

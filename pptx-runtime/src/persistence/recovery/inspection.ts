@@ -1,0 +1,51 @@
+/** Reading a generation without opening a store: nothing is created, repaired or changed. */
+import { readFile } from "node:fs/promises";
+import { join } from "node:path";
+import { unlessMissing } from "../../host-services/index.ts";
+import { corruptStore, RecoveryStoreError } from "../errors.ts";
+import { corruptBlob, findMismatchedBlob } from "./blobs.ts";
+import { inspectRecoveryJournal, isRepairableTailDamage, type JournalInspection } from "./journal.ts";
+import { generationPaths, isRecoveryId } from "./layout.ts";
+import { type RecoveryManifest, validateManifest } from "./manifest.ts";
+import { type BlobReference, referencedBlobs } from "./records.ts";
+
+/** Any `tailDamage` is a torn last frame; worse damage fails the scan. */
+export interface RecoveryScan extends JournalInspection {
+  readonly manifest: RecoveryManifest;
+}
+
+export async function inspectRecoveryGeneration(
+  rootDirectory: string,
+  recoveryId: string,
+  { verifyBlobs = false } = {},
+): Promise<RecoveryScan> {
+  if (!isRecoveryId(recoveryId)) throw corruptStore("Unsafe RecoveryId");
+  const paths = generationPaths(rootDirectory, recoveryId);
+  try {
+    const manifest = validateManifest(JSON.parse(await readFile(paths.manifest, "utf8")), recoveryId);
+    const journal = (await unlessMissing(readFile(paths.journal))) ?? new Uint8Array();
+    const scan = { manifest, ...inspectRepairableJournal(journal) };
+    if (verifyBlobs) {
+      const mismatch = await findMismatchedBlob(blobsInUse(scan), (hash) => readFile(join(paths.blobs, hash)));
+      if (mismatch) throw corruptBlob(mismatch.hash);
+    }
+    return scan;
+  } catch (cause) {
+    if (cause instanceof RecoveryStoreError) throw cause;
+    throw corruptStore("The recovery generation cannot be inspected safely", { cause });
+  }
+}
+
+export function inspectRepairableJournal(bytes: Uint8Array): JournalInspection {
+  const inspection = inspectRecoveryJournal(bytes, { requireRecordVersions: true });
+  const damage = inspection.tailDamage;
+  if (damage && !isRepairableTailDamage(damage)) {
+    throw corruptStore(`Recovery journal contains non-repairable ${damage.kind} damage`);
+  }
+  return inspection;
+}
+
+export function blobsInUse({ manifest, records }: RecoveryScan): BlobReference[] {
+  const carriedOver = manifest.checkpoint ? [{ hash: manifest.checkpoint.hash }] : [];
+  return [...carriedOver, ...records.flatMap(referencedBlobs)];
+}

@@ -1,0 +1,81 @@
+/** What a journal says about saves. These readings never fail: a malformed member is passed over. */
+import { compact } from "../../../../shared/index.ts";
+import { isSha256 } from "../../host-services/index.ts";
+import { checkpointOf, isDiscard, isSaveCommit, isText, isWholeNumber, type RecoveryRecord } from "./records.ts";
+
+export interface SavedState {
+  readonly savedRevision: number;
+  /** The digest of the file as last saved. */
+  readonly sourceHash?: string;
+  /** The journal holds content that no save has written. */
+  readonly dirty: boolean;
+}
+
+interface Tally {
+  revision: number;
+  savedRevision: number;
+  dirty: boolean;
+  sourceHash?: string;
+  dirtyBeforeCompound?: boolean;
+}
+
+/** The saves that began and whose outcome the journal does not settle, in ascending order. */
+export function incompleteSaveIds(records: readonly RecoveryRecord[]): string[] {
+  const open = new Set<string>();
+  for (const record of records) {
+    if (typeof record.saveId !== "string") continue;
+    if (record.kind === "save-intent") open.add(record.saveId);
+    else if (isSaveCommit(record) || record.kind === "save-aborted") open.delete(record.saveId);
+  }
+  return [...open].sort();
+}
+
+export function savedState(records: readonly RecoveryRecord[]): SavedState {
+  const tally: Tally = { revision: 0, savedRevision: 0, dirty: false };
+  for (const record of records) {
+    if (isSaveCommit(record)) countSave(tally, record);
+    else countChange(tally, record);
+  }
+  return compact({ savedRevision: tally.savedRevision, sourceHash: tally.sourceHash, dirty: tally.dirty });
+}
+
+function countSave(tally: Tally, record: RecoveryRecord): void {
+  const { sourceRevision, sourceStateId, outputHash } = record;
+  if (isSha256(outputHash)) tally.sourceHash = outputHash;
+  if (!isWholeNumber(sourceRevision)) return;
+  tally.savedRevision = Math.max(tally.savedRevision, sourceRevision);
+  if (checkpointOf(record) && isText(sourceStateId)) tally.revision = sourceRevision;
+  if (tally.revision === sourceRevision) tally.dirty = false;
+}
+
+function countChange(tally: Tally, record: RecoveryRecord): void {
+  const moveTo = (revision: unknown) => {
+    if (isWholeNumber(revision)) tally.revision = revision;
+  };
+  switch (record.kind) {
+    case "checkpoint":
+      moveTo(record.revision);
+      tally.dirty = tally.revision !== tally.savedRevision;
+      break;
+    case "txn":
+    case "reset":
+      moveTo(record.revisionAfter);
+      tally.dirty = !isDiscard(record);
+      break;
+    case "compound-began":
+      tally.dirtyBeforeCompound = tally.dirty;
+      break;
+    case "compound-mutation":
+      moveTo(record.revisionAfter);
+      break;
+    case "compound-committed":
+      tally.dirty ||= record.changed === true;
+      delete tally.dirtyBeforeCompound;
+      break;
+    case "compound-cancelled":
+      moveTo(record.revisionAfter);
+      tally.dirty = tally.dirtyBeforeCompound ?? true;
+      delete tally.dirtyBeforeCompound;
+      break;
+  }
+}

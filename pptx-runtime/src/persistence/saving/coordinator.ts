@@ -1,0 +1,132 @@
+import { randomUUID } from "node:crypto";
+import type { SaveAsTarget } from "../../host-services/index.ts";
+import { newStateId } from "../document-state.ts";
+import { PersistenceCoordinatorError } from "../errors.ts";
+import type {
+  CheckpointResult,
+  DiscardResult,
+  PersistentDocument,
+  RecoverySnapshot,
+  SaveResult,
+  SaveSnapshot,
+} from "../port.ts";
+import { referenceTo, serializePptx } from "./checkpoint-blob.ts";
+import { appendFor } from "./document-journal.ts";
+import { saveAndRekey } from "./save-as.ts";
+import type { PreparedSave, SaveServices } from "./save-attempt.ts";
+import { saveInPlace } from "./save-in-place.ts";
+
+const SUPERSEDED: CheckpointResult = { kind: "superseded" };
+
+/** The one place where the state of an open presentation becomes durable. */
+export class DocumentPersistenceCoordinator {
+  readonly #services: SaveServices;
+  readonly #newStateId: (revision: number) => string;
+  #busy = false;
+
+  constructor({ stateId = newStateId, ...services }: SaveServices & { stateId?: (revision: number) => string }) {
+    this.#services = services;
+    this.#newStateId = stateId;
+  }
+
+  /** Runs in every health, since a quarantined document's edits have no other way to the disk. */
+  async checkpoint(document: PersistentDocument, snapshot: RecoverySnapshot): Promise<CheckpointResult> {
+    const { recovery } = this.#services;
+    const { revision, stateId } = snapshot;
+    const isCurrent = () => document.state.dirty && document.revision === revision && document.stateId === stateId;
+
+    if (!isCurrent()) return SUPERSEDED;
+    const { blob } = await serializePptx(snapshot.state);
+    if (!isCurrent()) return SUPERSEDED;
+    await recovery.persistBlobs([blob]);
+    if (!isCurrent()) return SUPERSEDED;
+    const journalSequence = await appendFor(document, recovery, {
+      kind: "checkpoint",
+      checkpointMode: "background",
+      documentId: document.documentId,
+      revision,
+      stateId,
+      blobs: [referenceTo(blob)],
+    });
+    return isCurrent() ? { kind: "checkpointed", journalSequence } : SUPERSEDED;
+  }
+
+  save(document: PersistentDocument, snapshot: SaveSnapshot): Promise<SaveResult> {
+    return this.#exclusive(document, async () =>
+      saveInPlace(this.#services, document, await this.#prepare(document, snapshot)),
+    );
+  }
+
+  async saveAs(document: PersistentDocument, target: SaveAsTarget, snapshot: SaveSnapshot): Promise<SaveResult> {
+    let leaseHandedOn = false;
+    try {
+      return await this.#exclusive(document, async () => {
+        const save = await this.#prepare(document, snapshot);
+        leaseHandedOn = true;
+        return saveAndRekey(this.#services, document, save, target);
+      });
+    } finally {
+      if (!leaseHandedOn) await this.#services.ownership.release(target.targetLease).catch(() => {});
+    }
+  }
+
+  discard(document: PersistentDocument): Promise<DiscardResult> {
+    return this.#exclusive(document, async () => {
+      const { recovery } = this.#services;
+      const revisionAfter = document.revision + 1;
+      const result = { revisionBefore: document.revision, revisionAfter, stateId: this.#newStateId(revisionAfter) };
+      const { persisted: restored, blob } = await serializePptx(document.savedState);
+      await recovery.persistBlobs([blob]);
+      const { hash, size, role } = referenceTo(blob);
+      await appendFor(document, recovery, {
+        kind: "reset",
+        reason: "discard",
+        documentId: document.documentId,
+        ...result,
+        blobs: [{ hash, size, role }],
+      });
+
+      document.state = restored;
+      document.revision = revisionAfter;
+      document.stateId = result.stateId;
+      document.undoStack.length = 0;
+      document.redoStack.length = 0;
+      return result;
+    });
+  }
+
+  writeCleanClose(document: PersistentDocument): Promise<void> {
+    return this.#exclusive(document, async () => {
+      const { recovery } = this.#services;
+      const { documentId, revision, stateId, state } = document;
+      if (state.dirty) throw failed("Dirty recovery cannot be marked clean");
+      await appendFor(document, recovery, { kind: "clean-close", documentId, revision, stateId });
+      await recovery.updateManifest((manifest) => ({ ...manifest, clean: true }));
+    });
+  }
+
+  async #prepare(document: PersistentDocument, snapshot: SaveSnapshot): Promise<PreparedSave> {
+    if (snapshot.documentId !== document.documentId) throw failed("Save snapshot belongs to another document");
+    await this.#services.hooks?.afterSnapshot?.(document);
+    const { revision: sourceRevision, stateId: sourceStateId, state } = snapshot;
+    return { saveId: `save:${randomUUID()}`, sourceRevision, sourceStateId, ...(await serializePptx(state)) };
+  }
+
+  /** Runs one operation at a time, and only on a healthy document. A second one fails rather than waits. */
+  async #exclusive<T>({ persistenceHealth }: PersistentDocument, operation: () => Promise<T>): Promise<T> {
+    if (this.#busy) throw failed("A save operation is active");
+    if (persistenceHealth !== "healthy") {
+      throw new PersistenceCoordinatorError("PERSISTENCE_QUARANTINED", `Persistence is ${persistenceHealth}`);
+    }
+    this.#busy = true;
+    try {
+      return await operation();
+    } finally {
+      this.#busy = false;
+    }
+  }
+}
+
+function failed(message: string): PersistenceCoordinatorError {
+  return new PersistenceCoordinatorError("PERSISTENCE_FAILED", message);
+}

@@ -1,0 +1,82 @@
+/** Journal records by hand, above all the kinds that nothing writes any more. */
+import { sha256 } from "../../host-services/index.ts";
+import type { NewRecoveryRecord } from "../recovery/records.ts";
+import { FileRecoveryStore } from "../recovery/store.ts";
+import { deckOfVersion, placesIn, RECOVERY_ID } from "./test-document.ts";
+
+export const BOUND_KEY = "dev:1:/a.pptx";
+
+const DECKS = [0, 1, 2, 3].map(deckOfVersion).map((bytes) => ({ hash: sha256(bytes), bytes }));
+const COMPOUND = { compoundId: "c", documentId: "doc:test", ownerToken: "owner", baseRevision: 0 };
+
+/** The state at a revision, whose deck has the same version. */
+function content(revision: number) {
+  return { stateId: `s${revision}`, blobs: [{ hash: DECKS[revision]?.hash, role: "checkpoint" }] };
+}
+
+function step(revisionAfter: number) {
+  return { revisionBefore: revisionAfter - 1, revisionAfter, ...content(revisionAfter) };
+}
+
+export const records = {
+  checkpoint: (revision) => ({ kind: "checkpoint", checkpointMode: "background", revision, ...content(revision) }),
+  txn: (revision) => ({ kind: "txn", ...step(revision) }),
+  discard: (revision) => ({ kind: "reset", reason: "discard", ...step(revision) }),
+  intent: (revision) => ({ kind: "save-intent", saveId: `save:${revision}` }),
+  saved: (revision) => ({
+    kind: "save-committed",
+    saveId: `save:${revision}`,
+    sourceRevision: revision,
+    sourceStateId: `s${revision}`,
+    outputHash: DECKS[revision]?.hash,
+    ...content(revision),
+  }),
+  began: (revision) => ({
+    kind: "compound-began",
+    ...COMPOUND,
+    baseRevision: revision,
+    baseStateId: "base",
+    ...content(revision),
+  }),
+  mutation: (count) => ({
+    kind: "compound-mutation",
+    ...COMPOUND,
+    ...step(count),
+    operationSequence: count,
+    resultingRevision: count,
+  }),
+  willCommit: (count) => decision(count, "commit"),
+  willCancel: (count) => decision(count, "cancel"),
+  committed: (count) => ({
+    kind: "compound-committed",
+    ...COMPOUND,
+    finalRevision: count,
+    operationCount: count,
+    changed: count > 0,
+  }),
+  cancelled: (count) => ({
+    kind: "compound-cancelled",
+    ...COMPOUND,
+    ...content(0),
+    operationCount: count,
+    revisionBefore: count,
+    revisionAfter: count && count + 1,
+    changed: count > 0,
+  }),
+} satisfies Record<string, (n: number) => NewRecoveryRecord>;
+
+function decision(count: number, decision: string): NewRecoveryRecord {
+  const progress = { currentRevision: count, operationCount: count, effectChainHash: sha256("") };
+  return { kind: "compound-terminal-decision", ...COMPOUND, ...progress, decision };
+}
+
+export async function generationWith(
+  folder: string,
+  journal: readonly NewRecoveryRecord[],
+): Promise<FileRecoveryStore> {
+  const store = new FileRecoveryStore(placesIn(folder).recovery, RECOVERY_ID);
+  await store.initialize({ binding: { kind: "bound", canonicalPathKey: BOUND_KEY } });
+  await store.persistBlobs(DECKS);
+  for (const record of journal) await store.appendRecord(record);
+  return store;
+}
