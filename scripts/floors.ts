@@ -22,6 +22,7 @@ const FLOORS = [
   "pptx-runtime/pptx-render/slide",
   "pptx-runtime/pptx-render",
   "pptx-runtime/src/engine",
+  "pptx-runtime/src/text-fit",
   "pptx-runtime/src/host-services",
   "pptx-runtime/src/persistence",
   "pptx-runtime/src/core",

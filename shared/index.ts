@@ -1,3 +1,4 @@
+export { isOneOf } from "./choices.ts";
 export { CodedError, errorCode, errorMessage } from "./errors.ts";
 export { LruCache } from "./lru-cache.ts";
 export { getOrCreate } from "./memo.ts";

@@ -38,7 +38,7 @@ async function paintPlainPage(): Promise<number> {
   });
   await browser.channel.send("Target.setDiscoverTargets", { discover: true });
   if (settings.headless) await browser.channel.send("Target.createTarget", { url, newWindow: true });
-  else browser.askForWindow(url);
+  else await browser.askForWindow(url);
   const { sessionId } = await browser.channel.send("Target.attachToTarget", {
     targetId: await shown.promise,
     flatten: true,

@@ -12,54 +12,63 @@ import {
 
 const RELATIONSHIP_ATTRIBUTE = /^r:(id|embed|link|pict|dm|lo|qs|cs)$/;
 
+/** What the check needs to know of one XML part. */
+interface PartSurvey {
+  /** What strict readers refuse: tags that don't nest, undeclared prefixes and repeated attributes. */
+  readonly faults: string[];
+  readonly references: [attribute: string, id: string][];
+}
+
 /** Everything amiss in a presentation file, a line each. */
 export async function packageProblems(file: Uint8Array): Promise<string[]> {
   const archive = await PackageArchive.open(file);
-  const malformed = malformedParts(archive);
+  const surveys = [...archive.entries.keys()]
+    .filter((path) => ["xml", "rels"].includes(extensionOf(path)))
+    .map((path) => ({ path, ...surveyPart(archive.readText(path) ?? "") }));
+  const malformed = surveys.flatMap(({ path, faults }) => faults.map((fault) => `${path}: ${fault}`));
   if (malformed.length > 0) return malformed;
-  return [...contentTypeProblems(archive), ...relationshipProblems(archive), ...unreachableParts(archive)];
+  const dangling = surveys.flatMap(({ path, references }) =>
+    references
+      .filter(([, id]) => !archive.readRels(path).has(id))
+      .map(([attribute, id]) => `${path}: ${attribute}="${id}" names no relationship`),
+  );
+  return [...contentTypeProblems(archive), ...relationshipProblems(archive), ...dangling, ...unreachableParts(archive)];
 }
 
 /** The problems of `edited` that `original` did not have; real decks come with some of their own. */
 export async function newPackageProblems(original: Uint8Array, edited: Uint8Array): Promise<string[]> {
-  const known = new Set(await packageProblems(original));
-  return (await packageProblems(edited)).filter((problem) => !known.has(problem));
+  const problems = await packageProblems(edited);
+  const known = new Set(problems.length > 0 ? await packageProblems(original) : []);
+  return problems.filter((problem) => !known.has(problem));
 }
 
-function partsOf(archive: PackageArchive, ...extensions: string[]): string[] {
-  return [...archive.entries.keys()].filter((path) => extensions.includes(extensionOf(path)));
-}
-
-function* descendants(element: XmlElement | undefined): Generator<XmlElement> {
-  for (const child of element?.children ?? []) {
-    yield child;
-    yield* descendants(child);
+function surveyPart(xml: string): PartSurvey {
+  const survey: PartSurvey = { faults: [], references: [] };
+  try {
+    surveyElement(parseXml(xml, { trimAttributes: true }), ["xml", "xmlns"], survey);
+  } catch (error) {
+    survey.faults.push(errorMessage(error));
   }
+  return survey;
 }
 
-function malformedParts(archive: PackageArchive): string[] {
-  return partsOf(archive, "xml", "rels").flatMap((path) => {
-    try {
-      return [...namingProblems(archive.readXml(path) ?? parseXml(""), new Set(["xml", "xmlns"]))].map(
-        (problem) => `${path}: ${problem}`,
-      );
-    } catch (error) {
-      return [`${path}: ${errorMessage(error)}`];
-    }
-  });
-}
-
-/** What strict readers refuse although the tags nest: undeclared prefixes and repeated attributes. */
-function* namingProblems(element: XmlElement, inherited: ReadonlySet<string>): Generator<string> {
-  const names = element.attrs().map(([name]) => name);
-  const declared = names.filter((name) => name.startsWith("xmlns:")).map((name) => name.slice("xmlns:".length));
-  const prefixes = declared.length > 0 ? new Set([...inherited, ...declared]) : inherited;
-  if (new Set(names).size < names.length) yield `<${element.name}> repeats an attribute`;
-  for (const name of [element.name, ...names]) {
-    if (name.includes(":") && !prefixes.has(name.slice(0, name.indexOf(":"))))
-      yield `the prefix of ${name} is not declared`;
+/** Runs for every element of every deck that a test saves, and so is a plain recursion rather than a generator. */
+function surveyElement(element: XmlElement, inherited: readonly string[], survey: PartSurvey): void {
+  const names: string[] = [];
+  let prefixes = inherited;
+  for (const [name, value] of element.attrs()) {
+    if (names.includes(name)) survey.faults.push(`<${element.name}> repeats an attribute`);
+    if (name.startsWith("xmlns:")) prefixes = [...prefixes, name.slice("xmlns:".length)];
+    if (value && RELATIONSHIP_ATTRIBUTE.test(name)) survey.references.push([name, value]);
+    names.push(name);
   }
-  for (const child of element.children) yield* namingProblems(child, prefixes);
+  names.push(element.name);
+  for (const name of names) {
+    const colon = name.indexOf(":");
+    if (colon >= 0 && !prefixes.includes(name.slice(0, colon)))
+      survey.faults.push(`the prefix of ${name} is not declared`);
+  }
+  for (const child of element.children) surveyElement(child, prefixes, survey);
 }
 
 function* contentTypeProblems(archive: PackageArchive): Generator<string> {
@@ -86,15 +95,6 @@ function* relationshipProblems(archive: PackageArchive): Generator<string> {
     for (const id of repeated(ids ?? [])) yield `${path}: two relationships are named ${id}`;
     for (const target of internalTargets(archive, path)) {
       if (!archive.has(target)) yield `${path}: relationship to the missing part ${target}`;
-    }
-  }
-  for (const path of partsOf(archive, "xml")) {
-    const rels = archive.readRels(path);
-    for (const element of descendants(archive.readXml(path))) {
-      for (const [name, id] of element.attrs()) {
-        if (id && RELATIONSHIP_ATTRIBUTE.test(name) && !rels.has(id))
-          yield `${path}: ${name}="${id}" names no relationship`;
-      }
     }
   }
 }

@@ -32,3 +32,10 @@ export function destroyedError(): DesktopError {
 export function messageOf(error: unknown): string {
   return error instanceof Error ? error.message : String(error);
 }
+
+/** For a failure of the program's own code: it is the program's uncaught fault, and doesn't stop the platform. */
+export function throwUncaught(error: unknown): void {
+  queueMicrotask(() => {
+    throw error;
+  });
+}

@@ -1,4 +1,5 @@
 /** Typed events. A subscription is ended by the function that it returns. */
+import { throwUncaught } from "./errors.ts";
 
 export type Unsubscribe = () => void;
 
@@ -27,15 +28,13 @@ export class Emitter<Events extends EventMap<Events>> {
     return unsubscribe;
   }
 
-  /** A listener's failure is the program's own uncaught fault: it stops neither the platform nor later listeners. */
+  /** A listener's failure doesn't stop later listeners. */
   emit<Name extends keyof Events>(name: Name, ...args: Events[Name]): void {
     for (const listener of [...(this.#listeners[name] ?? [])]) {
       try {
         listener(...args);
       } catch (error) {
-        queueMicrotask(() => {
-          throw error;
-        });
+        throwUncaught(error);
       }
     }
   }

@@ -41,7 +41,7 @@ export type Observation =
   | { readonly kind: "focus"; readonly focused: boolean }
   | { readonly kind: "input"; readonly input: KeyInput | MouseInput }
   | { readonly kind: "context-menu"; readonly at: Point }
-  | { readonly kind: "outside-navigation"; readonly url: string };
+  | { readonly kind: "outside-navigation" | "link-to-window"; readonly url: string };
 
 export type PortMessage =
   | { readonly kind: "port-message"; readonly port: number; readonly message: unknown }

@@ -1,5 +1,6 @@
 /** The browser as a child process: started with its pipes, heard on its error stream, ended. */
 import { type ChildProcess, spawn } from "node:child_process";
+import { join } from "node:path";
 import { createInterface } from "node:readline";
 import type { Readable, Writable } from "node:stream";
 import { DesktopError } from "../base/errors.ts";
@@ -7,6 +8,7 @@ import { Observable } from "../base/events.ts";
 import { deferred, within } from "../base/waiting.ts";
 import { type Channel, Connection } from "./connection.ts";
 import { findBrowser } from "./find-browser.ts";
+import { handOverCommandLine, removeSocketFolder } from "./profile-socket.ts";
 import { browserSwitches, type EngineSettings, sharedSwitches } from "./switches.ts";
 
 export interface ProcessGone {
@@ -28,6 +30,7 @@ const CLOSE_LIMIT_MS = 5000;
 export class BrowserProcess extends Observable<{ gone: [ProcessGone] }> {
   readonly channel: Channel;
   readonly #path: string;
+  readonly #profileFolder: string;
   readonly #sharedSwitches: readonly string[];
   readonly #child: ChildProcess;
   readonly #exited = deferred();
@@ -39,12 +42,15 @@ export class BrowserProcess extends Observable<{ gone: [ProcessGone] }> {
     const path = settings.browserPath ?? findBrowser();
     if (!path) throw new DesktopError("DESKTOP_BROWSER_NOT_FOUND", "No Chromium, Chrome or Edge; set QUORVEL_BROWSER");
     this.#path = path;
+    this.#profileFolder = profileFolder;
     this.#sharedSwitches = sharedSwitches(profileFolder, settings);
     // In a process group of its own, so that Ctrl+C in a terminal reaches the program, which may refuse to quit.
     // The browser still ends with the program: it exits when its pipe closes.
     this.#child = spawn(path, browserSwitches(profileFolder, settings), {
       stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
       detached: process.platform !== "win32",
+      // A dump holds what the page showed. By default it would join those of the user's own browser.
+      env: { ...process.env, BREAKPAD_DUMP_LOCATION: join(profileFolder, "Crash Reports") },
     });
     const [, , log, commands, answers] = this.#child.stdio;
     this.channel = new Connection(answers as Readable, commands as Writable).root;
@@ -54,7 +60,9 @@ export class BrowserProcess extends Observable<{ gone: [ProcessGone] }> {
       this.#ended({ type: "browser", reason: "launch-failed" });
     });
     this.#child.on("exit", (exitCode) => {
-      if (exitCode !== 0) this.#endLeftovers();
+      this.#endLeftovers();
+      // Only one that was killed: one that gave up may have found the profile, and its socket, to be another's.
+      if (exitCode === null) removeSocketFolder(profileFolder);
       if (exitCode === null) this.#ended({ type: "browser", reason: "killed" });
       else this.#ended({ type: "browser", reason: exitCode === 0 ? "clean-exit" : "crashed", exitCode });
     });
@@ -66,8 +74,10 @@ export class BrowserProcess extends Observable<{ gone: [ProcessGone] }> {
   }
 
   /** A second start on the same profile hands its address to the running browser, which shows it without controls. */
-  askForWindow(url: string): void {
-    const asking = spawn(this.#path, [...this.#sharedSwitches, `--app=${url}`], { stdio: "ignore" });
+  async askForWindow(url: string): Promise<void> {
+    const switches = [...this.#sharedSwitches, `--app=${url}`];
+    if ((await handOverCommandLine(this.#profileFolder, [this.#path, ...switches])) || this.channel.isClosed) return;
+    const asking = spawn(this.#path, switches, { stdio: "ignore" });
     asking.on("error", (error) => this.#heard(error.message));
     // Had the browser just ended, the second start would take its place and stay.
     asking.on(
@@ -92,7 +102,7 @@ export class BrowserProcess extends Observable<{ gone: [ProcessGone] }> {
     }
   }
 
-  /** The children of a browser that died would go on writing to its profile for a while. */
+  /** The children of a browser that has ended would go on writing to its profile for a while. */
   #endLeftovers(): void {
     const { pid } = this.#child;
     try {

@@ -6,6 +6,7 @@ import { DesktopError, destroyedError } from "../base/errors.ts";
 import { Emitter, type Unsubscribe } from "../base/events.ts";
 import { type Deferred, deferred, ignore, within } from "../base/waiting.ts";
 import { BrowserProcess } from "./browser-process.ts";
+import { CertificateGate } from "./certificates.ts";
 import type { Channel } from "./connection.ts";
 import { type DownloadRequest, routeDownloads } from "./downloads.ts";
 import { PausedRequest } from "./paused-request.ts";
@@ -42,6 +43,7 @@ export class Browser {
   readonly headless: boolean;
   /** Where bytes in transit lie: large messages and unfinished downloads. */
   readonly scratchFolder: string;
+  readonly certificates = new CertificateGate();
   readonly #owners = new Map<string, FrameOwner>();
   readonly #claims = new Emitter<Record<string, [FrameOwner]>>();
   readonly #topTargets = new Map<string, Target>();
@@ -54,7 +56,7 @@ export class Browser {
     await mkdir(scratchFolder, { mode: 0o700 });
     const browser = new Browser(new BrowserProcess(profileFolder, settings), scratchFolder, settings);
     try {
-      await within(START_LIMIT_MS, "Starting the browser", browser.#takeControl());
+      await within(START_LIMIT_MS, "Starting the browser", browser.#takeControl(settings));
       return browser;
     } catch (cause) {
       await browser.process.close();
@@ -87,7 +89,7 @@ export class Browser {
     const opened = deferred<{ target: Target; request: PausedRequest }>();
     this.#awaitedWindows.set(url, opened);
     if (this.headless) this.channel.send("Target.createTarget", { url, newWindow: true }).catch(opened.reject);
-    else this.process.askForWindow(url);
+    else void this.process.askForWindow(url);
     try {
       return await within(START_LIMIT_MS, "Opening a window", opened.promise);
     } finally {
@@ -109,7 +111,7 @@ export class Browser {
     this.channel.post("Target.closeTarget", { targetId: id });
   }
 
-  async #takeControl(): Promise<void> {
+  async #takeControl(settings: EngineSettings): Promise<void> {
     const { channel } = this;
     channel.on("Fetch.requestPaused", (details) => this.#route(new PausedRequest(channel, details)));
     channel.on("Target.attachedToTarget", (attached) => this.#attached(attached));
@@ -121,6 +123,7 @@ export class Browser {
       channel.send("Fetch.enable", { patterns: [{ urlPattern: "*" }] }),
       channel.send("Target.setDiscoverTargets", { discover: true }),
       channel.send("Target.setAutoAttach", { ...ATTACH_PAUSED, filter: [{ type: "page" }] }),
+      this.certificates.guard(channel, settings.trustLoopbackCertificates === true),
       routeDownloads(channel, this.scratchFolder, async (frameId, download) =>
         this.ownerOf(frameId)?.placeDownload?.(download),
       ),

@@ -4,6 +4,8 @@ import type { Channel } from "./connection.ts";
 
 export type HeaderList = readonly (readonly [name: string, value: string])[];
 
+const REDIRECT_STATUSES = [301, 302, 303, 307, 308];
+
 export class PausedRequest {
   readonly details: Protocol.Fetch.RequestPausedEvent;
   readonly #browser: Channel;
@@ -24,6 +26,13 @@ export class PausedRequest {
 
   get responseHeaders(): HeaderList {
     return (this.details.responseHeaders ?? []).map(({ name, value }) => [name, value]);
+  }
+
+  /** Where the server's answer sends the request on to. */
+  get redirectUrl(): string | undefined {
+    const location = this.responseHeaders.find(([name]) => name.toLowerCase() === "location")?.[1];
+    const isRedirect = location !== undefined && REDIRECT_STATUSES.includes(this.details.responseStatusCode ?? 0);
+    return isRedirect && URL.canParse(location, this.url) ? new URL(location, this.url).href : undefined;
   }
 
   proceed(changes: { readonly headers?: HeaderList | undefined; readonly pauseAgain?: boolean } = {}): void {

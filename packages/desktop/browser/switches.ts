@@ -12,7 +12,7 @@ export interface EngineSettings {
   readonly proxy?: "direct" | { readonly server: string; readonly bypass?: readonly string[] };
   readonly hardwareAcceleration?: boolean;
   readonly sandbox?: boolean;
-  /** Accepts certificate errors of loopback hosts. Those of every other host always fail the load. */
+  /** Accepts certificate errors of the hosts 127.0.0.1 and localhost. Those of any other always fail the load. */
   readonly trustLoopbackCertificates?: boolean;
 }
 
@@ -30,6 +30,7 @@ const ALWAYS = [
   "--disable-hang-monitor",
   "--disable-popup-blocking",
   "--disable-back-forward-cache",
+  "--disable-pinch",
   "--hide-crash-restore-bubble",
   "--autoplay-policy=no-user-gesture-required",
   // Timers keep their rate, and pages can be captured, while a window is covered or minimised.
@@ -42,6 +43,8 @@ const ALWAYS = [
 const PREFERENCES = {
   // Every view is a frame of another site than its window, and would otherwise get no cookies.
   profile: { cookie_controls_mode: 0, password_manager_enabled: false },
+  // Addresses hold sign-in codes, and those of in-memory sessions would be recorded too.
+  history: { saving_disabled: true },
   credentials_enable_service: false,
   autofill: { profile_enabled: false, credit_card_enabled: false },
   printing: { print_header_footer: false },
@@ -63,7 +66,6 @@ export function browserSwitches(profileFolder: string, settings: EngineSettings)
     ...proxySwitches(settings.proxy),
     ...(settings.headless ? ["--headless", "--password-store=basic", "--use-mock-keychain"] : []),
     ...(settings.hardwareAcceleration === false ? ["--disable-gpu"] : []),
-    ...(settings.trustLoopbackCertificates ? ["--allow-insecure-localhost"] : []),
   ];
 }
 

@@ -98,6 +98,12 @@ export function createForms() {
           : element("button", { disabled: item.enabled === false, onclick: () => answer(index) }, item.label),
       );
       holder.append(element("menu", {}, ...entries));
+      holder.onkeydown = ({ key }) => {
+        const choices = [...holder.querySelectorAll<HTMLElement>("button:enabled")];
+        const step = { ArrowDown: 1, ArrowUp: -1 }[key];
+        if (step)
+          choices.at((choices.findIndex((choice) => choice.matches(":focus")) + step) % choices.length)?.focus();
+      };
       holder.onclick = () => holder.close();
       holder.onclose = () => {
         holder.remove();

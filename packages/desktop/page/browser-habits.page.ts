@@ -1,44 +1,85 @@
-/** Keeps the browser's own shortcuts, menu and file drops from working in the program's windows. */
+/** Keeps the browser's own shortcuts, menu, zoom, tabs and file drops from working in the program's windows. */
 
 export type SuppressBrowserHabits = typeof suppressBrowserHabits;
 
-export function suppressBrowserHabits(onContextMenu?: (event: MouseEvent) => void): void {
+/** Who hears of what the browser would have done. */
+export interface HabitListeners {
+  contextMenu?(event: MouseEvent): void;
+  /** A link is to be followed in a new window. By default the page asks for one, as its script could. */
+  linkToWindow?(url: string): void;
+}
+
+export function suppressBrowserHabits({
+  contextMenu,
+  linkToWindow = (url) => void open(url, "", "noopener"),
+}: HabitListeners = {}): void {
   const isMac = navigator.platform.startsWith("Mac");
 
   function isBrowserShortcut({ key, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): boolean {
     if (/^(F\d+|Browser\w+)$/.test(key)) return !(altKey && key === "F4");
+    if (key === "Escape") return shiftKey;
     if (altKey) return !isMac && !ctrlKey && ["ArrowLeft", "ArrowRight", "Home"].includes(key);
     if (!(isMac ? metaKey : ctrlKey)) return false;
-    return (shiftKey ? /^[bcdgijmnoprt+_]$/i : /^[defgjklnoprstu0-9=+[\]-]$/i).test(key);
+    if (shiftKey) return /^([bcdgijmnoprt+_]|Delete)$/i.test(key);
+    const historyKey = isMac ? "y" : "h";
+    return key.toLowerCase() === historyKey || /^[defgjklnoprstu0-9=+[\]-]$/i.test(key);
   }
 
-  /** Listens after all of the page's own listeners, which must find the event untouched. */
-  function afterPage<Type extends keyof WindowEventMap>(type: Type, act: (event: WindowEventMap[Type]) => void): void {
-    const last = (event: WindowEventMap[Type]) => {
-      if (event.isTrusted && !event.defaultPrevented) act(event);
-    };
-    const moveToEnd = () => {
-      removeEventListener(type, last);
-      addEventListener(type, last);
-    };
-    addEventListener(type, moveToEnd, true);
+  function linkForNewWindow(event: MouseEvent): HTMLAnchorElement | undefined {
+    const link = event.composedPath().find((node) => node instanceof HTMLAnchorElement);
+    if (!link?.href || link.protocol === "javascript:" || link.hasAttribute("download") || event.button > 1) return;
+    if (event.target instanceof HTMLElement && event.target.isContentEditable) return;
+    const byUser = event.button === 1 || event.shiftKey || (isMac ? event.metaKey : event.ctrlKey);
+    return byUser || (link.target === "_blank" && !link.relList.contains("opener")) ? link : undefined;
   }
 
-  afterPage("keydown", (event) => {
-    if (isBrowserShortcut(event)) event.preventDefault();
-  });
-  afterPage("contextmenu", (event) => {
-    event.preventDefault();
-    onContextMenu?.(event);
-  });
+  function isFileDrag({ target, dataTransfer }: DragEvent): boolean {
+    const isFileInput = target instanceof HTMLInputElement && target.type === "file";
+    return !isFileInput && dataTransfer?.types.includes("Files") === true;
+  }
+
+  /**
+   * Cancels an event after the page's own listeners, which must find it untouched. They may stop it anywhere on its
+   * way, so it is awaited at every node.
+   */
+  function suppress<Type extends keyof WindowEventMap>(
+    type: Type,
+    concerns: (event: WindowEventMap[Type]) => unknown,
+    instead?: (event: WindowEventMap[Type]) => void,
+  ): void {
+    const follow = (event: WindowEventMap[Type]) => {
+      if (!event.isTrusted || !concerns(event)) return;
+      const passed = new AbortController();
+      const atNode = (heard: Event) => {
+        const isLastStop =
+          event.cancelBubble || (event.currentTarget === window && event.eventPhase === Event.BUBBLING_PHASE);
+        if (heard !== event || !isLastStop || event.defaultPrevented) return;
+        event.preventDefault();
+        instead?.(event);
+      };
+      for (const node of event.composedPath()) {
+        for (const capture of [true, false]) {
+          node.addEventListener(type, atNode, { capture, passive: false, signal: passed.signal });
+        }
+      }
+      setTimeout(() => passed.abort());
+    };
+    addEventListener(type, follow, { capture: true, passive: false });
+  }
+
+  suppress("keydown", isBrowserShortcut);
+  suppress("contextmenu", () => true, contextMenu);
+  // This would zoom the whole window, under its views, and be remembered.
+  suppress("wheel", (event) => event.ctrlKey);
   // The mouse's back and forward buttons would walk the history that all views of a window share.
-  afterPage("mouseup", (event) => {
-    if (event.button > 2) event.preventDefault();
+  suppress("mouseup", (event) => event.button > 2);
+  suppress("dragover", isFileDrag, ({ dataTransfer }) => {
+    if (dataTransfer) dataTransfer.dropEffect = "none";
   });
-  afterPage("dragover", (event) => {
-    const isFileInput = event.target instanceof HTMLInputElement && event.target.type === "file";
-    if (isFileInput || !event.dataTransfer?.types.includes("Files")) return;
-    event.dataTransfer.dropEffect = "none";
-    event.preventDefault();
-  });
+  for (const type of ["click", "auxclick"] as const) {
+    suppress(type, linkForNewWindow, (event) => {
+      const link = linkForNewWindow(event);
+      if (link) linkToWindow(link.href);
+    });
+  }
 }

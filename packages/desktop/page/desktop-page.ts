@@ -165,7 +165,8 @@ export class DesktopPage extends Observable<PageEvents> {
   }
 
   /** Like the two below, this makes no origin trusted that the page went to by itself. */
-  reload(): Promise<void> {
+  reload({ ignoreCache = false } = {}): Promise<void> {
+    if (ignoreCache) this.#seat.top.post("Network.clearBrowserCache");
     return this.#step(0);
   }
 
@@ -243,12 +244,15 @@ export class DesktopPage extends Observable<PageEvents> {
     }
   }
 
-  /** Opens the developer tools of the page's window. */
-  async openDeveloperTools(): Promise<{ readonly ok: true } | Lack> {
+  /** Opens the developer tools of the page's window, or closes them. */
+  async toggleDeveloperTools(): Promise<{ readonly ok: true } | Lack> {
     const { top, browser } = this.#seat;
-    const { targetInfo } = await top.send("Target.getTargetInfo", {});
-    const opened = await browser.channel.send("Target.openDevTools", { targetId: targetInfo.targetId }).catch(ignore);
-    return opened ? { ok: true } : lack("developer-tools");
+    const { targetId } = (await top.send("Target.getTargetInfo", {})).targetInfo;
+    const tools = await browser.channel.send("Target.getDevToolsTarget", { targetId }).catch(ignore);
+    const toggled = tools?.targetId
+      ? browser.channel.send("Target.closeTarget", { targetId: tools.targetId })
+      : browser.channel.send("Target.openDevTools", { targetId });
+    return (await toggled.catch(ignore)) ? { ok: true } : lack("developer-tools");
   }
 
   /** Ends the page at once, without asking it. */
@@ -299,6 +303,7 @@ export class DesktopPage extends Observable<PageEvents> {
     else if (observation.kind === "focus") this.#setFocused(observation.focused);
     else if (observation.kind === "input") this.events.emit("input", observation.input);
     else if (observation.kind === "context-menu") this.events.emit("context-menu", observation.at);
+    else if (observation.kind === "link-to-window") this.#frame.followLink(observation.url);
     else this.#navigation.asksProgram(observation.url, false);
   }
 

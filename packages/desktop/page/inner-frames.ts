@@ -1,32 +1,49 @@
-/** Claims the frames and workers within a page, so that their requests come under the page's session. */
+/** Claims the frames and workers within a page, so that their requests and windows come under the page's rules. */
 import type { Unsubscribe } from "../base/events.ts";
+import { callText } from "../base/script-text.ts";
 import { ATTACH_PAUSED, type Browser, type FrameOwner } from "../browser/browser.ts";
 import type { Channel } from "../browser/connection.ts";
+import { suppressBrowserHabits } from "./browser-habits.page.ts";
+
+export interface InnerOwners {
+  readonly ownSite: FrameOwner;
+  /** Of a frame of another site, which has a target of its own, and of all within it. */
+  readonly otherSite: FrameOwner;
+  otherSiteAttached(channel: Channel): void;
+}
+
+const HABITS_SCRIPT = { source: callText(suppressBrowserHabits), worldName: "desktop-frame" };
 
 /** Returns what gives all the claims up. */
-export function claimInnerFrames(browser: Browser, main: Channel, owner: FrameOwner): Unsubscribe {
+export function claimInnerFrames(browser: Browser, main: Channel, owners: InnerOwners): Unsubscribe {
   const claims = new Map<string, Unsubscribe>();
-  const claim = (id: string) => claims.set(id, browser.claimFrame(id, owner));
+  const claim = (id: string, owner: FrameOwner) => claims.set(id, browser.claimFrame(id, owner));
   const release = (id: string) => {
     claims.get(id)?.();
     claims.delete(id);
   };
 
-  function follow(channel: Channel): void {
-    channel.on("Page.frameAttached", ({ frameId }) => claim(frameId));
+  function follow(channel: Channel, owner: FrameOwner): void {
+    channel.on("Page.frameAttached", ({ frameId }) => claim(frameId, owner));
     channel.on("Page.frameDetached", ({ frameId, reason }) => reason === "remove" && release(frameId));
     channel.on("Target.attachedToTarget", ({ sessionId, targetInfo: { targetId, type } }) => {
       const inner = channel.child(sessionId);
       // A service worker would answer the page's requests behind the session's back: unclaimed, it loads nothing.
-      if (type === "iframe" || type === "worker") claim(targetId);
-      if (type === "worker") inner.on("closed", () => release(targetId));
-      if (type === "iframe") inner.post("Page.enable", {});
-      follow(inner);
+      if (type === "worker") {
+        claim(targetId, owner);
+        inner.on("closed", () => release(targetId));
+      } else if (type === "iframe") {
+        claim(targetId, owners.otherSite);
+        inner.post("Page.enable", {});
+        inner.post("Page.addScriptToEvaluateOnNewDocument", HABITS_SCRIPT);
+        owners.otherSiteAttached(inner);
+      }
+      follow(inner, type === "iframe" ? owners.otherSite : owner);
       inner.post("Runtime.runIfWaitingForDebugger");
     });
     channel.post("Target.setAutoAttach", ATTACH_PAUSED);
   }
 
-  follow(main);
+  follow(main, owners.ownSite);
   return () => [...claims.keys()].forEach(release);
 }

@@ -5,7 +5,7 @@ import { ignore, within } from "../base/waiting.ts";
 import type { FrameOwner, Target } from "../browser/browser.ts";
 import type { DownloadRequest } from "../browser/downloads.ts";
 import type { PausedRequest } from "../browser/paused-request.ts";
-import type { PageAddresses } from "../session/addresses.ts";
+import { isWebAddress, type PageAddresses } from "../session/addresses.ts";
 import { serveRequest } from "../session/serve-request.ts";
 import type { ViewSession } from "../session/view-session.ts";
 import { claimInnerFrames } from "./inner-frames.ts";
@@ -43,6 +43,7 @@ const SETTLE_LIMIT_MS = 2000;
 export class PageFrame implements FrameOwner {
   readonly #setting: FrameSetting;
   readonly #opening: WindowOpening;
+  readonly #stopHearingCertificates: Unsubscribe;
   #mounted: Promise<string> | undefined;
   #releaseFrame: Unsubscribe = ignore;
   #releaseInnerFrames: Unsubscribe = ignore;
@@ -56,7 +57,12 @@ export class PageFrame implements FrameOwner {
 
   constructor(setting: FrameSetting) {
     this.#setting = setting;
-    this.#opening = new WindowOpening(setting.seat.browser, setting.openPopup);
+    const { seat, addresses, navigation, allowsWindow, openPopup } = setting;
+    const allows = (wish: WindowOpenRequest) => allowsWindow({ ...wish, url: addresses.forProgram(wish.url) });
+    this.#opening = new WindowOpening(seat.browser, allows, openPopup);
+    this.#stopHearingCertificates = seat.browser.certificates.on("refused", (url, code) =>
+      navigation.certificateRefused(url, code),
+    );
   }
 
   /** The frame to load into. One that is dead or hung is replaced, and so is any when `afresh`. */
@@ -80,6 +86,7 @@ export class PageFrame implements FrameOwner {
 
   release(): void {
     this.#isReleased = true;
+    this.#stopHearingCertificates();
     this.#leaveFrame();
   }
 
@@ -94,9 +101,17 @@ export class PageFrame implements FrameOwner {
     navigation.attach(target);
     hearConsole(channel, (message) => events.emit("console", message));
     this.#releaseInnerFrames();
-    this.#releaseInnerFrames = claimInnerFrames(seat.browser, channel, this);
+    this.#releaseInnerFrames = claimInnerFrames(seat.browser, channel, {
+      ownSite: this,
+      otherSite: {
+        route: (request) => void this.#serve(request, undefined),
+        adoptPopup: (popup) => this.adoptPopup(popup),
+        placeDownload: (download) => this.placeDownload(download),
+      },
+      otherSiteAttached: (inner) => this.#opening.hear(inner),
+    });
     this.#watchPulse(target);
-    channel.on("Page.windowOpen", (wish) => this.#decideWindow(wish));
+    this.#opening.hear(channel);
     session.storedData.follow(seat.top, target);
     channel.post("Runtime.runIfWaitingForDebugger");
   }
@@ -105,17 +120,19 @@ export class PageFrame implements FrameOwner {
     this.#opening.appeared(target);
   }
 
+  followLink(url: string): void {
+    if (this.target) this.#opening.followLink(this.target.channel, url);
+  }
+
   async route(request: PausedRequest): Promise<void> {
-    const { pageId, session, addresses, navigation } = this.#setting;
-    const isMainFrame = request.details.frameId === this.id;
-    const isNavigation = isMainFrame && request.details.resourceType === "Document";
-    if (isNavigation && !request.isAnswered && !navigation.admits(request)) {
+    const { navigation } = this.#setting;
+    const isNavigation = request.details.frameId === this.id && request.details.resourceType === "Document";
+    if (isNavigation && !this.#admits(request)) {
       request.fail("Aborted");
-      if (request.details.redirectedRequestId) navigation.requestFailed("Aborted");
+      if (request.isAnswered || request.details.redirectedRequestId) navigation.requestFailed("Aborted");
       return;
     }
-    const { rules } = session;
-    const failure = await serveRequest(request, { pageId, rules, addresses, isMainFrame, filesRoot: this.filesRoot });
+    const failure = await this.#serve(request, navigation.mayReadFiles ? this.filesRoot : undefined);
     if (isNavigation && failure) navigation.requestFailed(failure);
   }
 
@@ -166,13 +183,19 @@ export class PageFrame implements FrameOwner {
     });
   }
 
-  #decideWindow({ url, windowFeatures }: Protocol.Page.WindowOpenEvent): void {
-    const { addresses, allowsWindow } = this.#setting;
-    let allowed = false;
-    try {
-      allowed = allowsWindow({ url: addresses.forProgram(url), isPopup: !windowFeatures.includes("toolbar") });
-    } finally {
-      this.#opening.decided(allowed);
-    }
+  /** A redirect to another scheme would go to some other program unseen: this one is told, and the page stays. */
+  #admits(request: PausedRequest): boolean {
+    const { navigation } = this.#setting;
+    if (!request.isAnswered) return navigation.admits(request);
+    const { redirectUrl } = request;
+    if (redirectUrl === undefined || isWebAddress(redirectUrl)) return true;
+    navigation.asksProgram(redirectUrl, true);
+    return false;
+  }
+
+  #serve(request: PausedRequest, filesRoot: string | undefined) {
+    const { pageId, session, addresses } = this.#setting;
+    const isMainFrame = request.details.frameId === this.id;
+    return serveRequest(request, { pageId, rules: session.rules, addresses, isMainFrame, filesRoot });
   }
 }

@@ -5,7 +5,7 @@ import { type Deferred, deferred } from "../base/waiting.ts";
 import type { Target } from "../browser/browser.ts";
 import type { Channel } from "../browser/connection.ts";
 import type { PausedRequest } from "../browser/paused-request.ts";
-import type { PageAddresses } from "../session/addresses.ts";
+import { type PageAddresses, schemeOf } from "../session/addresses.ts";
 import type { RequestFailure } from "../session/serve-request.ts";
 import { codeOfFailure, LoadError } from "./load-error.ts";
 import type { PageEvents } from "./page-events.ts";
@@ -19,6 +19,8 @@ interface Load {
   readonly historyOffset: number | undefined;
   readonly outcome: Deferred<void>;
   stage: "asked" | "requested" | "committed";
+  /** What the browser last asked for on the way, in its own form. */
+  requestUrl?: string;
 }
 
 export class PageNavigation {
@@ -48,6 +50,11 @@ export class PageNavigation {
   /** Whether the program is taking the page away from its document. */
   get isLeavingByOrder(): boolean {
     return this.#load?.byProgram === true && this.#load.stage !== "committed";
+  }
+
+  /** Page files are for page files, and for the program. A web page can neither use them nor go to them. */
+  get mayReadFiles(): boolean {
+    return schemeOf(this.url) === "file" || (this.#load?.byProgram === true && schemeOf(this.#load.url) === "file");
   }
 
   attach({ id, channel }: Target): void {
@@ -85,12 +92,19 @@ export class PageNavigation {
   admits({ url: browserUrl, details }: PausedRequest): boolean {
     const url = this.#addresses.forProgram(browserUrl);
     const isRedirect = details.redirectedRequestId !== undefined;
-    if (!isRedirect && this.#load?.stage === "asked" && withoutFragment(url) === withoutFragment(this.#load.url)) {
-      this.#load.stage = "requested";
-      return true;
+    const isOrdered =
+      !isRedirect && this.#load?.stage === "asked" && withoutFragment(url) === withoutFragment(this.#load.url);
+    if (!isOrdered) {
+      if (schemeOf(url) === "file" && (isRedirect || schemeOf(this.url) !== "file")) return false;
+      if (!this.asksProgram(url, isRedirect)) return false;
+      if (!isRedirect) this.#begin(url, false, undefined);
     }
-    if (!this.asksProgram(url, isRedirect)) return false;
-    if (!isRedirect) this.#begin(url, false, undefined).stage = "requested";
+    const load = this.#load;
+    // A listener may have ordered another load by now, which is still to be requested.
+    if (load && (isOrdered || !load.byProgram || load.stage === "requested")) {
+      load.stage = "requested";
+      load.requestUrl = details.request.url;
+    }
     return true;
   }
 
@@ -98,6 +112,10 @@ export class PageNavigation {
     const isReload = this.#reloadAsked && !isRedirect;
     this.#reloadAsked = false;
     return goesAhead((event) => this.#events.emit("will-navigate", { ...event, url, isRedirect, isReload }));
+  }
+
+  certificateRefused(url: string, code: string): void {
+    if (this.isUnderWay && this.#load?.requestUrl === withoutFragment(url)) this.abort(code);
   }
 
   /** The program's own loads learn a more exact reason from the browser. */

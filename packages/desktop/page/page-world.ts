@@ -170,6 +170,7 @@ export class PageWorld<Page> {
       case "input":
       case "context-menu":
       case "outside-navigation":
+      case "link-to-window":
         this.#setting.observe(message);
         break;
       case "bridge-failed":

@@ -1,4 +1,4 @@
-/** Runs in the isolated world of every main-frame document, and reports what the protocol doesn't. */
+/** Runs in the isolated world of every document, and reports of the main frame's what the protocol doesn't. */
 import type { IsolatedWorld } from "../bridge/line.page.ts";
 import type { PageConduct, Shortcut } from "../bridge/wire-messages.ts";
 import type { SuppressBrowserHabits } from "./browser-habits.page.ts";
@@ -10,14 +10,14 @@ interface NavigateEvent extends Event {
 
 export function watchDocument(suppressHabits: SuppressBrowserHabits): void {
   const { desktopLine: line, navigation } = globalThis as unknown as IsolatedWorld & { navigation?: EventTarget };
-  if (!line) return;
+  if (!line) return void suppressHabits();
   const { post } = line;
   let conduct: PageConduct = { visible: true, inputBlocked: false, interceptedKeys: [] };
   let title = "";
 
   function swallow(event: Event): void {
     event.stopImmediatePropagation();
-    if (event.type !== "wheel") event.preventDefault();
+    event.preventDefault();
   }
 
   function onKey(event: KeyboardEvent): void {
@@ -66,7 +66,8 @@ export function watchDocument(suppressHabits: SuppressBrowserHabits): void {
   const blockable =
     "pointerdown pointerup pointermove mousedown mouseup mousemove click dblclick auxclick contextmenu wheel drop";
   for (const type of blockable.split(" ")) {
-    addEventListener(type, (event) => conduct.inputBlocked && event.isTrusted && swallow(event), true);
+    const block = (event: Event) => conduct.inputBlocked && event.isTrusted && swallow(event);
+    addEventListener(type, block, { capture: true, passive: false });
   }
   for (const type of ["focus", "blur"]) {
     addEventListener(type, ({ isTrusted }) => isTrusted && post({ kind: "focus", focused: document.hasFocus() }));
@@ -78,5 +79,8 @@ export function watchDocument(suppressHabits: SuppressBrowserHabits): void {
     if (document.head) new MutationObserver(reportTitle).observe(document.head, changes);
   });
   navigation?.addEventListener("navigate", keepFromLeavingTheWeb);
-  suppressHabits(({ clientX: x, clientY: y }) => post({ kind: "context-menu", at: { x, y } }));
+  suppressHabits({
+    contextMenu: ({ clientX: x, clientY: y }) => post({ kind: "context-menu", at: { x, y } }),
+    linkToWindow: (url) => post({ kind: "link-to-window", url }),
+  });
 }

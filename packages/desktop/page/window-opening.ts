@@ -1,5 +1,9 @@
-/** A page's wish for a new window. The browser tells of the wish and of the window apart, in either order. */
+/** A page's wishes for new windows. The browser tells of a wish and of its window apart, in either order. */
+import { throwUncaught } from "../base/errors.ts";
+import { ignore } from "../base/waiting.ts";
 import type { Browser, Target } from "../browser/browser.ts";
+import type { Channel } from "../browser/connection.ts";
+import { evaluate } from "../browser/evaluate.ts";
 
 export interface WindowOpenRequest {
   readonly url: string;
@@ -7,25 +11,32 @@ export interface WindowOpenRequest {
   readonly isPopup: boolean;
 }
 
-/** A window that came without a wish, or a wish without a window, waits no longer for its other half. */
-const PAIRING_LIMIT_MS = 1000;
+/** A window that came without a wish waits no longer for it. */
+const PAIRING_LIMIT_MS = 2000;
 
 export class WindowOpening {
   readonly #browser: Browser;
+  readonly #allows: (wish: WindowOpenRequest) => boolean;
   readonly #open: (target: Target) => void;
-  readonly #verdicts: { readonly allowed: boolean }[] = [];
+  readonly #wishes: WindowOpenRequest[] = [];
   readonly #targets: Target[] = [];
+  #allowedLink: string | undefined;
 
-  constructor(browser: Browser, open: (target: Target) => void) {
+  constructor(browser: Browser, allows: (wish: WindowOpenRequest) => boolean, open: (target: Target) => void) {
     this.#browser = browser;
+    this.#allows = allows;
     this.#open = open;
   }
 
-  decided(allowed: boolean): void {
-    const verdict = { allowed };
-    this.#verdicts.push(verdict);
-    setTimeout(() => remove(this.#verdicts, verdict), PAIRING_LIMIT_MS * 10).unref();
-    this.#pair();
+  hear(channel: Channel): void {
+    channel.on("Page.windowOpen", async ({ url, windowFeatures }) => {
+      const wish = { url, isPopup: !windowFeatures.includes("toolbar") };
+      this.#wishes.push(wish);
+      this.#pair();
+      // The frame answers once the browser has made its window, or has denied it one, as it does in a sandbox.
+      await evaluate(channel, "0").catch(ignore);
+      remove(this.#wishes, wish);
+    });
   }
 
   appeared(target: Target): void {
@@ -34,13 +45,31 @@ export class WindowOpening {
     this.#pair();
   }
 
+  /** A clicked link is decided before it has a window, which would show for an instant even when refused. */
+  followLink(channel: Channel, url: string): void {
+    if (!this.#decide({ url, isPopup: false })) return;
+    this.#allowedLink = url;
+    evaluate(channel, `void open(${JSON.stringify(url)}, "", "noopener")`, { userGesture: true }).catch(ignore);
+  }
+
   #pair(): void {
-    const [[verdict], [target]] = [this.#verdicts, this.#targets];
-    if (!verdict || !target) return;
-    this.#verdicts.shift();
+    const [wish, target] = [this.#wishes[0], this.#targets[0]];
+    if (!wish || !target) return;
+    this.#wishes.shift();
     this.#targets.shift();
-    if (verdict.allowed) this.#open(target);
+    const isAllowed = wish.url === this.#allowedLink || this.#decide(wish);
+    this.#allowedLink = undefined;
+    if (isAllowed) this.#open(target);
     else this.#browser.closeTarget(target);
+  }
+
+  #decide(wish: WindowOpenRequest): boolean {
+    try {
+      return this.#allows(wish);
+    } catch (error) {
+      throwUncaught(error);
+      return false;
+    }
   }
 }
 

@@ -10,7 +10,7 @@ export interface Requester {
   readonly pageId: number;
   readonly rules: SessionRules;
   readonly addresses: PageAddresses;
-  /** The folder that page files may come from, while the program has loaded one. */
+  /** The folder that page files may come from; nothing for a document that may have none. */
   readonly filesRoot: string | undefined;
   readonly isMainFrame: boolean;
 }
@@ -86,7 +86,7 @@ async function passResponse(paused: PausedRequest, requester: Requester): Promis
   const final = status === undefined ? original : finalHeaders(original, describe(paused, requester), requester.rules);
   const headers = [...final].map(([name, value]) => [name, recode(value, "latin1", "utf8")] as const);
   if (status === undefined || JSON.stringify([...final]) === JSON.stringify([...original])) paused.proceed();
-  else if (resourceType !== "Document" || final.has("Location")) paused.proceedWithResponseHeaders(status, headers);
+  else if (resourceType !== "Document" || paused.redirectUrl) paused.proceedWithResponseHeaders(status, headers);
   else {
     // The browser has read a document's policy headers by now. Only a whole new answer changes them.
     const decoded = headers.filter(([name]) => name !== "content-encoding" && name !== "content-length");

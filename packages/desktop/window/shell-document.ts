@@ -9,12 +9,15 @@ import { startShell } from "./shell.page.ts";
 
 /** Plain http, which is a secure context on this host and may still embed pages of either scheme. */
 const SHELL_ORIGIN = "http://shell.localhost";
-/** Nothing listens here, or needs to: the request never leaves the browser. It only makes the origin another one. */
-const SHELL_PORT = "2";
+/**
+ * The shell's request never leaves the browser. Any other to this port does not either, since the browser bans it:
+ * so no server can put a page on the shell's origin, which holds the permissions and all the views.
+ */
+const SHELL_PORT = "1";
 
 export function newShellUrl(firstPartyWith: string | undefined): URL {
   const url = new URL(`/${randomUUID()}`, firstPartyWith ?? SHELL_ORIGIN);
-  if (firstPartyWith) url.port = SHELL_PORT;
+  url.port = SHELL_PORT;
   return url;
 }
 

@@ -13,8 +13,10 @@ export interface ViewLayout {
 }
 
 export interface FrameTraits {
-  /** In memory, apart from the default session, and unable to navigate the window. */
-  readonly isolated: boolean;
+  /** Apart from the default session's cookies and storage. */
+  readonly inMemory: boolean;
+  /** Unable to find or steer the window's other pages, and to show a PDF. */
+  readonly sandboxed: boolean;
   readonly policy: string;
 }
 
@@ -43,6 +45,8 @@ export function startShell(suppressHabits: SuppressBrowserHabits, makeForms: typ
     event.preventDefault();
     signal({ kind: "close-asked" });
   });
+  // While its history has one entry, any frame could end the window, unasked, by `top.close()`.
+  history.pushState(null, "");
   suppressHabits();
 
   return {
@@ -63,14 +67,12 @@ export function startShell(suppressHabits: SuppressBrowserHabits, makeForms: typ
       box.style.setProperty("--zoom", String(zoom));
       box.inert = !visible;
     },
-    mount(id: number, { isolated, policy }: FrameTraits) {
+    mount(id: number, { inMemory, sandboxed, policy }: FrameTraits) {
       const frame = document.createElement("iframe");
       frame.style.cssText = "display: block; width: 100%; height: 100%; border: 0; zoom: var(--zoom)";
       frame.allow = policy;
-      if (isolated) {
-        frame.setAttribute("credentialless", "");
-        frame.setAttribute("sandbox", SANDBOX);
-      }
+      if (inMemory) frame.setAttribute("credentialless", "");
+      if (sandboxed) frame.setAttribute("sandbox", SANDBOX);
       const hadFocus = frames.has(id) ? frames.get(id) === stage.activeElement : id === awaitingFocus;
       frames.set(id, frame);
       boxes.get(id)?.replaceChildren(frame);

@@ -68,8 +68,8 @@ export class Shell extends Observable<ShellEvents> {
     channel.on("Runtime.executionContextCreated", ({ context }) => {
       if (context.auxData?.frameId === id && context.auxData.isDefault) this.#contextId = context.id;
     });
-    channel.on("Page.frameStartedNavigating", ({ frameId }) => {
-      if (frameId === id) this.#isAskedToNavigate = true;
+    channel.on("Page.frameStartedNavigating", ({ frameId, navigationType }) => {
+      if (frameId === id && !/sameDocument/i.test(navigationType)) this.#isAskedToNavigate = true;
     });
     channel.on("Runtime.bindingCalled", (call) => this.#hear(call));
     channel.on("Target.attachedToTarget", (attached) => this.#attached(attached));

@@ -4,7 +4,7 @@ import type { Browser } from "../browser/browser.ts";
 import type { Channel } from "../browser/connection.ts";
 import type { PageSeat } from "../page/page-seat.ts";
 import type { Grants } from "../session/permissions.ts";
-import type { ViewLayout } from "./shell.page.ts";
+import type { FrameTraits, ViewLayout } from "./shell.page.ts";
 import type { Shell } from "./shell.ts";
 
 let lastSeatId = 0;
@@ -15,18 +15,16 @@ export class ViewSeat implements PageSeat {
   readonly top: Channel;
   readonly #id = ++lastSeatId;
   readonly #shell: Shell;
-  readonly #isolated: boolean;
-  readonly #awaitTurn: () => Promise<void>;
+  #traits: FrameTraits;
   #layout: ViewLayout;
-  #policy = "";
   #isReleased = false;
 
-  constructor(shell: Shell, isolated: boolean, layout: ViewLayout, awaitTurn: () => Promise<void>) {
+  constructor(shell: Shell, inMemory: boolean, layout: ViewLayout) {
     this.browser = shell.browser;
     this.top = shell.target.channel;
     this.#shell = shell;
-    this.#isolated = isolated;
-    this.#awaitTurn = awaitTurn;
+    const isView = layout.bounds !== undefined;
+    this.#traits = { inMemory, sandboxed: inMemory || isView, policy: "" };
     this.#layout = layout;
     this.arrange({});
   }
@@ -41,14 +39,13 @@ export class ViewSeat implements PageSeat {
   }
 
   async mount() {
-    await this.#awaitTurn();
     if (this.#isReleased) throw destroyedError();
-    return { frameId: await this.#shell.mount(this.#id, { isolated: this.#isolated, policy: this.#policy }) };
+    return { frameId: await this.#shell.mount(this.#id, this.#traits) };
   }
 
   /** The browser books a frame's permissions to the top-level origin; the frame's policy says who may use them. */
   async grant({ framePolicy, settings }: Grants): Promise<void> {
-    this.#policy = framePolicy;
+    this.#traits = { ...this.#traits, policy: framePolicy };
     await Promise.all([
       this.#shell.call("allow", this.#id, framePolicy),
       ...settings.map((name) => this.#shell.permit(name)),

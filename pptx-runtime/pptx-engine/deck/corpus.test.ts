@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { corpusDecks, editDeck } from "../../testing/index.ts";
+import { corpusDecks, editDeck, slideAt } from "../../testing/index.ts";
 import {
   addMedia,
   addSection,
@@ -25,7 +25,7 @@ import {
   setSlideAnimations,
   setSlideNotes,
 } from "../index.ts";
-import { slideAt } from "./deck.fixture.ts";
+import { captures } from "./deck.fixture.ts";
 
 const decks = corpusDecks();
 const offset = { x: 0, y: 0, cx: 914400, cy: 914400 };
@@ -37,7 +37,10 @@ function editEverything(opened: OpenedPptx): void {
   deck.slides.forEach((slide, index) => {
     expect(setSlideNotes(opened, index, "notes\n<&>")).toBe(true);
     addSlideComment(opened, index, { author: "Ann Lee", text: "comment" });
-    setSlideAnimations(slide, [...getSlideAnimations(slide), spin]);
+    const presets = () => captures(slide.bodySuffix, /(presetID="\d+" presetClass="\w+")/g);
+    const known = presets();
+    setSlideAnimations(slide, [...getSlideAnimations(slide).toReversed(), spin]);
+    expect(presets()).toEqual(expect.arrayContaining(known));
     setElementLink(opened, index, slide.elements[0]?.id ?? "", { kind: "slide", slideIndex: 0 });
   });
   addMedia(opened, 0, { kind: "audio", ext: "wav", bytes: Uint8Array.of(1), offset });

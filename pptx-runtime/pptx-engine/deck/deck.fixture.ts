@@ -1,11 +1,5 @@
 /** What the tests of this folder look at in an opened deck. */
-import type { OpenedPptx, SlideModel } from "../model/index.ts";
-
-export function slideAt({ deck }: OpenedPptx, index = 0): SlideModel {
-  const slide = deck.slides[index];
-  if (!slide) throw new Error(`no slide ${index}`);
-  return slide;
-}
+import type { OpenedPptx } from "../model/index.ts";
 
 export function partOf({ archive }: OpenedPptx, path: string): string {
   return archive.readText(path) ?? "";

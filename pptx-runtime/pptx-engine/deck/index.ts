@@ -3,8 +3,6 @@ export {
   ANIMATION_TRIGGERS,
   type AnimationEffect,
   type AnimationTrigger,
-  isAnimationEffect,
-  isAnimationTrigger,
   type SlideAnimation,
 } from "./animation/animation.ts";
 export { getSlideAnimations } from "./animation/read-timing.ts";
@@ -18,6 +16,7 @@ export { materializeSlideBundle, writeParts } from "./bundles/materialize.ts";
 export type { CommentRef } from "./comments/authors.ts";
 export {
   addSlideComment,
+  copyCommentList,
   deleteSlideComment,
   getSlideComments,
   type NewComment,
@@ -31,18 +30,18 @@ export {
   parseLayoutPlaceholders,
   placeholderHint,
 } from "./layouts/listing.ts";
+export { addLayout } from "./layouts/new-layout.ts";
 export { placeholderSpXml, prepareInsertSlideWithLayout } from "./layouts/new-slide.ts";
 export { type ElementLink, getElementLink, getSlideLinks, setElementLink } from "./links/element-links.ts";
 export { decodeRunLink, encodeRunLink, type LinkTarget } from "./links/link-target.ts";
 export { ensureRunLinkRels, getRunLinks, type RunLink } from "./links/run-links.ts";
-export { nextMasterId } from "./master-list.ts";
+export { refreshSlideJumps } from "./links/slide-jumps.ts";
 export { addMedia, MEDIA_MIME, type NewMediaSpec } from "./media/add-media.ts";
 export {
   BLANK_SLIDE_XML,
   LAYOUT_CONTENT_TYPE,
   layoutPartXml,
   MASTER_CONTENT_TYPE,
-  SLIDE_CONTENT_TYPE,
   THEME_CONTENT_TYPE,
 } from "./new-parts.ts";
 export { getSlideNotes, setSlideNotes } from "./notes/notes.ts";
@@ -51,6 +50,12 @@ export { addSection, removeSection, renameSection } from "./sections/section-edi
 export { getSections, type NewSection, type SectionInfo, setSections } from "./sections/section-list.ts";
 export { moveSection, moveSlide } from "./sections/slide-order.ts";
 export { readSlideEntries, registerSlidePart, type SlideEntry } from "./slide-list.ts";
+export {
+  adoptTableStyles,
+  ensureTableStylePart,
+  type TableStyleDefinitions,
+  tableStylesUsedBy,
+} from "./table-styles.ts";
 export { remapDeckColors } from "./themes/color-remap.ts";
 export { createTemplateFamily, type TemplateFamily, type TemplateLayout } from "./themes/template-family.ts";
 export {
@@ -60,4 +65,4 @@ export {
   type TemplateSlotSpec,
   validateTemplateFamily,
 } from "./themes/template-spec.ts";
-export { applyThemeToArchive, patchThemeXml, type ThemeSpec } from "./themes/theme-parts.ts";
+export { applyThemeToArchive, type ThemeSpec } from "./themes/theme-parts.ts";

@@ -1,5 +1,5 @@
 /** What a diagram's colour definition gives its texts and its nodes. Colour modifiers are not applied. */
-import { resolveColor, type SlideParseContext } from "../model/index.ts";
+import { mixColors, resolveColor, type SlideParseContext } from "../model/index.ts";
 import { escapeXmlAttr, parseXml, tryParseXml, type XmlElement } from "../xml/index.ts";
 import { dataModelOf, pointsOf } from "./data-model.ts";
 
@@ -63,9 +63,5 @@ function schemeColor(name: string, ctx: SlideParseContext): string | undefined {
 
 /** A colour mixed toward white: weight 1 keeps it, 0 gives white. */
 export function dgmTint(hex: string, weight: number): string {
-  const channels = [1, 3, 5].map((at) => {
-    const mixed = Math.round(255 * (1 - weight) + Number.parseInt(hex.slice(at, at + 2), 16) * weight);
-    return mixed.toString(16).padStart(2, "0");
-  });
-  return `#${channels.join("").toUpperCase()}`;
+  return mixColors(hex, weight, "#FFFFFF");
 }

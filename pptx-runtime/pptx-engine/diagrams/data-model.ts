@@ -1,5 +1,5 @@
 /** A diagram's data part holds points and the connections between them; its content points form a tree. */
-import { compact } from "../../../shared/index.ts";
+import { compact, getOrCreate } from "../../../shared/index.ts";
 import { sliceSpan, tryParseXml, type XmlElement } from "../xml/index.ts";
 
 /** A point's own `a:solidFill`, kept as written so that scheme colours and their modifiers resolve with the shape. */
@@ -87,10 +87,7 @@ function childIdsByParent(model: XmlElement): Map<string, string[]> {
   const childIds = new Map<string, string[]>();
   for (const link of links) {
     const [parent, child] = [link.attr("srcId"), link.attr("destId")];
-    if (parent === undefined || child === undefined) continue;
-    const siblings = childIds.get(parent) ?? [];
-    siblings.push(child);
-    childIds.set(parent, siblings);
+    if (parent !== undefined && child !== undefined) getOrCreate(childIds, parent, () => []).push(child);
   }
   return childIds;
 }

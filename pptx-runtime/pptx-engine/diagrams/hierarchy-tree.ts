@@ -1,4 +1,5 @@
 /** Lays an organisation chart out in a space where a box is one unit wide, then fits it to the frame. */
+import { maxOf, minOf } from "../../../shared/index.ts";
 import type { DiagramNode } from "./data-model.ts";
 import type { HierConstraints } from "./hierarchy-constraints.ts";
 
@@ -7,7 +8,6 @@ export interface HierTreeGeometry {
   readonly boxes: { node: DiagramNode; x: number; y: number; w: number; h: number }[];
   /** The bounds of each horizontal or vertical connector segment. */
   readonly lines: { x: number; y: number; cx: number; cy: number }[];
-  readonly boxW: number;
 }
 
 /** A subtree, relative to the centre and the top of its root's box. */
@@ -47,8 +47,8 @@ export function layoutHierTree(
   const tree = pack(subtrees, metrics).packed;
 
   const xs = [...tree.rows.flatMap((row) => [row.left, row.right]), ...tree.lines.flatMap(({ x1, x2 }) => [x1, x2])];
-  const left = xs.reduce((least, x) => Math.min(least, x), Infinity);
-  const width = xs.reduce((most, x) => Math.max(most, x), -Infinity) - left;
+  const left = minOf(xs, Infinity);
+  const width = maxOf(xs, -Infinity) - left;
   const height = tree.rows.length * metrics.pitch - sp;
   if (!(width > 0 && height > 0)) return undefined;
 
@@ -69,7 +69,6 @@ export function layoutHierTree(
       cx: Math.abs(x2 - x1) * scale,
       cy: Math.abs(y2 - y1) * scale,
     })),
-    boxW: scale,
   };
 }
 
@@ -84,7 +83,7 @@ function kidsOf(node: DiagramNode): DiagramNode[] {
 
 function mostStdRows(nodes: readonly DiagramNode[]): number {
   const stdRowsOf = (node: DiagramNode) => (node.children.some(isLeafAsst) ? 2 : 1) + mostStdRows(kidsOf(node));
-  return nodes.reduce((most, node) => Math.max(most, stdRowsOf(node)), 0);
+  return maxOf(nodes.map(stdRowsOf), 0);
 }
 
 /** Left to itself, a deep tree hangs its leaves so as not to grow too wide. */
@@ -156,10 +155,8 @@ function hangInColumn(
 function pack(subtrees: readonly HierSubLayout[], { sibSp }: Metrics): { packed: HierSubLayout; shifts: number[] } {
   const packed: HierSubLayout = { rows: [], boxes: [], lines: [] };
   const shifts = subtrees.map((subtree) => {
-    const shift = subtree.rows.reduce(
-      (most, { left }, row) => Math.max(most, (packed.rows[row]?.right ?? -Infinity) + sibSp - left),
-      0,
-    );
+    const needed = subtree.rows.map(({ left }, row) => (packed.rows[row]?.right ?? -Infinity) + sibSp - left);
+    const shift = maxOf(needed, 0);
     shiftSub(subtree, shift, 0, packed, 0);
     return shift;
   });

@@ -1,5 +1,5 @@
 import { describe, expect, it } from "vitest";
-import { buildDeck, pictureXml, shapeXml, solidFillXml } from "../../testing/index.ts";
+import { buildDeck, groupXml, pictureXml, shapeXml, solidFillXml, tableXml } from "../../testing/index.ts";
 import {
   appendRawElements,
   deleteElement,
@@ -60,6 +60,13 @@ describe("regeneration", () => {
       expect(patchedElementXml(element)).not.toBe(source);
       expect(unstamped(patchedElementXml(element))).toBe(source);
     }
+  });
+
+  it("doesn't take a table's transform for that of the hidden group around it", async () => {
+    const hidden = groupXml([tableXml([["a"]])], { id: 5 }).replace("<p:cNvPr", '<p:cNvPr hidden="1"');
+    const group = (await open(hidden)).slide.elements[0]!;
+    group.dirtyTransform = true;
+    expect(unstamped(patchedElementXml(group))).toBe(hidden);
   });
 
   it("folds pending edits into the source XML, unless the edit refuses", async () => {

@@ -1,7 +1,9 @@
 /** Moving and removing a slide's top-level elements. No element's record is changed, so revisions can share them. */
 import type { OpenedPptx, SlideElement, SlideModel } from "../model/index.ts";
+import { removeShapeTimingXml, shapeIdsIn, timedShapeIds } from "../patch/index.ts";
 import { nextTag } from "../xml/index.ts";
 import { cleanupDeletedElementResources } from "./slide-resources.ts";
+import { currentSlideXml } from "./slide-text.ts";
 
 export type ZOrderMove = "front" | "back" | "forward" | "backward";
 
@@ -16,11 +18,31 @@ export function reorderElement(slide: SlideModel, elementId: string, dir: ZOrder
   return true;
 }
 
-/** Removes an element with the relationships and parts that only it used. A group's child is not found. */
+/** Removes an element with its animations and the relationships and parts that only it used. A group's child is not found. */
 export function deleteElement(opened: OpenedPptx, slide: SlideModel, elementId: string): boolean {
   const removed = takeElement(slide, elementId);
-  if (removed) cleanupDeletedElementResources(opened, slide, removed.anchor.originalXml);
+  if (removed) releaseElement(opened, slide, removed.anchor.originalXml);
   return removed !== undefined;
+}
+
+/** Drops what belonged to an element that has left the slide: its animations, relationships and parts. */
+export function releaseElement(opened: OpenedPptx, slide: SlideModel, removedXml: string): void {
+  const { bodySuffix } = slide;
+  const orphans = orphanedTargets(slide, removedXml);
+  if (orphans.size > 0) {
+    slide.bodySuffix = removeShapeTimingXml(bodySuffix, orphans);
+    slide.structureDirty = true;
+  }
+  // An effect's sound is a relationship too.
+  cleanupDeletedElementResources(opened, slide, orphans.size > 0 ? removedXml + bodySuffix : removedXml);
+}
+
+/** The animated ids of the removed XML that no remaining shape has; a dissolved group's children remain. */
+function orphanedTargets(slide: SlideModel, removedXml: string): Set<string> {
+  const timed = new Set(timedShapeIds(slide.bodySuffix));
+  const orphans = new Set(shapeIdsIn(removedXml).filter((id) => timed.has(id)));
+  if (orphans.size > 0) for (const id of shapeIdsIn(currentSlideXml(slide))) orphans.delete(id);
+  return orphans;
 }
 
 /** Takes an element out of the slide and leaves the package alone, as when the element moves into a group. */

@@ -11,9 +11,13 @@ import {
   patchTextElementXml,
   rebuildTxBody,
 } from "../patch/index.ts";
+import { nextTag } from "../xml/index.ts";
+import { rewriteAlternatives } from "./alternate-content.ts";
 import { modelStrokeToPatch } from "./stroke-patch.ts";
 
 export const DIRTY_FLAGS = ["dirty", "dirtyTransform", "dirtyFill", "dirtyStroke", "dirtySrcRect", "dirtyPPr"] as const;
+
+const PAINTED_TAGS = ["p:sp", "p:cxnSp", "p:pic"];
 
 export function elementIsDirty(element: SlideElement): boolean {
   return DIRTY_FLAGS.some((flag) => element[flag]);
@@ -23,12 +27,22 @@ export function elementIsDirty(element: SlideElement): boolean {
 export function patchedElementXml(element: SlideElement): string {
   if (!elementIsDirty(element)) return element.anchor.originalXml;
   ensureCreationId(element);
+  const source = element.anchor.originalXml;
+  return rewriteAlternatives(source, (xml) => applyPendingEdits(element, xml)) ?? source;
+}
+
+function applyPendingEdits(element: SlideElement, source: string): string {
+  const xml = element.dirtyTransform ? patchElementXfrm(element, source) : source;
+  // An alternative may be a frame, ink or a group, which have no paint or text of their own.
+  return PAINTED_TAGS.includes(nextTag(xml, 0)?.name ?? "") ? applyContentEdits(element, xml) : xml;
+}
+
+function applyContentEdits(element: SlideElement, source: string): string {
   const isShape = element.type === "text" || element.type === "shape";
-  let xml = element.anchor.originalXml;
+  let xml = source;
   if (isShape && element.dirty) xml = patchTextElementXml(element, xml);
   if (isShape && element.dirtyPPr && element.text)
     xml = patchElementPPr(element, xml, element.dirtyPPr) ?? rebuildTxBody(element, xml);
-  if (element.dirtyTransform) xml = patchElementXfrm(element, xml);
   const fill = isShape && element.dirtyFill && modelFillToPatch(element.fill);
   if (fill) xml = patchElementFill(xml, fill);
   if ((isShape || element.type === "picture") && element.dirtyStroke)
@@ -39,15 +53,16 @@ export function patchedElementXml(element: SlideElement): string {
 
 /**
  * For edits that rewrite XML themselves: applies the element's pending edits, then `rewrite`, and makes the result its
- * source XML. When `rewrite` refuses, with null, the result is false and all stays pending.
+ * source XML. When `rewrite` refuses, with null, the result is false and all stays pending. Of alternate content,
+ * `rewrite` gets each alternative in turn.
  */
 export function foldElement(
   slide: SlideModel,
   element: SlideElement,
   rewrite: (xml: string) => string | null | undefined,
 ): boolean {
-  const xml = rewrite(patchedElementXml(element));
-  if (xml === null || xml === undefined) return false;
+  const xml = rewriteAlternatives(patchedElementXml(element), (alternative) => rewrite(alternative) ?? null);
+  if (xml === null) return false;
   element.anchor.originalXml = xml;
   element.dirty = false;
   element.dirtyTransform = false;

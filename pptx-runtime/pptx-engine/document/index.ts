@@ -1,6 +1,6 @@
-export { deleteElement, reorderElement, takeElement, type ZOrderMove } from "./element-list.ts";
+export { deleteElement, releaseElement, reorderElement, takeElement, type ZOrderMove } from "./element-list.ts";
 export { elementIsDirty, foldElement, patchedElementXml } from "./element-xml.ts";
-export { appendRawElements, materializeSlide } from "./materialize.ts";
+export { appendRawElements, materializeSlide, reparseElement } from "./materialize.ts";
 export { openPptx, reparseDeck } from "./open.ts";
 export { buildZip, savePptx } from "./save.ts";
 export { cleanupDeletedElementResources, cleanupSupersededSlideResources, liveSlideXml } from "./slide-resources.ts";

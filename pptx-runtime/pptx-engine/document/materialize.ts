@@ -1,5 +1,5 @@
 /** Structural edits end by writing the slide into the package and reading it again. */
-import type { OpenedPptx, PassthroughElement, SlideModel } from "../model/index.ts";
+import type { OpenedPptx, PassthroughElement, SlideElement, SlideModel } from "../model/index.ts";
 import { parseSlideFromArchive } from "../slides/index.ts";
 import { patchSlideXml } from "./slide-text.ts";
 
@@ -15,6 +15,12 @@ export function materializeSlide(opened: OpenedPptx, slideIndex: number): SlideM
   if (!fresh) return null;
   opened.deck.slides[slideIndex] = fresh;
   return fresh;
+}
+
+/** A top-level element as opening the file would find it, with its pending edits. The slide keeps its own record. */
+export function reparseElement(opened: OpenedPptx, slide: SlideModel, element: SlideElement): SlideElement | undefined {
+  return parseSlideFromArchive(opened.archive, slide.path, patchSlideXml({ ...slide, elements: [element] }))
+    ?.elements[0];
 }
 
 /** Adds the XML of top-level elements in front of all others, and gives the fresh slide and the new elements' ids. */

@@ -51,6 +51,15 @@ it("keeps an image until its last picture goes", async () => {
   ]);
 });
 
+it.each(['x = "', "x = '"])("keeps an image whose other picture follows the text %s", async (text) => {
+  const typed = `<p:sp><p:txBody><a:p><a:r><a:t>let ${text}</a:t></a:r></a:p></p:txBody></p:sp>`;
+  const picture = '<p:pic><p:blipFill><a:blip r:embed="rId2"/></p:blipFill></p:pic>';
+  const shapes = [pictureXml("rId2"), typed, picture, shapeXml({ id: 4, name: "it's" })];
+  const { opened, deleteFirst } = await open({ slides: [{ shapes, rels: [imageRel] }] });
+  deleteFirst();
+  expect(opened.archive.has(IMAGE)).toBe(true);
+});
+
 it("leaves the package alone for an element that refers to nothing", async () => {
   const { deleteFirst, difference } = await open({ slides: [{ shapes: shapeXml(), rels: [imageRel] }] });
   deleteFirst();

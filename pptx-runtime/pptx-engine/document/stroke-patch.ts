@@ -22,14 +22,18 @@ export function modelStrokeToPatch({ fill, width, dash, cap, join, compound }: S
   return { color: fill.stops[0]?.color ?? "#000000", ...line, gradient };
 }
 
-export function strokePatchToModel({ color, widthEmu, dash, cap, join, compound, gradient }: StrokePatch): StrokeModel {
+/** As in the XML, what the patch leaves out stays as it was in `previous`, the arrowheads included. */
+export function strokePatchToModel(patch: StrokePatch, previous?: StrokeModel): StrokeModel {
+  const { color, widthEmu, gradient, cap } = patch;
+  const { dash = previous?.dash, join = previous?.join, compound = previous?.compound } = patch;
   return compact<StrokeModel>({
+    ...previous,
     fill: gradient
       ? { type: "gradient", stops: [...gradient.stops], angle: Math.round(gradient.angle ?? 0) }
       : { type: "solid", color },
     width: widthEmu,
-    dash: dash === "solid" ? undefined : dash,
-    cap: cap && MODEL_CAPS[cap],
+    dash: dash === "solid" || dash === "" ? undefined : dash,
+    cap: cap ? MODEL_CAPS[cap] : previous?.cap,
     join,
     compound: compound === "sng" ? undefined : compound,
   });

@@ -58,6 +58,13 @@ function restructure(opened: OpenedPptx, slideIndex: number): void {
   );
 }
 
+function cutAndPaste(opened: OpenedPptx, slideIndex: number): void {
+  const slide = slideAt(opened, slideIndex);
+  const items = slide.elements.map((element) => engine.copyElementData(opened, slide, element));
+  for (const { id } of [...slide.elements]) engine.deleteElement(opened, slide, id);
+  engine.pasteElements(opened, slideIndex, items, SHIFT);
+}
+
 /** What each element is and, for a diagram, whether its drawing is found. */
 function kinds({ elements }: SlideModel): unknown[] {
   return elements.map((element) => [element.type, element.type === "passthrough" && element.previewShapes?.length]);
@@ -89,11 +96,12 @@ describe.skipIf(decks.length === 0).each(decks)("$name stays a sound package", {
     expect(reopened.deck.size).toEqual({ cx: 10000000, cy: 7000000 });
   });
 
-  test("when its slides are duplicated and the originals deleted", async () => {
+  test("when its slides are duplicated, the originals deleted, and all elements cut and pasted", async () => {
     const { result, reopened } = await editDeck(bytes, (opened) =>
       firstSlides(opened).map(([index, slide]) => {
         engine.duplicateSlide(opened, index);
         engine.deleteSlide(opened, index);
+        cutAndPaste(opened, index);
         return kinds(slide);
       }),
     );

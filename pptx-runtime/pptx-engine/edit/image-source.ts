@@ -1,5 +1,5 @@
 /** How an image for a fill or a background reaches a slide. */
-import type { OpenedPptx, SlideModel } from "../model/index.ts";
+import type { ImageFill, OpenedPptx, SlideModel } from "../model/index.ts";
 import { appendRel, type PackageArchive, relativeTarget, resolveTarget } from "../package/index.ts";
 import { addImageMediaAndRel, IMAGE_REL_TYPE } from "../patch/index.ts";
 
@@ -23,4 +23,11 @@ export function landImage(
   if ("bytes" in source) return addImageMediaAndRel(opened, slide, source.bytes, source.ext);
   const { mediaPath } = source;
   return opened.archive.has(mediaPath) ? { rid: imageRelFor(opened.archive, slide, mediaPath), mediaPath } : null;
+}
+
+/** The fill as it is read from the XML that edits write for an image. */
+export function imageFillModel(mediaRef: string, tile: boolean): ImageFill {
+  return tile
+    ? { type: "image", mediaRef, mode: "tile", tile: { tx: 0, ty: 0, sx: 1, sy: 1, algn: "tl" } }
+    : { type: "image", mediaRef, mode: "stretch" };
 }

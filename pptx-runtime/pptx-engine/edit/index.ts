@@ -16,7 +16,8 @@ export {
 } from "./groups/children.ts";
 export { groupChildSpace, groupElements, ungroupElement } from "./groups/grouping.ts";
 export type { ImageSource } from "./image-source.ts";
-export { BUILTIN_LAYOUT_PREFIX, builtinLayoutInfos, shouldOfferBuiltinLayouts } from "./layouts/builtin-layouts.ts";
+export { builtinLayoutInfos, shouldOfferBuiltinLayouts } from "./layouts/builtin-layouts.ts";
+export { ensureLayoutPart } from "./layouts/install-layout.ts";
 export { resetSlideLayout, setSlideLayout } from "./layouts/slide-layout.ts";
 export { setSlideSize } from "./layouts/slide-size.ts";
 export { withResourceCleanup } from "./resource-cleanup.ts";
@@ -62,7 +63,7 @@ export { editTableCellText, setTableCellAnchor } from "./tables/cell-content.ts"
 export { mergeTableCells, type TableMergeEdit } from "./tables/merging.ts";
 export { resizeTable, setTableColWidth, setTableRowHeight } from "./tables/sizing.ts";
 export { editTableStructure, type TableStructureEdit } from "./tables/structure.ts";
-export { addTable, editTableStyle, ensureTableStylePart } from "./tables/style.ts";
+export { addTable, editTableStyle } from "./tables/style.ts";
 export { applyFontPatch, type ElementFontPatch, setElementFont, setGroupChildFont } from "./text/font.ts";
 export { applyParagraphFormat, type ParagraphFormatPatch } from "./text/paragraph-format.ts";
 export { setElementParagraphFormat, setGroupChildParagraphFormat } from "./text/paragraphs.ts";

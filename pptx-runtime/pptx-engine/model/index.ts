@@ -1,9 +1,9 @@
 export { parseCustGeom } from "./custom-geometry/custom-geometry.ts";
 export { parseAvLst } from "./drawing/adjust-values.ts";
-export { blipEmbedId, parseBlipAlpha, parseClrChange, parseDuotone, parseLum } from "./drawing/blip.ts";
-export { parseGlow, parseReflection, parseScene3D, parseShadow } from "./drawing/effects.ts";
-export { parseFill, parseGradFill, solid } from "./drawing/fill.ts";
-export { line, parseLine, parseStroke, type StrokeAnswer } from "./drawing/stroke.ts";
+export { parseDuotone } from "./drawing/blip.ts";
+export { parseReflection, parseScene3D, parseShadow } from "./drawing/effects.ts";
+export { parseFill, solid } from "./drawing/fill.ts";
+export { line, parseStroke } from "./drawing/stroke.ts";
 export { referencedFill } from "./drawing/style-refs.ts";
 export { parseRect, parseXfrm } from "./drawing/transform.ts";
 export {
@@ -17,10 +17,9 @@ export {
   slideDurableId,
 } from "./durable-id.ts";
 export { detachedAnchor, uid } from "./element-identity.ts";
-export { type PartSource, readablePartTop } from "./part-source.ts";
-export { fractionAttr, fractionSides, PERCENT_SCALE } from "./percentages.ts";
+export { readablePartTop } from "./part-source.ts";
 export { resolvePlaceholderPresetGeom, resolvePlaceholderTransform } from "./placeholders/inheritance.ts";
-export { BODY_TYPES, placeholderFamily, TITLE_TYPES } from "./placeholders/matching.ts";
+export { TITLE_TYPES } from "./placeholders/matching.ts";
 export { parsePlaceholderMap } from "./placeholders/placeholder-map.ts";
 export type {
   CartesianPlotKind,
@@ -109,17 +108,18 @@ export type {
   VerticalText,
 } from "./records/text.ts";
 export type { ColorMap, SchemeColorName, ThemeModel } from "./records/theme.ts";
-export { CLR_MAP_NAMES, SCHEME_COLOR_NAMES } from "./records/theme.ts";
+export { SCHEME_COLOR_NAMES } from "./records/theme.ts";
 export { parseConnector } from "./shapes/connector.ts";
 export { parsePicture } from "./shapes/picture.ts";
 export { parseSpShape } from "./shapes/shape.ts";
+export { parseCellSpans } from "./tables/cell.ts";
 export { tableRowGridCols } from "./tables/grid-columns.ts";
+export { resolveTableStyle } from "./tables/resolve-style.ts";
 export { parseTable } from "./tables/table.ts";
 export { ANCHOR_MAP, DEFAULT_BODY_INSETS } from "./text/body-properties.ts";
 export { parseDefaultTextStyle, parseMasterTextStyles } from "./text/list-styles.ts";
-export { CJK_RE, CS_RE } from "./text/scripts.ts";
 export { parseTextBody } from "./text/text-body.ts";
-export { readColorNode, resolveColor, resolveColorElement, resolveColorNode } from "./theme/color.ts";
+export { resolveColor, resolveColorNode } from "./theme/color.ts";
 export { DEFAULT_CLR_MAP_XML, parseClrMap, resolveSchemeColor } from "./theme/color-map.ts";
 export { applyColorMods } from "./theme/color-mods.ts";
 export {

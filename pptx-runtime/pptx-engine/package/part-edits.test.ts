@@ -4,7 +4,6 @@ import {
   addContentTypeOverride,
   appendRel,
   appendRelationship,
-  appendRels,
   CONTENT_TYPES_PATH,
   defaultContentType,
   ensureDefaultContentType,
@@ -47,13 +46,13 @@ describe("relationships", () => {
     const archive = archiveOf({});
     const target = `https://example.com/?a=$&b="<$'>"`;
     expect(appendRel(archive, "ppt/a.xml", { type: "t", target, external: true })).toBe("rId1");
-    expect(appendRels(archive, "ppt/a.xml", [link, link])).toEqual(["rId2", "rId3"]);
+    expect([link, link].map((rel) => appendRel(archive, "ppt/a.xml", rel))).toEqual(["rId2", "rId3"]);
     expect(archive.readRels("ppt/a.xml").get("rId1")).toMatchObject({ target, targetMode: "External" });
   });
 
-  it("strips only the named entries", () => {
-    const kept = '<Relationship Id="a"></Relationship> <Relationship Id="bb"/>';
-    const xml = `<Relationships Id="b"> <Relationship Target="x>y" Id = 'b'/>${kept}</Relationships>`;
+  it("strips the named entries, however they are written, and no others", () => {
+    const kept = ' <Relationship Id="bb"/>';
+    const xml = `<Relationships Id="b"> <Relationship Target="x>y" Id = 'b'/><Relationship Id="a"></Relationship>${kept}</Relationships>`;
     expect(stripRelationships(xml, new Set(["a", "b"]))).toBe(`<Relationships Id="b"> ${kept}</Relationships>`);
   });
 });

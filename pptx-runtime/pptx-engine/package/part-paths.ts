@@ -18,9 +18,10 @@ export function resolveTarget(basePart: string, target: string): string {
   return pieces.join("/");
 }
 
-/** The lower-cased text after a path's last full stop. */
+/** The lower-cased text after a path's last full stop; empty when it has none. */
 export function extensionOf(path: string): string {
-  return path.slice(path.lastIndexOf(".") + 1).toLowerCase();
+  const dot = path.lastIndexOf(".");
+  return dot < 0 ? "" : path.slice(dot + 1).toLowerCase();
 }
 
 /** The part that a relationships part belongs to; the inverse of `relsPathFor` for the package and parts in folders. */

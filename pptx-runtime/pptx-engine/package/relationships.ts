@@ -63,14 +63,10 @@ export function appendRel(archive: PackageArchive, partPath: string, rel: NewRel
   return rid;
 }
 
-export function appendRels(archive: PackageArchive, partPath: string, rels: readonly NewRelationship[]): string[] {
-  return rels.map((rel) => appendRel(archive, partPath, rel));
-}
-
-/** The text of a relationships part without the self-closing entries of these ids. */
+/** The text of a relationships part without the entries of these ids. */
 export function stripRelationships(relsXml: string, ids: ReadonlySet<string>): string {
   return replaceElements(relsXml, "Relationship", (entry) => {
     const id = getAttr(entry, "Id");
-    return id !== undefined && ids.has(id) && entry.endsWith("/>") ? "" : entry;
+    return id !== undefined && ids.has(id) ? "" : entry;
   });
 }

@@ -19,6 +19,8 @@ const OWNED_RESOURCE_PREFIXES = [
   "ppt/ink/",
   "ppt/model3d/",
   "ppt/models3d/",
+  // A chart's own colours and fonts; the themes in this folder are named otherwise.
+  "ppt/theme/themeOverride",
 ];
 
 /** Whether a part may go once nothing refers to it. Slides, layouts, masters and themes never do. */
@@ -26,7 +28,8 @@ export function isOwnedResourcePath(path: string): boolean {
   return OWNED_RESOURCE_PREFIXES.some((prefix) => path.startsWith(prefix));
 }
 
-const ATTRIBUTE = /\s[\w:.-]+\s*=\s*(["'])(.*?)\1/g;
+/** No value holds a "<", so a quote that someone typed and never closed can't hide the tags that follow. */
+const ATTRIBUTE = /\s[\w:.-]+\s*=\s*(?:"([^"<]*)"|'([^'<]*)')/g;
 const MODEL_3D_REF = /vontra-3d:(ppt\/media\/[^"'&<\s]+)/g;
 
 /**
@@ -34,7 +37,7 @@ const MODEL_3D_REF = /vontra-3d:(ppt\/media\/[^"'&<\s]+)/g;
  * reference, as does text that merely looks like an attribute: erring this way only keeps a part longer.
  */
 export function attributeValues(xml: string): Set<string> {
-  return new Set(Array.from(xml.matchAll(ATTRIBUTE), (match) => match[2] ?? ""));
+  return new Set(Array.from(xml.matchAll(ATTRIBUTE), (match) => match[1] ?? match[2] ?? ""));
 }
 
 /** The media parts that a text names as 3D models, which keeps them alive without a relationship. */

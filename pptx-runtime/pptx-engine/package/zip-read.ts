@@ -1,6 +1,6 @@
 import { promisify } from "node:util";
 import { crc32, inflateRaw, inflateRawSync } from "node:zlib";
-import { errorMessage } from "../../../shared/index.ts";
+import { errorMessage, sumOf } from "../../../shared/index.ts";
 import { PackageError } from "./errors.ts";
 import {
   DEFLATED,
@@ -82,8 +82,10 @@ function listEntries(bytes: Uint8Array): ListedEntry[] {
   } catch (error) {
     throw error instanceof PackageError ? error : damaged("its directory points outside the file", error);
   }
-  refuseHostile(entries, file.length);
-  return entries.filter(({ path }) => !path.endsWith("/"));
+  const files = entries.filter(({ path }) => !path.endsWith("/"));
+  refuseHostileSizes(files, file.length);
+  refuseHostileNames(files);
+  return files;
 }
 
 function readDirectory(file: Buffer): ListedEntry[] {
@@ -145,11 +147,16 @@ function readUInt64(buffer: Buffer, at: number): number {
   return Number(buffer.readBigUInt64LE(at));
 }
 
-function refuseHostile(entries: readonly ListedEntry[], fileSize: number): void {
-  const total = entries.reduce((sum, entry) => sum + entry.size, 0);
+function refuseHostileSizes(entries: readonly ListedEntry[], fileSize: number): void {
+  const total = sumOf(entries.map(({ size }) => size));
   if (total > Math.min(MAX_TOTAL_SIZE, Math.max(MAX_EXPANSION.freeSize, fileSize * MAX_EXPANSION.ratio))) {
     throw unsafe(`it expands to ${Math.round(total / MIB)} MiB`);
   }
+  // Entries that share their data would have the same megabytes inflated thousands of times, be it to nothing.
+  if (sumOf(entries.map(({ data }) => data.length)) > fileSize) throw unsafe("its entries overlap");
+}
+
+function refuseHostileNames(entries: readonly ListedEntry[]): void {
   const seen = new Map<string, ListedEntry>();
   const repeats = entries.length - new Set(entries.map(({ path }) => path)).size;
   if (repeats > MAX_REPEATS) throw unsafe(`${repeats} of its entries repeat a name`);

@@ -12,6 +12,11 @@ const ENTRIES: ZipEntry[] = [
   { path: "large.bin", bytes: text("0123456789".repeat(30_000)) },
 ];
 
+/** Texts compare far faster than arrays of bytes. */
+function inHex(parts: Iterable<[string, Uint8Array]>): [string, string][] {
+  return Array.from(parts, ([path, bytes]) => [path, Buffer.from(bytes).toString("hex")]);
+}
+
 /** A file with a 32-bit field of its first directory header overwritten. */
 function withDirectoryField(file: Uint8Array, offset: number, value: number): Uint8Array {
   const copy = Buffer.from(file);
@@ -21,17 +26,17 @@ function withDirectoryField(file: Uint8Array, offset: number, value: number): Ui
 
 test("entries come back in their order with their bytes, for another reader too", async () => {
   const file = await writeZip(ENTRIES);
-  const expected = ENTRIES.map(({ path, bytes }) => [path, bytes] as const);
-  expect([...(await readZip(file))]).toEqual(expected);
-  expect([...readZipSync(file)]).toEqual(expected);
-  expect(unzipParts(file)).toEqual(new Map(expected));
+  const expected = inHex(ENTRIES.map(({ path, bytes }) => [path, bytes]));
+  expect(inHex(await readZip(file))).toEqual(expected);
+  expect(inHex(readZipSync(file))).toEqual(expected);
+  expect(new Map(inHex(unzipParts(file)))).toEqual(new Map(expected));
   expect(Buffer.compare(writeZipSync(ENTRIES), file)).toBe(0);
   expect(Buffer.from(file).includes(Buffer.from(ENTRIES[2]!.bytes))).toBe(true);
 });
 
 test("folders are left out, and a part written twice alike is read once", async () => {
   const part = { path: "a/b.xml", bytes: text("b") };
-  const file = writeZipSync([{ path: "a/", bytes: text("") }, part, part]);
+  const file = writeZipSync([{ path: "/", bytes: text("") }, { path: "a/", bytes: text("") }, part, part]);
   expect([...(await readZip(file)).keys()]).toEqual(["a/b.xml"]);
 });
 
@@ -57,6 +62,7 @@ describe("a bad archive ends in a clear error", () => {
     ["a small entry that outgrows its size", withDirectoryField(good, 24, 10), "PPTX_ARCHIVE_DAMAGED"],
     ["a large entry that outgrows its size", withDirectoryField(good, 24, 500_000), "PPTX_ARCHIVE_DAMAGED"],
     ["an entry of gigabytes", withDirectoryField(good, 24, 3e9), "PPTX_ARCHIVE_UNSAFE"],
+    ["an entry that runs over the others", withDirectoryField(writeZipSync(ENTRIES), 20, 1e6), "PPTX_ARCHIVE_UNSAFE"],
     ["two contents under one name", named("a", "a"), "PPTX_ARCHIVE_UNSAFE"],
     [
       "thousands of one name",

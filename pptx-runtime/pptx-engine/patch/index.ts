@@ -1,9 +1,10 @@
 export { customGeometryXml } from "./geometry/custom-geometry.ts";
 export { patchPictureSrcRect } from "./geometry/picture-crop.ts";
-export { generateXfrmXml, patchElementXfrm } from "./geometry/transform.ts";
+export { PRESET_SHAPE_NAMES } from "./geometry/preset-names.ts";
+export { generateXfrmXml, offsetXml, patchElementXfrm } from "./geometry/transform.ts";
 export type { NewBodyProperties, NewElementSpec, NewStroke } from "./new-elements/element-spec.ts";
 export { buildGrpSpXml, calcBoundingBox } from "./new-elements/group.ts";
-export { newCNvPrXml, nextCNvPrId, offsetXml, presetGeometryXml } from "./new-elements/insertion.ts";
+export { newCNvPrXml, nextCNvPrId, presetGeometryXml, shapeIdsIn } from "./new-elements/insertion.ts";
 export { LINE_KINDS } from "./new-elements/line.ts";
 export {
   addImageMediaAndRel,
@@ -15,7 +16,7 @@ export {
 } from "./new-elements/picture.ts";
 export { addElement } from "./new-elements/shape.ts";
 export { buildTableXml, type NewTableSpec } from "./new-elements/table.ts";
-export { alphaXml, hex6, srgbClrXml, srgbHex } from "./paint/color.ts";
+export { hex6, srgbClrXml, srgbHex } from "./paint/color.ts";
 export { GEOMETRY_TAGS } from "./paint/default-geometry.ts";
 export {
   buildFillXml,
@@ -29,6 +30,7 @@ export {
 export { type GradientPatch, gradPathKind } from "./paint/gradient.ts";
 export { patchElementStroke, type StrokePatch } from "./paint/stroke.ts";
 export { type BackgroundPatch, patchSlideBackgroundXml, removeSlideBackgroundXml } from "./slide/background.ts";
+export { removeShapeTimingXml, timedShapeIds } from "./slide/timing-targets.ts";
 export {
   isTransitionKind,
   patchSlideAdvanceTimeXml,
@@ -45,12 +47,13 @@ export type { CellAddress, TableStyleEdit } from "./tables/style-edit.ts";
 export { TABLE_STYLE_PRESETS } from "./tables/style-presets.ts";
 export type { TableBorderMode, TableStyleRegion, TableStyleSpec } from "./tables/style-spec.ts";
 export { ensureTableStyleXml } from "./tables/style-xml.ts";
-export { isCjkFontFamily, isThemeFontReference } from "./text/font-families.ts";
-export { familySlots, fontSlotsXml, slotsXml } from "./text/font-slots.ts";
-export { patchElementPPr, patchParagraphPPrXml } from "./text/paragraph-patch.ts";
+export { isCjkFontFamily } from "./text/font-families.ts";
+export { familySlots, slotsXml } from "./text/font-slots.ts";
+export { patchElementPPr } from "./text/paragraph-patch.ts";
 export { generateParagraphXml } from "./text/paragraph-xml.ts";
+export { paragraphsOf, replaceParagraphs } from "./text/paragraphs.ts";
 export { hlinkXml } from "./text/run-link.ts";
-export { generateRunXml, isSoftBreakRun } from "./text/run-xml.ts";
+export { generateRunXml } from "./text/run-xml.ts";
 export { isConnectorXml, rebuildTxBody } from "./text/text-body.ts";
-export { patchTextElementXml } from "./text/text-patch.ts";
+export { type ParagraphOrigin, patchEditedTextXml, patchTextElementXml } from "./text/text-patch.ts";
 export { fromDegrees, fromFraction } from "./units.ts";

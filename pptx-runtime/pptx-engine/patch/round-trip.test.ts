@@ -6,8 +6,10 @@ import {
   type OpenedPptx,
   openPptx,
   type ParagraphModel,
+  paragraphsOf,
   parseSlideFromArchive,
   parseXml,
+  patchEditedTextXml,
   patchElementFill,
   patchElementPPr,
   patchElementStroke,
@@ -183,7 +185,7 @@ function reread({ archive }: OpenedPptx, slide: SlideModel, elementsXml: readonl
 }
 
 function checkElements(opened: OpenedPptx, slide: SlideModel, name: string, { spans, edit }: Kind): void {
-  // The model of alternate content may come from a later branch than the first, which is the one that is patched.
+  // The patchers take one element; alternate content reaches them branch by branch.
   const edits = slide.elements.map((element) => !element.anchor.originalXml.startsWith("<mc:") && edit(element));
   if (!edits.some(Boolean)) return;
   const patched = slide.elements.map(({ anchor: { originalXml } }, index) => {
@@ -198,6 +200,17 @@ function checkElements(opened: OpenedPptx, slide: SlideModel, name: string, { sp
     const planned = edits[index];
     if (planned) expect(element, `${name}, ${slide.path}, element ${index}`).toMatchObject(planned.meant);
   });
+}
+
+/** Paragraphs that an edit only moves keep their bytes, fields and empty lines included. */
+function checkMovedParagraphs(element: ShapeElement): void {
+  const { text, anchor } = element;
+  if (!text?.paragraphs.length || anchor.originalXml.startsWith("<mc:")) return;
+  const origins = text.paragraphs.map(({ runs }, paragraph) => ({ paragraph, runs: [...runs.keys()] }));
+  const reversed = { text: { ...text, paragraphs: text.paragraphs.toReversed() } };
+  const xml = patchEditedTextXml(reversed, anchor.originalXml, text.paragraphs, origins.toReversed());
+  expect(paragraphsOf(xml)).toEqual(paragraphsOf(anchor.originalXml).toReversed());
+  expect(outside(xml, ["a:p"])).toBe(outside(anchor.originalXml, ["a:p"]));
 }
 
 function checkSlideProperties(opened: OpenedPptx, slide: SlideModel): void {
@@ -223,6 +236,7 @@ function checkSlideProperties(opened: OpenedPptx, slide: SlideModel): void {
 function checkDeck(opened: OpenedPptx): void {
   for (const slide of opened.deck.slides) {
     for (const [name, kind] of Object.entries(KINDS)) checkElements(opened, slide, name, kind);
+    slide.elements.filter(isShape).forEach(checkMovedParagraphs);
     checkSlideProperties(opened, slide);
   }
 }

@@ -70,12 +70,18 @@ function parseUserLine(anchor: XmlElement, ctx: SlideParseContext): ChartUserLin
   if (!color) return undefined;
 
   const coordinate = (end: string, axis: string) => Number.parseFloat(anchor.at(end, axis)?.text ?? "") || 0;
+  // The anchor gives only the corners of the line's box; the flips say from which of them it starts.
+  const ends = (axis: string, flip: string): [number, number] => {
+    const [from, to] = [coordinate("cdr:from", axis), coordinate("cdr:to", axis)];
+    return spPr?.child("a:xfrm")?.flag(flip) ? [to, from] : [from, to];
+  };
+  const [[x1, x2], [y1, y2]] = [ends("cdr:x", "flipH"), ends("cdr:y", "flipV")];
   const width = ln?.int("w") ?? 0;
   return {
-    x1: coordinate("cdr:from", "cdr:x"),
-    y1: coordinate("cdr:from", "cdr:y"),
-    x2: coordinate("cdr:to", "cdr:x"),
-    y2: coordinate("cdr:to", "cdr:y"),
+    x1,
+    y1,
+    x2,
+    y2,
     color,
     widthEmu: width > 0 ? width : EMU_PER_PX,
   };

@@ -27,21 +27,27 @@ test.each([
 });
 
 test("a chart carries its marker, its style part and the lines drawn over it", async () => {
-  const drawn = (preset: string, ln: string) =>
+  const drawn = (preset: string, ln: string, flips = "") =>
     "<cdr:relSizeAnchor><cdr:from><cdr:x>0.25</cdr:x></cdr:from><cdr:to><cdr:x>1</cdr:x><cdr:y>0.5</cdr:y></cdr:to>" +
-    `<cdr:sp><cdr:spPr><a:prstGeom prst="${preset}"/><a:ln w="0">${ln}</a:ln></cdr:spPr></cdr:sp></cdr:relSizeAnchor>`;
+    `<cdr:sp><cdr:spPr><a:xfrm ${flips}/><a:prstGeom prst="${preset}"/><a:ln w="0">${ln}</a:ln></cdr:spPr></cdr:sp></cdr:relSizeAnchor>`;
   const red = solidFillXml("FF0000");
   const values = '<c:val><c:numLit><c:ptCount val="1"/><c:pt idx="0"><c:v>3</c:v></c:pt></c:numLit></c:val>';
   const element = await readFrame("chart", '<c:chart r:id="chart"/>', [rel("chart", "chart.xml")], {
     "ppt/chart.xml": `<c:chartSpace><c:chart><c:plotArea><c:barChart><c:ser>${values}</c:ser></c:barChart></c:plotArea></c:chart></c:chartSpace>`,
     "ppt/_rels/chart.xml.rels": relsXml([rel("chartStyle", "style.xml"), rel("chartUserShapes", "drawn.xml")]),
-    "ppt/drawn.xml": `<c:userShapes>${drawn("rect", red)}${drawn("line", "")}${drawn("line", red)}</c:userShapes>`,
+    "ppt/drawn.xml": `<c:userShapes>${drawn("rect", red)}${drawn("line", "")}${drawn("line", red)}${drawn("line", red, 'flipV="1"')}</c:userShapes>`,
   });
   expect(element).toMatchObject({
     type: "chart",
     name: "Frame",
     descr: "vontra-chart",
-    chart: { hasStylePart: true, userLines: [{ x1: 0.25, y1: 0, x2: 1, y2: 0.5, color: "#FF0000", widthEmu: 9525 }] },
+    chart: {
+      hasStylePart: true,
+      userLines: [
+        { x1: 0.25, y1: 0, x2: 1, y2: 0.5, color: "#FF0000", widthEmu: 9525 },
+        { x1: 0.25, y1: 0.5, x2: 1, y2: 0 },
+      ],
+    },
   });
 });
 

@@ -10,7 +10,6 @@ export {
   parseMasterPart,
   partDisplayName,
 } from "./master-parts.ts";
-export { parseSlide } from "./parse-slide.ts";
 export { partMediaRels, TABLE_STYLES_PATH } from "./part-readings.ts";
 export { parseSlideFromArchive } from "./read-slide.ts";
 export { FOOTER_TYPES } from "./template.ts";

@@ -7,9 +7,15 @@ import { parseSlide } from "./parse-slide.ts";
 import { TABLE_STYLES_PATH } from "./part-readings.ts";
 import { readRelatedParts } from "./related-parts.ts";
 
-/** Absent when the archive has no such part. The cost doesn't grow with the number of slides in the deck. */
-export function parseSlideFromArchive(archive: PackageArchive, slidePath: string): SlideModel | undefined {
-  const slideXml = archive.readText(slidePath);
+/**
+ * Absent when the archive has no such part; `slideXml` is read in place of the part's text. The cost doesn't grow with
+ * the number of slides in the deck.
+ */
+export function parseSlideFromArchive(
+  archive: PackageArchive,
+  slidePath: string,
+  slideXml = archive.readText(slidePath),
+): SlideModel | undefined {
   if (slideXml === undefined) return undefined;
   const inherited = slideInheritanceCtx(archive, slidePath, slideXml);
   const { layoutPath, masterPath, layoutXml, masterXml, ...styles } = inherited;

@@ -1,15 +1,16 @@
 /** What the relationships of a slide lead to: images, links, charts, media, previews and diagrams, by relationship id. */
+import type { AvTarget } from "../model/index.ts";
 import { type PackageArchive, type PackageRelationship, resolveTarget } from "../package/index.ts";
 import { findElements, findStartTag, getAttr } from "../xml/index.ts";
 import { partMediaRels, slidePosition } from "./part-readings.ts";
 
-export type RelatedParts = ReturnType<typeof noRelatedParts>;
+type RelatedParts = ReturnType<typeof noRelatedParts>;
 
 function noRelatedParts() {
   return {
     mediaRels: new Map<string, string>(),
     hlinkRels: new Map<string, string>(),
-    avRels: new Map<string, { target: string; external?: true }>(),
+    avRels: new Map<string, AvTarget>(),
     chartXmls: new Map<string, string>(),
     chartMediaRels: new Map<string, Map<string, string>>(),
     chartUserShapes: new Map<string, string>(),

@@ -36,6 +36,11 @@ export function ownChildXml(element: string, names: readonly string[]): string |
   return child && sliceSpan(element, child);
 }
 
+/** The text of every direct child that has one of the names. */
+export function ownChildrenXml(element: string, names: readonly string[]): string[] {
+  return ownChildren(element).flatMap((child) => (names.includes(child.name) ? sliceSpan(element, child) : []));
+}
+
 /** Rewrites the first element of a name, at any depth; `rewrite` gets the element's text, and "" removes it. */
 export function rewriteElement(xml: string, name: string, rewrite: (element: string) => string): string {
   const span = findElement(xml, name);
@@ -63,6 +68,23 @@ export function removeChildren(element: string, names: readonly string[]): strin
   return rewriteChildren(element, names, () => "");
 }
 
+/**
+ * Puts new children in the places of those that have one of the names, so that what stands between them stays there.
+ * The last place takes all that are left over; without any place they go before the first of the `later` children.
+ */
+export function replaceChildren(
+  element: string,
+  names: readonly string[],
+  children: readonly string[],
+  later: readonly string[] = [],
+): string {
+  const last = ownChildren(element).filter(({ name }) => names.includes(name)).length - 1;
+  if (last < 0) return insertChildBefore(element, later, children.join(""));
+  return rewriteChildren(element, names, (_, index) =>
+    index < last ? (children[index] ?? "") : children.slice(last).join(""),
+  );
+}
+
 /** Inserts right after the last of the children that the schema puts earlier, else as the first child. */
 export function insertChildAfter(element: string, earlier: readonly string[], child: string): string {
   const root = rootSpan(element);
@@ -79,6 +101,14 @@ export function insertChildBefore(element: string, later: readonly string[], chi
   if (!root) return element;
   const next = childSpans(element, root).find(({ name }) => later.includes(name));
   return next ? insertAt(element, next.start, child) : replaceInner(element, root, innerXml(element, root) + child);
+}
+
+/** The same attributes and content under another name. */
+export function renameElement(element: string, name: string): string {
+  const root = rootSpan(element);
+  if (!root) return element;
+  const rest = element.slice(root.start + `<${root.name}`.length, root.innerEnd);
+  return `<${name}${rest}${root.selfClosing ? "" : `</${name}>`}`;
 }
 
 /** The element written as a start tag and an end tag, even when it is empty. */

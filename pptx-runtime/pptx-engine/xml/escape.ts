@@ -28,9 +28,11 @@ export function escapeXmlText(text: string): string {
   return text.replace(UNWRITABLE, "").replaceAll("&", "&amp;").replaceAll("<", "&lt;").replaceAll(">", "&gt;");
 }
 
-/** Text as the value of a double-quoted attribute. */
+/** Text as the value of a double-quoted attribute, where XML reads a bare tab or line break as a space. */
 export function escapeXmlAttr(text: string): string {
-  return escapeXmlText(text).replaceAll('"', "&quot;");
+  return escapeXmlText(text)
+    .replaceAll('"', "&quot;")
+    .replace(/[\t\n\r]/g, (space) => `&#${space.charCodeAt(0)};`);
 }
 
 /** Opens every part that the engine creates. */

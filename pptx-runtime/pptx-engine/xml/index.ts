@@ -4,8 +4,11 @@ export {
   insertChildBefore,
   ownChild,
   ownChildren,
+  ownChildrenXml,
   ownChildXml,
   removeChildren,
+  renameElement,
+  replaceChildren,
   rewriteChildren,
   rewriteElement,
   rootSpan,
@@ -21,6 +24,7 @@ export {
 } from "./creation-id.ts";
 export { intOr, leadingInt, XmlElement } from "./element.ts";
 export { decodeCharRefs, escapeXmlAttr, escapeXmlText, XML_DECLARATION, XmlError } from "./escape.ts";
+export { withInheritedNamespaces } from "./namespace-scope.ts";
 export {
   CHART_NS,
   DRAWING_NS,

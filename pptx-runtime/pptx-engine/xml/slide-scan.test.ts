@@ -15,6 +15,10 @@ describe("scanSlide", () => {
     expect(scanSlide(HEAD + TAIL)).toEqual({ elements: [], bodyPrefix: HEAD, bodySuffix: TAIL });
   });
 
+  it("leaves room for new elements before the extension list of an empty tree", () => {
+    expect(scanSlide(`${HEAD}<p:extLst><p:ext/></p:extLst>${TAIL}`).bodyPrefix).toBe(HEAD);
+  });
+
   it("finds the top-level elements and keeps all else in prefix, gaps and suffix", () => {
     const group = `<p:grpSp><!-- it's </p:grpSp> --><p:grpSp><p:sp n="/>"></p:sp></p:grpSp></p:grpSp>`;
     const gap = "\n<!-- <p:sp> --><p:contentPart><p:sp/></p:contentPart>";

@@ -32,32 +32,38 @@ const DEPTH_CHANGE: Readonly<Record<Tag["kind"], number>> = { open: 1, close: -1
 type ElementReader = (start: number) => number;
 
 export function scanSlide(xml: string, readElement?: ElementReader): SlideScan {
-  const { spans, treeEnd } = scanShapeTree(xml, readElement);
+  const { spans, contentEnd } = scanShapeTree(xml, readElement);
   const elements = spans.map((span, index): ShapeSpan => {
     const gapAfter = xml.slice(span.end, spans[index + 1]?.start ?? span.end);
     return gapAfter ? { ...span, gapAfter } : span;
   });
   return {
     elements,
-    bodyPrefix: xml.slice(0, spans[0]?.start ?? treeEnd),
-    bodySuffix: xml.slice(spans.at(-1)?.end ?? treeEnd),
+    bodyPrefix: xml.slice(0, spans[0]?.start ?? contentEnd),
+    bodySuffix: xml.slice(spans.at(-1)?.end ?? contentEnd),
   };
 }
 
-function scanShapeTree(xml: string, readElement: ElementReader | undefined): { spans: NamedSpan[]; treeEnd: number } {
+function scanShapeTree(
+  xml: string,
+  readElement: ElementReader | undefined,
+): { spans: NamedSpan[]; contentEnd: number } {
   const tree = findStartTag(xml, SHAPE_TREE);
   if (tree?.kind !== "open") throw new XmlError("slide xml has no <p:spTree> element");
   const spans: NamedSpan[] = [];
+  let extensionsStart: number | undefined;
   let tag = tagInTree(xml, tree.end);
   while (tag.kind !== "close") {
     const { name, start } = tag;
     const isElement = ELEMENT_NAMES.has(name);
     const end = isElement && readElement ? readElement(start) : endOfChild(xml, tag);
     if (isElement) spans.push({ name, start, end });
+    if (name === "p:extLst") extensionsStart = start;
     tag = tagInTree(xml, end);
   }
   if (tag.name !== SHAPE_TREE) throw new XmlError(`unexpected closing tag </${tag.name}> at spTree level`);
-  return { spans, treeEnd: tag.start };
+  // The schema puts the tree's own extension list behind all its elements, those still to be added included.
+  return { spans, contentEnd: extensionsStart ?? tag.start };
 }
 
 /** Goes by depth alone: the names of end tags are not compared. */

@@ -23,12 +23,25 @@ export function insertAt(xml: string, offset: number, insertion: string): string
 
 /** The first start tag (self-closing or not) of exactly this name that begins between `from` and `to`. */
 export function findStartTag(xml: string, name: string, from = 0, to = xml.length): Tag | undefined {
-  const opening = `<${name}`;
-  for (let at = xml.indexOf(opening, from); at >= 0 && at < to; at = xml.indexOf(opening, at + 1)) {
-    const tag = nextTag(xml, at);
-    if (tag?.start === at && tag.name === name) return tag;
+  const candidate = indexOfTagName(xml, name, from);
+  if (candidate < 0 || candidate >= to) return undefined;
+  // Jumping to the name is much faster than going from tag to tag, but could land inside a comment or CDATA section.
+  const passed = xml.slice(from, candidate);
+  const start = passed.includes("!--") || passed.includes("![CDATA[") ? from : candidate;
+  for (let tag = nextTag(xml, start); tag && tag.start < to; tag = nextTag(xml, tag.end)) {
+    if (tag.name === name && tag.kind !== "close") return tag;
   }
   return undefined;
+}
+
+const NAME_CHARACTER = /[\w:.-]/;
+
+/** Where "<" and the whole name first stand: a search for `p:bg` passes `<p:bgPr`. */
+function indexOfTagName(xml: string, name: string, from: number): number {
+  const opening = `<${name}`;
+  let at = xml.indexOf(opening, from);
+  while (at >= 0 && NAME_CHARACTER.test(xml.charAt(at + opening.length))) at = xml.indexOf(opening, at + 1);
+  return at;
 }
 
 /** The first element of a name that begins between `from` and `to`, at any depth; absent when it never closes. */

@@ -14,16 +14,19 @@ export interface Tag extends NamedSpan {
   readonly kind: "open" | "close" | "empty";
 }
 
-/** A comment, CDATA section or processing instruction, or else a tag, whose quoted values may hold ">". */
-const MARKUP =
-  /<!--[\s\S]*?-->|<!\[CDATA\[[\s\S]*?\]\]>|<\?[\s\S]*?\?>|<(\/?)\s*([A-Za-z_][\w:.-]*)(?![\w:.-])[^<>"']*(?:(?:"[^"]*"|'[^']*')[^<>"']*)*>/g;
+/** A comment, CDATA section or processing instruction; one that never ends takes the rest of the text. */
+const NO_TAG = /<!--[\s\S]*?(?:-->|$)|<!\[CDATA\[[\s\S]*?(?:\]\]>|$)|<\?[\s\S]*?(?:\?>|$)/;
+/** A tag, whose quoted values may hold ">", or as much of a broken one as there is. The count bounds the stack. */
+const TAG = /<(\/?)\s*([A-Za-z_][\w:.-]*)[^<>"']*(?:(?:"[^"]*"|'[^']*')[^<>"']*){0,4096}(>?)/;
+/** What has begun to match always matches, so that no text, however broken, is read over and over. */
+const MARKUP = new RegExp(`${NO_TAG.source}|${TAG.source}`, "g");
 
 /** The first tag that begins at or after `from`. What only looks like a tag, in a comment for one, is passed over. */
 export function nextTag(xml: string, from: number): Tag | undefined {
   MARKUP.lastIndex = from;
   for (let match = MARKUP.exec(xml); match; match = MARKUP.exec(xml)) {
     const name = match[2];
-    if (name === undefined) continue;
+    if (name === undefined || !match[3]) continue;
     const end = MARKUP.lastIndex;
     return { name, start: match.index, end, kind: match[1] ? "close" : xml[end - 2] === "/" ? "empty" : "open" };
   }

@@ -56,6 +56,15 @@ test("raw scans find whole elements, by exact name and past nesting, quotes and 
   expect(appendChild(xml, findElement(xml, "z")!, "<c/>")).toContain("<z><c/></z></root>");
 });
 
+test.each(["<!-- <g>old</g> -->", "<![CDATA[<g>]]>", "<gPr/></g>", "<g <x/>"])("a search passes over %s", (before) => {
+  const xml = `${before}<g>new</g>`;
+  expect(sliceSpan(xml, findElement(xml, "g")!)).toBe("<g>new</g>");
+});
+
+test.each(["<?", "<!--", "<![CDATA[", "<g ", '<g "', ' b=""'])("a million times %s doesn't stall a search", (junk) => {
+  expect(findElement(`<g ${junk.repeat(1_000_000)}`, "g")).toBeUndefined();
+});
+
 test("attributes change in place, and a look-alike inside a value or a child is left alone", () => {
   const xml = `<a title=' b="0"' b='1'><c d="2"/></a>`;
   expect(setAttr(xml, "b", '$1<"')).toBe(`<a title=' b="0"' b="$1&lt;&quot;"><c d="2"/></a>`);
@@ -66,4 +75,8 @@ test("attributes change in place, and a look-alike inside a value or a child is 
 
 test("escaping leaves out what XML can't hold", () => {
   expect(escapeXmlAttr("a\u0000\u000b\ud800😀\uffffb")).toBe("a😀b");
+});
+
+test("tabs and line breaks in an attribute are written so that every reader keeps them", () => {
+  expect(escapeXmlAttr("a\tb\r\nc")).toBe("a&#9;b&#13;&#10;c");
 });

@@ -13,6 +13,7 @@ import {
   ptToPx,
 } from "../tree/index.ts";
 import { chartFont } from "./defaults.ts";
+import { thinToLimit } from "./wire-limits.ts";
 
 export type LabelStyle = Omit<ChartLabel, "text" | "x" | "y" | "fontFamily">;
 export type LabelFont = Pick<LabelStyle, "fontSizePx" | "bold" | "italic">;
@@ -107,7 +108,7 @@ export class ChartCanvas {
   }
 
   polyline(points: readonly Point[], style: Omit<ChartPolyline, "points">): void {
-    this.node.polylines.push(compact({ points: points.flat(), ...style }));
+    this.node.polylines.push(compact({ points: thinToLimit(points, 2).flat(), ...style }));
   }
 
   marker([x, y]: Point, color: string, r = this.markerRadius): void {

@@ -6,6 +6,7 @@ import {
   NEW_CHART_KINDS,
   parseChartXml,
 } from "../../pptx-engine/index.ts";
+import { solidFillXml } from "../../testing/index.ts";
 import type { TextMetrics } from "../text/index.ts";
 import type { ChartRenderNode } from "../tree/index.ts";
 import { buildChartNode } from "./index.ts";
@@ -27,6 +28,17 @@ function tryDraw(rows: Rows, chart: Partial<ChartModel> = {}): ChartRenderNode |
 }
 
 const draw = (rows: Rows, chart?: Partial<ChartModel>) => tryDraw(rows, chart)!;
+const drawXml = (xml: string) => buildChartNode("r_1", "1", parseChartXml(xml)!, BOX, VIEWPORT, METRICS)!;
+
+/** A new chart of one labelled series, with `style` in place of that series' own. */
+function withSeriesStyle(kind: (typeof NEW_CHART_KINDS)[number], style: string): string {
+  const series = [{ name: "S", values: [4.25, 2, 3] }];
+  return buildChartSpaceXml({ kind, categories: ["1", "2", "3"], series, dataLabels: true }).replace(
+    /(<c:ser>.*?<\/c:tx>)(?:<c:spPr>.*?<\/c:spPr>)?/,
+    (_, head) => head + style,
+  );
+}
+
 const texts = (node: ChartRenderNode) => node.labels.map(({ text }) => text);
 const labelOf = (node: ChartRenderNode, wanted: string) => node.labels.find(({ text }) => text === wanted)!;
 const near = (...numbers: number[]) => numbers.map((number) => expect.closeTo(number));
@@ -40,7 +52,7 @@ describe("any chart", () => {
       { name: "South", values: [1, 5, 2] },
     ];
     const xml = buildChartSpaceXml({ kind, categories: ["Q1", "Q2", "Q3"], series, title: "Sales", legendPos: "r" });
-    const node = buildChartNode("r_1", "1", parseChartXml(xml)!, BOX, VIEWPORT, METRICS)!;
+    const node = drawXml(xml);
     expect(texts(node)).toEqual(expect.arrayContaining(["Sales", /pie|doughnut/.test(kind) ? "Q3" : "South"]));
     expect([
       ...node.bars,
@@ -71,6 +83,11 @@ describe("any chart", () => {
     expect(node.box).toEqual(BOX);
   });
 
+  it("draws each line of a title", () => {
+    const node = draw([[1]], { kind: "pie", title: "Q1Up", titleLines: ["Q1", "Up"] });
+    expect(texts(node)).toEqual(expect.arrayContaining(["Q1", "Up"]));
+  });
+
   it.each([{ titleOverlay: true }, { plotLayout }] as const)("floats the title with %o", (chart) => {
     expect(draw([[1, 2]], { ...chart, title: "T" }).bars).toEqual(draw([[1, 2]], chart).bars);
   });
@@ -80,9 +97,93 @@ describe("any chart", () => {
     expect([labelOf(node, "East").fontFamily, labelOf(node, "东部").fontFamily]).toEqual(["Calibri", "SimHei"]);
   });
 
-  it("copes with more points than fit in an argument list", () => {
+  it("thins points and markers to what the page accepts, keeping the ends", () => {
     const values = Array.from({ length: 150_000 }, (_, at) => at % 7);
-    expect(draw([values], { kind: "line", catAxis: { hidden: true } }).polylines[0]!.points).toHaveLength(300_000);
+    const { polylines, markers } = draw([{ values, marker: true }], { kind: "line", plotLayout });
+    const { points } = polylines[0]!;
+    expect(Math.max(points.length, markers.length)).toBeLessThanOrEqual(100_000);
+    expect([points[0], points.at(-2), markers.at(-1)!.x]).toEqual(near(60, 540, 540));
+  });
+
+  it("leaves out the ticks of an axis whose end overflows", () => {
+    expect(draw([[1.7e308]], { valAxis: { minorGridAuto: true } }).gridLines).toEqual([]);
+  });
+
+  it.each<[string, Rows, Partial<ChartModel>]>([
+    ["too many bars", [new Array<number>(100_001).fill(1)], {}],
+    ["an overflowing sum", [[1e308], [1e308]], { kind: "area", grouping: "stacked" }],
+    ["bars of endless width", [[1]], { gapWidthPct: -100 }],
+    ["an endless font name", [[1]], { defaultTextFont: "x".repeat(1025) }],
+  ])("gives no node, rather than one that the page refuses, for %s", (_, rows, chart) => {
+    expect(tryDraw(rows, chart)).toBeUndefined();
+  });
+
+  it.each(NEW_CHART_KINDS)("a new %s chart shows the data labels and axis titles that it is given", (kind) => {
+    const content = { categories: ["1", "2", "3"], series: [{ name: "S", values: [4.25, 2, 3] }], dataLabels: true };
+    const xml = buildChartSpaceXml({ kind, ...content, catAxisTitle: "When", valAxisTitle: "Sum" });
+    const titles = /pie|doughnut|radar/.test(kind) ? [] : ["When", "Sum"];
+    expect(texts(drawXml(xml))).toEqual(expect.arrayContaining(["4.25", ...titles]));
+  });
+
+  it.each([
+    ["line", 3],
+    ["scatter", 3],
+    ["radar", 0],
+  ] as const)("leaves out the line of a %s series that has it switched off", (kind, markers) => {
+    const node = drawXml(withSeriesStyle(kind, "<c:spPr><a:ln><a:noFill/></a:ln></c:spPr>"));
+    expect(node.polylines.filter(({ color }) => color === "#4472C4")).toEqual([]);
+    expect(node.markers).toHaveLength(markers);
+  });
+
+  it("colours a series without a line by its markers", () => {
+    const marker = `<c:marker><c:spPr>${solidFillXml("FF0000")}</c:spPr></c:marker>`;
+    const node = drawXml(withSeriesStyle("scatter", `<c:spPr><a:ln><a:noFill/></a:ln></c:spPr>${marker}`));
+    expect(node.markers[0]!.color).toBe("#FF0000");
+  });
+
+  it.each([
+    ["<a:noFill/>", "#00000000", "#404040"],
+    [`<a:noFill/><a:ln>${solidFillXml("FF0000")}</a:ln>`, "#FF0000", "#FFFFFF"],
+    ["<a:ln><a:noFill/></a:ln>", "#4472C4", "#FFFFFF"],
+  ])("paints stacked bars with %s in %s", (style, color, labelColor) => {
+    const node = drawXml(withSeriesStyle("barStacked", `<c:spPr>${style}</c:spPr>`));
+    expect([node.bars[0]!.color, labelOf(node, "4.25").color]).toEqual([color, labelColor]);
+  });
+});
+
+describe("an axis with fixed ends", () => {
+  const valAxis = { min: 2, max: 6 };
+
+  it("cuts bars off and drops the parts of a stack beyond it", () => {
+    const { bars } = draw([[1], [3], [9], [1]], { grouping: "stacked", valAxis, plotLayout });
+    expect(bars.flatMap(({ y, h }) => [y, h])).toEqual(near(200, 160, 40, 160));
+  });
+
+  it("breaks a line where it leaves the plot, and leaves out the markers there", () => {
+    const node = draw([{ values: [4, 8, 4], marker: true }], { kind: "line", valAxis, plotLayout });
+    expect(node.polylines.map(({ points }) => points)).toEqual([near(140, 200, 220, 40), near(380, 40, 460, 200)]);
+    expect(node.markers).toHaveLength(2);
+  });
+
+  it("levels an area off", () => {
+    const { points } = draw([[4, 8]], { kind: "area", valAxis, plotLayout }).polylines[0]!;
+    expect(points).toEqual(near(180, 360, 180, 200, 300, 40, 420, 40, 420, 40, 420, 360));
+  });
+
+  it("shows the stretch of a scatter line between two points outside the plot", () => {
+    const node = draw([{ values: [3, 5], xValues: [0, 10] }], { kind: "scatter", valAxis, catAxis: valAxis });
+    const [fromX, , toX] = node.polylines[0]!.points;
+    expect([fromX, toX, node.markers.length]).toEqual(near(node.axisLines[0]!.x1, node.axisLines[0]!.x2, 0));
+  });
+
+  it.each<Partial<ChartModel>>([
+    {},
+    { barDir: "bar" },
+    { kind: "area", area3D: { rotX: 15, rotY: 20, gapDepthPct: 150, serAxLabels: false } },
+  ])("states them as fractions in a percent stack of %o", (chart) => {
+    const node = draw([[1], [3]], { ...chart, grouping: "percentStacked", valAxis: { min: 0.2, max: 1 } });
+    const ticks = texts(node).filter((text) => text.endsWith("%"));
+    expect([ticks[0], ticks.at(-1)]).toEqual(["20%", "100%"]);
   });
 });
 
@@ -125,6 +226,12 @@ describe("columns, lines and areas", () => {
     });
     expect(texts(node).join(" ")).toBe("0 0.5 1 1.5 2 2.5 0 200 400 600 800 1,000 1,200 A B");
     expect(node.polylines[0]!.points).toContainEqual(expect.closeTo(360 - 320 / 1.2));
+  });
+
+  it("keeps the secondary axis's title clear of a legend on the right", () => {
+    const line = { name: "Share", values: [5, 9], plotKind: "line", secondaryAxis: true } satisfies ChartSeriesModel;
+    const node = draw([[1, 2], line], { legendPos: "r", valAxis2: { title: "T" } });
+    expect(labelOf(node, "T").x).toBeLessThanOrEqual(node.swatches[0]!.x);
   });
 
   it("uses one axis when every value is on the secondary one", () => {
@@ -248,6 +355,24 @@ describe("3D columns and areas", () => {
       "#4472C4",
     ]);
     expect(node.bars).toEqual([]);
+  });
+
+  it.each<[number, Partial<ChartModel>]>([
+    [2, { bar3D: { ...bar3D, rotY: 340 } }],
+    [2, { bar3D: { ...bar3D, rotX: -20, rotY: 160 } }],
+    [2, { bar3D: { ...bar3D, rotX: 60, rotY: 90 } }],
+    [12, { kind: "area", area3D: view }],
+  ])("keeps the stage of %i series inside the chart with %o", (length, chart) => {
+    const { gridLines } = draw(
+      Array.from({ length }, () => [1, 2, 3, 4]),
+      chart,
+    );
+    expect(gridLines.filter(({ x2, y2 }) => x2 < 0 || x2 > BOX.w || y2 < 0 || y2 > BOX.h)).toEqual([]);
+  });
+
+  it("turns category labels that would run into each other", () => {
+    const categories = ["a".repeat(80), "b".repeat(80)];
+    expect(labelOf(draw([[1, 2]], { bar3D, categories }), categories[0]!).rotationDeg).toBe(-45);
   });
 
   it("extrudes stacked columns after the title has moved them", () => {

@@ -15,6 +15,7 @@ import { layOutAreas3D } from "./layouts/solid/areas.ts";
 import { layOutColumns3D } from "./layouts/solid/columns.ts";
 import { layOutSunburst } from "./layouts/sunburst.ts";
 import { shiftChartNode } from "./shift.ts";
+import { isWithinLimits, thinToLimit } from "./wire-limits.ts";
 
 const LAYOUTS: Record<ChartKind, ChartLayout> = {
   pie: layOutPie,
@@ -27,7 +28,7 @@ const LAYOUTS: Record<ChartKind, ChartLayout> = {
   area: layOutAreas,
 };
 
-/** Nothing when the chart holds nothing to draw. */
+/** Nothing when the chart holds nothing to draw, or more than can reach the page. */
 export function buildChartNode(
   id: string,
   sourceId: string,
@@ -44,7 +45,8 @@ export function buildChartNode(
   if (band > 0) shiftChartNode(node, band);
   if (model.pseudo3D) extrudeBars(frame);
   if (title) drawTitle(frame, title);
-  return node;
+  node.markers = thinToLimit(node.markers);
+  return isWithinLimits(node) ? node : undefined;
 }
 
 function emptyChartNode(id: string, sourceId: string, box: RenderBox): ChartRenderNode {

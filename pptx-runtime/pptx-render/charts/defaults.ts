@@ -2,6 +2,7 @@
 import type { ChartAxisModel, ChartModel } from "../../pptx-engine/index.ts";
 
 const PALETTE = ["#4472C4", "#ED7D31", "#A5A5A5", "#FFC000", "#5B9BD5", "#70AD47"] as const;
+const TRANSPARENT = "#00000000";
 const LABEL_FONT = "Calibri";
 const CJK_TEXT_RE = /[\u2E80-\u9FFF\uAC00-\uD7AF\uF900-\uFAFF]/;
 
@@ -18,6 +19,7 @@ export function paletteColor({ themePalette }: ChartModel, index: number): strin
 
 export function seriesColor(model: ChartModel, seriesIndex: number): string {
   const series = model.series[seriesIndex];
+  if (series?.invisible) return TRANSPARENT;
   return series?.color ?? paletteColor(model, series?.paletteIdx ?? seriesIndex);
 }
 

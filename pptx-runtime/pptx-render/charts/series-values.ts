@@ -1,6 +1,6 @@
 /** The numbers of a chart as they are plotted: their range, their shares of a category, and their stacks. */
 import { maxOf, minOf, sumOf } from "../../../shared/index.ts";
-import type { ChartModel, ChartSeriesModel } from "../../pptx-engine/index.ts";
+import type { ChartAxisModel, ChartModel, ChartSeriesModel } from "../../pptx-engine/index.ts";
 import type { ValueRange } from "./ticks.ts";
 
 /** One entry for each point; a gap has none. */
@@ -12,6 +12,15 @@ export function isStacked({ grouping }: ChartModel): boolean {
 
 export function isPercentStacked({ grouping }: ChartModel): boolean {
   return grouping === "percentStacked";
+}
+
+/** The value axis in the units that are plotted: a percent axis states its ends and steps as fractions. */
+export function plottedAxis(model: ChartModel): Pick<ChartAxisModel, "min" | "max" | "majorUnit" | "minorUnit"> {
+  const { valAxis = {} } = model;
+  if (!isPercentStacked(model)) return valAxis;
+  const { min, max, majorUnit, minorUnit } = valAxis;
+  const percent = (fraction?: number) => fraction && fraction * 100;
+  return { min: percent(min), max: percent(max), majorUnit: percent(majorUnit), minorUnit: percent(minorUnit) };
 }
 
 export function presentValues(series: readonly ChartSeriesModel[]): number[] {

@@ -25,6 +25,8 @@ export interface TickRule {
 
 const HEADROOM = 0.05;
 const MAX_UNIT_INTERVALS = 200;
+/** More come only of numbers too large to compute with. */
+const MAX_TICKS = 1000;
 
 /** An end that the axis fixes stays exactly there; an automatic one takes in zero and the data, up to a whole step. */
 export function axisScale(
@@ -45,7 +47,8 @@ export function axisScale(
   const min = autoMin ? Math.floor(bottom / step) * step : low;
   const max = autoMax ? Math.ceil(top / step) * step : high;
   // Counted, since adding a step to a far larger minimum may get nowhere.
-  const length = Math.floor((max - min) / step + 1e-6) + 1;
+  const count = Math.floor((max - min) / step + 1e-6) + 1;
+  const length = count <= MAX_TICKS ? count : 0;
   return { min, max, step, ticks: Array.from({ length }, (_, index) => round12(min + index * step)) };
 }
 

@@ -1,25 +1,33 @@
 import { expect, test } from "vitest";
-import { connectorBezier, connectorPoints, isConnectorPreset, PathB, presetPath, presetPolygon } from "./index.ts";
-import { PATH_PRESETS } from "./preset-path.ts";
-import { POLYGON_PRESETS } from "./preset-polygon.ts";
+import { PRESET_SHAPE_NAMES } from "../../pptx-engine/index.ts";
+import {
+  connectorBezier,
+  connectorPoints,
+  isConnectorPreset,
+  isPillPreset,
+  PathB,
+  presetPath,
+  presetPolygon,
+} from "./index.ts";
 
 const text = (numbers: number[] | undefined) => numbers?.map((n) => Number(n.toFixed(2)) + 0).join(" ");
 
-test("every preset stays finite for any box and any adjust values", () => {
-  expect([POLYGON_PRESETS.size, PATH_PRESETS.size]).toEqual([56, 54]);
-  for (const value of [-1e7, 0, 50000, 1e8]) {
-    const adjust = Object.fromEntries(["", 1, 2, 3, 4, 5].map((n) => [`adj${n}`, value]));
-    for (const [w, h] of [
-      [200, 100],
-      [0.01, 300],
-    ] as const) {
-      for (const name of POLYGON_PRESETS.keys())
-        expect(presetPolygon(name, w, h, adjust)?.every(Number.isFinite), name).toBe(true);
-      for (const name of PATH_PRESETS.keys()) {
-        for (const d of Object.values(presetPath(name, w, h, adjust)!)) expect(d, name).toMatch(/^M[MLQCZ\d .-]+$/);
-      }
-    }
-  }
+/** All that is drawn of a preset, as text. */
+function outline(name: string, w: number, h: number, adjust?: Record<string, number>): string {
+  return text(presetPolygon(name, w, h, adjust)) ?? Object.values(presetPath(name, w, h, adjust) ?? {}).join(" ");
+}
+
+test("every shape of the standard has an outline, or is drawn from its box", () => {
+  expect(new Set(PRESET_SHAPE_NAMES).size).toBe(187);
+  const others = PRESET_SHAPE_NAMES.filter((name) => !isConnectorPreset(name) && !isPillPreset(name));
+  expect(others.filter((name) => !outline(name, 200, 100))).toEqual(["rect", "roundRect", "ellipse"]);
+});
+
+test.each([-1e7, 0, 50000, 1e8])("every preset stays finite in any box with adjust values of %d", (value) => {
+  const adjust = Object.fromEntries(["", 1, 2, 3, 4, 5, 6, 7, 8].map((n) => [`adj${n}`, value]));
+  const finite = (name: string) =>
+    /^[MLQCZ\d .-]*$/.test(outline(name, 200, 100, adjust) + outline(name, 0.01, 300, adjust));
+  expect(PRESET_SHAPE_NAMES.filter((name) => !finite(name))).toEqual([]);
 });
 
 test.each([
@@ -45,8 +53,16 @@ test.each([
   ["downArrowCallout", { adj4: 50000 }, "0 50 87.5 50 87.5 75 75 75 100 100 125 75 112.5 75 112.5 50 200 50 200 0 0 0"],
   ["wedgeRectCallout", {}, "0 0 200 0 200 100 68.33 100 58.33 112.5 48.33 100 0 100"],
   ["wedgeRectCallout", { adj1: -75000, adj2: -45000 }, "0 0 200 0 200 100 0 100 0 30 -50 5 0 10"],
-])("%s with %j", (name, adjust, vertices) => {
-  expect(text(presetPolygon(name, 200, 100, adjust))).toBe(vertices);
+  ["bentUpArrow", { adj1: 10000, adj3: 90000 }, "0 90 170 90 170 50 150 50 175 0 200 50 180 50 180 100 0 100"],
+  ["nonIsoscelesTrapezoid", { adj1: 10000, adj2: 500000 }, "10 0 100 0 200 100 0 100"],
+  [
+    "accentCallout1",
+    { adj1: 50000, adj2: 110000, adj3: -300000, adj4: 400000 },
+    "M 0 0 L 200 0 L 200 100 L 0 100 Z M 220 50 L 800 -300 M 220 0 L 220 100",
+  ],
+  ["actionButtonForwardNext", {}, "M 0 0 L 200 0 L 200 100 L 0 100 Z M 137.5 50 L 62.5 87.5 L 62.5 12.5 Z"],
+])("%s with %j", (name, adjust, drawn) => {
+  expect(outline(name, 200, 100, adjust)).toBe(drawn);
 });
 
 test("paths are written in quarter turns, with two decimals and halves upward", () => {
@@ -80,6 +96,7 @@ test.each([
   ["ribbon", [1, 1, 1]],
   ["ribbon2", [-1, -1, -1]],
   ["noSmoking", [1, -1, 1]],
+  ["curvedUpArrow", [-1, -1]],
 ])("the pieces of %s are wound so that only true holes stay unfilled", (name, windings) => {
   const winding = (subPath: string) => {
     const n = subPath.match(/-?[\d.]+/g)!.map(Number);
@@ -87,5 +104,6 @@ test.each([
     for (let i = 0; i < n.length; i += 2) area += n[i]! * n[(i + 3) % n.length]! - n[i + 1]! * n[(i + 2) % n.length]!;
     return Math.sign(area);
   };
-  expect(presetPath(name, 200, 100)!.path!.split("M").slice(1).map(winding)).toEqual(windings);
+  const { path, fillPath } = presetPath(name, 200, 100)!;
+  expect((path ?? fillPath)!.split("M").slice(1).map(winding)).toEqual(windings);
 });

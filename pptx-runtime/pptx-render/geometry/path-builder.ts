@@ -1,6 +1,9 @@
 import { roundTo } from "../../../shared/index.ts";
 import { D2R, ellipsePoint, type Point } from "./preset-frame.ts";
 
+/** Where a point of a drawing lands in the box: mirrored, turned or scaled. */
+export type Placement = (x: number, y: number) => Point;
+
 /**
  * Writes SVG path data with absolute M, L, Q, C and Z commands only and numbers rounded to two decimals.
  * Angles are degrees, clockwise on screen from the right end.
@@ -8,20 +11,22 @@ import { D2R, ellipsePoint, type Point } from "./preset-frame.ts";
 export class PathB {
   readonly #parts: string[] = [];
 
+  constructor(private readonly place: Placement = (x, y) => [x, y]) {}
+
   M(x: number, y: number): this {
-    return this.#append("M", x, y);
+    return this.#append(`M ${this.#point(x, y)}`);
   }
 
   L(x: number, y: number): this {
-    return this.#append("L", x, y);
+    return this.#append(`L ${this.#point(x, y)}`);
   }
 
   Q(x1: number, y1: number, x: number, y: number): this {
-    return this.#append("Q", x1, y1, x, y);
+    return this.#append(`Q ${this.#point(x1, y1)} ${this.#point(x, y)}`);
   }
 
   C(x1: number, y1: number, x2: number, y2: number, x: number, y: number): this {
-    return this.#append("C", x1, y1, x2, y2, x, y);
+    return this.#append(`C ${this.#point(x1, y1)} ${this.#point(x2, y2)} ${this.#point(x, y)}`);
   }
 
   Z(): this {
@@ -30,7 +35,7 @@ export class PathB {
 
   /** An open sub-path through the points. */
   polyline(...points: readonly Point[]): this {
-    for (const [index, [x, y]] of points.entries()) this.#append(index === 0 ? "M" : "L", x, y);
+    for (const [index, [x, y]] of points.entries()) this[index === 0 ? "M" : "L"](x, y);
     return this;
   }
 
@@ -40,7 +45,7 @@ export class PathB {
 
   /** An elliptical arc between parametric angles; without `move` the pen already stands at its start. */
   arc(cx: number, cy: number, rx: number, ry: number, startDeg: number, sweepDeg: number, move?: "M" | "L"): this {
-    if (move) this.#append(move, ...ellipsePoint(cx, cy, rx, ry, startDeg));
+    if (move) this[move](...ellipsePoint(cx, cy, rx, ry, startDeg));
     // One cubic follows an ellipse closely for up to a quarter turn.
     const segments = Math.ceil(Math.abs(sweepDeg) / 90);
     const step = (sweepDeg * D2R) / segments;
@@ -72,19 +77,29 @@ export class PathB {
     return this.arc(cx, cy, rx, ry, 0, -360, "M").Z();
   }
 
+  /** Takes in the sub-paths of other builders, where those placed them. */
+  include(...others: readonly PathB[]): this {
+    for (const other of others) this.#parts.push(...other.#parts);
+    return this;
+  }
+
   d(): string {
     return this.#parts.join(" ");
   }
 
-  #append(command: string, ...numbers: number[]): this {
-    let part = command;
-    for (const number of numbers) part += ` ${roundTo(number, 2)}`;
-    this.#parts.push(part);
+  #append(command: string): this {
+    this.#parts.push(command);
     return this;
+  }
+
+  #point(x: number, y: number): string {
+    const [placedX, placedY] = this.place(x, y);
+    return `${roundTo(placedX, 2)} ${roundTo(placedY, 2)}`;
   }
 }
 
-function parametricAngle(rayDeg: number, rx: number, ry: number): number {
+/** The parametric angle of the point at which a ray from the centre meets an ellipse. */
+export function parametricAngle(rayDeg: number, rx: number, ry: number): number {
   if (rx === ry || rx === 0 || ry === 0) return rayDeg;
   return Math.atan2(Math.sin(rayDeg * D2R) * rx, Math.cos(rayDeg * D2R) * ry) / D2R;
 }

@@ -22,6 +22,8 @@ export interface PresetFrame {
   frac(name: string, fallback: number): number;
   /** A fraction from 0 upward. */
   fracU(name: string, fallback: number): number;
+  /** A fraction from 0 to `most`. */
+  pin(name: string, fallback: number, most: number): number;
   /** A signed fraction from -2 to 2, for points that may lie outside the box. */
   adjRaw(name: string, fallback: number): number;
   /** Degrees. */
@@ -39,9 +41,15 @@ export function presetFrame(w: number, h: number, adjust?: AdjustValues): Preset
     raw,
     frac: (name, fallback) => clamp(raw(name, fallback) / ADJUST_UNITS, 0, 1),
     fracU: (name, fallback) => Math.max(raw(name, fallback) / ADJUST_UNITS, 0),
+    pin: (name, fallback, most) => clamp(raw(name, fallback) / ADJUST_UNITS, 0, most),
     adjRaw: (name, fallback) => clamp(raw(name, fallback) / ADJUST_UNITS, -2, 2),
     ang: (name, fallback) => raw(name, fallback) / ANGLE_UNITS_PER_DEGREE,
   };
+}
+
+/** The box mirrored in its diagonal, in which the upright form of a shape is drawn lying, and the other way round. */
+export function transposedFrame(frame: PresetFrame): PresetFrame {
+  return { ...frame, w: frame.h, h: frame.w, hc: frame.vc, vc: frame.hc };
 }
 
 export const D2R = Math.PI / 180;
@@ -50,6 +58,3 @@ export const D2R = Math.PI / 180;
 export function ellipsePoint(cx: number, cy: number, rx: number, ry: number, deg: number): Point {
   return [cx + rx * Math.cos(deg * D2R), cy + ry * Math.sin(deg * D2R)];
 }
-
-/** Half the width of a mathematical sign, as a fraction of the box. */
-export const MATH_SIGN_REACH = 73490 / 200000;

@@ -1,14 +1,15 @@
 import type { AdjustValues } from "../../pptx-engine/index.ts";
 import { ARROW_POLYGONS } from "./polygons/arrows.ts";
 import { BASIC_POLYGONS } from "./polygons/basic-shapes.ts";
+import { BRANCHED_ARROW_POLYGONS } from "./polygons/branched-arrows.ts";
 import { FLOWCHART_POLYGONS } from "./polygons/flowchart.ts";
 import { MATH_POLYGONS } from "./polygons/math-signs.ts";
 import { STAR_POLYGONS } from "./polygons/stars.ts";
 import { presetFrame } from "./preset-frame.ts";
 
-export const POLYGON_PRESETS = new Map(
-  [BASIC_POLYGONS, MATH_POLYGONS, ARROW_POLYGONS, FLOWCHART_POLYGONS, STAR_POLYGONS].flatMap((presets) =>
-    Object.entries(presets),
+const POLYGON_PRESETS = new Map(
+  [BASIC_POLYGONS, MATH_POLYGONS, ARROW_POLYGONS, BRANCHED_ARROW_POLYGONS, FLOWCHART_POLYGONS, STAR_POLYGONS].flatMap(
+    (presets) => Object.entries(presets),
   ),
 );
 

@@ -106,6 +106,13 @@ test.each([
   expect(await nodeOf(shapeXml(BOX), change)).toMatchObject(expected);
 });
 
+test("an arrow end of an unknown type is left out", async () => {
+  const properties = `<a:ln>${RED}<a:headEnd type="harpoon"/><a:tailEnd type="oval"/></a:ln>`;
+  const node = await nodeOf(shapeXml({ preset: "line", properties }));
+  expect(node).toHaveProperty("line.tailEnd.type", "oval");
+  expect(node).not.toHaveProperty("line.headEnd");
+});
+
 test("a picture is clipped by its preset and mirrored by a flat camera", async () => {
   const scene3d = { cameraPreset: "orthographicFront", cameraRot: { lat: 0, lon: 10800000, rev: 0 } };
   const change = { presetGeometry: "ellipse", transform: FLIPPED, scene3d };
@@ -134,6 +141,11 @@ describe("a table", () => {
       box: { w: 150, h: expect.closeTo(grown + 50), centerX: 100 },
       cells: [{ h: expect.closeTo(grown) }, { y: expect.closeTo(grown), h: expect.closeTo(50) }],
     });
+  });
+
+  test("anchors a cell's text in the height that its neighbour gave the row", async () => {
+    const table = tableXml([["a", "b\nc"]], { box: px(0, 0, 200, 50) }).replace("<a:tcPr", '<a:tcPr anchor="b"');
+    expect(await nodeOf(table)).toHaveProperty("cells.0.text.lines.0.top", expect.closeTo(28.8));
   });
 
   test("from right to left mirrors its cells and their borders, and leaves out covered cells", async () => {
@@ -172,19 +184,4 @@ test("content without a model shows its preview, a chip or nothing", async () =>
   expect(await frame({ previewPicture })).toMatchObject({ type: "picture", box: { w: 200 }, bgColor: "#FFFFFF" });
   expect(await frame({})).toMatchObject({ label: "Unsupported element" });
   expect(await frame({ noChip: true })).toBeUndefined();
-});
-
-test("a placeholder that its layout doesn't place sits where the master has it, not on a neighbour", async () => {
-  const content = shapeXml({ placeholder: 'idx="1"', text: "a" });
-  const caption = shapeXml({ id: 3, placeholder: 'type="body" idx="11"', box: px(0, 0, 10, 10) });
-  const masters = [{ shapes: shapeXml({ placeholder: 'type="body" idx="1"', box: px(40, 80, 600, 300) }) }];
-  const slide = await readSlide({ shapes: content }, { layouts: [{ shapes: [content, caption] }], masters });
-  expect(buildRenderSlide(slide, SIZE, { fitWidthPx: 960 }).nodes).toMatchObject([{ box: { x: 40, w: 600 } }]);
-});
-
-test("the text of a plain shape takes the presentation's default style", async () => {
-  const after = `<p:defaultTextStyle><a:lvl1pPr><a:defRPr>${RED}</a:defRPr></a:lvl1pPr></p:defaultTextStyle>`;
-  const slide = await readSlide({ shapes: shapeXml({ text: "a" }) }, { presentation: { after } });
-  const { nodes } = buildRenderSlide(slide, SIZE, { fitWidthPx: 960 });
-  expect(nodes).toMatchObject([{ text: { lines: [{ runs: [{ color: "#FF0000" }] }] } }]);
 });

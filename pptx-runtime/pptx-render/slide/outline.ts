@@ -20,6 +20,7 @@ import {
 } from "../tree/index.ts";
 
 const DEFAULT_CORNER_ADJUST = 16667;
+const ARROW_TYPES: readonly RenderArrowEnd["type"][] = ["triangle", "stealth", "diamond", "oval", "arrow"];
 /** In line widths. */
 const ARROW_SIZES = { sm: 2, med: 3, lg: 5 };
 const MIN_ARROW_PX = 4;
@@ -93,7 +94,11 @@ function connectorLine(preset: string, { adjust, stroke }: ShapeElement, box: Re
   });
 }
 
-function resolveArrowEnd({ type, w = "med", len = "med" }: ArrowEndModel, lineWidthPx: number): RenderArrowEnd {
+/** Nothing for a type that the format doesn't know, which the page would refuse together with the whole deck. */
+function resolveArrowEnd(end: ArrowEndModel, lineWidthPx: number): RenderArrowEnd | undefined {
+  const { w = "med", len = "med" } = end;
+  const type = ARROW_TYPES.find((known) => known === end.type);
+  if (!type) return undefined;
   return {
     type,
     widthPx: Math.max(lineWidthPx * ARROW_SIZES[w], MIN_ARROW_PX),

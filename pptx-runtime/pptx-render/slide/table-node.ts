@@ -1,6 +1,6 @@
 import { compact } from "../../../shared/index.ts";
 import { type CellBorders, type TableCellModel, type TableElement, tableRowGridCols } from "../../pptx-engine/index.ts";
-import { layoutText } from "../text/index.ts";
+import { heightMatters, layoutText } from "../text/index.ts";
 import {
   emuToPx,
   type RenderBox,
@@ -16,6 +16,8 @@ import { type NodeContext, nodeBase } from "./node-context.ts";
 
 /** The grid overrules the frame once the two differ by more than this. */
 const GRID_TOLERANCE_PX = 0.5;
+/** A height taken from the grid's edges differs from the stated one by rounding. */
+const SAME_HEIGHT_PX = 1e-9;
 
 /** A cell that no merge covers, with its place across the table. */
 interface GridCell {
@@ -24,6 +26,8 @@ interface GridCell {
   col: number;
   x: number;
   w: number;
+  /** The text as laid out in a height. */
+  textIn: (h: number) => TextLayout | undefined;
 }
 
 export function buildTable(table: TableElement, box: RenderBox, context: NodeContext): TableRenderNode {
@@ -31,9 +35,9 @@ export function buildTable(table: TableElement, box: RenderBox, context: NodeCon
   const { cx, cy } = table.transform.offset;
   const gridX = runningSums(gridLengths(table.colWidths, cx, box.w, viewport));
   const totalW = gridX.at(-1) ?? 0;
-  const rows = table.rows.map((cells, row) => gridCells(cells, row, gridX));
+  const rows = table.rows.map((cells, row) => gridCells(cells, row, gridX, context));
   const statedHeights = gridLengths(table.rowHeights, cy, box.h, viewport);
-  const gridY = runningSums(statedHeights.map((height, row) => grownHeight(rows[row] ?? [], height, context)));
+  const gridY = runningSums(statedHeights.map((height, row) => grownHeight(rows[row] ?? [], height)));
   const totalH = gridY.at(-1) ?? 0;
   const place = (cell: GridCell) => (table.rtl ? { ...cell, x: totalW - cell.x - cell.w } : cell);
   return compact<TableRenderNode>({
@@ -72,18 +76,23 @@ function stretchOf(edges: readonly number[], first: number, span = 1): [start: n
   return [edge(first), edge(first + span) - edge(first)];
 }
 
-function gridCells(cells: readonly TableCellModel[], row: number, gridX: readonly number[]): GridCell[] {
+function gridCells(
+  cells: readonly TableCellModel[],
+  row: number,
+  gridX: readonly number[],
+  context: NodeContext,
+): GridCell[] {
   const gridCols = tableRowGridCols(cells);
   return cells.flatMap((model, col) => {
     const [x, w] = stretchOf(gridX, gridCols[col] ?? col, model.gridSpan);
-    return model.merged ? [] : [{ model, row, col, x, w }];
+    return model.merged ? [] : [{ model, row, col, x, w, textIn: cellText(model, w, context) }];
   });
 }
 
 /** A row grows to hold the text of its cells, except of those that span several rows. */
-function grownHeight(cells: readonly GridCell[], statedHeight: number, context: NodeContext): number {
-  return cells.reduce((height, { model, w }) => {
-    const text = (model.rowSpan ?? 1) > 1 ? undefined : cellText(model, w, height, context);
+function grownHeight(cells: readonly GridCell[], statedHeight: number): number {
+  return cells.reduce((height, { model, textIn }) => {
+    const text = (model.rowSpan ?? 1) > 1 ? undefined : textIn(height);
     return text ? Math.max(height, (text.inkBottom ?? text.contentHeight) + text.insets.t + text.insets.b) : height;
   }, statedHeight);
 }
@@ -108,7 +117,7 @@ function buildCell(
     rowSpan: rowSpan > 1 ? rowSpan : undefined,
     fill: resolveFill(model.fill, context.viewport, context.media),
     borders: model.borders && cellBorders(model.borders, table.rtl ?? false, context.viewport),
-    text: cellText(model, w, h, context),
+    text: cell.textIn(h),
   });
 }
 
@@ -122,8 +131,18 @@ function cellBorders({ l, r, t, b }: CellBorders, rtl: boolean, viewport: Viewpo
   return Object.keys(borders).length > 0 ? borders : undefined;
 }
 
-function cellText({ text: body }: TableCellModel, w: number, h: number, context: NodeContext): TextLayout | undefined {
-  if (!body?.paragraphs.length) return undefined;
-  const { metrics, viewport: vp } = context;
-  return layoutText({ body, boxWidthPx: w, boxHeightPx: h, metrics, vp, trimEdgeSpacing: true });
+/** The layout by which a row was measured also serves to show the cell, unless a new height changes it. */
+function cellText(
+  { text: body }: TableCellModel,
+  w: number,
+  { metrics, viewport: vp }: NodeContext,
+): GridCell["textIn"] {
+  if (!body?.paragraphs.length) return () => undefined;
+  let last: { h: number; layout: TextLayout } | undefined;
+  return (h) => {
+    if (!last || (heightMatters(body) && Math.abs(h - last.h) > SAME_HEIGHT_PX)) {
+      last = { h, layout: layoutText({ body, boxWidthPx: w, boxHeightPx: h, metrics, vp, trimEdgeSpacing: true }) };
+    }
+    return last.layout;
+  };
 }

@@ -13,8 +13,15 @@ const ADVANCE_EM = new Map(ADVANCE_CLASSES.flatMap(({ chars, em }) => [...chars]
 
 const SQUARE_SYMBOLS: CodePointRanges = [
   [0x203b, 0x203b], // reference mark
+  [0x2103, 0x2103], // degrees Celsius
+  [0x2109, 0x2109], // degrees Fahrenheit
+  [0x2160, 0x217f], // Roman numerals
+  [0x21d0, 0x21ff], // double and hollow arrows
+  [0x231a, 0x231b], // watch, hourglass
+  [0x23e9, 0x23fa], // player buttons, clocks
   [0x2460, 0x24ff], // enclosed alphanumerics
   [0x25a0, 0x27bf], // geometric shapes, miscellaneous symbols, dingbats
+  [0x2b00, 0x2b59], // heavy arrows, squares, stars
   [0x1f000, 0x10ffff],
 ];
 

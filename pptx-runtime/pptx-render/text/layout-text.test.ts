@@ -36,12 +36,13 @@ describe("line breaking, six characters to a line", () => {
     ["at spaces", ["Hello world"], ["Hello", "world"]],
     ["never at a no-break space", ["abc d\u00a0ef"], ["abc", "d ef"]],
     ["within a word wider than the line", ["abcdefghijklmn"], ["abcdef", "ghijkl", "mn"]],
-    ["going on after the end of such a word", ["abcdefgh ij"], ["abcdef", "gh ij"]],
+    ["after such a word, whose space stays behind", ["abcdefgh ij"], ["abcdef", "gh", "ij"]],
+    ["without a blank line for a last space after such a word", ["abcdefgh "], ["abcdef", "gh"]],
     ["without a blank line between such a word and a break", ["abcdefgh", "\n", "x"], ["abcdef", "gh", "x"]],
     ["not before closing punctuation", ["一二三四五六。"], ["一二三四五", "六。"]],
     ["not after an opening bracket", ["一二三四五「六"], ["一二三四五", "「六"]],
     ["at the edge where no place is allowed", ["一。。。。。。"], ["一。。。。。", "。"]],
-    ["after the hyphen of a compound", ["a bc-def"], ["a bc-", "def"]],
+    ["not at a hyphen", ["a bc-def"], ["a", "bc-def"]],
     ["not where a word merely changes its format", ["ab cd", "ef"], ["ab", "cdef"]],
     ["within such a word when it is too wide", ["a b", "cdefghi"], ["a", "b", "cdefgh", "i"]],
     ["between Thai words", ["ภาษาไทย"], ["ภาษา", "ไทย"]],
@@ -103,6 +104,15 @@ test("right-to-left words are reordered as wholes and align right", () => {
   expect(words.at(-1)).toMatchObject({ x: 180, logicalOrder: 0 });
   expect(layout.lines[0]).not.toHaveProperty("align");
   expect(runsOf(lay([para("א😀ב😀")])).every(({ text }) => !/\p{Surrogate}/u.test(text))).toBe(true);
+});
+
+test("a byte order mark gives a paragraph no direction", () => {
+  expect(starts(lay([para("\ufeffab")]))).toEqual([[0]]);
+});
+
+test("lines report only the list levels that exist", () => {
+  const { lines } = lay([-1, 0, 3, 12].map((level) => para("a", { level })));
+  expect(lines.map(({ level }) => level)).toEqual([undefined, undefined, 3, 8]);
 });
 
 test("justification widens spaces, else characters, and spares the last line", () => {

@@ -1,3 +1,4 @@
+import type { TextBodyModel } from "../../pptx-engine/index.ts";
 import type { TextLayout } from "../tree/index.ts";
 import { bakeCertifiedInk } from "./frame/certified-ink.ts";
 import type { TextLayoutInput } from "./frame/content-area.ts";
@@ -13,4 +14,9 @@ export function layoutText(input: TextLayoutInput): TextLayout {
   const layout = layoutTextHorizontal(input);
   bakeCertifiedInk(layout.lines, input.metrics);
   return layout;
+}
+
+/** Whether the text is laid out differently in boxes of different height. */
+export function heightMatters({ vert, anchor = "top", autofit, numCol = 1 }: TextBodyModel): boolean {
+  return vert !== undefined || anchor !== "top" || autofit === "shrink" || numCol > 1;
 }

@@ -1,12 +1,11 @@
 import { compact } from "../../../shared/index.ts";
-import type { RunModel, Sides } from "../../pptx-engine/index.ts";
+import type { RunModel } from "../../pptx-engine/index.ts";
 import { ptToPx } from "../tree/index.ts";
 import type { TextRunStyle } from "./metrics.ts";
 
 export const DEFAULT_FONT = "Arial";
 export const DEFAULT_SIZE_PT = 18;
 export const MIN_AUTOFIT_FONT_SCALE = 0.7;
-export const DEFAULT_INSETS_EMU: Readonly<Sides> = { l: 91440, t: 45720, r: 91440, b: 45720 };
 const DEFAULT_KERN_FROM_PT = 12;
 
 /** The style in which a run is measured; an empty record gives the default style. Shrunk text takes whole points. */

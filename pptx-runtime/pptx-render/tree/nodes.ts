@@ -80,8 +80,7 @@ export interface RenderLine {
 }
 
 export interface RenderArrowEnd {
-  /** "triangle", "stealth", "diamond", "oval" or "arrow". */
-  type: string;
+  type: "triangle" | "stealth" | "diamond" | "oval" | "arrow";
   widthPx: number;
   lengthPx: number;
 }

@@ -1,6 +1,6 @@
 /** Reading an op's unchecked fields into typed values. */
 import type { z } from "zod";
-import { isRecord } from "../../../shared/index.ts";
+import { isOneOf, isRecord } from "../../../shared/index.ts";
 import {
   type CustomGeometryModel,
   customGeometryXml,
@@ -26,11 +26,7 @@ export function isNonEmptyBytes(value: unknown): value is Uint8Array {
   return value instanceof Uint8Array && value.length > 0;
 }
 
-export function isOneOf<const Choice>(value: unknown, choices: readonly Choice[]): value is Choice {
-  return choices.some((choice) => choice === value);
-}
-
-/** In whole EMU, the only kind that the file format takes. */
+/** The file format takes whole EMU only, and no negative extent, not even for a line that runs up or to the left. */
 export function emuRect(op: OpRecord, field: string): EmuRect {
   const rect = op[field];
   const side = (name: keyof EmuRect) => {
@@ -38,7 +34,9 @@ export function emuRect(op: OpRecord, field: string): EmuRect {
     if (!isFiniteNumber(value)) throw needs(op, `"${field}": an EMU rect {x, y, cx, cy}`);
     return Math.round(value);
   };
-  return { x: side("x"), y: side("y"), cx: side("cx"), cy: side("cy") };
+  const box = { x: side("x"), y: side("y"), cx: side("cx"), cy: side("cy") };
+  if (box.cx >= 0 && box.cy >= 0) return box;
+  throw refusal(op, `${field}.cx and ${field}.cy must not be negative; use flipElements to mirror an element`);
 }
 
 /** A field in the form that `schema` describes. The refusal names the first value that is out of place. */

@@ -1,5 +1,5 @@
 /** How an op finds what it addresses. Every miss tells the sender what there is instead. */
-import { getOrCreate } from "../../../shared/index.ts";
+import { getOrCreate, isOneOf } from "../../../shared/index.ts";
 import {
   type ElementType,
   elementDurableId,
@@ -13,7 +13,7 @@ import {
   type SlideModel,
   slideDurableId,
 } from "../../pptx-engine/index.ts";
-import { isNonEmptyText, isOneOf } from "./fields.ts";
+import { isNonEmptyText } from "./fields.ts";
 import { GuidedError, needs, refusal } from "./guided-error.ts";
 import { type OpContext, type OpRecord, targetOf } from "./op.ts";
 
@@ -184,6 +184,11 @@ export function resolveElementOrChild<Type extends ElementType = ElementType>(
 /** The id by which messages name the target. */
 export function targetId(target: ElementTarget | ChildTarget): string {
   return "el" in target ? target.el.id : target.childId;
+}
+
+/** Absent for a top-level element. */
+export function groupIdOf(target: ElementTarget | ChildTarget): string | undefined {
+  return "group" in target ? target.group.id : undefined;
 }
 
 function listed(elements: readonly SlideElement[]): string {

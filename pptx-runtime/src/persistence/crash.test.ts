@@ -58,9 +58,8 @@ describe("a killed process", () => {
       const committed =
         steps.includes("after-replace") && steps.lastIndexOf("journal-fsync") > steps.indexOf("after-replace");
       const { version, revision, incompleteSaveIds } = await recovered(folder);
-      expect({ version, revision }, where).toEqual(
-        committed ? { version: 2, revision: 2 } : { version: 1, revision: 1 },
-      );
+      const newestStored = steps.includes("blob-directory-fsync") ? 2 : 1;
+      expect([version, revision], where).toEqual([newestStored, newestStored]);
       expect(incompleteSaveIds, where).toHaveLength(begun && !committed ? 1 : 0);
     });
     await Promise.all(checks);
@@ -73,25 +72,25 @@ describe("a killed process", () => {
       const { version, revision } = await recovered(folder);
       expect(onDisk % 2).toBe(0);
       expect(version).toBe(revision);
-      expect(Math.abs(revision - onDisk)).toBeLessThanOrEqual(1);
+      expect([0, 1, 2]).toContain(revision - onDisk);
     }
   });
 });
 
 describe("a disk that refuses", () => {
-  async function expectNothingLost(folder: string) {
+  async function expectNothingLost(folder: string, version: number) {
     const { deck, documents, recovery } = placesIn(folder);
     expect(await versionOnDisk(deck)).toBe(0);
     expect((await readdir(documents)).filter((name) => name.endsWith(".saving"))).toEqual([]);
     expect((await inspectRecoveryGeneration(recovery, RECOVERY_ID)).tailDamage).toBeUndefined();
-    expect(await recovered(folder)).toMatchObject({ version: 1, incompleteSaveIds: [] });
+    expect(await recovered(folder)).toMatchObject({ version, incompleteSaveIds: [] });
   }
 
   it.skipIf(process.platform === "win32")("fails every save into a read-only folder safely", async () => {
     const { folder, report } = await runAndKill("read-only-folder");
     const codes = ["PERSISTENCE_FAILED", "PERSISTENCE_FAILED", "EACCES"];
     expect(report).toEqual(["Save", "Save As", "Save As"].map((name) => [`${name} failed safely`, ...codes]));
-    for (const kind of SAVE_KINDS) await expectNothingLost(join(folder, kind));
+    for (const kind of SAVE_KINDS) await expectNothingLost(join(folder, kind), 2);
   });
 
   it.skipIf(spawnSync("prlimit").status !== 0)("takes back what was half written when it fills up", async () => {
@@ -101,7 +100,9 @@ describe("a disk that refuses", () => {
       ["Save failed safely", "PERSISTENCE_FAILED", "PERSISTENCE_FAILED", "EFBIG"],
       ["The aborted save could not be closed durably", "PERSISTENCE_QUARANTINED", "RECOVERY_WRITE_FAILED", "EFBIG"],
     ]);
-    for (const place of await readdir(folder)) await expectNothingLost(join(folder, place));
+    for (const place of await readdir(folder)) {
+      await expectNothingLost(join(folder, place), place === "temp-write" ? 2 : 1);
+    }
   });
 });
 
@@ -111,7 +112,7 @@ it("recovers what the whole frames say from a journal cut short anywhere", async
   await test.port.checkpoint(test.edit());
   await test.ownership.dispose();
   const journal = await readFile(test.journal);
-  const versionAfterRecords = [undefined, 1, 1, 1, 2, 3];
+  const versionAfterRecords = [undefined, 1, 2, 2, 2, 3];
 
   const frameEnds = [0];
   for (let length = 1; length <= journal.length; length++) {

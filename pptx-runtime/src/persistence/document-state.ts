@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { commitSaved, type OpenedPptx, type SlideModel, slideIsDirty } from "../../pptx-engine/index.ts";
+import { cloneSlide } from "../engine/index.ts";
 
 /**
  * One version of an open document. Once published, neither it nor anything that it reaches is changed in place, so
@@ -7,7 +8,7 @@ import { commitSaved, type OpenedPptx, type SlideModel, slideIsDirty } from "../
  */
 export interface DocumentState {
   readonly opened: OpenedPptx;
-  /** The masters and layouts that were parsed for editing, by part path. */
+  /** The masters and layouts parsed for editing, by part path. A memo of the package, so showing one may add to it. */
   readonly parsedParts: Map<string, SlideModel>;
   /** It differs from the file on disk. */
   readonly dirty: boolean;
@@ -20,7 +21,7 @@ export function newStateId(revision: number): string {
 /** The state as it will be on disk, with pending edits folded into the package. Only edited slides are copied. */
 export function persistedState(state: DocumentState): DocumentState {
   const { deck, archive } = state.opened;
-  const slides = deck.slides.map((slide) => (slideIsDirty(slide) ? structuredClone(slide) : slide));
+  const slides = deck.slides.map((slide) => (slideIsDirty(slide) ? cloneSlide(slide) : slide));
   const opened = { ...state.opened, deck: { ...deck, slides }, archive: archive.clone() };
   commitSaved(opened);
   return { ...state, opened, parsedParts: new Map(), dirty: false };

@@ -34,6 +34,12 @@ it("overwrites another program's change only when told to, and says so", async (
   expect(result).toMatchObject({ guaranteeLevel: "atomic-overwrite", outputHash: sha256(bytes) });
 });
 
+it("writes a file whose name is as long as names can be", async () => {
+  const targetPath = join(scratchFolder(), `${"演".repeat(83)}.pptx`);
+  await guard.commit(await guard.prepare({ targetPath, bytes }));
+  expect(await readFile(targetPath, "utf8")).toBe("new");
+});
+
 it("streams chunks, and leaves nothing of a stream that ends early", async () => {
   const folder = scratchFolder();
   const request = { targetPath: join(folder, "deck.pptx"), createStream: () => [bytes, bytes] };

@@ -49,6 +49,8 @@ export interface CommitResult {
 
 type Chunks = AsyncIterable<Uint8Array> | Iterable<Uint8Array>;
 
+const MAX_FILE_NAME_BYTES = 255;
+
 /**
  * Replaces a file so that its path holds either the old content or the whole new one. A preparation writes a durable
  * temporary file beside the target; then one `commit` renames it into place, or one `discard` removes it.
@@ -68,7 +70,7 @@ export class FileReplaceGuard {
     request: ReplaceTarget & { expectedSize?: number; createStream: () => Chunks },
   ): Promise<PreparedReplacement> {
     const { targetPath, expectedStamp, expectedSize } = request;
-    const tempPath = join(dirname(targetPath), `.${basename(targetPath)}.${randomUUID()}.saving`);
+    const tempPath = tempPathFor(targetPath);
     try {
       const sourceMode = await modeFor(request);
       await this.#hooks.before?.("temp-write");
@@ -132,6 +134,14 @@ export class FileReplaceGuard {
       throw new FileReplaceError("PERSISTENCE_FAILED", "The target was not replaced", { cause });
     }
   }
+}
+
+/** The target's name is cut where the whole would be longer than a file's name can be. */
+function tempPathFor(targetPath: string): string {
+  const suffix = `.${randomUUID()}.saving`;
+  const name = `.${basename(targetPath)}`;
+  const { read } = new TextEncoder().encodeInto(name, new Uint8Array(MAX_FILE_NAME_BYTES - suffix.length));
+  return join(dirname(targetPath), name.slice(0, read) + suffix);
 }
 
 /** A file that has vanished is for the commit to report, as the external modification that it is. */

@@ -1,5 +1,5 @@
 /** Keeps open presentations safe on disk: guarded saves, and a journal from which unsaved work comes back. */
-export { type DocumentState, newStateId } from "./document-state.ts";
+export { type DocumentState, newStateId, retainedBytes } from "./document-state.ts";
 export {
   FileReplaceError,
   PersistenceCoordinatorError,
@@ -8,6 +8,7 @@ export {
   SaveQueueError,
 } from "./errors.ts";
 export { FileWorkspacePersistenceFactory, type PersistenceFactoryOptions } from "./factory.ts";
+export { FileReplaceGuard } from "./file-replace.ts";
 export type {
   CheckpointResult,
   DiscardResult,
@@ -27,7 +28,13 @@ export {
   readRecoveryDowngradeCheckpoint,
   scanRecoveryDowngradeCandidates,
 } from "./recovery/downgrade-scan.ts";
+export { inspectRecoveryGeneration } from "./recovery/inspection.ts";
+export { encodeRecoveryJournal, frameRecoveryRecord, inspectRecoveryJournal } from "./recovery/journal.ts";
+export { migrateRecoveryNamespaceV3 } from "./recovery/migration.ts";
 export type { NewRecoveryRecord } from "./recovery/records.ts";
 export { type RecoveredDocument, RecoveryCoordinator, type RecoveryResult } from "./recovery/recovery-coordinator.ts";
-export type { DurabilityPort } from "./recovery/store.ts";
+export { analyzeContentRecords } from "./recovery/replay.ts";
+export { incompleteSaveIds } from "./recovery/save-history.ts";
+export { type DurabilityPort, FileRecoveryStore } from "./recovery/store.ts";
 export { SaveQueue } from "./save-queue.ts";
+export { DocumentPersistenceCoordinator } from "./saving/coordinator.ts";

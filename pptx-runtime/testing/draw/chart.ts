@@ -6,6 +6,9 @@ import { curvePath, ellipsePath, polygonPath, polylinePath, rectPath } from "./p
 import { isolated, RADIANS_PER_DEGREE, type Surface } from "./surface.ts";
 import { canvasFont } from "./text.ts";
 
+/** Parts neighbours of one colour, such as the siblings of a sunburst. */
+const WEDGE_OUTLINE = { color: "#FFFFFF", widthPx: 1 };
+
 export function paintChart(surface: Surface, chart: ChartRenderNode): void {
   const { ctx } = surface;
   const { box } = chart;
@@ -21,15 +24,20 @@ export function paintChart(surface: Surface, chart: ChartRenderNode): void {
     fill(path, color);
     if (stroke) paintStroke(ctx, path, { color: stroke, widthPx: 1 }, box);
   }
-  for (const wedge of chart.wedges ?? []) fill(wedgePath(wedge), wedge.color);
+  for (const wedge of chart.wedges ?? []) {
+    const path = wedgePath(wedge);
+    fill(path, wedge.color);
+    paintStroke(ctx, path, WEDGE_OUTLINE, box);
+  }
   for (const { x, y, w, h, color } of [...chart.bars, ...chart.swatches]) {
     fill(polygonPath([x, y, x + w, y, x + w, y + h, x, y + h]), color);
   }
+  // High-low lines are among these, and pass behind the up and down boxes.
+  for (const line of chart.axisLines) paintStroke(ctx, polylinePath([line.x1, line.y1, line.x2, line.y2]), line, box);
   for (const polyline of chart.polylines) {
     if (polyline.fill) fill(seriesPath(polyline), polyline.fill);
     paintStroke(ctx, seriesPath(polyline), polyline, box);
   }
-  for (const line of chart.axisLines) paintStroke(ctx, polylinePath([line.x1, line.y1, line.x2, line.y2]), line, box);
   for (const { x, y, r, color } of chart.markers) fill(ellipsePath({ w: 2 * r, h: 2 * r }, x, y), color);
   for (const label of chart.labels) paintLabel(ctx, label);
   paintStroke(ctx, rectPath(box), chart.border, box);

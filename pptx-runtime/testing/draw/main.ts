@@ -19,7 +19,7 @@ async function drawDeck(deckPath: string, folder: string): Promise<void> {
     const media = resources.media(opened, slide.path);
     return buildRenderSlide(slide, size, { fitWidthPx: WIDTH_PX, metrics, media, slideNo: index + 1 });
   });
-  // Only measuring finds the faces that the canvas cannot know by itself, such as embedded ones.
+  // Only measuring finds the faces that the canvas cannot know by itself, such as those of the Office folders.
   for (const { id, family } of resources.listPrivateFontFaces()) {
     const data = resources.getPrivateFontData(id);
     if (data) GlobalFonts.register(Buffer.from(data), family);

@@ -23,7 +23,7 @@ export function paintFill(surface: Surface, path: Path2D, fill: RenderFill | und
     // From a distance, a pattern is a mixture of its two colours.
     else if (fill.kind === "pattern") ctx.fillStyle = mixColors(fill.fg, 0.4, fill.bg);
     else ctx.fillStyle = canvasGradient(ctx, fill, size);
-    ctx.fill(path, "evenodd");
+    ctx.fill(path);
   });
 }
 
@@ -70,11 +70,11 @@ function paintImageFill({ ctx, images }: Surface, path: Path2D, fill: RenderImag
   ctx.globalAlpha = fill.alpha ?? 1;
   if (!source) {
     ctx.fillStyle = MISSING_IMAGE_COLOR;
-    ctx.fill(path, "evenodd");
+    ctx.fill(path);
     return;
   }
   const image = recolored(source, fill);
-  ctx.clip(path, "evenodd");
+  ctx.clip(path);
   if (fill.tile) {
     const { scaleX, scaleY, txPx, tyPx } = fill.tile;
     ctx.transform(scaleX, 0, 0, scaleY, txPx, tyPx);

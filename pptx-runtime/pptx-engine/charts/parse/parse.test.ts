@@ -157,6 +157,18 @@ describe("parseChartXml", () => {
     ],
   ])("finds the title %#", (content, chart, title) => expect(parse(plot("bar", content), chart)?.title).toBe(title));
 
+  it("keeps the lines of a title apart", () => {
+    const run = (text: string) => `<a:r><a:t>${text}</a:t></a:r>`;
+    const linesOf = (rich: string) =>
+      parse(plot("bar"), `<c:title><c:tx><c:rich>${rich}</c:rich></c:tx></c:title>`)?.titleLines;
+    expect(linesOf(`<a:p>${run("Q")}${run("1")}<a:br/>${run("Up")}</a:p><a:p>${run("2024")}</a:p>`)).toEqual([
+      "Q1",
+      "Up",
+      "2024",
+    ]);
+    expect(linesOf(`<a:p>${run("Q1")}</a:p><a:p/>`)).toBeUndefined();
+  });
+
   it("shades uncoloured series for a one-accent style", () => {
     const colors = (style: number) =>
       parse(plot("bar", series().repeat(3)), "", set("style", style))!.series.map((one) => one.color);

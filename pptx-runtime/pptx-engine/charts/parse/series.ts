@@ -50,6 +50,11 @@ function readSeries(ser: XmlElement, plot: Plot, plots: Plots, theme: MaybeTheme
   const outline = outlineOf(ser);
   const lineWidth = above(0, outline?.int("w"));
   const points = ser.all("c:dPt");
+  const noLine = isDrawnAsLine && outline?.child("a:noFill") !== undefined;
+  const unfilled = (plot.kind === "bar" || plot.kind === "area") && ser.at("c:spPr", "a:noFill") !== undefined;
+  // Without its line a series is known by the colour of its markers.
+  const markerColor = noLine ? solidColor(ser.at("c:marker", "c:spPr"), theme) : undefined;
+  const color = markerColor ?? serColor(ser, theme, isDrawnAsLine);
   return compact({
     values,
     plotKind: plots.all.length > 1 ? cartesianKind(plot) : undefined,
@@ -59,13 +64,15 @@ function readSeries(ser: XmlElement, plot: Plot, plots: Plots, theme: MaybeTheme
     xValues: scatterPoints("c:xVal"),
     bubbleSizes,
     name: readStrPoints(ser.child("c:tx"))[0],
-    color: serColor(ser, theme, isDrawnAsLine),
+    color,
     smooth: flag(isOn(ser, "c:smooth")),
     pointLabels: readRangeLabels(ser),
     dash: dashOf(outline),
     lineWidthPt: lineWidth && lineWidth / EMU_PER_PT,
+    noLine: flag(noLine),
+    invisible: flag(unfilled && !color),
     dataLabels: labelsValues(ser.given("c:dLbls") ?? plot.element.given("c:dLbls")),
-    marker: hasMarker(ser, plot),
+    marker: hasMarker(ser, plot, noLine),
     explosionPct: above(0, intVal(ser, "c:explosion")),
     pointColors: perPointList(points, pointIndex, (point) => solidColor(point.child("c:spPr"), theme)),
     pointExplosionPct: perPointList(points, pointIndex, (point) => intVal(point, "c:explosion")),
@@ -90,10 +97,10 @@ function labelsValues(labels: MaybeElement): boolean {
   return !isOn(labels, "c:delete") && (isOn(labels, "c:showVal") || isOn(labels, "c:showPercent"));
 }
 
-function hasMarker(ser: XmlElement, plot: Plot): boolean | undefined {
+function hasMarker(ser: XmlElement, plot: Plot, noLine: boolean): boolean | undefined {
   const symbol = val(ser.child("c:marker"), "c:symbol");
   const shown = symbol === undefined ? undefined : symbol !== "none";
-  if (plot.kind === "line") return shown ?? isStockPlot(plot);
+  if (plot.kind === "line") return shown ?? (noLine || isStockPlot(plot));
   return plot.kind === "scatter" || plot.kind === "radar" ? shown : undefined;
 }
 

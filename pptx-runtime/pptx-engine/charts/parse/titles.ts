@@ -29,8 +29,10 @@ export function readChartTitle(
 
   const [own, defaults] = [firstRunProperties(element), textDefaultsOf(element)];
   const style = own ?? defaults;
+  const lines = richLines(element);
   return {
     title,
+    titleLines: lines.length > 1 ? lines : undefined,
     titleOverlay,
     titlePt: sizePtOf(defaults) ?? sizePtOf(own),
     titleBold: boldOf(style),
@@ -40,7 +42,8 @@ export function readChartTitle(
 }
 
 export function readAxisTitle(element: MaybeElement, theme: MaybeTheme): ChartAxisModel {
-  const title = collectText(element);
+  // An axis title is shown on one line.
+  const title = element && richLines(element).join(" ");
   if (!title) return {};
   const style = firstRunProperties(element) ?? textDefaultsOf(element);
   return {
@@ -60,12 +63,27 @@ function automaticTitle(chart: XmlElement, series: readonly ChartSeriesModel[]):
 
 /** The runs of a title's rich text as one line, unless they are blank. */
 function collectText(title: MaybeElement): string | undefined {
-  const runs = (title?.at("c:tx", "c:rich")?.all("a:p") ?? []).flatMap((paragraph) => paragraph.all("a:r"));
+  const runs = paragraphsOf(title).flatMap((paragraph) => paragraph.all("a:r"));
   const text = runs.map((run) => run.child("a:t")?.text ?? "").join("");
   return text.trim() ? text : undefined;
 }
 
+/** The lines of a title's rich text that are not blank; a paragraph or a break ends one. */
+function richLines(title: XmlElement): string[] {
+  const pieceOf = (child: XmlElement) => {
+    if (child.name === "a:br") return "\n";
+    return child.name === "a:r" ? (child.child("a:t")?.text ?? "") : "";
+  };
+  return paragraphsOf(title)
+    .flatMap((paragraph) => paragraph.children.map(pieceOf).join("").split("\n"))
+    .filter((line) => line.trim());
+}
+
+function paragraphsOf(title: MaybeElement): XmlElement[] {
+  return title?.at("c:tx", "c:rich")?.all("a:p") ?? [];
+}
+
 function firstRunProperties(title: MaybeElement): MaybeElement {
-  const paragraph = title?.at("c:tx", "c:rich", "a:p");
+  const [paragraph] = paragraphsOf(title);
   return paragraph?.child("a:r")?.given("a:rPr") ?? paragraph?.child("a:pPr")?.given("a:defRPr");
 }

@@ -1,4 +1,5 @@
 /** Finds the texts of a classic chart part. */
+import { getOrCreate } from "../../../../shared/index.ts";
 import { joinedContent, type XmlSpanNode } from "./span-tree.ts";
 import { type ChartTextTarget, chartTextKey } from "./targets.ts";
 
@@ -121,11 +122,6 @@ export function groupTexts(
   keyOf: (text: LocatedChartText) => string,
 ): Map<string, LocatedChartText[]> {
   const groups = new Map<string, LocatedChartText[]>();
-  for (const text of texts) {
-    const key = keyOf(text);
-    const group = groups.get(key) ?? [];
-    group.push(text);
-    groups.set(key, group);
-  }
+  for (const text of texts) getOrCreate(groups, keyOf(text), () => []).push(text);
   return groups;
 }

@@ -1,10 +1,11 @@
-/** Writes texts into the cells of an embedded workbook, whoever made it. Only the sheets of those cells change. */
-import { readZipSync, relsPathFor, resolveTarget, writeZipSync } from "../../package/index.ts";
+/** Writes texts into the cells of an embedded workbook, whoever made it. Only their sheets and tables change. */
+import { relsPathFor, resolveTarget } from "../../package/index.ts";
 import { attributesXml, escapeXmlText, removeAttr, sliceSpan } from "../../xml/index.ts";
-import { ChartError } from "../errors.ts";
 import { formulaCell } from "./formula-cell.ts";
 import { patchXml, type SpanPatch, textPatches } from "./span-patches.ts";
-import { joinedContent, spans, type XmlSpanNode } from "./span-tree.ts";
+import { joinedContent, type XmlSpanNode } from "./span-tree.ts";
+import { WorkbookParts, workbookRefusal } from "./workbook-parts.ts";
+import { updateTables } from "./workbook-tables.ts";
 
 export interface WorkbookTextEdit {
   readonly formula: string;
@@ -23,18 +24,16 @@ interface StringRewrite {
   readonly declarations?: string;
 }
 
-type Parts = ReadonlyMap<string, Uint8Array>;
-
 const WORKBOOK_PATH = "xl/workbook.xml";
 const SHARED_STRINGS_PATH = "xl/sharedStrings.xml";
 const STRING_CELL_TYPES = new Set(["s", "inlineStr", "str"]);
 
 export function patchWorkbook(bytes: Uint8Array, edits: readonly WorkbookTextEdit[]): Uint8Array {
-  const parts = readZipSync(bytes);
+  const parts = new WorkbookParts(bytes);
   const bySheet = editsBySheet(parts, edits);
-  const sharedStrings = parts.has(SHARED_STRINGS_PATH) ? readPart(parts, SHARED_STRINGS_PATH).children[0] : undefined;
+  const sharedStrings = parts.has(SHARED_STRINGS_PATH) ? parts.read(SHARED_STRINGS_PATH).children[0] : undefined;
   for (const [path, byCell] of bySheet) {
-    const sheet = readPart(parts, path);
+    const sheet = parts.read(path);
     // Reversed, so that of two cells with one address the first holds.
     const cells = new Map(
       sheet
@@ -43,21 +42,19 @@ export function patchWorkbook(bytes: Uint8Array, edits: readonly WorkbookTextEdi
         .map((cell) => [cell.attr("r"), cell]),
     );
     const patches = [...byCell].map(([address, edit]) => cellPatch(cells.get(address), address, edit, sharedStrings));
-    parts.set(path, new TextEncoder().encode(patchXml(sheet.xml, patches)));
+    parts.patch(path, sheet, patches);
+    updateTables(parts, path, byCell);
   }
-  return writeZipSync([...parts].map(([path, content]) => ({ path, bytes: content })));
-}
-
-function readPart(parts: Parts, path: string): XmlSpanNode {
-  const bytes = parts.get(path);
-  if (!bytes) throw refused(`Missing chart workbook part: ${path}`);
-  return spans(new TextDecoder("utf-8", { ignoreBOM: true }).decode(bytes));
+  return parts.pack();
 }
 
 /** By the path of the sheet's part, then by cell address. */
-function editsBySheet(parts: Parts, edits: readonly WorkbookTextEdit[]): Map<string, Map<string, WorkbookTextEdit>> {
-  const sheets = readPart(parts, WORKBOOK_PATH).descendants("s:sheet");
-  const rels = readPart(parts, relsPathFor(WORKBOOK_PATH)).children[0]?.children ?? [];
+function editsBySheet(
+  parts: WorkbookParts,
+  edits: readonly WorkbookTextEdit[],
+): Map<string, Map<string, WorkbookTextEdit>> {
+  const sheets = parts.read(WORKBOOK_PATH).descendants("s:sheet");
+  const rels = parts.read(relsPathFor(WORKBOOK_PATH)).children[0]?.children ?? [];
   const bySheet = new Map<string, Map<string, WorkbookTextEdit>>();
   for (const edit of edits) {
     const { sheet, cell } = formulaCell(edit.formula, edit.index);
@@ -65,7 +62,7 @@ function editsBySheet(parts: Parts, edits: readonly WorkbookTextEdit[]): Map<str
     const byCell = bySheet.get(path) ?? new Map<string, WorkbookTextEdit>();
     const earlier = byCell.get(cell) ?? edit;
     if (earlier.text !== edit.text || earlier.source !== edit.source) {
-      throw refused(`Conflicting translations for workbook cell ${cell}.`);
+      throw workbookRefusal(`Conflicting translations for workbook cell ${cell}.`);
     }
     bySheet.set(path, byCell.set(cell, edit));
   }
@@ -74,9 +71,10 @@ function editsBySheet(parts: Parts, edits: readonly WorkbookTextEdit[]): Map<str
 
 function sheetPath(name: string, sheets: readonly XmlSpanNode[], rels: readonly XmlSpanNode[]): string {
   const sheet = sheets.find((candidate) => candidate.attr("name") === name);
-  if (!sheet) throw refused(`Missing chart workbook sheet: ${name}`);
+  if (!sheet) throw workbookRefusal(`Missing chart workbook sheet: ${name}`);
   const rel = rels.find((candidate) => candidate.attr("Id") === sheet.attr("r:id"));
-  if (!rel || rel.attr("TargetMode") === "External") throw refused("Unsupported chart workbook sheet relationship.");
+  if (!rel || rel.attr("TargetMode") === "External")
+    throw workbookRefusal("Unsupported chart workbook sheet relationship.");
   return resolveTarget(WORKBOOK_PATH, rel.attr("Target") ?? "");
 }
 
@@ -87,18 +85,19 @@ function cellPatch(
   edit: WorkbookTextEdit,
   sharedStrings: XmlSpanNode | undefined,
 ): SpanPatch {
-  if (!cell) throw refused(`Missing chart workbook cell: ${address}`);
-  if (cell.child("s:f")) throw refused(`Chart text cell ${address} contains a formula; edit its source manually.`);
+  if (!cell) throw workbookRefusal(`Missing chart workbook cell: ${address}`);
+  if (cell.child("s:f"))
+    throw workbookRefusal(`Chart text cell ${address} contains a formula; edit its source manually.`);
   const type = cell.attr("t") ?? "";
   if (!STRING_CELL_TYPES.has(type)) {
-    throw refused(
+    throw workbookRefusal(
       `Chart text references non-string workbook cell ${address}; numeric data cannot be changed by translation.`,
     );
   }
   const rewrite = type === "s" ? rewriteShared(cell, sharedStrings, edit.text) : rewriteOwn(cell, edit.text);
-  if (!rewrite) throw refused(`Missing shared string for chart workbook cell ${address}.`);
+  if (!rewrite) throw workbookRefusal(`Missing shared string for chart workbook cell ${address}.`);
   if (rewrite.oldText !== edit.source) {
-    throw refused(
+    throw workbookRefusal(
       `Chart text cache differs from workbook cell ${address}; preserve the source and report the mismatch.`,
     );
   }
@@ -131,8 +130,4 @@ function rewriteRuns(string: XmlSpanNode, text: string): StringRewrite {
   const runs = string.descendants("s:t");
   const inner = { start: string.openEnd, end: string.closeStart };
   return { oldText: joinedContent(runs), body: patchXml(string.xml, textPatches(runs, text), inner) };
-}
-
-function refused(message: string): ChartError {
-  return new ChartError("CHART_WORKBOOK_REFUSED", message);
 }

@@ -1,4 +1,5 @@
 /** The plots and axes of each kind of new chart. The order of children is the schema's, and applications insist on it. */
+import { clamp } from "../../../../shared/index.ts";
 import { type AxisLayout, axisChildren, chartTag, settingsXml, titleXml } from "./fragments.ts";
 import type { NewChartContent } from "./new-chart.ts";
 import { seriesXmls } from "./series.ts";
@@ -57,8 +58,11 @@ function plotBodyXml({ dataLabels }: NewChartContent, series: readonly string[],
   return settingsXml({ varyColors }) + series.join("") + (dataLabels ? DLBLS_XML : "");
 }
 
+/** The widest gap that the format takes, in percent of a bar. */
+const MAX_GAP_WIDTH = 500;
+
 function gapWidthOf({ gapWidthPct }: NewChartContent): number | undefined {
-  return gapWidthPct === undefined ? undefined : Math.round(gapWidthPct);
+  return gapWidthPct === undefined ? undefined : clamp(Math.round(gapWidthPct), 0, MAX_GAP_WIDTH);
 }
 
 function barPlotXml(chart: NewChartContent, series: readonly string[], barDir: string, grouping: string): string {

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { buildDeck, editDeck, shapeXml } from "../../../testing/index.ts";
+import { buildDeck, editDeck, shapeXml, slideAt } from "../../../testing/index.ts";
 import {
   ANIMATION_EFFECTS,
   getSlideAnimations,
@@ -8,7 +8,7 @@ import {
   type SlideModel,
   setSlideAnimations,
 } from "../../index.ts";
-import { captures, slideAt } from "../deck.fixture.ts";
+import { captures } from "../deck.fixture.ts";
 
 const anim = (fields: Partial<SlideAnimation> = {}): SlideAnimation => ({
   spid: 2,
@@ -92,15 +92,33 @@ test.each([
 
 test.each<[string, SlideAnimation[], boolean]>([
   ["an added click", [anim(), anim({ spid: 3 })], true],
-  ["an added follower", [anim(), anim({ trigger: "afterPrev" })], false],
-  ["a paragraph of a shape built whole", [anim(), anim({ paragraph: 0 })], false],
+  ["an added follower", [anim(), anim({ trigger: "afterPrev" })], true],
+  ["a paragraph of a shape built whole", [anim(), anim({ paragraph: 0 })], true],
+  ["another delay", [anim({ delayMs: 300 })], true],
+  ["another place and trigger", [anim({ spid: 3 }), anim({ trigger: "afterPrev", delayMs: 10 })], true],
   ["another target", [anim({ spid: 3 })], false],
-  ["the same list", [anim()], false],
-])("%s", async (_, list, keepsForeignEffect) => {
+  ["another length", [anim({ durationMs: 900 })], false],
+])("a foreign effect and %s", async (_, list, isKept) => {
   const slide = await animated(timing(MAIN), list);
   expect(getSlideAnimations(slide)).toEqual(list);
-  expect(slide.bodySuffix.includes(effect(FADE))).toBe(keepsForeignEffect);
-  expect(slide.bodySuffix).toContain("<p:bldP ");
+  expect(captures(slide.bodySuffix, /filter="(foreign)"/g)).toHaveLength(isKept ? 1 : 0);
+});
+
+test("the list that a slide has changes nothing", async () => {
+  expect((await animated(timing(MAIN), [anim()])).bodySuffix).toContain(timing(MAIN));
+});
+
+test("a clip still plays when its neighbour goes, and kept effects hold on to their build entries", async () => {
+  const play = effect('presetClass="mediacall" presetID="1"').replace('grpId="6"', 'grpId="0"');
+  const other = effect(FADE, "clickEffect", 0, '<p:spTgt spid="3"/>');
+  const entry = '<p:bldP spid="2" grpId="0" animBg="1"/>';
+  const before = timing(
+    sequence("mainSeq", step(0, other + play)),
+    `<p:bldLst><p:bldP spid="3" grpId="6"/>${entry}</p:bldLst>`,
+  );
+  const { bodySuffix } = await animated(before, [anim({ effect: "spin" }), anim()]);
+  expect(bodySuffix).toContain(play);
+  expect(bodySuffix).toContain(`<p:bldLst><p:bldP spid="2" grpId="1"/>${entry}</p:bldLst>`);
 });
 
 test("an effect in a later step keeps its delay, and is replaced alone at the same moment", async () => {
@@ -147,3 +165,12 @@ test.each([{ effect: "toString" }, { trigger: "soon" }, { durationMs: Number.NaN
     expect(slide).toEqual(before);
   },
 );
+
+test("a paragraph is named by the format's own element, and read from a misspelt one too", async () => {
+  const target = (name: string) => `<p:spTgt spid="2"><p:txEl><${name} st="1" end="1"/></p:txEl></p:spTgt>`;
+  expect((await animated("", [anim({ paragraph: 1 })])).bodySuffix).toContain(target("p:pRg"));
+  for (const name of ["p:pRg", "p:pgRg"]) {
+    const slide = await animated(timing(sequence("mainSeq", step(0, effect(FADE, "clickEffect", 0, target(name))))));
+    expect(getSlideAnimations(slide)).toMatchObject([{ paragraph: 1 }]);
+  }
+});

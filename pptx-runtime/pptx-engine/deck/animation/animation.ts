@@ -64,8 +64,13 @@ export function effectFromPreset(presetClass: string, id: number, subtype: numbe
   return variants.find((effect) => PRESET[effect][2] === subtype) ?? variants[0] ?? fallback;
 }
 
-const FIELDS = ["spid", "effect", "trigger", "durationMs", "delayMs", "motionPath", "paragraph"] as const;
+const EFFECT_FIELDS = ["spid", "effect", "durationMs", "motionPath", "paragraph"] as const;
+
+/** Whether two records do the same to the same target, whenever they start. */
+export function sameEffect(a: SlideAnimation, b: SlideAnimation): boolean {
+  return EFFECT_FIELDS.every((field) => a[field] === b[field]);
+}
 
 export function animEq(a: SlideAnimation, b: SlideAnimation | undefined): boolean {
-  return FIELDS.every((field) => a[field] === b?.[field]);
+  return b !== undefined && sameEffect(a, b) && a.trigger === b.trigger && a.delayMs === b.delayMs;
 }

@@ -24,7 +24,7 @@ export function startConditionXml(delay: number | "indefinite"): string {
 }
 
 function targetXml({ spid, paragraph }: SlideAnimation): string {
-  const text = paragraph === undefined ? "" : xmlTag("p:txEl", {}, xmlTag("p:pgRg", { st: paragraph, end: paragraph }));
+  const text = paragraph === undefined ? "" : xmlTag("p:txEl", {}, xmlTag("p:pRg", { st: paragraph, end: paragraph }));
   return xmlTag("p:tgtEl", {}, xmlTag("p:spTgt", { spid }, text));
 }
 

@@ -6,47 +6,57 @@ import {
   insertChildBefore,
   ownChild,
   ownChildren,
-  removeChildren,
   rewriteChildren,
+  sliceSpan,
   xmlTag,
 } from "../../xml/index.ts";
 import type { PlacedAnimation } from "./placement.ts";
 
-function bldPXml(spid: number, grpId: number, byParagraph: boolean): string {
-  return xmlTag("p:bldP", byParagraph ? { spid, grpId, uiExpand: 1, build: "p" } : { spid, grpId });
+const BY_PARAGRAPH = "p";
+
+/** An entry is known by its shape and its `grpId`, and, when it builds by paragraph, by its shape and that. */
+function entryKey(spid: number | string | undefined, build: number | string | undefined): string {
+  return `${spid}/${build}`;
 }
 
-/** A shape with any paragraph animation has one entry for all of its animations; any other, one for each. */
-export function bldPsXml(placed: readonly PlacedAnimation[]): string {
+function keysOf(entry: string): string[] {
+  return ["grpId", "build"].map((name) => entryKey(getAttr(entry, "spid"), getAttr(entry, name)));
+}
+
+/** The entries that `list` lacks. A shape with any paragraph animation has one for all of them; any other, one for each. */
+export function bldPsXml(placed: readonly PlacedAnimation[], list = ""): string {
+  const present = new Set(findElements(list, "p:bldP").flatMap((span) => keysOf(sliceSpan(list, span))));
   const animations = placed.map(({ animation }) => animation);
   const byParagraph = new Set(animations.filter(({ paragraph }) => paragraph !== undefined).map(({ spid }) => spid));
-  return placed
-    .filter(({ animation, grpId }) => grpId === 0 || !byParagraph.has(animation.spid))
-    .map(({ animation: { spid }, grpId }) => bldPXml(spid, grpId, byParagraph.has(spid)))
-    .join("");
+  let entries = "";
+  for (const { animation, grpId } of placed) {
+    const { spid } = animation;
+    const build = byParagraph.has(spid) ? { uiExpand: 1, build: BY_PARAGRAPH } : undefined;
+    const key = entryKey(spid, build?.build ?? grpId);
+    if (!present.has(key)) entries += xmlTag("p:bldP", { spid, grpId, ...build });
+    present.add(key);
+  }
+  return entries;
 }
 
-/** Entries of other kinds, for charts and diagrams, stay behind the new ones. */
+/** The entries of kept effects stay behind the new ones, as do entries of other kinds, for charts and diagrams. */
 export function rebuildBldLst(timing: string, placed: readonly PlacedAnimation[]): string {
-  return rewriteBuildList(timing, (list) => insertChildAfter(removeChildren(list, ["p:bldP"]), [], bldPsXml(placed)));
-}
-
-/** Adds the entries that the list lacks for these animations. */
-export function appendBldPs(timing: string, placed: readonly PlacedAnimation[]): string {
-  const key = (spid: number | string | undefined, build: number | string | undefined) => `${spid}/${build}`;
-  const present = new Set(
-    findElements(timing, "p:bldP").flatMap(({ start }) =>
-      ["grpId", "build"].map((name) => key(getAttr(timing, "spid", start), getAttr(timing, name, start))),
+  const kept = placed.filter(({ keptNode }) => keptNode);
+  const added = placed.filter(({ keptNode }) => !keptNode);
+  const needed = new Set(
+    kept.flatMap(({ animation: { spid, paragraph }, grpId }) =>
+      (paragraph === undefined ? [grpId] : [grpId, BY_PARAGRAPH]).map((build) => entryKey(spid, build)),
     ),
   );
-  let added = "";
-  for (const { animation, grpId } of placed) {
-    const byParagraph = animation.paragraph !== undefined;
-    const needed = key(animation.spid, byParagraph ? "p" : grpId);
-    if (!present.has(needed)) added += bldPXml(animation.spid, grpId, byParagraph);
-    present.add(needed);
-  }
-  return added ? rewriteBuildList(timing, (list) => insertChildBefore(list, [], added)) : timing;
+  const keepIfNeeded = (entry: string) => (keysOf(entry).some((key) => needed.has(key)) ? entry : "");
+  return rewriteBuildList(timing, (list) => {
+    const rest = rewriteChildren(list, ["p:bldP"], keepIfNeeded);
+    return insertChildAfter(rest, [], bldPsXml(added, rest));
+  });
+}
+
+export function appendBldPs(timing: string, placed: readonly PlacedAnimation[]): string {
+  return rewriteBuildList(timing, (list) => insertChildBefore(list, [], bldPsXml(placed, list)));
 }
 
 /** A missing list is made, and an empty one, which the format forbids, is removed. */

@@ -12,6 +12,8 @@ export interface PlacedAnimation {
   readonly startMs: number;
   /** Its ordinal among the animations of its shape; ties it to an entry of the build list. */
   readonly grpId: number;
+  /** The `p:cTn` that the slide already has for this effect, to be written in place of a new one. */
+  readonly keptNode?: string;
 }
 
 export interface ClickGroup {

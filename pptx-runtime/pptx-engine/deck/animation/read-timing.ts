@@ -50,7 +50,8 @@ function readEffect(node: string): Omit<SlideAnimation, "delayMs"> | undefined {
     trigger: triggerOf(getAttr(node, "nodeType")),
     durationMs: effect === "appear" || effect === "disappear" ? 0 : durationOf(node),
     motionPath: effect === "motionPath" ? motionPathOf(node) : undefined,
-    paragraph: wholeNumber(attrOfFirst(node, "p:pgRg", "st")),
+    // The format has no `p:pgRg`, but some files spell the range so.
+    paragraph: wholeNumber(attrOfFirst(node, "p:pRg", "st") ?? attrOfFirst(node, "p:pgRg", "st")),
   });
 }
 

@@ -1,5 +1,5 @@
 /** New nodes of the timing tree: root, main sequence, click group, step and effect, each inside the one before. */
-import { type XmlAttributes, xmlTag } from "../../xml/index.ts";
+import { insertChildAfter, removeChildren, setAttr, type XmlAttributes, xmlTag } from "../../xml/index.ts";
 import { NODE_TYPE, PRESET } from "./animation.ts";
 import { effectBehaviorsXml, type NextNodeId, startConditionXml } from "./behaviors.ts";
 import { bldPsXml } from "./build-list.ts";
@@ -43,9 +43,13 @@ function groupParXml({ auto, items }: ClickGroup, nextId: NextNodeId): string {
   return parXml(group, startConditionXml(auto ? 0 : "indefinite"), parXml(step, startConditionXml(0), effects));
 }
 
-export function effectParXml({ animation, startMs, grpId }: PlacedAnimation, nextId: NextNodeId): string {
-  const [presetClass, presetID, presetSubtype] = PRESET[animation.effect];
+export function effectParXml({ animation, startMs, grpId, keptNode }: PlacedAnimation, nextId: NextNodeId): string {
   const nodeType = NODE_TYPE[animation.trigger];
+  if (keptNode) {
+    const unstarted = removeChildren(setAttr(keptNode, "nodeType", nodeType), ["p:stCondLst"]);
+    return xmlTag("p:par", {}, insertChildAfter(unstarted, [], startConditionXml(startMs)));
+  }
+  const [presetClass, presetID, presetSubtype] = PRESET[animation.effect];
   const attributes = { id: nextId(), presetID, presetClass, presetSubtype, fill: "hold", grpId, nodeType };
   return parXml(attributes, startConditionXml(startMs), effectBehaviorsXml(animation, nextId));
 }

@@ -14,23 +14,21 @@ import {
 } from "../../xml/index.ts";
 import { animEq, type SlideAnimation } from "./animation.ts";
 import { appendBldPs, rebuildBldLst } from "./build-list.ts";
+import { withKeptNodes } from "./kept-effects.ts";
 import { placeAnimations } from "./placement.ts";
 import { readEffects, type TimedEffect } from "./read-timing.ts";
 import { clickGroupsXml, effectParXml, mainSequenceXml, nodeIdsAfter } from "./sequence-xml.ts";
 import { findTimeNode, wholeAttrValues } from "./timing-scan.ts";
 
-/**
- * For click groups added at the end, and for one changed effect on which no other's start depends. Every other
- * character stays, and with it whatever the vocabulary can't express about the other effects.
- */
+/** For click groups added at the end, and for one changed effect on which no other's start depends. All else stays. */
 export function patchTimingIncrementally(timing: string, animations: readonly SlideAnimation[]): string | undefined {
   const effects = readEffects(timing);
+  if (effects.length === 0) return undefined;
   const changed = effects.flatMap(({ animation }, index) => (animEq(animation, animations[index]) ? [] : [index]));
   const [index] = changed;
-  if (effects.length === 0) return undefined;
-  if (index === undefined) return appendEffects(timing, animations, effects.length);
-  const isOnlyChange = changed.length === 1 && animations.length === effects.length;
-  return isOnlyChange ? replaceEffect(timing, effects, animations, index) : undefined;
+  const sameLength = animations.length === effects.length;
+  if (index === undefined) return sameLength ? timing : appendEffects(timing, animations, effects.length);
+  return sameLength && changed.length === 1 ? replaceEffect(timing, effects, animations, index) : undefined;
 }
 
 function appendEffects(timing: string, animations: readonly SlideAnimation[], keptCount: number): string | undefined {
@@ -62,13 +60,14 @@ function replaceEffect(
   const firstOfStep = effects.findIndex(({ stepStart }) => stepStart === old.stepStart);
   const startMs = placeAnimations(animations.slice(firstOfStep, index + 1)).at(-1)?.startMs ?? 0;
   const [grpId = placed.grpId] = wholeAttrValues(sliceSpan(timing, par), "grpId");
-  return replaceSpan(timing, par, effectParXml({ ...placed, startMs, grpId }, nodeIdsAfter(timing)));
+  const [replacement] = withKeptNodes(timing, [old], [{ ...placed, startMs, grpId }]);
+  return replacement && replaceSpan(timing, par, effectParXml(replacement, nodeIdsAfter(timing)));
 }
 
-/** Writes the main sequence anew and keeps the rest, interactive sequences for one; "" when nothing is left. */
+/** Groups the main sequence anew and keeps the rest, interactive sequences for one; "" when nothing is left. */
 export function rebuildMainSequence(timing: string, animations: readonly SlideAnimation[]): string | undefined {
   if (animations.length === 0) return removeMainSequence(timing);
-  const placed = placeAnimations(animations);
+  const placed = withKeptNodes(timing, readEffects(timing), placeAnimations(animations));
   const nextId = nodeIdsAfter(timing);
   const sequence = findTimeNode(timing, "mainSeq");
   const rebuilt = sequence

@@ -1,6 +1,7 @@
 /** A self-contained copy of one slide: plain data, so that a clipboard can hold it and an op can carry it. */
 import type { SlideSize } from "../../package/index.ts";
 import type { CommentAuthor } from "../comments/authors.ts";
+import type { TableStyleDefinitions } from "../table-styles.ts";
 
 /** Parts on their way from one package to another, under the paths they have in the source. */
 export interface CarriedParts {
@@ -36,6 +37,7 @@ export interface SlideBundle extends CarriedParts {
   readonly chain?: LayoutChain;
   /** The source's authors by id, when the slide has comments. */
   readonly commentAuthors?: Readonly<Record<string, CommentAuthor>>;
+  readonly tableStyles?: TableStyleDefinitions;
 }
 
 export function partText({ parts }: CarriedParts, path: string): string | undefined {

@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
-import { buildDeck, comparePackages, editDeck, pictureXml, TINY_PNG } from "../../../testing/index.ts";
+import { buildDeck, comparePackages, editDeck, pictureXml, slideAt, TINY_PNG } from "../../../testing/index.ts";
 import {
   addSlideComment,
+  addTable,
   chooseLayout,
   copySlide,
   createBlankPptx,
@@ -88,4 +89,13 @@ test("comments keep their authors in a deck that numbers its own otherwise", asy
     return pasteLast(opened, bundle);
   });
   expect(getSlideComments(reopened.archive, result)).toMatchObject([{ author: "Ann", authorId: 1, text: "theirs" }]);
+});
+
+test("a table takes its style along, once", async () => {
+  const offset = { x: 0, y: 0, cx: 900, cy: 500 };
+  const source = await editDeck({}, (opened) => addTable(opened, 0, { rows: 2, cols: 2, offset }));
+  const bundle = copySlide(source.opened, 0);
+  const { reopened } = await editDeck({}, (opened) => bundle && [pasteLast(opened, bundle), pasteLast(opened, bundle)]);
+  expect(slideAt(reopened, 1).elements).toMatchObject([{ styleIsCustom: true }]);
+  expect(partOf(reopened, "ppt/tableStyles.xml")).toBe(partOf(source.reopened, "ppt/tableStyles.xml"));
 });

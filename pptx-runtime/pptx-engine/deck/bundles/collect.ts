@@ -15,6 +15,7 @@ import {
 import { cSldName } from "../../slides/index.ts";
 import { readAuthors } from "../comments/authors.ts";
 import { commentListOf } from "../comments/comments.ts";
+import { tableStylesUsedBy } from "../table-styles.ts";
 import {
   type BundleRelationship,
   type CarriedParts,
@@ -41,6 +42,7 @@ export function collectSlideBundle(archive: PackageArchive, slidePath: string, s
     slideSize: readableSlideSize(archive),
     chain: collectLayoutChain(archive, slidePath),
     commentAuthors: commentListOf(archive, slidePath) && Object.fromEntries(readAuthors(archive)),
+    tableStyles: tableStylesUsedBy(archive, slideXml),
   });
 }
 

@@ -13,6 +13,7 @@ import {
 import { getAttr, replaceElements, setAttr } from "../../xml/index.ts";
 import { adoptComments } from "../comments/comments.ts";
 import { readSlideEntries } from "../slide-list.ts";
+import { adoptTableStyles } from "../table-styles.ts";
 import { type BundleRelationship, type CarriedParts, isSlideLink, partText, type SlideBundle } from "./bundle.ts";
 
 /** From a part's path in the source to the one it was written at. */
@@ -31,6 +32,7 @@ export function materializeSlideBundle(
   const comments = bundle.rels.find(({ type }) => type === relationshipType("comments"));
   const commentsPath = comments && written.get(comments.target);
   if (commentsPath && bundle.commentAuthors) adoptComments(archive, commentsPath, bundle.commentAuthors);
+  adoptTableStyles(archive, bundle.tableStyles);
 
   const destination = ({ type, target, layout }: BundleRelationship): string => {
     if (layout) return layoutPath;

@@ -99,10 +99,24 @@ function initialsOf(name: string): string {
   return firstLetters.join("").toUpperCase();
 }
 
-function createCommentList(archive: PackageArchive, slidePath: string): string {
+function writeCommentList(archive: PackageArchive, xml: string): string {
   const path = `ppt/comments/comment${nextPartNumber(archive, /^ppt\/comments\/comment(\d+)\.xml$/)}.xml`;
-  archive.writeText(path, EMPTY_COMMENT_LIST);
+  archive.writeText(path, xml);
   addContentTypeOverride(archive, path, presentationContentType("comments"));
+  return path;
+}
+
+/** A second list with the same comments under numbers of their own; absent when there is no list at the path. */
+export function copyCommentList(archive: PackageArchive, listPath: string): string | undefined {
+  const xml = archive.readText(listPath);
+  if (!xml) return undefined;
+  const path = writeCommentList(archive, xml);
+  adoptComments(archive, path, Object.fromEntries(readAuthors(archive)));
+  return path;
+}
+
+function createCommentList(archive: PackageArchive, slidePath: string): string {
+  const path = writeCommentList(archive, EMPTY_COMMENT_LIST);
   relate(archive, slidePath, "comments", path);
   return path;
 }

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import { buildDeck, comparePackages, editDeck, NO_DIFFERENCE, shapeXml } from "../../../testing/index.ts";
+import { buildDeck, comparePackages, editDeck, NO_DIFFERENCE, shapeXml, slideAt } from "../../../testing/index.ts";
 import { listSlideLayouts, openPptx, prepareInsertSlideWithLayout, readSlideEntries } from "../../index.ts";
-import { captures, slideAt } from "../deck.fixture.ts";
+import { captures } from "../deck.fixture.ts";
 
 const LAYOUT = "ppt/slideLayouts/slideLayout1.xml";
 const box = [1, 2, 30, 40] as const;
@@ -45,6 +45,7 @@ test("a new slide has an empty shape for each slot and follows its source", asyn
 test.each([
   [1, LAYOUT],
   [0, "ppt/slideLayouts/slideLayout7.xml"],
+  [0, "ppt/theme/theme1.xml"],
 ])("after slide %i on %s nothing is written", async (index, layout) => {
   const { result, original, saved } = await editDeck({}, ({ archive, deck }) =>
     prepareInsertSlideWithLayout(archive, deck, index, layout),

@@ -2,7 +2,7 @@
 import type { DeckModel } from "../../model/index.ts";
 import { nextSlidePath, type PackageArchive } from "../../package/index.ts";
 import { offsetXml } from "../../patch/index.ts";
-import { xmlTag } from "../../xml/index.ts";
+import { findStartTag, xmlTag } from "../../xml/index.ts";
 import { slidePartXml } from "../new-parts.ts";
 import { relate } from "../part-relations.ts";
 import { registerSlidePart } from "../slide-list.ts";
@@ -30,11 +30,11 @@ export function prepareInsertSlideWithLayout(
   layoutPath: string,
 ): string | null {
   const source = deck.slides[sourceIndex];
-  const slots = archive.derive(layoutPath, parseLayoutPlaceholders);
-  if (!source || !slots) return null;
+  const layoutXml = archive.readText(layoutPath) ?? "";
+  if (!source || !findStartTag(layoutXml, "p:sldLayout")) return null;
   const path = nextSlidePath(archive);
   if (!registerSlidePart(archive, path, source.path)) return null;
-  archive.writeText(path, buildSlideXmlWithPlaceholders(slots));
+  archive.writeText(path, buildSlideXmlWithPlaceholders(parseLayoutPlaceholders(layoutXml)));
   relate(archive, path, "slideLayout", layoutPath);
   return path;
 }

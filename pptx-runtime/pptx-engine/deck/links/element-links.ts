@@ -75,9 +75,10 @@ function isVisible(childXml: string): boolean {
   return !["1", "true"].includes(attrOfFirst(childXml, "p:cNvPr", "hidden") ?? "");
 }
 
+/** A link that is only an action, a clip's "play" for one, has no relationship and is passed over. */
 function resolveLinkInXml(opened: OpenedPptx, slide: SlideModel, xml: string): LinkTarget | null {
   const rId = findElements(xml, "a:hlinkClick")
     .map(({ start }) => getAttr(xml, "r:id", start) ?? "")
-    .find((id) => /^rId\d+$/.test(id));
+    .find(Boolean);
   return rId ? resolveLink(opened, slide, rId) : null;
 }

@@ -1,17 +1,27 @@
 import { expect, test } from "vitest";
-import { comparePackages, editDeck, groupXml, NO_DIFFERENCE, shapeXml } from "../../../testing/index.ts";
+import {
+  comparePackages,
+  editDeck,
+  groupXml,
+  NO_DIFFERENCE,
+  shapeXml,
+  slideAt,
+  tableXml,
+} from "../../../testing/index.ts";
 import {
   decodeRunLink,
+  deleteSlide,
   ensureRunLinkRels,
   getElementLink,
   getRunLinks,
   getSlideLinks,
+  insertBlankSlide,
   type LinkTarget,
   moveSlide,
   type OpenedPptx,
   setElementLink,
 } from "../../index.ts";
-import { slideAt, targetsOf } from "../deck.fixture.ts";
+import { captures, targetsOf } from "../deck.fixture.ts";
 
 const url = (address: string): LinkTarget => ({ kind: "url", url: address });
 const firstId = (opened: OpenedPptx, index = 0) => slideAt(opened, index).elements[0]?.id ?? "";
@@ -77,4 +87,31 @@ test("new run links get relationships, but for a jump to no slide", async () => 
     { paraIndex: 2, runIndex: 0, target: url("slide:x") },
   ]);
   expect(decodeRunLink("")).toBeNull();
+});
+
+test.each<[string, (opened: OpenedPptx) => unknown, number]>([
+  ["moved", (o) => moveSlide(o, 2, 1), 1],
+  ["inserted", (o) => insertBlankSlide(o, 0), 3],
+  ["deleted", (o) => deleteSlide(o, 1), 1],
+])("jumps in text follow when a slide is %s, and the earlier records stay as they were", async (_, edit, position) => {
+  const linked = (xml: string) => xml.replace(/<a:r>.*?<a:t>/, `<a:r><a:rPr>${HLINK}</a:rPr><a:t>`);
+  const shapes = [shapeXml({ text: "a" }), groupXml([shapeXml({ id: 3, text: "b" })]), tableXml([["c"]])].map(linked);
+  const jumps = (slide: object) => captures(JSON.stringify(slide), /"slide:(\d+)"/g).map(Number);
+  const slides = [{ shapes, rels: [{ id: "rId2", type: "slide", target: "slide3.xml" }] }, "", ""];
+  const { result, opened } = await editDeck({ slides }, (o) => {
+    const earlier = slideAt(o);
+    edit(o);
+    return earlier;
+  });
+  expect(jumps(slideAt(opened))).toEqual(Array(3).fill(position));
+  expect(jumps(result)).toEqual([2, 2, 2]);
+});
+
+test("a link is found under a relationship id of any form", async () => {
+  const shapes = shapeXml({ name: "L" }).replace('"L"/>', '"L"><a:hlinkClick r:id="R9f"/></p:cNvPr>');
+  const { opened } = await editDeck(
+    { slides: [{ shapes, rels: rels.map((rel) => ({ ...rel, id: "R9f" })) }] },
+    () => {},
+  );
+  expect(getElementLink(opened, 0, firstId(opened))).toEqual(url("https://inner.test"));
 });

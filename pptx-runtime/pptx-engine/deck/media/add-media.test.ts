@@ -1,8 +1,8 @@
 import { crc32, inflateSync } from "node:zlib";
 import { expect, test } from "vitest";
-import { comparePackages, editDeck, NO_DIFFERENCE, shapeXml, TINY_PNG } from "../../../testing/index.ts";
+import { comparePackages, editDeck, NO_DIFFERENCE, shapeXml, slideAt, TINY_PNG } from "../../../testing/index.ts";
 import { addMedia, defaultContentType } from "../../index.ts";
-import { slideAt, targetsOf } from "../deck.fixture.ts";
+import { targetsOf } from "../deck.fixture.ts";
 
 const clip = { bytes: Uint8Array.of(1, 2, 3), offset: { x: 1, y: 2, cx: 30, cy: 40 } };
 
@@ -25,6 +25,7 @@ test.each([
   const { result, reopened } = await editDeck(deck, (opened) => addMedia(opened, 0, { ...clip, kind, ext }));
   const file = `media/media3.${ext.toLowerCase()}`;
   expect(result?.slide.elements[1]?.id).toBe(result?.elementId);
+  expect(result?.mediaPath).toBe(`ppt/${file}`);
   expect(slideAt(reopened).elements[1]).toMatchObject({ name, media: { kind, target: `ppt/${file}` } });
   expect(targetsOf(reopened, slideAt(reopened).path).slice(1)).toEqual([
     "../media/image4.png",

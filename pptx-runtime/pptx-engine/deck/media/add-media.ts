@@ -57,7 +57,7 @@ export function addMedia(
   opened: OpenedPptx,
   slideIndex: number,
   spec: NewMediaSpec,
-): { slide: SlideModel; elementId: string } | null {
+): { slide: SlideModel; elementId: string; mediaPath: string } | null {
   const { archive } = opened;
   const slide = opened.deck.slides[slideIndex];
   const contentType = MEDIA_MIME.get(spec.ext.toLowerCase());
@@ -73,7 +73,7 @@ export function addMedia(
   };
   const appended = appendRawElements(opened, slideIndex, [mediaPictureXml(nextCNvPrId(slide), spec, rIds)]);
   const elementId = appended?.elementIds.at(-1);
-  return appended && elementId ? { slide: appended.slide, elementId } : null;
+  return appended && elementId ? { slide: appended.slide, elementId, mediaPath: clipPath } : null;
 }
 
 function storeMedia(archive: PackageArchive, prefix: string, { bytes, ext }: MediaFile, contentType: string): string {

@@ -47,3 +47,9 @@ test.each([
 test.each([null, "<p:bg/>"])("a notes slide that can't take notes is reported: %s", async (content) => {
   expect((await editDeck(deckWithNotes(content), (o) => setSlideNotes(o, 0, "lost"))).result).toBe(false);
 });
+
+test("a line break keeps words apart", async () => {
+  const paragraphs = "<a:p><a:r><a:t>one</a:t></a:r><a:br><a:rPr/></a:br><a:r><a:t>two</a:t></a:r></a:p>";
+  const deck = deckWithNotes(`<p:spTree>${shapeXml({ placeholder: 'type="body"', paragraphs })}</p:spTree>`);
+  expect(getSlideNotes((await editDeck(deck, () => {})).opened.archive, SLIDE)).toBe("one\ntwo");
+});

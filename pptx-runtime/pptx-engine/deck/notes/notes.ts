@@ -13,6 +13,7 @@ import {
   insertChildBefore,
   intOr,
   removeChildren,
+  replaceElements,
   replaceSpan,
   sliceSpan,
 } from "../../xml/index.ts";
@@ -43,9 +44,11 @@ function notesText(xml: string): string {
   return lines.slice(0, lines.findLastIndex(Boolean) + 1).join("\n");
 }
 
+/** A line break reads as a new line too, or the words on either side of it would run together. */
 function paragraphText(paragraph: string): string {
-  return findElements(paragraph, "a:t")
-    .map((text) => decodeCharRefs(innerXml(paragraph, text)))
+  const lines = replaceElements(paragraph, "a:br", () => "<a:t>\n</a:t>");
+  return findElements(lines, "a:t")
+    .map((text) => decodeCharRefs(innerXml(lines, text)))
     .join("");
 }
 

@@ -1,6 +1,7 @@
 /** Moving slides and whole sections. The slide list, the deck model and the sections stay in step. */
 import { clamp } from "../../../../shared/index.ts";
 import type { OpenedPptx } from "../../model/index.ts";
+import { refreshSlideJumps } from "../links/slide-jumps.ts";
 import { reorderSlideEntries } from "../slide-list.ts";
 import { sectionLayout, storeSections } from "./section-edits.ts";
 import { type SectionInfo, setSections } from "./section-list.ts";
@@ -43,8 +44,10 @@ export function moveSlide(opened: OpenedPptx, from: number, toIndex: number): bo
 }
 
 /** `order` holds each slide's old position. */
-function reorderSlides({ deck, archive }: OpenedPptx, order: readonly number[]): boolean {
+function reorderSlides(opened: OpenedPptx, order: readonly number[]): boolean {
+  const { deck, archive } = opened;
   if (!reorderSlideEntries(archive, order)) return false;
   deck.slides = order.flatMap((index) => deck.slides[index] ?? []);
+  refreshSlideJumps(opened);
   return true;
 }

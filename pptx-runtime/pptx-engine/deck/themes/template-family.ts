@@ -14,8 +14,9 @@ import {
 } from "../../package/index.ts";
 import { addElement, type NewElementSpec } from "../../patch/index.ts";
 import { removeAttr, rewriteElement, setAttr, xmlTag } from "../../xml/index.ts";
+import { writeLayout } from "../layouts/new-layout.ts";
 import { listMaster, nextMasterId } from "../master-list.ts";
-import { LAYOUT_CONTENT_TYPE, layoutPartXml, MASTER_CONTENT_TYPE, masterPartXml } from "../new-parts.ts";
+import { layoutPartXml, MASTER_CONTENT_TYPE, masterPartXml } from "../new-parts.ts";
 import { relationTo } from "../part-relations.ts";
 import { type TemplateFamilySpec, type TemplateSlotSpec, validateTemplateFamily } from "./template-spec.ts";
 import { copyTheme } from "./theme-parts.ts";
@@ -79,14 +80,6 @@ function asPlaceholder(textBox: string, { name, type, idx }: TemplateSlotSpec): 
   const named = rewriteElement(textBox, "p:cNvPr", (cNvPr) => setAttr(cNvPr, "name", name));
   const shape = rewriteElement(named, "p:cNvSpPr", (cNvSpPr) => removeAttr(cNvSpPr, "txBox"));
   return rewriteElement(shape, "p:nvPr", () => xmlTag("p:nvPr", {}, xmlTag("p:ph", { type, idx })));
-}
-
-function writeLayout(archive: PackageArchive, xml: string, masterPath: string): string {
-  const path = freePath(archive, "ppt/slideLayouts/slideLayout1.xml");
-  archive.writeText(path, xml);
-  archive.writeText(relsPathFor(path), relationshipsXml([relationTo(path, "slideMaster", masterPath)]));
-  addContentTypeOverride(archive, path, LAYOUT_CONTENT_TYPE);
-  return path;
 }
 
 function writeMaster(archive: PackageArchive, family: TemplateFamily, masterId: number, shapes: string): void {

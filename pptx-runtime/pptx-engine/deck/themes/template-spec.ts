@@ -53,45 +53,44 @@ const MAX_ELEMENTS = 500;
 const MAX_IDX = 0xffffffff;
 
 /** Throws on the first fault, with a message for the agent. */
-export function validateTemplateFamily(family: TemplateFamilySpec): void {
+export function validateTemplateFamily(family: unknown): asserts family is TemplateFamilySpec {
+  const { name, theme, elements, layouts } = fieldsOf(family);
+  const { name: themeName, colors } = fieldsOf(theme);
   check(
-    isName(family?.name) &&
-      isName(family.theme?.name) &&
-      isRecord(family.theme.colors) &&
-      isList(family.layouts, MAX_LAYOUTS) &&
-      family.layouts.length > 0,
+    isName(name) && isName(themeName) && isRecord(colors) && isList(layouts, MAX_LAYOUTS) && layouts.length > 0,
     "A template family requires name, theme and 1–100 layouts",
   );
-  for (const [key, color] of Object.entries(family.theme.colors)) {
+  for (const [key, color] of Object.entries(colors)) {
     check(
-      SCHEME_COLOR_NAMES.some((name) => name === key) && matches(color, /^#[0-9a-f]{6}$/i),
+      SCHEME_COLOR_NAMES.some((slot) => slot === key) && matches(color, /^#[0-9a-f]{6}$/i),
       "Theme colors require native scheme keys and #RRGGBB values",
     );
   }
-  validateElements(family.elements);
-  for (const layout of family.layouts) validateLayout(layout);
+  validateElements(elements);
+  for (const layout of layouts) validateLayout(layout);
 }
 
-function validateElements(elements: readonly NewElementSpec[] = []): void {
+function validateElements(elements: unknown = []): void {
   check(isList(elements, MAX_ELEMENTS), "Template elements must be a bounded array");
-  for (const element of elements) {
+  for (const { kind, offset, customGeometry } of elements.map(fieldsOf)) {
     check(
-      matches(element?.kind, /^[A-Za-z0-9]{1,80}$/) && isFrame(element.offset),
+      matches(kind, /^[A-Za-z0-9]{1,80}$/) && isFrame(offset),
       "Template elements need a native kind and finite positive offset",
     );
-    if (element.customGeometry) customGeometryXml(element.customGeometry);
-    else check(element.kind !== "freeform", "A freeform requires customGeometry");
+    if (customGeometry) customGeometryXml(customGeometry);
+    else check(kind !== "freeform", "A freeform requires customGeometry");
   }
 }
 
-function validateLayout(layout: TemplateLayoutSpec): void {
-  check(isName(layout?.name) && isList(layout.slots, MAX_SLOTS), "A layout requires name and a bounded slot array");
-  validateElements(layout.elements);
+function validateLayout(layout: unknown): void {
+  const { name, elements, slots } = fieldsOf(layout);
+  check(isName(name) && isList(slots, MAX_SLOTS), "A layout requires name and a bounded slot array");
+  validateElements(elements);
   const used = new Set<number>();
-  for (const slot of layout.slots) {
-    const idx = Number(slot?.idx);
+  for (const slot of slots.map(fieldsOf)) {
+    const idx = Number(slot.idx);
     check(
-      isName(slot?.name) &&
+      isName(slot.name) &&
         TEMPLATE_SLOT_TYPES.some((type) => type === slot.type) &&
         matches(slot.idx, /^\d{1,10}$/) &&
         idx <= MAX_IDX &&
@@ -103,15 +102,20 @@ function validateLayout(layout: TemplateLayoutSpec): void {
   }
 }
 
-function check(holds: boolean, message: string): void {
+function check(holds: boolean, message: string): asserts holds {
   if (!holds) throw new Error(message);
+}
+
+/** What is no record has none. */
+function fieldsOf(value: unknown): Record<string, unknown> {
+  return isRecord(value) ? value : {};
 }
 
 function isName(value: unknown): boolean {
   return typeof value === "string" && value.length > 0 && value.length <= MAX_NAME_LENGTH;
 }
 
-function isList(value: unknown, maxLength: number): boolean {
+function isList(value: unknown, maxLength: number): value is unknown[] {
   return Array.isArray(value) && value.length <= maxLength;
 }
 
@@ -120,7 +124,6 @@ function matches(value: unknown, pattern: RegExp): boolean {
 }
 
 function isFrame(value: unknown): boolean {
-  if (!isRecord(value)) return false;
-  const { x, y, cx, cy } = value;
+  const { x, y, cx, cy } = fieldsOf(value);
   return [x, y, cx, cy].every(Number.isFinite) && Number(cx) > 0 && Number(cy) > 0;
 }

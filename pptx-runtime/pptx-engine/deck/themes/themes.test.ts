@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { comparePackages, editDeck, NO_DIFFERENCE, shapeXml, solidFillXml } from "../../../testing/index.ts";
+import { comparePackages, editDeck, NO_DIFFERENCE, shapeXml, slideAt, solidFillXml } from "../../../testing/index.ts";
 import {
   applyThemeToArchive,
   createTemplateFamily,
@@ -9,7 +9,7 @@ import {
   remapDeckColors,
   type TemplateFamilySpec,
 } from "../../index.ts";
-import { captures, partOf, slideAt } from "../deck.fixture.ts";
+import { captures, partOf } from "../deck.fixture.ts";
 
 const colors = { accent1: "#0F3C78", accent2: "#2A6F97", lt1: "#F8FAFC", dk1: "#0f172a" };
 const theme = { name: "Sea & $&", colors, majorFont: "Georgia" };

@@ -1,5 +1,5 @@
 /** Families that show the node tree as a tree. */
-import { EMU_PER_PX } from "../../../../shared/index.ts";
+import { EMU_PER_PX, minOf } from "../../../../shared/index.ts";
 import type { DiagramBox } from "../boxes.ts";
 import { parseHierConstraints } from "../hierarchy-constraints.ts";
 import { layoutHierTree } from "../hierarchy-tree.ts";
@@ -36,7 +36,7 @@ export function orgChart({ roots, width, height, colors, layoutXml }: Diagram): 
   const bar = Math.max(0.0012 * width, EMU_PER_PX);
   const { fontMax } = constraints;
   const sizes = tree.boxes.flatMap(({ node, w, h }) => (node.texts.length ? fitSizeW(h, w, node.texts, fontMax) : []));
-  const size = sizes.reduce((least, next) => Math.min(least, next), sizes[0] ?? fontMax);
+  const size = minOf(sizes, sizes[0] ?? fontMax);
   return [
     ...tree.lines.map<DiagramBox>(({ x, y, cx, cy }) => ({
       rect: [x - bar / 2, y - bar / 2, cx + bar, cy + bar],

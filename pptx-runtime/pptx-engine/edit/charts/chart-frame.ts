@@ -1,6 +1,6 @@
 /** The way from a chart element to its chart part: the frame's XML, its relationship, and who else uses the part. */
-import { relsLeadingTo } from "../../charts/index.ts";
-import type { ChartElement, SlideElement, SlideModel } from "../../model/index.ts";
+import { cloneChartPart, relsLeadingTo } from "../../charts/index.ts";
+import type { ChartElement, GroupElement, OpenedPptx, SlideElement, SlideModel } from "../../model/index.ts";
 import {
   appendRel,
   type PackageArchive,
@@ -8,29 +8,32 @@ import {
   relativeTarget,
   resolveTarget,
 } from "../../package/index.ts";
-import { sliceGroupChildXmls } from "../../slides/index.ts";
 import { findStartTag, getAttr, nextTag, setAttr } from "../../xml/index.ts";
+import { sliceOfChild } from "../groups/children.ts";
+import { withResourceCleanup } from "../resource-cleanup.ts";
 
 const RELATIONSHIP_REFERENCE = /\sr:(?:embed|link|id)\s*=\s*["']([^"']*)["']/g;
 
-/** The XML of a chart's graphic frame, be it inside groups; empty when the chart is not on the slide. */
+/**
+ * The XML of a chart's graphic frame. Inside a group it is taken from the group's XML: a copy that an earlier edit left
+ * in the chart's anchor misses what has been done to the frame since.
+ */
 export function chartFrame(slide: SlideModel, chart: ChartElement): string {
-  return chart.anchor.originalXml || (xmlAmong(slide.elements, "", chart) ?? "");
-}
-
-function xmlAmong(elements: readonly SlideElement[], groupXml: string, wanted: SlideElement): string | undefined {
-  for (const element of elements) {
-    if (element !== wanted && element.type !== "group") continue;
-    const xml = element.anchor.originalXml || childXml(groupXml, element.nvId);
-    const found = element.type === "group" ? xmlAmong(element.children, xml, wanted) : xml;
-    if (found !== undefined) return found;
+  for (const element of slide.elements) {
+    const grouped = element.type === "group" && frameInGroup(element, element.anchor.originalXml, chart);
+    if (grouped) return grouped;
   }
-  return undefined;
+  return chart.anchor.originalXml;
 }
 
-function childXml(groupXml: string, nvId: string | undefined): string {
-  const hasId = (xml: string) => getAttr(xml, "id", findStartTag(xml, "p:cNvPr")?.start) === nvId;
-  return sliceGroupChildXmls(groupXml).find(hasId) ?? "";
+function frameInGroup(group: GroupElement, groupXml: string, chart: ChartElement): string | undefined {
+  const child = group.children.find((candidate) => holds(candidate, chart));
+  const xml = child && sliceOfChild(group, child, groupXml)?.xml;
+  return xml && child?.type === "group" ? frameInGroup(child, xml, chart) : xml;
+}
+
+function holds(element: SlideElement, chart: ChartElement): boolean {
+  return element === chart || (element.type === "group" && element.children.some((child) => holds(child, chart)));
 }
 
 /** Where the element that names the chart part begins. A link on the frame has an `r:id` too, and comes before it. */
@@ -56,9 +59,21 @@ export function relateChart(archive: PackageArchive, slide: SlideModel, chartPat
   });
 }
 
-/** A frame's XML naming its chart part by another relationship. */
-export function withChartRelId(frameXml: string, relId: string): string {
-  return setAttr(frameXml, "r:id", relId, chartReferenceAt(frameXml));
+/** Points the frame in a chart's anchor at a copy of its part and workbook; gives the copy's path, if there is a part. */
+export function isolateChart(
+  opened: OpenedPptx,
+  slide: SlideModel,
+  { anchor }: ChartElement,
+  chartPath: string,
+): string | undefined {
+  const copy = cloneChartPart(opened.archive, chartPath);
+  if (!copy) return undefined;
+  withResourceCleanup(opened, slide, () => {
+    const frame = anchor.originalXml;
+    anchor.originalXml = setAttr(frame, "r:id", relateChart(opened.archive, slide, copy), chartReferenceAt(frame));
+    slide.structureDirty = true;
+  });
+  return copy;
 }
 
 /** Whether writing the part in place would change another frame's chart too. Only slides are examined. */

@@ -1,6 +1,6 @@
 /** What a chart's model says, merged with a change, as the description from which its part is written anew. */
 import { compact } from "../../../../shared/index.ts";
-import type { NewChartContent, NewChartKind } from "../../charts/index.ts";
+import type { NewChartContent, NewChartKind, NewChartSeries } from "../../charts/index.ts";
 import type { ChartKind, ChartModel } from "../../model/index.ts";
 
 export interface ChartSeriesData {
@@ -26,7 +26,7 @@ export interface ChartEditPatch {
   readonly kind?: NewChartKind;
   readonly barDir?: "bar" | "col";
   readonly categories?: readonly string[];
-  readonly series?: readonly ChartSeriesData[];
+  readonly series?: readonly NewChartSeries[];
   /** Empty for none. */
   readonly title?: string;
   /** A colour for each series, or for each point of a pie; a gap takes the default. */
@@ -49,7 +49,7 @@ export interface ChartEditPatch {
 
 interface Grid {
   readonly categories: readonly string[];
-  readonly series: readonly ChartSeriesData[];
+  readonly series: readonly NewChartSeries[];
   readonly pointColors: readonly (PointColors | undefined)[];
 }
 
@@ -115,12 +115,15 @@ function currentCategories({ categories, series }: ChartModel): readonly string[
   return Array.from({ length }, (_, index) => String(xValues?.[index] ?? index + 1));
 }
 
+/** A gap in the chart's own values stays one: written as 0 it would be drawn, and stand in the workbook, as data. */
 function mergedGrid(data: ChartElementData, chart: ChartModel, patch: ChartEditPatch): Grid {
-  const { categories = currentCategories(chart), series = data.series } = patch;
+  const categories = patch.categories ?? currentCategories(chart);
+  const series: readonly NewChartSeries[] =
+    patch.series ?? chart.series.map(({ name = "", values }) => ({ name, values }));
   if (!patch.switchRowCol) return { categories, series, pointColors: data.pointColors };
   return {
-    categories: series.map(({ name }) => name),
-    series: categories.map((name, index) => ({ name, values: series.map(({ values }) => values[index] ?? 0) })),
+    categories: series.map(({ name = "" }) => name),
+    series: categories.map((name, index) => ({ name, values: series.map(({ values }) => values[index]) })),
     pointColors: categories.map((_, index) => {
       const colors = series.map((_, seriesIndex) => data.pointColors[seriesIndex]?.[index]);
       return colors.some(Boolean) ? colors : undefined;
@@ -147,7 +150,7 @@ function mergedPointColors(
 
 function mergedLabelling(chart: ChartModel, patch: ChartEditPatch): Partial<NewChartContent> {
   return {
-    title: patch.title ?? chart.title,
+    title: patch.title ?? chart.titleLines?.join(" ") ?? chart.title,
     legendPos: patch.legendPos ?? (chart.legendPos === "tr" ? "r" : (chart.legendPos ?? "none")),
     dataLabels: patch.dataLabels ?? Boolean(chart.dataLabels),
     gridlines: patch.gridlines ?? Boolean(chart.valAxis?.gridColor),

@@ -9,14 +9,13 @@ import {
   chartModelTexts,
   chartPartTexts,
   chartsUsingWorkbook,
-  cloneChartPart,
   ONLY_CLASSIC_CHARTS,
   parseChartXml,
   planChartTextEdit,
 } from "../../charts/index.ts";
 import type { ChartElement, ChartModel, OpenedPptx, SlideModel } from "../../model/index.ts";
 import { type PackageArchive, resolveTarget } from "../../package/index.ts";
-import { chartFrame, chartPart, chartPartIsShared, relateChart, withChartRelId } from "./chart-frame.ts";
+import { chartFrame, chartPart, chartPartIsShared, isolateChart } from "./chart-frame.ts";
 
 export function readChartText(archive: PackageArchive, slide: SlideModel, element: ChartElement): ChartTextItem[] {
   const path = chartPart(archive, slide, element);
@@ -28,11 +27,12 @@ export function readChartText(archive: PackageArchive, slide: SlideModel, elemen
  * A chart inside a group has its frame's XML in its anchor afterwards, which the caller splices into the group's.
  */
 export function editChartText(
-  { archive, deck }: OpenedPptx,
+  opened: OpenedPptx,
   slide: SlideModel,
   element: ChartElement,
   edits: readonly ChartTextEdit[],
 ): ChartTextEditResult {
+  const { archive, deck } = opened;
   const originalPath = chartPart(archive, slide, element);
   if (!originalPath) throw new ChartError("CHART_TEXT_REFUSED", ONLY_CLASSIC_CHARTS);
   const plan = planChartTextEdit(archive, originalPath, edits);
@@ -42,7 +42,8 @@ export function editChartText(
   element.anchor.originalXml = chartFrame(slide, element);
   const sharesWorkbook = workbook && chartsUsingWorkbook(archive, workbook.path).some((user) => user !== originalPath);
   const isShared = sharesWorkbook || chartPartIsShared(archive, deck.slides, slide, element, originalPath);
-  const path = isShared ? isolateChart(archive, slide, element, originalPath) : originalPath;
+  const path = isShared ? isolateChart(opened, slide, element, originalPath) : originalPath;
+  if (!path) throw new ChartError("CHART_TEXT_REFUSED", "Could not isolate the shared chart part.");
 
   const workbookRel = workbook && archive.readRels(path).get(workbook.relId);
   if (workbook && workbookRel) archive.entries.set(resolveTarget(path, workbookRel.target), workbook.bytes);
@@ -54,14 +55,6 @@ export function editChartText(
   return { warnings, affectedText };
 }
 
-/** Points the frame at a copy of its chart part and workbook, and gives the copy's path. */
-function isolateChart(archive: PackageArchive, slide: SlideModel, element: ChartElement, path: string): string {
-  const copy = cloneChartPart(archive, path);
-  if (!copy) throw new ChartError("CHART_TEXT_REFUSED", "Could not isolate the shared chart part.");
-  element.anchor.originalXml = withChartRelId(element.anchor.originalXml, relateChart(archive, slide, copy));
-  return copy;
-}
-
 /** Only the texts are taken over: the edited part was read without the slide's theme, and so without its colours. */
 function withTextsOf(chart: ChartModel, edited: ChartModel): ChartModel {
   const axis = (name: "catAxis" | "valAxis" | "valAxis2") =>
@@ -69,6 +62,7 @@ function withTextsOf(chart: ChartModel, edited: ChartModel): ChartModel {
   return compact({
     ...chart,
     title: edited.title,
+    titleLines: edited.titleLines,
     categories: edited.categories,
     series: chart.series.map((series, index) =>
       compact({ ...series, name: edited.series[index]?.name, pointLabels: edited.series[index]?.pointLabels }),

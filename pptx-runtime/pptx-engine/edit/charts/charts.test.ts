@@ -14,7 +14,7 @@ import { openPptx, savePptx } from "../../document/index.ts";
 import type { ChartElement, OpenedPptx } from "../../model/index.ts";
 import { PackageArchive } from "../../package/index.ts";
 import { CHART_NS, DRAWING_NS, SPREADSHEET_NS } from "../../xml/index.ts";
-import { addChart, editChartText, readChartText } from "../index.ts";
+import { addChart, chartFrame, editChartText, editGroupChildTransform, readChartText } from "../index.ts";
 
 const CHART = "ppt/charts/chart1.xml";
 const BOOK = "ppt/embeddings/Book1.xlsx";
@@ -36,9 +36,9 @@ function chartOn(opened: OpenedPptx, slideIndex = 0) {
   return { element, edit, read: () => readChartText(opened.archive, slide, element) };
 }
 
-async function sheetOf({ archive }: OpenedPptx, chartPath = CHART) {
+async function workbookPartOf({ archive }: OpenedPptx, chartPath = CHART, part = "xl/worksheets/sheet1.xml") {
   const workbook = await PackageArchive.open(archive.readBytes(archive.relatedPath(chartPath, "/package")!)!);
-  return workbook.readText("xl/worksheets/sheet1.xml");
+  return workbook.readText(part);
 }
 
 const reopen = async (opened: OpenedPptx) => openPptx(await savePptx(opened));
@@ -75,7 +75,8 @@ describe("addChart", () => {
 
 describe("chart texts", () => {
   const frame = (id: number, link = "") =>
-    `<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id="${id}" name="c">${link}</p:cNvPr></p:nvGraphicFramePr><a:graphic>` +
+    `<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id="${id}" name="c">${link}</p:cNvPr></p:nvGraphicFramePr>` +
+    '<p:xfrm><a:off x="0" y="0"/><a:ext cx="9" cy="9"/></p:xfrm><a:graphic>' +
     `<a:graphicData uri="${CHART_NS}"><c:chart xmlns:c="${CHART_NS}" r:id="rId5"/></a:graphicData></a:graphic></p:graphicFrame>`;
   const series = (formula = "'My ''Q'''!$B$1") =>
     `<c:ser><c:idx val="0"/><c:tx><c:strRef><c:f>${formula}</c:f><c:strCache><c:pt idx="0"><c:v>Old name</c:v></c:pt></c:strCache></c:strRef></c:tx>` +
@@ -85,10 +86,17 @@ describe("chart texts", () => {
   const NAME = { field: "seriesName", seriesIndex: 0, replace: "Old name " } as const;
   const LINKED = { id: "rId1", type: "oleObject", target: "file:///book.xlsx", external: true };
 
+  const TABLE = "xl/tables/table1.xml";
+  const tableXml = (attributes: string, ...columns: string[]) =>
+    `<table xmlns="${SPREADSHEET_NS}" ${attributes}><tableColumns>${columns.map((column) => `<tableColumn ${column}/>`).join("")}</tableColumns></table>`;
+  const HEADER_TABLE = tableXml('ref="A1:B5"', 'name="Region"', 'name="Old name"');
+  const SHARED_CELL = '<x:c r="B1" s="3" t="s"><x:v>0</x:v></x:c>';
+
   function deck({
     title = runs("Sales"),
     plot = series(),
-    cell = '<x:c r="B1" s="3" t="s"><x:v>0</x:v></x:c>',
+    cell = SHARED_CELL,
+    table = HEADER_TABLE,
     rel = { id: "rId1", type: "package", target: `/${BOOK}` } as RelDescription,
     autoUpdate = 0,
     slides = [frame(2)],
@@ -98,6 +106,8 @@ describe("chart texts", () => {
       "xl/_rels/workbook.xml.rels": relsXml([{ id: "s", type: "worksheet", target: "worksheets/sheet1.xml" }]),
       "xl/sharedStrings.xml": `<sst xmlns="${SPREADSHEET_NS}"><si><r><rPr><b/></rPr><t>Old</t></r><r><t> name</t></r></si></sst>`,
       "xl/worksheets/sheet1.xml": `<x:worksheet xmlns:x="${SPREADSHEET_NS}">${cell}</x:worksheet>`,
+      "xl/worksheets/_rels/sheet1.xml.rels": relsXml([{ id: "t", type: "table", target: "../tables/table1.xml" }]),
+      [TABLE]: table,
     });
     const chart =
       `<c:chartSpace xmlns:c="${CHART_NS}" xmlns:a="${DRAWING_NS}"><c:chart><c:title><c:tx><c:rich>${title}</c:rich></c:tx></c:title>` +
@@ -129,7 +139,7 @@ describe("chart texts", () => {
     const again = await reopen(opened);
     expect(element.chart).toMatchObject({ categories: ["North", "南 & $&"], valAxis: { title: "Z" } });
     expect(chartOn(again).element.chart).toEqual(element.chart);
-    expect(await sheetOf(again)).toContain(
+    expect(await workbookPartOf(again)).toContain(
       '<c r="A3" t="inlineStr"><is><t xml:space="preserve">南 &amp; $&amp;</t></is></c>',
     );
   });
@@ -150,12 +160,30 @@ describe("chart texts", () => {
   it("turns a shared string into an inline one that keeps its runs and its spaces", async () => {
     const opened = await deck();
     chartOn(opened).edit(NAME);
-    expect(await sheetOf(opened)).toContain(
+    expect(await workbookPartOf(opened)).toContain(
       `<x:c r="B1" s="3" t="inlineStr"><x:is xmlns="${SPREADSHEET_NS}"><r><rPr><b/></rPr><t>Old</t></r><r><t xml:space="preserve"> name </t></r></x:is></x:c>`,
     );
   });
 
+  it.each([
+    ["header", HEADER_TABLE, 'name="Old name"', 'name="R&amp;D &quot;$&amp;&quot;"'],
+    [
+      "totals label",
+      tableXml('ref="B1:B1" headerRowCount="0" totalsRowCount="1"', 'name="N" totalsRowLabel="Old name"'),
+      "Old name",
+      "R&amp;D &quot;$&amp;&quot;",
+    ],
+    ["data", tableXml('ref="B1:B5" headerRowCount="0"', 'name="Old name"'), "", ""],
+  ])("keeps the workbook's table in step with its %s cell", async (_, table, before, after) => {
+    const opened = await deck({ table });
+    chartOn(opened).edit({ ...NAME, replace: 'R&D "$&"' });
+    expect(await workbookPartOf(opened, CHART, TABLE)).toBe(table.replace(before, () => after));
+  });
+
   it.each<[Parameters<typeof deck>[0], ChartTextEdit, string]>([
+    [{}, { ...NAME, replace: "REGION" }, "B1 names a workbook table column; use 1 to 255 characters"],
+    [{}, { ...NAME, replace: "" }, "B1 names a workbook table column; use 1 to 255 characters"],
+    [{ cell: `${SHARED_CELL}<x:c r="D1"><x:f>SUM(T[old name])</x:f></x:c>` }, NAME, "column that formulas use"],
     [{ title: "<a:p><a:r><a:t>A</a:t></a:r><a:br/></a:p>" }, { field: "title", replace: "B" }, "explicit soft breaks"],
     [{ title: runs("A") + runs("B") }, { field: "title", replace: "AB" }, "Preserve the original paragraph"],
     [{}, { ...NAME, replace: "a\nb" }, "cannot contain paragraph breaks"],
@@ -203,7 +231,23 @@ describe("chart texts", () => {
     expect([CHART, BOOK].map((path) => opened.archive.readBytes(path))).toEqual(shared);
     const again = await reopen(opened);
     expect(chartOn(again).element.chart.series[0]?.name).toBe(NAME.replace);
-    expect(await sheetOf(again, "ppt/charts/chart2.xml")).toContain(" name </t>");
+    expect(await workbookPartOf(again, "ppt/charts/chart2.xml")).toContain(" name </t>");
+  });
+
+  it("copies a chart that two slides share only for the first that edits it", async () => {
+    const opened = await deck({ slides: [frame(2), frame(2)] });
+    for (const slideIndex of [0, 1]) chartOn(opened, slideIndex).edit(NAME);
+    const charts = [...opened.archive.entries.keys()].filter((path) => /^ppt\/charts\/chart\d+\.xml$/.test(path));
+    expect(charts).toEqual([CHART, "ppt/charts/chart2.xml"]);
+  });
+
+  it("finds a grouped chart's frame as it is now, and tells apart frames of one id", async () => {
+    const opened = await deck({ slides: [groupXml([frame(7), frame(7, "<a:extLst/>")])] });
+    const slide = opened.deck.slides[0]!;
+    const { element, edit } = chartOn(opened);
+    edit(NAME);
+    editGroupChildTransform(slide, slide.elements[0]!.id, element.id, { x: 77, y: 0, cx: 9, cy: 9 }, 0);
+    expect(chartFrame(slide, element)).toMatch(/<a:extLst\/>.*x="77"/);
   });
 
   it.each([

@@ -64,6 +64,11 @@ it.each<[Partial<NewChartSpec>, ChartEditPatch, object]>([
   expect(getChartElementData(slide, slide.elements[0]?.id ?? "")).toMatchObject(data);
 });
 
+it("leaves a gap in the values a gap", async () => {
+  const { slide } = await editChart({ series: [{ values: [1, null, 3] }] }, { legendPos: "t" });
+  expect(slide.elements[0]).toMatchObject({ chart: { series: [{ values: [1, undefined, 3] }] } });
+});
+
 it("drops the East Asian font with a new text font", async () => {
   const { reopened } = await editChart({ textEaFont: "SimSun" }, { textFont: "Arial" });
   expect(reopened.archive.readText(CHART)).not.toContain("SimSun");

@@ -1,12 +1,11 @@
 /** Changing a chart's data and options by writing its part anew. Formatting that the options don't carry is lost. */
-import { attachChartWorkbook, buildChartSpaceXml, cloneChartPart, EDITABLE_CHART_MARKER } from "../../charts/index.ts";
-import type { ChartElement, OpenedPptx, SlideModel } from "../../model/index.ts";
+import { attachChartWorkbook, buildChartSpaceXml, EDITABLE_CHART_MARKER } from "../../charts/index.ts";
+import type { OpenedPptx, SlideModel } from "../../model/index.ts";
 import { removeUnreferencedOwnedParts } from "../../package/index.ts";
 import { appendAttr, getAttr, setAttr } from "../../xml/index.ts";
 import { chartById } from "../find-element.ts";
-import { withResourceCleanup } from "../resource-cleanup.ts";
 import { rewriteFirst } from "../rewrite.ts";
-import { chartPart, chartPartIsShared, relateChart, withChartRelId } from "./chart-frame.ts";
+import { chartPart, chartPartIsShared, isolateChart } from "./chart-frame.ts";
 import { type ChartEditPatch, type ChartElementData, chartData, mergeChartOptions } from "./chart-options.ts";
 
 const EXTENDED_CHART_PART = /^ppt\/charts\/chartEx\d*\.xml$/;
@@ -48,21 +47,11 @@ export function editChartElement(
   if (!sourcePath || EXTENDED_CHART_PART.test(sourcePath) || !options) return false;
 
   const chartXml = buildChartSpaceXml(options);
-  const path = unsharedPart(opened, slide, element, sourcePath);
+  const isShared = chartPartIsShared(archive, opened.deck.slides, slide, element, sourcePath);
+  const path = (isShared && isolateChart(opened, slide, element, sourcePath)) || sourcePath;
   const oldWorkbook = archive.relatedPath(path, "/package");
   archive.writeText(path, attachChartWorkbook(archive, path, chartXml, options));
   if (oldWorkbook) removeUnreferencedOwnedParts(archive, [oldWorkbook]);
   slide.structureDirty = true;
   return true;
-}
-
-/** The part to write: the chart's own, or a copy that the frame is pointed at when other frames show it too. */
-function unsharedPart(opened: OpenedPptx, slide: SlideModel, element: ChartElement, path: string): string {
-  const { archive, deck } = opened;
-  const copy = chartPartIsShared(archive, deck.slides, slide, element, path) && cloneChartPart(archive, path);
-  if (!copy) return path;
-  withResourceCleanup(opened, slide, () => {
-    element.anchor.originalXml = withChartRelId(element.anchor.originalXml, relateChart(archive, slide, copy));
-  });
-  return copy;
 }

@@ -8,10 +8,11 @@ import {
   pictureXml,
   shapeXml,
   slideAt,
+  themeXml,
 } from "../../../testing/index.ts";
 import { deleteElement, openPptx } from "../../document/index.ts";
 import { elementDurableId, type OpenedPptx } from "../../model/index.ts";
-import { addChart, copyElementData, pasteElements } from "../index.ts";
+import { addChart, addTable, copyElementData, pasteElements, ungroupElement } from "../index.ts";
 
 const SHIFT = { dx: 10, dy: 20 };
 const image = (id: string) => ({ id, type: "image", target: "../media/image1.png" });
@@ -86,4 +87,39 @@ it("renumbers, shifts only top-level places, and glues a connector to the copies
       children: [{ nvId: "7", transform: { offset: { x: 1 } } }],
     },
   ]);
+});
+
+it("declares the prefixes that an element had from its slide, and hands them on when its group is dissolved", async () => {
+  const extension = '<a:extLst><a:ext uri="x"><p14:mark a14:on="1"/></a:ext></a:extLst>';
+  const source = {
+    attributes: 'xmlns:p14="urn:p14" xmlns:a14="urn:a14" xmlns:unused="urn:unused"',
+    shapes: groupXml([shapeXml({ id: 3, properties: extension })]),
+  };
+  const { reopened } = await editDeck({ slides: [source, ""] }, (opened) => {
+    const ids = pasteElements(opened, 1, [...copyAll(opened), ...copyAll(opened)], SHIFT)?.elementIds;
+    ungroupElement(opened, 1, ids?.[0] ?? "");
+  });
+  expect(slideAt(reopened, 1).elements.map(({ anchor }) => anchor.originalXml.split(">")[0])).toEqual(
+    ["p:grpSp", "p:sp"].map((name) => `<${name} xmlns:p14="urn:p14" xmlns:a14="urn:a14"`),
+  );
+});
+
+it("brings a table's style into another deck", async () => {
+  const source = await openPptx(buildDeck());
+  addTable(source, 0, { rows: 1, cols: 1, offset: { x: 0, y: 0, cx: 9, cy: 9 } });
+  const { slide } = await editSlide("", ({ opened }) => pasteElements(opened, 0, copyAll(source), SHIFT));
+  expect(slide.elements).toMatchObject([{ rows: [[{ fill: { color: "#F2F2F2" } }]] }]);
+});
+
+it("keeps a gradient without stops only where the theme supplies them", async () => {
+  const style = '<p:style><a:fillRef idx="1"><a:schemeClr val="accent1"/></a:fillRef></p:style>';
+  const shape = shapeXml({ properties: '<a:gradFill><a:lin ang="0"/></a:gradFill>' }).replace("</p:sp>", `${style}$&`);
+  const gradient = '<a:gradFill><a:gsLst><a:gs pos="0"><a:schemeClr val="phClr"/></a:gs></a:gsLst></a:gradFill>';
+  const items = copyAll(await openPptx(buildDeck({ slides: [shape] })));
+  const keeps = async (theme: string) => {
+    const { xml } = await editSlide({ masters: [{ theme }] }, ({ opened }) => pasteElements(opened, 0, items, SHIFT));
+    return xml.includes("<a:gradFill");
+  };
+  expect(await keeps(themeXml().replace("<a:fillStyleLst>", `$&${gradient}`))).toBe(true);
+  expect(await keeps(themeXml())).toBe(false);
 });

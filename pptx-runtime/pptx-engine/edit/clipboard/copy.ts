@@ -1,9 +1,16 @@
 /** A copied element is plain data that needs nothing of its deck: it can be pasted after a cut, or into another. */
-import { type CarriedParts, collectParts, isSlideLink } from "../../deck/index.ts";
+import { compact } from "../../../../shared/index.ts";
+import {
+  type CarriedParts,
+  collectParts,
+  isSlideLink,
+  type TableStyleDefinitions,
+  tableStylesUsedBy,
+} from "../../deck/index.ts";
 import { patchedElementXml } from "../../document/index.ts";
 import type { OpenedPptx, SlideElement, SlideModel } from "../../model/index.ts";
 import { type PackageArchive, type PackageRelationship, resolveTarget } from "../../package/index.ts";
-import { attrOfFirst } from "../../xml/index.ts";
+import { attrOfFirst, withInheritedNamespaces } from "../../xml/index.ts";
 import { relationshipRefs } from "../relationship-refs.ts";
 
 export interface CopiedRelationship {
@@ -21,6 +28,7 @@ export interface CopiedElement {
   readonly xml: string;
   /** Each once, in the order of first reference. */
   readonly rels: readonly CopiedRelationship[];
+  readonly tableStyles?: TableStyleDefinitions;
 }
 
 /** The element of a diagram's data part that names, by `relId`, the slide's relationship to the diagram's drawing. */
@@ -28,14 +36,15 @@ export const DIAGRAM_DRAWING_LINK = "dsp:dataModelExt";
 
 /** A top-level element with its pending edits applied. */
 export function copyElementData({ archive }: OpenedPptx, slide: SlideModel, element: SlideElement): CopiedElement {
-  const xml = patchedElementXml(element);
+  const xml = withInheritedNamespaces(patchedElementXml(element), slide.bodyPrefix);
   const slideRels = archive.readRels(slide.path);
   const named = relationshipRefs(xml).flatMap((id) => slideRels.get(id) ?? []);
   const drawings = named
     .filter(({ type }) => type.endsWith("/diagramData"))
     .map(({ target }) => archive.readText(resolveTarget(slide.path, target)) ?? "")
     .flatMap((data) => slideRels.get(attrOfFirst(data, DIAGRAM_DRAWING_LINK, "relId") ?? "") ?? []);
-  return { xml, rels: [...new Set([...named, ...drawings])].map((rel) => copyRelationship(archive, slide, rel)) };
+  const rels = [...new Set([...named, ...drawings])].map((rel) => copyRelationship(archive, slide, rel));
+  return compact({ xml, rels, tableStyles: tableStylesUsedBy(archive, xml) });
 }
 
 function copyRelationship(

@@ -1,11 +1,15 @@
 /** Pasted elements land in front of all others, shifted, and under shape ids and creation ids of their own. */
+import { adoptTableStyles } from "../../deck/index.ts";
 import { appendRawElements } from "../../document/index.ts";
-import type { OpenedPptx, SlideModel } from "../../model/index.ts";
+import type { OpenedPptx, SlideModel, ThemeModel } from "../../model/index.ts";
 import { nextCNvPrId } from "../../patch/index.ts";
+import { slideInheritanceCtx } from "../../slides/index.ts";
 import {
+  attrOfFirst,
   getAttr,
   intOr,
   newGuid,
+  ownChild,
   patchAttrs,
   replaceElements,
   rewriteChildren,
@@ -31,13 +35,29 @@ export function pasteElements(
 ): { slide: SlideModel; elementIds: string[] } | null {
   const slide = opened.deck.slides[slideIndex];
   if (!slide || items.length === 0) return null;
+  for (const { tableStyles } of items) adoptTableStyles(opened.archive, tableStyles);
   const newIds = pasteRelationships(opened.archive, slide.path, items);
+  const { theme } = slideInheritanceCtx(opened.archive, slide.path);
   const xmls = items.map(({ xml }, index) => {
     const related = renameRelationshipRefs(xml, (id) => newIds[index]?.get(id) ?? id);
     const stamped = replaceElements(related, "a16:creationId", (tag) => setAttr(tag, "id", newGuid()));
-    return shifted(stamped, shift);
+    return shifted(withoutColorlessGradients(stamped, theme), shift);
   });
   return appendRawElements(opened, slideIndex, renumbered(xmls, nextCNvPrId(slide)));
+}
+
+/**
+ * A gradient without stops takes them from the theme's fill style. Where this theme's is no gradient, some readers
+ * would paint the shape black; without the gradient it has the style's own fill.
+ */
+function withoutColorlessGradients(xml: string, theme: ThemeModel | undefined): string {
+  return replaceElements(xml, "p:sp", (shape) => {
+    const style = theme?.fillStyles?.[intOr(attrOfFirst(shape, "a:fillRef", "idx"), 0) - 1];
+    if (!style || style.child("a:gradFill")) return shape;
+    return rewriteChildren(shape, ["p:spPr"], (spPr) =>
+      rewriteChildren(spPr, ["a:gradFill"], (gradient) => (ownChild(gradient, ["a:gsLst"]) ? gradient : "")),
+    );
+  });
 }
 
 /** Only the element's own place moves: a group's children lie in its child space. */

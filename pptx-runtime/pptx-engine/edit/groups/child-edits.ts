@@ -32,7 +32,7 @@ export function editGroupChildStroke(
   const found = findGroupChild(slide, groupId, childId);
   if (!found || !isShapeOrPicture(found.child)) return false;
   if (!rewriteGroupChild(slide, found, (xml) => patchElementStroke(xml, patch))) return false;
-  if (patch) found.child.stroke = strokePatchToModel(patch);
+  if (patch) found.child.stroke = strokePatchToModel(patch, found.child.stroke);
   else delete found.child.stroke;
   return true;
 }

@@ -33,11 +33,22 @@ export function groupChildSlices(groupXml: string): IdentifiedChildSlice[] {
   });
 }
 
+export function sliceOfChild(
+  group: GroupElement,
+  child: SlideElement,
+  groupXml = group.anchor.originalXml,
+): IdentifiedChildSlice | undefined {
+  return sliceAmong(groupChildSlices(groupXml), group, child);
+}
+
 /** Some producers give several children one id; their order then tells them apart. */
-export function sliceOfChild(group: GroupElement, child: SlideElement): IdentifiedChildSlice | undefined {
+function sliceAmong(
+  slices: readonly IdentifiedChildSlice[],
+  group: GroupElement,
+  child: SlideElement,
+): IdentifiedChildSlice | undefined {
   if (child.nvId === undefined) return undefined;
   const occurrence = group.children.filter(({ nvId }) => nvId === child.nvId).indexOf(child);
-  const slices = groupChildSlices(group.anchor.originalXml);
   return slices.filter(({ nvId, hidden }) => nvId === child.nvId && !hidden)[Math.max(0, occurrence)];
 }
 
@@ -55,8 +66,21 @@ export function rewriteGroupChild(slide: SlideModel, { group, child }: GroupChil
   return patched;
 }
 
-/** Writes a child's text from its model. */
-export function patchGroupChildText(slide: SlideModel, groupId: string, child: ShapeElement): boolean {
+/** Writes the text of children, given in the group's order, from their models. False when one's span is not found. */
+export function patchGroupChildText(slide: SlideModel, groupId: string, ...children: ShapeElement[]): boolean {
   const group = groupById(slide, groupId);
-  return group !== undefined && rewriteGroupChild(slide, { group, child }, (xml) => patchTextElementXml(child, xml));
+  if (!group) return false;
+  const groupXml = group.anchor.originalXml;
+  const slices = groupChildSlices(groupXml);
+  let written = "";
+  let done = 0;
+  for (const child of children) {
+    const slice = sliceAmong(slices, group, child);
+    if (!slice) return false;
+    written += groupXml.slice(done, slice.start) + patchTextElementXml(child, slice.xml);
+    done = slice.end;
+  }
+  group.anchor.originalXml = written + groupXml.slice(done);
+  slide.structureDirty = true;
+  return true;
 }

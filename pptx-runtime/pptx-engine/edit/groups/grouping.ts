@@ -1,5 +1,11 @@
 /** Making and dissolving groups. Both read the slide again, so all its elements get new model ids. */
-import { appendRawElements, materializeSlide, patchedElementXml, takeElement } from "../../document/index.ts";
+import {
+  appendRawElements,
+  materializeSlide,
+  patchedElementXml,
+  releaseElement,
+  takeElement,
+} from "../../document/index.ts";
 import {
   type EmuRect,
   type GroupElement,
@@ -19,6 +25,7 @@ import {
   replaceElements,
   rewriteChildren,
   sliceSpan,
+  withInheritedNamespaces,
 } from "../../xml/index.ts";
 import { elementById, groupById, isShapeOrPicture } from "../find-element.ts";
 import { groupChildSlices } from "./children.ts";
@@ -50,10 +57,13 @@ export function ungroupElement(opened: OpenedPptx, slideIndex: number, groupId: 
   const slide = opened.deck.slides[slideIndex];
   const group = slide && groupById(slide, groupId);
   if (!slide || !group) return null;
-  const lifted = liftedChildren(group);
+  const groupXml = group.anchor.originalXml;
+  const lifted = liftedChildren(group).map((xml) => withInheritedNamespaces(xml, groupXml));
   takeElement(slide, groupId);
-  if (lifted.length === 0) return materializeSlide(opened, slideIndex);
-  return appendRawElements(opened, slideIndex, lifted)?.slide ?? null;
+  const fresh = appendRawElements(opened, slideIndex, lifted)?.slide ?? materializeSlide(opened, slideIndex);
+  // The group's own link, fill and animations went with it.
+  if (fresh) releaseElement(opened, fresh, groupXml);
+  return fresh;
 }
 
 /** The corner of a group's child space that lies at the group's own, and the factors from that space to the slide. */

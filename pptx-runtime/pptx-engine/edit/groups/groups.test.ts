@@ -79,3 +79,15 @@ it("edits one child, even where two have one id", async () => {
   for (const { elements } of [slide, slideAt(opened)])
     expect(elements).toMatchObject([{ children: [{ presetGeometry: "rect" }, edited] }]);
 });
+
+it("drops the relationship of a dissolved group's own link", async () => {
+  const shapes = groupXml([shapeXml({ id: 3 })]).replace(
+    '"Group 2"/>',
+    '"Group 2"><a:hlinkClick r:id="rId2"/></p:cNvPr>',
+  );
+  const rels = [{ id: "rId2", type: "hyperlink", target: "https://example.com/", external: true }];
+  const { slide, reopened } = await editSlide({ slides: [{ shapes, rels }] }, ({ opened, id }) =>
+    ungroupElement(opened, 0, id()),
+  );
+  expect([...reopened.archive.readRels(slide.path).keys()]).toEqual(["rId1"]);
+});

@@ -2,7 +2,7 @@
 import { type LayoutInfo, type LayoutPlaceholder, placeholderHint } from "../../deck/index.ts";
 import type { SlideSize } from "../../package/index.ts";
 
-export const BUILTIN_LAYOUT_PREFIX = "builtin:";
+const BUILTIN_LAYOUT_PREFIX = "builtin:";
 
 /** In EMU on the base canvas. */
 type Box = readonly [type: string, idx: string, x: number, y: number, cx: number, cy: number];

@@ -33,9 +33,9 @@ it("switches layout, and adds just the placeholders that are missing", async () 
     slides: [placeholders('type="title"', 'idx="1"', 'type="ftr" idx="2"')],
   };
   const { slide, result } = await editSlide(deck, ({ opened }) =>
-    ["builtin:blank", SECOND_LAYOUT].map((path) => setSlideLayout(opened, 0, path)?.layoutPath),
+    ["builtin:blank", "ppt/presentation.xml", SECOND_LAYOUT].map((path) => setSlideLayout(opened, 0, path)?.layoutPath),
   );
-  expect(result).toEqual([undefined, SECOND_LAYOUT]);
+  expect(result).toEqual([undefined, undefined, SECOND_LAYOUT]);
   expect(slide.elements.slice(3)).toMatchObject([
     { anchor: { originalXml: expect.stringMatching(/id="5".*idx="2"/) } },
   ]);

@@ -21,18 +21,18 @@ interface PlaceholderName {
   readonly idx?: string;
 }
 
-/** Adds the layout's placeholders that the slide lacks, and takes none away. Null when the path names no part. */
+/** Adds the layout's placeholders that the slide lacks, and takes none away. Null when the path names no layout. */
 export function setSlideLayout(opened: OpenedPptx, slideIndex: number, layoutPath: string): SlideModel | null {
   const { archive } = opened;
   const slide = opened.deck.slides[slideIndex];
-  const slots = archive.derive(layoutPath, parseLayoutPlaceholders);
-  if (!slide || !slots || !archive.has(relsPathFor(slide.path))) return null;
+  const layoutXml = archive.readText(layoutPath) ?? "";
+  if (!slide || !findStartTag(layoutXml, "p:sldLayout") || !archive.has(relsPathFor(slide.path))) return null;
   pointAtLayout(archive, slide, layoutPath);
 
   const filled = slide.elements.flatMap((element) => placeholderOf(element) ?? []);
   const taken = new Set(filled.filter(({ type }) => !FOOTER_TYPES.some((footer) => footer === type)).map(phSlotKey));
   const firstId = nextCNvPrId(slide);
-  const missing = slots
+  const missing = parseLayoutPlaceholders(layoutXml)
     .filter((slot) => !taken.has(phSlotKey(slot)))
     .map((slot, i) => placeholderSpXml(slot, firstId + i));
   return appendRawElements(opened, slideIndex, missing)?.slide ?? materializeSlide(opened, slideIndex);

@@ -3,7 +3,17 @@ import { clamp, compact } from "../../../../shared/index.ts";
 import { foldElement } from "../../document/index.ts";
 import type { GlowModel, ReflectionModel, ShadowModel, SlideModel } from "../../model/index.ts";
 import { fromDegrees, fromFraction, srgbClrXml } from "../../patch/index.ts";
-import { insertChildBefore, ownChild, ownChildren, replaceSpan, rootSpan, sliceSpan, xmlTag } from "../../xml/index.ts";
+import {
+  findStartTag,
+  getAttr,
+  insertChildBefore,
+  ownChild,
+  ownChildren,
+  replaceSpan,
+  rootSpan,
+  sliceSpan,
+  xmlTag,
+} from "../../xml/index.ts";
 import { elementById, isShapeOrPicture } from "../find-element.ts";
 import { rewriteFirst } from "../rewrite.ts";
 
@@ -33,8 +43,11 @@ export function setElementEffects(slide: SlideModel, elementId: string, patch: E
   const element = elementById(slide, elementId);
   if (!isShapeOrPicture(element)) return false;
   const effects = normalEffects(patch);
-  if (!foldElement(slide, element, (xml) => rewriteFirst(xml, "p:spPr", (spPr) => patchEffects(spPr, effects))))
-    return false;
+  const write = (xml: string) => {
+    const themed = usesThemeEffects(xml) ? { shadow: element.shadow, glow: element.glow } : undefined;
+    return rewriteFirst(xml, "p:spPr", (spPr) => patchEffects(spPr, effects, themed));
+  };
+  if (!foldElement(slide, element, write)) return false;
   for (const name of ["shadow", "glow", "reflection", "softEdge"] as const) {
     if (effects[name] === null) delete element[name];
     else if (effects[name] !== undefined) Object.assign(element, { [name]: effects[name] });
@@ -74,10 +87,20 @@ function normalShadow({ color, blurRad, dist, dirDeg, inner, sx, sy, kxDeg, kyDe
   });
 }
 
-function patchEffects(spPr: string, effects: EffectsPatch): string | null {
+function usesThemeEffects(xml: string): boolean {
+  const reference = findStartTag(xml, "a:effectRef");
+  return reference !== undefined && Number(getAttr(xml, "idx", reference.start)) > 0;
+}
+
+/**
+ * A list of the element's own replaces the theme's effects as a whole. So a first list takes over those that are shown,
+ * `themed`, and a list that ends up empty has to stay, or they would come back.
+ */
+function patchEffects(spPr: string, effects: EffectsPatch, themed: EffectsPatch | undefined): string | null {
   if (rootSpan(spPr)?.selfClosing) return null;
   const existing = ownChild(spPr, ["a:effectLst"]);
-  const list = effectLstXml(existing ? sliceSpan(spPr, existing) : "", effects);
+  const oldList = existing ? sliceSpan(spPr, existing) : effectLstXml("", normalEffects(themed ?? {}));
+  const list = effectLstXml(oldList, effects) || (themed ? "<a:effectLst/>" : "");
   // The schema allows a list or a graph of effects, never both.
   const replaced = existing ?? (list ? ownChild(spPr, ["a:effectDag"]) : undefined);
   return replaced ? replaceSpan(spPr, replaced, list) : insertChildBefore(spPr, AFTER_EFFECTS, list);

@@ -1,9 +1,9 @@
 /** What a shape is filled with. */
 import { compact } from "../../../../shared/index.ts";
-import type { FillModel, ImageFill, OpenedPptx, SlideModel } from "../../model/index.ts";
+import { cleanupDeletedElementResources } from "../../document/index.ts";
+import type { FillModel, OpenedPptx, SlideModel } from "../../model/index.ts";
 import { type FillPatch, type GradientPatch, gradPathKind, imageFillXml, patchElementFill } from "../../patch/index.ts";
-import { type ImageSource, landImage } from "../image-source.ts";
-import { withResourceCleanup } from "../resource-cleanup.ts";
+import { type ImageSource, imageFillModel, landImage } from "../image-source.ts";
 import { findShapeTarget, type ShapeTarget } from "./shape-target.ts";
 
 /** A colour, "none" or a gradient. With `groupId`, the id names a direct child of that group. */
@@ -15,7 +15,7 @@ export function setElementFill(
   { groupId }: { groupId?: string } = {},
 ): boolean {
   const target = findShapeTarget(slide, elementId, groupId);
-  if (target) withResourceCleanup(opened, slide, () => writeFill(target, fill, fillModel(fill)));
+  if (target) writeFill(opened, slide, target, fill, fillModel(fill));
   return target !== undefined;
 }
 
@@ -31,13 +31,25 @@ export function setElementImageFill(
   const image = target && landImage(opened, slide, source);
   if (!target || !image) return null;
   const rawFillXml = imageFillXml(image.rid, tile, { rotWithShape: 1 });
-  withResourceCleanup(opened, slide, () => writeFill(target, { rawFillXml }, imageFillModel(image.mediaPath, tile)));
+  writeFill(opened, slide, target, { rawFillXml }, imageFillModel(image.mediaPath, tile));
   return image.mediaPath;
 }
 
-function writeFill(target: ShapeTarget, patch: FillPatch, model: FillModel): void {
-  target.rewrite((xml) => patchElementFill(xml, patch));
+/** The rest of the slide is looked at only when the shape had a relationship, so filling many shapes stays quick. */
+function writeFill(
+  opened: OpenedPptx,
+  slide: SlideModel,
+  target: ShapeTarget,
+  patch: FillPatch,
+  model: FillModel,
+): void {
+  let replacedXml = "";
+  target.rewrite((xml) => {
+    replacedXml += xml;
+    return patchElementFill(xml, patch);
+  });
   target.shape.fill = model;
+  cleanupDeletedElementResources(opened, slide, replacedXml);
 }
 
 function fillModel(fill: string | GradientPatch): FillModel {
@@ -45,10 +57,4 @@ function fillModel(fill: string | GradientPatch): FillModel {
   const path = gradPathKind(fill);
   const stops = fill.stops.map((stop) => ({ ...stop }));
   return compact({ type: "gradient", stops, angle: fill.angle, path, fillTo: path && fill.fillTo });
-}
-
-function imageFillModel(mediaRef: string, tile: boolean): ImageFill {
-  return tile
-    ? { type: "image", mediaRef, mode: "tile", tile: { tx: 0, ty: 0, sx: 1, sy: 1, algn: "tl" } }
-    : { type: "image", mediaRef, mode: "stretch" };
 }

@@ -1,5 +1,5 @@
 /** Deleting a slide, with the parts that only it used and all that pointed at it. */
-import { getSections, readSlideEntries, setSections } from "../../deck/index.ts";
+import { getSections, readSlideEntries, refreshSlideJumps, setSections } from "../../deck/index.ts";
 import { liveSlideXml, patchSlideXml } from "../../document/index.ts";
 import type { OpenedPptx } from "../../model/index.ts";
 import {
@@ -28,6 +28,7 @@ export function deleteSlide(opened: OpenedPptx, slideIndex: number): boolean {
   for (const [index, other] of deck.slides.entries()) {
     if (unlinked.includes(other.path)) deck.slides[index] = parseSlideFromArchive(archive, other.path) ?? other;
   }
+  refreshSlideJumps(opened);
   const sections = getSections(opened);
   if (sections.length > 0) setSections(opened, sections);
   return true;

@@ -4,11 +4,13 @@ import { cloneChartPart, isChartRelType } from "../../charts/index.ts";
 import {
   BLANK_SLIDE_XML,
   chooseLayout,
+  copyCommentList,
   getSections,
   importSourceLayout,
   materializeSlideBundle,
   moveSlide,
   prepareInsertSlideWithLayout,
+  refreshSlideJumps,
   registerSlidePart,
   type SlideBundle,
   setSections,
@@ -20,6 +22,7 @@ import {
   type PackageArchive,
   type PackageRelationship,
   relationshipsXml,
+  relationshipType,
   relativeTarget,
   relsPathFor,
   resolveTarget,
@@ -49,13 +52,14 @@ function readNewSlide(opened: OpenedPptx, sourceIndex: number, path: string): Sl
   const slide = parseSlideFromArchive(opened.archive, path);
   if (!slide) return null;
   opened.deck.slides.splice(sourceIndex + 1, 0, slide);
+  refreshSlideJumps(opened);
   const sections = getSections(opened);
   const members = sections.find(({ slideIndices }) => slideIndices.includes(sourceIndex))?.slideIndices;
   if (members) {
     members.splice(members.indexOf(sourceIndex) + 1, 0, sourceIndex + 1);
     setSections(opened, sections);
   }
-  return slide;
+  return opened.deck.slides[sourceIndex + 1] ?? null;
 }
 
 export function layoutRelationship(archive: PackageArchive, slide: SlideModel): PackageRelationship | undefined {
@@ -70,13 +74,13 @@ export function insertBlankSlide(opened: OpenedPptx, sourceIndex: number): Slide
   return registerNewSlide(opened, sourceIndex, nextSlidePath(opened.archive), BLANK_SLIDE_XML, rels);
 }
 
-/** A slide with the layout's empty placeholders; null when the path names no part. */
+/** A slide with the layout's empty placeholders; null when the path names no layout. */
 export function insertSlideWithLayout(opened: OpenedPptx, sourceIndex: number, layoutPath: string): SlideModel | null {
   const path = prepareInsertSlideWithLayout(opened.archive, opened.deck, sourceIndex, layoutPath);
   return path ? readNewSlide(opened, sourceIndex, path) : null;
 }
 
-/** The copy has no speaker notes and charts of its own; all other parts it shares with the source. */
+/** The copy has no speaker notes, and charts and comments of its own; all other parts it shares with the source. */
 export function duplicateSlide(
   opened: OpenedPptx,
   sourceIndex: number,
@@ -98,10 +102,16 @@ function duplicateRelationships(archive: PackageArchive, sourcePath: string, cop
   return replaceElements(xml, "Relationship", (entry) => {
     const rel = rels.get(getAttr(entry, "Id") ?? "");
     if (rel?.type.endsWith("/notesSlide")) return "";
-    if (!rel || rel.targetMode === "External" || !isChartRelType(rel.type)) return entry;
-    const chart = cloneChartPart(archive, resolveTarget(sourcePath, rel.target));
-    return chart ? setAttr(entry, "Target", relativeTarget(copyPath, chart)) : entry;
+    if (!rel || rel.targetMode === "External") return entry;
+    const own = copyEditablePart(archive, rel.type, resolveTarget(sourcePath, rel.target));
+    return own ? setAttr(entry, "Target", relativeTarget(copyPath, own)) : entry;
   });
+}
+
+/** Parts that edits rewrite in place can't be shared: a change on one slide would show on the other. */
+function copyEditablePart(archive: PackageArchive, type: string, path: string): string | undefined {
+  if (type === relationshipType("comments")) return copyCommentList(archive, path);
+  return isChartRelType(type) ? cloneChartPart(archive, path) : undefined;
 }
 
 function clearShapeTexts(slide: SlideModel): void {
@@ -130,6 +140,5 @@ export function pasteSlide(
   const path = nextSlidePath(archive);
   const rels = materializeSlideBundle(archive, bundle, path, layoutPath);
   const slide = registerNewSlide(opened, neighbourIndex, path, bundle.slideXml, rels);
-  if (slide && afterIndex < 0) moveSlide(opened, 1, 0);
-  return slide;
+  return slide && afterIndex < 0 && moveSlide(opened, 1, 0) ? (deck.slides[0] ?? null) : slide;
 }

@@ -9,7 +9,14 @@ import {
   TINY_PNG,
   themeXml,
 } from "../../../testing/index.ts";
-import { copySlide, getSections, setSections } from "../../deck/index.ts";
+import {
+  addSlideComment,
+  copySlide,
+  deleteSlideComment,
+  getSections,
+  getSlideComments,
+  setSections,
+} from "../../deck/index.ts";
 import { openPptx } from "../../document/index.ts";
 import type { OpenedPptx } from "../../model/index.ts";
 import {
@@ -166,4 +173,17 @@ describe("deleting", () => {
     expect(slideAt(reopened).originalXml).not.toContain("hlinkClick");
     expect(reopened.archive.readText("ppt/presentation.xml")).not.toMatch(/"257"|"rId3"/);
   });
+});
+
+it("gives a duplicate comments of its own", async () => {
+  const { reopened } = await editDeck({}, (opened) => {
+    addSlideComment(opened, 0, { author: "Ann", text: "both" });
+    const [copied] = getSlideComments(opened.archive, duplicateSlide(opened, 0)?.path ?? "");
+    addSlideComment(opened, 1, { author: "Ann", text: "copy" });
+    expect(copied && deleteSlideComment(opened, 1, copied)).toBe(true);
+  });
+  expect(reopened.deck.slides.map(({ path }) => getSlideComments(reopened.archive, path))).toMatchObject([
+    [{ author: "Ann", text: "both" }],
+    [{ author: "Ann", text: "copy" }],
+  ]);
 });

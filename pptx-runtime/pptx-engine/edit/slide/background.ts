@@ -8,7 +8,7 @@ import {
   removeSlideBackgroundXml,
 } from "../../patch/index.ts";
 import { buildDecorations, inheritedBackground, slideInheritanceCtx } from "../../slides/index.ts";
-import { type ImageSource, landImage } from "../image-source.ts";
+import { type ImageSource, imageFillModel, landImage } from "../image-source.ts";
 import { withResourceCleanup } from "../resource-cleanup.ts";
 
 export type BackgroundGradient = Pick<GradientPatch, "stops" | "angle" | "radial">;
@@ -42,7 +42,7 @@ export function setSlideBackgroundImage(
 ): string | null {
   const image = landImage(opened, slide, source);
   if (!image) return null;
-  const model: FillModel = { type: "image", mediaRef: image.mediaPath, mode: tile ? "tile" : "stretch" };
+  const model = imageFillModel(image.mediaPath, tile);
   withResourceCleanup(opened, slide, () => writeOwnBackground(slide, { imageRid: image.rid, tile }, model));
   return image.mediaPath;
 }

@@ -96,7 +96,7 @@ describe("backgrounds", () => {
       return sources.map((source) => setSlideBackgroundImage(opened, slide, source, true));
     });
     expect(result).toEqual(["ppt/media/image1.png", null, null]);
-    expect(slide.background).toMatchObject({ type: "image", mode: "tile" });
+    expect(slide.background).toMatchObject({ type: "image", mode: "tile", tile: { sx: 1, sy: 1 } });
     expect(opened.archive.readRels(slide.path).size).toBe(2);
   });
 

@@ -1,7 +1,7 @@
 /** What one cell holds, and where in the cell. */
 import { foldElement } from "../../document/index.ts";
 import { DEFAULT_BODY_INSETS, type ParagraphModel, type SlideModel, type TextAnchor } from "../../model/index.ts";
-import { generateParagraphXml } from "../../patch/index.ts";
+import { generateParagraphXml, type ParagraphOrigin } from "../../patch/index.ts";
 import {
   findElements,
   insertChildAfter,
@@ -18,36 +18,47 @@ import { tableById } from "../find-element.ts";
 import { rewriteFirst } from "../rewrite.ts";
 import { withTextAnchor } from "../shapes/text-frame.ts";
 import { rewriteCell, storeTableXml } from "./cells.ts";
+import { continuedParagraphsXml } from "./continued-paragraphs.ts";
 
 const BARE_RUN_PROPERTIES = "<a:rPr/>";
 
-/** New text for a cell. What states no format takes that of the text it replaces. False for a covered cell. */
+/**
+ * New text for a cell. A paragraph with an origin is written over the XML of the one it continues; in any other, what
+ * states no format takes that of the text it replaces. False for a covered cell.
+ */
 export function editTableCellText(
   slide: SlideModel,
   tableId: string,
   row: number,
   col: number,
   paragraphs: ParagraphModel[],
+  origins: readonly (ParagraphOrigin | undefined)[] = [],
 ): boolean {
   const table = tableById(slide, tableId);
   const cell = table?.rows[row]?.[col];
   if (!table || !cell || cell.merged) return false;
-  const xml = rewriteCell(table.anchor.originalXml, row, col, (cellXml) =>
-    rewriteFirst(cellXml, "a:txBody", (body) => withParagraphs(body, paragraphs)),
-  );
+  const xml = rewriteCell(table.anchor.originalXml, row, col, (cellXml) => {
+    const continued = continuedParagraphsXml(cellXml, cell.text, paragraphs, origins);
+    return rewriteFirst(cellXml, "a:txBody", (body) => withParagraphs(body, paragraphs, continued));
+  });
   if (xml === null) return false;
   storeTableXml(slide, table, xml);
   cell.text = { insets: { ...DEFAULT_BODY_INSETS }, autofit: "none", wrap: true, ...cell.text, paragraphs };
   return true;
 }
 
-function withParagraphs(body: string, paragraphs: readonly ParagraphModel[]): string | null {
+function withParagraphs(
+  body: string,
+  paragraphs: readonly ParagraphModel[],
+  continued: readonly (string | undefined)[],
+): string | null {
   const root = rootSpan(body);
   if (!root) return null;
   const origins = findElements(body, "a:p").flatMap((span) => (span.selfClosing ? [] : sliceSpan(body, span)));
   // An emptied cell keeps one run, so that what is typed into it later looks like the old text.
-  const written = (paragraphs.length > 0 ? paragraphs : [{ runs: [{ text: "" }] }]).map((paragraph, index) =>
-    inheritCellFormat(generateParagraphXml(paragraph), origins[index] ?? origins[0]),
+  const written = (paragraphs.length > 0 ? paragraphs : [{ runs: [{ text: "" }] }]).map(
+    (paragraph, index) =>
+      continued[index] ?? inheritCellFormat(generateParagraphXml(paragraph), origins[index] ?? origins[0]),
   );
   const kept = (ownChildXml(body, ["a:bodyPr"]) ?? "<a:bodyPr/>") + (ownChildXml(body, ["a:lstStyle"]) ?? "");
   return replaceInner(body, root, kept + written.join(""));

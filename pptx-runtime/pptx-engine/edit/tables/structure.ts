@@ -2,6 +2,7 @@
 import type { OpenedPptx } from "../../model/index.ts";
 import {
   findElements,
+  findStartTag,
   getAttr,
   intOr,
   replaceElements,
@@ -40,6 +41,7 @@ function editGrid(xml: string, { kind, index, before }: TableStructureEdit): str
   const tracks = findElements(xml, axis.element);
   const reference = tracks[index];
   if (!reference || (!inserts && tracks.length === 1)) return null;
+  if (!findStartTag(xml, ROWS.element) || !findStartTag(xml, COLUMNS.element)) return null;
   if (axis === COLUMNS && cellXmls(xml).some((row) => row[index] === undefined)) return null;
 
   const copyOrDrop = (original: string) => {

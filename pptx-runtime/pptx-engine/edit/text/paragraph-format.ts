@@ -89,7 +89,7 @@ function setBullet(paragraph: ParagraphModel, { bullet, bulletChar, bulletHangEm
   paragraph.bullet =
     bullet === "number"
       ? { type: "number", numType: "arabicPeriod", ...look }
-      : { type: "char", char: bulletChar ?? "•", ...look };
+      : { type: "char", char: bulletChar || "•", ...look };
   if (bulletHangEmu === undefined && hangs(paragraph)) return ["bullet"];
   return ["bullet", ...hang(paragraph, bulletHangEmu ?? BULLET_HANG_EMU)];
 }

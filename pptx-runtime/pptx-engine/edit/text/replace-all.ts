@@ -60,9 +60,10 @@ function replaceInElement(slide: SlideModel, element: SlideElement, replace: Rep
   if (element.type === "table") {
     editCellTexts(slide, element, (text, cell) => (replace(text) ? patchTextElementXml({ text }, cell) : null));
   } else if (element.type === "group") {
-    for (const child of element.children.filter(isShapeElement)) {
-      if (replace(child.text)) patchGroupChildText(slide, element.id, child);
-    }
+    const changed = element.children
+      .filter(isShapeElement)
+      .filter((child) => child.nvId !== undefined && replace(child.text));
+    if (changed.length > 0) patchGroupChildText(slide, element.id, ...changed);
   } else if (isShapeElement(element) && replace(element.text)) {
     element.dirty = true;
   }

@@ -49,7 +49,7 @@ export function parseLine(ln: XmlElement | undefined, ctx: SlideParseContext, fa
   });
 }
 
-export function parseArrowEnd(end: XmlElement | undefined): ArrowEndModel | undefined {
+function parseArrowEnd(end: XmlElement | undefined): ArrowEndModel | undefined {
   const type = end?.attr("type") ?? "none";
   if (!end || type === "none") return undefined;
   return compact({ type, w: arrowEndSize(end.attr("w")), len: arrowEndSize(end.attr("len")) });

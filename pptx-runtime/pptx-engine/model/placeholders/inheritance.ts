@@ -54,22 +54,21 @@ export function resolvePlaceholderFillSpPr(
   type?: string,
   idx?: string,
 ): { spPr: XmlElement; layer: "layout" | "master" } | undefined {
-  const fromLayout = findCounterpart(layout?.entries, type, idx)?.fillSpPr;
+  const fromLayout = findCounterpart(layout, type, idx)?.fillSpPr;
   if (fromLayout) return { spPr: fromLayout, layer: "layout" };
-  const fromMaster = findCounterpart(master?.entries, type, idx)?.fillSpPr;
+  const fromMaster = findCounterpart(master, type, idx)?.fillSpPr;
   return fromMaster && { spPr: fromMaster, layer: "master" };
 }
 
-/** A counterpart that the layout places or shapes settles it: one without a preset is a rectangle. */
+/** A counterpart on the layout that states anything at all settles it: one without a preset is a rectangle. */
 export function resolvePlaceholderPresetGeom(
   layout: Layer,
   master: Layer,
   type?: string,
   idx?: string,
 ): PlaceholderPresetGeom | undefined {
-  const fromLayout = findCounterpart(layout?.entries, type, idx);
-  if (fromLayout?.presetGeom || fromLayout?.transform) return fromLayout.presetGeom;
-  return findCounterpart(master?.entries, type, idx)?.presetGeom;
+  const fromLayout = findCounterpart(layout, type, idx);
+  return (fromLayout && !fromLayout.bare ? fromLayout : findCounterpart(master, type, idx))?.presetGeom;
 }
 
 /** The list styles of the layout's and the master's placeholder, then the master's style for the family. */

@@ -5,43 +5,48 @@ import type { PlaceholderEntry, PlaceholderMap } from "../records/inheritance.ts
 export const UNTYPED_PLACEHOLDER = "body";
 export const TITLE_TYPES: ReadonlySet<string> = new Set(["title", "ctrTitle"]);
 export const BODY_TYPES: ReadonlySet<string> = new Set(["body", "subTitle", "obj", ""]);
+/** Masters number these 2 to 4, as layouts do their columns of text: a title or body shares such an index by chance. */
+const FOOTER_TYPES: ReadonlySet<string> = new Set(["dt", "ftr", "sldNum"]);
 
 export function placeholderFamily(type = UNTYPED_PLACEHOLDER): "title" | "body" | "other" {
   if (TITLE_TYPES.has(type)) return "title";
   return BODY_TYPES.has(type) ? "body" : "other";
 }
 
-/** The first entry of the same type and index, else the same index, else the same type, else the same family. */
+/**
+ * The entry of the same type and index, even one that states nothing: it leaves everything to the master, not to a
+ * neighbour. Failing that, the first candidate of the same index, else the same type, else the same family.
+ */
 export function findCounterpart(
-  entries: readonly PlaceholderEntry[] = [],
+  map: PlaceholderMap | undefined,
   type = UNTYPED_PLACEHOLDER,
   idx = "",
+  isCandidate = (entry: PlaceholderEntry) => !entry.bare,
   matchIdxAlone = true,
 ): PlaceholderEntry | undefined {
+  const exact = map?.entries.find((entry) => entry.type === type && entry.idx === idx);
+  if (exact || !map) return exact;
   const family = placeholderFamily(type);
+  const candidates = map.entries.filter(isCandidate);
+  const sharesIdx = (entry: PlaceholderEntry) =>
+    entry.idx === idx && (family === "other" || !FOOTER_TYPES.has(entry.type));
   return (
-    entries.find((entry) => entry.type === type && entry.idx === idx) ??
-    (matchIdxAlone && idx !== "" ? entries.find((entry) => entry.idx === idx) : undefined) ??
-    entries.find((entry) => entry.type === type) ??
-    (family === "other" ? undefined : entries.find((entry) => placeholderFamily(entry.type) === family))
+    (matchIdxAlone && idx !== "" ? candidates.find(sharesIdx) : undefined) ??
+    candidates.find((entry) => entry.type === type) ??
+    (family === "other" ? undefined : candidates.find((entry) => placeholderFamily(entry.type) === family))
   );
 }
 
 /** Anchor and insets don't pass between placeholders that share nothing but their index. */
 const MATCHES_IDX_ALONE = { transform: true, textStyle: true, anchor: false, insets: false } as const;
 
-/**
- * A property of the best counterpart among the placeholders that have it. One of the same type and index settles it
- * even without: it leaves the property to the master, not to a neighbour.
- */
+/** A property of the exact counterpart, or where there is none, of the best among the placeholders that have it. */
 export function findInMap<Property extends keyof typeof MATCHES_IDX_ALONE>(
   map: PlaceholderMap | undefined,
   property: Property,
   type: string | undefined,
   idx: string | undefined,
 ): PlaceholderEntry[Property] | undefined {
-  const exact = map?.entries.find((entry) => entry.type === (type ?? UNTYPED_PLACEHOLDER) && entry.idx === (idx ?? ""));
-  if (exact) return exact[property];
-  const candidates = map?.entries.filter((entry) => entry[property] !== undefined);
-  return findCounterpart(candidates, type, idx, MATCHES_IDX_ALONE[property])?.[property];
+  const hasProperty = (entry: PlaceholderEntry) => entry[property] !== undefined;
+  return findCounterpart(map, type, idx, hasProperty, MATCHES_IDX_ALONE[property])?.[property];
 }

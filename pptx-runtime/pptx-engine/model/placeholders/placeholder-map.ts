@@ -34,7 +34,8 @@ function parseEntry(shape: XmlElement, theme: ThemeModel | undefined): Placehold
     fillSpPr: spPr?.children.some(({ name }) => FILL_ELEMENTS.has(name)) ? spPr : undefined,
     presetGeom: parsePresetGeom(spPr?.child("a:prstGeom")),
   });
-  return { type: ph.attr("type") ?? UNTYPED_PLACEHOLDER, idx: ph.attr("idx") ?? "", ...inheritable };
+  const identity = { type: ph.attr("type") ?? UNTYPED_PLACEHOLDER, idx: ph.attr("idx") ?? "" };
+  return Object.keys(inheritable).length > 0 ? { ...identity, ...inheritable } : { ...identity, bare: true };
 }
 
 function parsePresetGeom(prstGeom: XmlElement | undefined): PlaceholderPresetGeom | undefined {

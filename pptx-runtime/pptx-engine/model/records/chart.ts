@@ -62,6 +62,8 @@ export interface ChartModel {
   defaultTextEaFont?: string;
 
   title?: string;
+  /** Of a title that is written on several lines, which `title` runs together. */
+  titleLines?: string[];
   titleOverlay?: true;
   titlePt?: number;
   titleBold?: boolean;
@@ -109,6 +111,10 @@ export interface ChartSeriesModel {
   /** A preset dash other than "solid". */
   dash?: string;
   lineWidthPt?: number;
+  /** A line, scatter or radar series whose line is switched off. */
+  noLine?: true;
+  /** Bars or an area with neither fill nor outline colour: they only carry what is stacked on them. */
+  invisible?: true;
   /** Values or percentages are labelled. Absent only in extended charts. */
   dataLabels?: boolean;
   marker?: boolean;

@@ -37,12 +37,14 @@ export interface PlaceholderPresetGeom {
   readonly avLstRaw?: XmlElement;
 }
 
-/** A placeholder of a layout or master that has something to hand down. */
+/** A placeholder of a layout or master, with what it hands down. */
 export interface PlaceholderEntry {
   /** "body" when the placeholder names no type. */
   readonly type: string;
   /** Compared as text; empty when the placeholder has none. */
   readonly idx: string;
+  /** It states none of the following. */
+  readonly bare?: true;
   readonly transform?: ElementTransform;
   readonly textStyle?: TextStyle;
   readonly anchor?: TextAnchor;

@@ -1,10 +1,6 @@
 import type { XmlElement } from "../../xml/index.ts";
 
-export const SCHEME_COLOR_NAMES = [
-  "dk1",
-  "lt1",
-  "dk2",
-  "lt2",
+const ACCENTS_AND_LINKS = [
   "accent1",
   "accent2",
   "accent3",
@@ -14,22 +10,11 @@ export const SCHEME_COLOR_NAMES = [
   "hlink",
   "folHlink",
 ] as const;
+
+export const SCHEME_COLOR_NAMES = ["dk1", "lt1", "dk2", "lt2", ...ACCENTS_AND_LINKS] as const;
 export type SchemeColorName = (typeof SCHEME_COLOR_NAMES)[number];
 
-export const CLR_MAP_NAMES = [
-  "bg1",
-  "tx1",
-  "bg2",
-  "tx2",
-  "accent1",
-  "accent2",
-  "accent3",
-  "accent4",
-  "accent5",
-  "accent6",
-  "hlink",
-  "folHlink",
-] as const;
+export const CLR_MAP_NAMES = ["bg1", "tx1", "bg2", "tx2", ...ACCENTS_AND_LINKS] as const;
 
 /** From the names of `CLR_MAP_NAMES` that a part maps, to scheme colour names as written. */
 export type ColorMap = Readonly<Record<string, string>>;

@@ -19,6 +19,7 @@ import { UNTYPED_PLACEHOLDER } from "../placeholders/matching.ts";
 import type { SlideParseContext } from "../records/context.ts";
 import type { ElementAnchor, ShapeElement } from "../records/elements.ts";
 import type { ElementTransform } from "../records/geometry.ts";
+import type { TextStyle } from "../records/inheritance.ts";
 import type { FillModel, StrokeModel } from "../records/paint.ts";
 import type { TextBodyModel } from "../records/text.ts";
 import { parseTextBody } from "../text/text-body.ts";
@@ -107,19 +108,22 @@ function shapeStroke({ sp, spPr }: ShapeSource, ctx: SlideParseContext): StrokeM
   return own === null ? undefined : (own ?? styleRefStroke(sp, ctx));
 }
 
-/** Either one of the shape's own keeps out both of the theme's. */
+/** An effect list of the shape's own keeps out the theme's; an empty one is how a file switches them off. */
 function shadowAndGlow({ sp, spPr }: ShapeSource, ctx: SlideParseContext): Pick<ShapeElement, "shadow" | "glow"> {
-  const own = { shadow: parseShadow(spPr, ctx), glow: parseGlow(spPr, ctx) };
-  return own.shadow || own.glow ? own : styleRefEffects(sp, ctx);
+  if (!spPr?.child("a:effectLst")) return styleRefEffects(sp, ctx);
+  return { shadow: parseShadow(spPr, ctx), glow: parseGlow(spPr, ctx) };
 }
 
-function shapeText({ sp, placeholder }: ShapeSource, ctx: SlideParseContext): TextBodyModel | undefined {
+function shapeText({ sp, placeholder, isTextBox }: ShapeSource, ctx: SlideParseContext): TextBodyModel | undefined {
   const txBody = sp.given("p:txBody");
   if (!txBody) return undefined;
   // The font reference's colour outranks every inherited one, on all list levels.
   const color = resolveColor(sp.at("p:style", "a:fontRef"), ctx);
   const colorLayer = color ? { levels: [{ color }] } : undefined;
-  if (!placeholder) return parseTextBody(txBody, ctx, [colorLayer, ctx.defaultTextStyle]);
+  if (!placeholder) {
+    const defaults = isTextBox ? ctx.defaultTextStyle : colorsOf(ctx.defaultTextStyle);
+    return parseTextBody(txBody, ctx, [colorLayer, defaults]);
+  }
 
   const { layoutPlaceholders: layout, masterPlaceholders: master } = ctx;
   const { type, idx } = placeholder;
@@ -128,4 +132,9 @@ function shapeText({ sp, placeholder }: ShapeSource, ctx: SlideParseContext): Te
   const anchor = body.anchor ?? resolvePlaceholderAnchor(layout, master, type, idx);
   if (anchor) body.anchor = anchor;
   return body;
+}
+
+/** All that a shape other than a text box takes of the default style; its text would else be black on a dark slide too. */
+function colorsOf(style: TextStyle | undefined): TextStyle | undefined {
+  return style && { levels: style.levels.map((level) => (level?.color ? { color: level.color } : undefined)) };
 }

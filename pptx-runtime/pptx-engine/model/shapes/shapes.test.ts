@@ -54,6 +54,15 @@ describe("shapes", () => {
     expect(read({ rest: styleRef(kind, idx) }, ctx)[field]).toEqual(expected);
   });
 
+  it.each([
+    [BOX, 24],
+    ["", undefined],
+  ])("takes the default text colour, and as a text box the rest of that style: %j", (box, fontSize) => {
+    const defaultTextStyle = { levels: [{ color: "#FFFFFF", fontSize: 24 }] };
+    const run = read({ box, rest: TEXT }, { defaultTextStyle }).text?.paragraphs[0]?.runs[0];
+    expect([run?.color, run?.fontSize]).toEqual(["#FFFFFF", fontSize]);
+  });
+
   it("drops the theme's shadow for a glow of its own", () => {
     const spPr = `<a:effectLst><a:glow>${rgb("FF0000")}</a:glow></a:effectLst>`;
     expect(read({ spPr, rest: styleRef("effect", 1) })).not.toHaveProperty("shadow");
@@ -96,6 +105,7 @@ describe("placeholders", () => {
     ['<p:ph idx="1"/>', 2, undefined],
     ['<p:ph type="pic" idx="7"/>', 2, "bottom"],
     ['<p:ph type="tbl" idx="2"/>', 4, undefined],
+    ['<p:ph idx="2"/>', 0, undefined],
     ['<p:ph idx="01"/>', 0, undefined],
     ["<p:ph/>", 0, undefined],
   ])("finds the counterpart of %s", (ph, x, anchor) => {
@@ -110,6 +120,28 @@ describe("placeholders", () => {
     });
     expect(resolvePlaceholderPresetGeom(ctx.layoutPlaceholders, ctx.masterPlaceholders, "title")).toBeUndefined();
     expect(resolvePlaceholderPresetGeom(undefined, ctx.masterPlaceholders, "title")?.prst).toBe("ellipse");
+  });
+
+  const BODY = '<p:ph idx="1"/>';
+  const inheriting = (layoutShapes: string[], masterShapes: string[]) => ({
+    layoutPlaceholders: parsePlaceholderMap(part("p:sldLayout", layoutShapes)),
+    masterPlaceholders: parsePlaceholderMap(part("p:sldMaster", masterShapes)),
+  });
+
+  it("takes what its own counterpart doesn't state from the master, not from a neighbour", () => {
+    const caption = sp({ ph: '<p:ph idx="11"/>', spPr: at(5) + RED, rest: bodyPr('anchor="b"') });
+    const maps = inheriting([caption, sp({ ph: BODY })], [sp({ ph: BODY, spPr: at(6) })]);
+    const shape = read({ ph: BODY, rest: TEXT }, maps);
+    expect([shape.transform.offset.x, shape.text?.anchor, shape.fill]).toEqual([6, undefined, undefined]);
+  });
+
+  it.each([
+    ["", "ellipse"],
+    [bodyPr('anchor="b"'), undefined],
+  ])("has the master's outline only past a counterpart that states nothing: %j", (rest, preset) => {
+    const maps = inheriting([sp({ ph: BODY, rest })], [sp({ ph: BODY, spPr: '<a:prstGeom prst="ellipse"/>' })]);
+    const inherited = resolvePlaceholderPresetGeom(maps.layoutPlaceholders, maps.masterPlaceholders, undefined, "1");
+    expect(inherited?.prst).toBe(preset);
   });
 
   it("shares nothing that an edit could change between two shapes", () => {

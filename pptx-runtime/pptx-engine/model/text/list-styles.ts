@@ -35,7 +35,7 @@ export function parseLstStyleLevels(list: XmlElement | undefined, theme?: ThemeM
   return levels.some(Boolean) ? { levels } : undefined;
 }
 
-export function parseLvlPPr(level: XmlElement | undefined, theme?: ThemeModel): LevelStyle | undefined {
+function parseLvlPPr(level: XmlElement | undefined, theme?: ThemeModel): LevelStyle | undefined {
   if (!level) return undefined;
   const fields: LevelStyle = {
     align: ALIGN_MAP.get(level.attr("algn")),

@@ -14,11 +14,12 @@ export function mergeTextStyleChain(chain: TextStyleChain, level: number): Reado
   return merged;
 }
 
+/** Where `upper` has just one field of a spacing, the other must not show through from `lower`. */
 function overlay(upper: LevelStyle, lower: LevelStyle): LevelStyle {
   const merged = { ...lower, ...upper };
   for (const { percent, points } of SPACINGS) {
-    if (percent in upper === points in upper) continue;
-    delete merged[percent in upper ? points : percent];
+    if (percent in upper && !(points in upper)) delete merged[points];
+    if (points in upper && !(percent in upper)) delete merged[percent];
   }
   return merged;
 }

@@ -1,4 +1,4 @@
-import { clamp } from "../../../../shared/index.ts";
+import { ANGLE_UNITS_PER_DEGREE, clamp } from "../../../../shared/index.ts";
 import type { XmlElement } from "../../xml/index.ts";
 import { fractionAttr } from "../percentages.ts";
 import { channelToHex, hexToRgb, hslToRgb, type Rgb, rgbToHex, rgbToHsl } from "./color-space.ts";
@@ -18,7 +18,7 @@ const MODIFIERS: readonly (readonly [name: string, apply: (rgb: Rgb, amount: num
 /** Applies the modifier children of a colour element to a base colour, whose own alpha is dropped. */
 export function applyColorMods(hex: string, mods?: XmlElement): string {
   if (!mods?.children.length && NORMAL_FORM.test(hex)) return hex;
-  let rgb = hexToRgb(hex);
+  let rgb = offsetHueAndSaturation(hexToRgb(hex), mods);
   for (const [name, apply] of MODIFIERS) {
     const amount = modifierAmount(mods, name);
     if (amount !== undefined) rgb = apply(rgb, amount);
@@ -30,6 +30,15 @@ export function applyColorMods(hex: string, mods?: XmlElement): string {
 function modifierAmount(mods: XmlElement | undefined, name: string): number | undefined {
   const modifier = mods?.child(name);
   return modifier?.attr("val") === undefined ? undefined : (fractionAttr(modifier, "val") ?? 0);
+}
+
+/** The nodes of a colourful diagram all name one accent, and differ by these two offsets. */
+function offsetHueAndSaturation(rgb: Rgb, mods: XmlElement | undefined): Rgb {
+  const turns = (mods?.child("a:hueOff")?.int("val") ?? 0) / (360 * ANGLE_UNITS_PER_DEGREE);
+  const saturation = modifierAmount(mods, "a:satOff") ?? 0;
+  if (turns === 0 && saturation === 0) return rgb;
+  const [h, s, l] = rgbToHsl(...rgb);
+  return hslToRgb(h + turns - Math.floor(h + turns), clamp(s + saturation, 0, 1), l);
 }
 
 function saturate(rgb: Rgb, amount: number): Rgb {

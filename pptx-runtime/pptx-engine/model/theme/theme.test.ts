@@ -20,6 +20,7 @@ describe("colours", () => {
     [rgb("4472C4", mod("shade", 50000)), "#32538F"],
     [rgb("4472C4", mod("tint", 40000)), "#CDD4EA"],
     [rgb("4472C4", mod("satMod", 0)), "#848484"],
+    [rgb("FF0000", mod("hueOff", -7200000) + mod("satOff", -50000)), "#4040BF"],
     [rgb("4472C4", mod("lumMod", "x")), "#000000"],
     [rgb("FF0000", mod("alpha", 50000)), "#FF000080"],
     [rgb("FF0000", mod("alpha", 0)), "#FF000000"],

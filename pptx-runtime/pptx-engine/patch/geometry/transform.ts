@@ -1,9 +1,10 @@
 /** An element's position, size, rotation and flips. */
-import type { ElementTransform, ElementType, SlideElement } from "../../model/index.ts";
+import type { ElementTransform, EmuRect, SlideElement } from "../../model/index.ts";
 import {
   appendAttr,
   findStartTag,
   insertChildAfter,
+  nextTag,
   ownChild,
   removeAttr,
   removeChildren,
@@ -15,41 +16,45 @@ import {
 } from "../../xml/index.ts";
 import { whole } from "../units.ts";
 
-const GRAPHIC_FRAME_TYPES: readonly ElementType[] = ["table", "chart", "passthrough"];
+/** Graphic frames and ink hold their transform themselves; all else holds it in its properties. */
+const FRAME_XFRM_TAGS = ["p:xfrm", "p14:xfrm"];
 const PROPERTIES_TAGS = ["p:spPr", "p:grpSpPr", "pic:spPr"];
 
 function orientation({ rot, flipH, flipV }: ElementTransform): XmlAttributes {
   return { rot: whole(rot) || undefined, flipH: flipH ? 1 : undefined, flipV: flipV ? 1 : undefined };
 }
 
-function boxXml({ offset: { x, y, cx, cy } }: ElementTransform): string {
+/** The position and size inside an `a:xfrm` or `p:xfrm`. */
+export function offsetXml({ x, y, cx, cy }: EmuRect): string {
   return xmlTag("a:off", { x: whole(x), y: whole(y) }) + xmlTag("a:ext", { cx: whole(cx), cy: whole(cy) });
 }
 
 export function generateXfrmXml(transform: ElementTransform): string {
-  return xmlTag("a:xfrm", orientation(transform), boxXml(transform));
+  return xmlTag("a:xfrm", orientation(transform), offsetXml(transform.offset));
 }
 
 /** A group's `a:chOff` and `a:chExt` stay, which is how its children move and scale with it. */
 function patchXfrm(xfrm: string, transform: ElementTransform): string {
-  let result = insertChildAfter(removeChildren(xfrm, ["a:off", "a:ext"]), [], boxXml(transform));
+  let result = insertChildAfter(removeChildren(xfrm, ["a:off", "a:ext"]), [], offsetXml(transform.offset));
   for (const [name, value] of Object.entries(orientation(transform))) {
     result = value === undefined ? removeAttr(result, name) : appendAttr(result, name, value);
   }
   return result;
 }
 
-/** An element's own properties come before those of any child. */
-function ownPropertiesName(xml: string): string | undefined {
-  const tags = PROPERTIES_TAGS.flatMap((name) => findStartTag(xml, name) ?? []);
+/** What holds the element's own transform, which comes before that of any child. */
+function holderName(xml: string): string | undefined {
+  const names = nextTag(xml, 0)?.name === "p:graphicFrame" ? ["p:xfrm"] : [...FRAME_XFRM_TAGS, ...PROPERTIES_TAGS];
+  const tags = names.flatMap((name) => findStartTag(xml, name) ?? []);
   return tags.sort((a, b) => a.start - b.start)[0]?.name;
 }
 
-/** A placeholder that inherited its place gets a transform of its own. */
+/** A placeholder that inherited its place gets a transform of its own. Of what isn't modelled, only frames move. */
 export function patchElementXfrm({ type, transform }: Pick<SlideElement, "type" | "transform">, xml: string): string {
-  if (GRAPHIC_FRAME_TYPES.includes(type)) return rewriteElement(xml, "p:xfrm", (xfrm) => patchXfrm(xfrm, transform));
-  const name = ownPropertiesName(xml);
+  const name = holderName(xml);
   if (!name) return xml;
+  if (FRAME_XFRM_TAGS.includes(name)) return rewriteElement(xml, name, (xfrm) => patchXfrm(xfrm, transform));
+  if (type === "passthrough") return xml;
   return rewriteElement(xml, name, (properties) => {
     const xfrm = ownChild(properties, ["a:xfrm"]);
     return xfrm

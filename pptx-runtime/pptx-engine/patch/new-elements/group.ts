@@ -1,5 +1,6 @@
 import type { EmuRect, SlideElement, SlideModel } from "../../model/index.ts";
-import { newCNvPrXml, nextCNvPrId, offsetXml } from "./insertion.ts";
+import { offsetXml } from "../geometry/transform.ts";
+import { newCNvPrXml, nextCNvPrId } from "./insertion.ts";
 
 /** The box around the unrotated frames of one or more elements. */
 export function calcBoundingBox(elements: readonly SlideElement[]): EmuRect {
@@ -14,9 +15,10 @@ export function calcBoundingBox(elements: readonly SlideElement[]): EmuRect {
 /** A group whose child space equals its frame, so that the children keep their slide coordinates. */
 export function buildGrpSpXml(slide: SlideModel, box: EmuRect, childrenXml: string): string {
   const id = nextCNvPrId(slide);
-  const childSpace = `<a:chOff x="${box.x}" y="${box.y}"/><a:chExt cx="${box.cx}" cy="${box.cy}"/>`;
+  const frame = offsetXml(box);
+  const childSpace = frame.replace("<a:off", "<a:chOff").replace("<a:ext", "<a:chExt");
   return (
     `<p:grpSp><p:nvGrpSpPr>${newCNvPrXml(id, `Group ${id}`)}<p:cNvGrpSpPr/><p:nvPr/></p:nvGrpSpPr>` +
-    `<p:grpSpPr><a:xfrm>${offsetXml(box)}${childSpace}</a:xfrm></p:grpSpPr>${childrenXml}</p:grpSp>`
+    `<p:grpSpPr><a:xfrm>${frame}${childSpace}</a:xfrm></p:grpSpPr>${childrenXml}</p:grpSp>`
   );
 }

@@ -6,14 +6,19 @@ const SHAPE_ID = /<p:cNvPr\b(?:[^>"']|"[^"]*"|'[^']*')*?\sid\s*=\s*["'](\d+)["']
 
 let insertCounter = 1;
 
+/** Every `p:cNvPr` id in the text, those of group children included. */
+export function shapeIdsIn(xml: string): string[] {
+  return Array.from(xml.matchAll(SHAPE_ID), ([, id = ""]) => id);
+}
+
 /**
  * The `p:cNvPr` id for a slide's next new element. Ids of elements removed since the slide was read stay taken,
- * since its timing and connectors may still name them.
+ * since connectors may still name them.
  */
 export function nextCNvPrId(slide: SlideModel): number {
   let highest = 1;
   for (const xml of [slide.originalXml, ...slide.elements.map((element) => element.anchor.originalXml)]) {
-    for (const [, id] of xml.matchAll(SHAPE_ID)) highest = Math.max(highest, Number(id));
+    for (const id of shapeIdsIn(xml)) highest = Math.max(highest, Number(id));
   }
   return highest + 1;
 }
@@ -22,11 +27,6 @@ export function nextCNvPrId(slide: SlideModel): number {
 export function newCNvPrXml(id: number, name: string, descr?: string): string {
   const description = descr ? ` descr="${escapeXmlAttr(descr)}"` : "";
   return `<p:cNvPr id="${id}" name="${escapeXmlAttr(name)}"${description}>${creationIdXml()}</p:cNvPr>`;
-}
-
-/** The content of an `a:xfrm` or `p:xfrm`. */
-export function offsetXml({ x, y, cx, cy }: EmuRect): string {
-  return `<a:off x="${x}" y="${y}"/><a:ext cx="${cx}" cy="${cy}"/>`;
 }
 
 export function presetGeometryXml(preset: string): string {

@@ -1,9 +1,12 @@
 /** New lines and arrows: connectors that are glued to nothing and run from the frame's top left to its bottom right. */
+
 import { compact, EMU_PER_PT } from "../../../../shared/index.ts";
 import type { ShapeElement, SlideModel } from "../../model/index.ts";
+import { offsetXml } from "../geometry/transform.ts";
 import { opaqueFillXml } from "../paint/fill.ts";
+import { fromLineWidth } from "../units.ts";
 import type { NewElementSpec, NewStroke } from "./element-spec.ts";
-import { newCNvPrXml, newElementBase, nextCNvPrId, offsetXml, presetGeometryXml } from "./insertion.ts";
+import { newCNvPrXml, newElementBase, nextCNvPrId, presetGeometryXml } from "./insertion.ts";
 
 export interface LineKind {
   readonly preset: string;
@@ -31,7 +34,7 @@ export function newLine(slide: SlideModel, spec: NewElementSpec, kind: LineKind)
     fill: { type: "none" },
     stroke: compact({
       fill: { type: "solid", color: stroke.color },
-      width: Math.round(stroke.widthEmu),
+      width: fromLineWidth(stroke.widthEmu),
       headEnd: kind.headEnd && { type: "triangle" },
       tailEnd: kind.tailEnd && { type: "triangle" },
     }),
@@ -44,7 +47,7 @@ function buildCxnSpXml(slide: SlideModel, spec: NewElementSpec, kind: LineKind, 
   return (
     `<p:cxnSp><p:nvCxnSpPr>${newCNvPrXml(id, `${kind.name} ${id}`)}<p:cNvCxnSpPr/><p:nvPr/></p:nvCxnSpPr>` +
     `<p:spPr><a:xfrm>${offsetXml(spec.offset)}</a:xfrm>${presetGeometryXml(kind.preset)}` +
-    `<a:ln w="${Math.round(stroke.widthEmu)}" cap="flat">` +
+    `<a:ln w="${fromLineWidth(stroke.widthEmu)}" cap="flat">` +
     `${opaqueFillXml(stroke.color)}${arrow("headEnd")}${arrow("tailEnd")}</a:ln></p:spPr></p:cxnSp>`
   );
 }

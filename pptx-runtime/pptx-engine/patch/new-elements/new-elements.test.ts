@@ -50,6 +50,7 @@ describe("addElement", () => {
     ],
     [{ kind: "freeform", paragraphs, customGeometry: { path: "M 0 0 L 1 1 L 0 1 Z" } }, 'name="Shape 8"'],
     [{ kind: "constructor", paragraphs }, '<a:prstGeom prst="constructor">'],
+    [{ kind: "line", stroke: { color: "#00FF00", widthEmu: 1e9 } }, '<a:ln w="20116800"'],
     [{ kind: "lineArrowDouble" }, '<a:ln w="12700" cap="flat">'],
     [{ kind: "lineBent", stroke: { color: "#00FF00", widthEmu: 100 } }, 'name="Elbow Connector 8"'],
   ])("builds %j as the model says", async (spec, fragment) => {
@@ -119,6 +120,13 @@ describe("addPicture", () => {
     expect(await newPackageProblems(file, saved)).toEqual([]);
     const read = (await openPptx(saved)).deck.slides[0]!.elements[1];
     expect(read).toMatchObject({ name: AWKWARD, descr: AWKWARD, mediaRef: first.mediaRef, transform: { offset } });
+  });
+
+  it("writes a whole frame, and a name that no part has in another letter case", async () => {
+    const { opened, slide } = await open({ "ppt/media/Image1.PNG": "x" });
+    const picture = addPicture(opened, slide, { bytes: TINY_PNG, ext: "png", offset: { ...offset, x: 10.5 } })!;
+    expect(picture.mediaRef).toBe("ppt/media/image2.png");
+    expect(picture.anchor.originalXml).toContain('<a:off x="11" y="20"/>');
   });
 
   it.each(["svg", ".png", "", "constructor"])("changes nothing for the extension %j", async (ext) => {

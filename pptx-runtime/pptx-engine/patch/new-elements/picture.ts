@@ -1,4 +1,5 @@
 /** Images enter the package as media parts, and a slide as pictures. */
+
 import { compact } from "../../../../shared/index.ts";
 import type { EmuRect, OpenedPptx, PictureElement, SlideModel } from "../../model/index.ts";
 import {
@@ -9,7 +10,8 @@ import {
   relationshipType,
   relativeTarget,
 } from "../../package/index.ts";
-import { appendElement, newCNvPrXml, newElementBase, nextCNvPrId, offsetXml, presetGeometryXml } from "./insertion.ts";
+import { offsetXml } from "../geometry/transform.ts";
+import { appendElement, newCNvPrXml, newElementBase, nextCNvPrId, presetGeometryXml } from "./insertion.ts";
 
 /** The image formats that can be inserted, by lower-case extension. */
 export const IMAGE_MIME: ReadonlyMap<string, string> = new Map([
@@ -62,9 +64,14 @@ export function addImageMediaAndRel(
 }
 
 function storeImage(archive: PackageArchive, bytes: Uint8Array, extension: string): string {
-  const path = `ppt/media/image${nextPartNumber(archive, /^ppt\/media\/image(\d+)\./)}.${extension}`;
-  archive.entries.set(path, bytes);
-  return path;
+  // Part names that differ only in letter case are one name to other readers.
+  const taken = new Set(Array.from(archive.entries.keys(), (path) => path.toLowerCase()));
+  for (let number = nextPartNumber(archive, /^ppt\/media\/image(\d+)\./); ; number++) {
+    const path = `ppt/media/image${number}.${extension}`;
+    if (taken.has(path)) continue;
+    archive.entries.set(path, bytes);
+    return path;
+  }
 }
 
 /** Appends a picture to the slide; null, with nothing changed, for a format outside `IMAGE_MIME`. */

@@ -1,4 +1,5 @@
 /** New shapes, text boxes and freeforms. They get no `p:style`: what the request doesn't ask for is not painted. */
+
 import { compact } from "../../../../shared/index.ts";
 import {
   ANCHOR_MAP,
@@ -10,10 +11,12 @@ import {
 } from "../../model/index.ts";
 import { escapeXmlAttr } from "../../xml/index.ts";
 import { customGeometryXml } from "../geometry/custom-geometry.ts";
+import { offsetXml } from "../geometry/transform.ts";
 import { opaqueFillXml, solidFillXml } from "../paint/fill.ts";
 import { generateParagraphXml } from "../text/paragraph-xml.ts";
+import { fromLineWidth } from "../units.ts";
 import type { NewBodyProperties, NewElementSpec } from "./element-spec.ts";
-import { appendElement, newCNvPrXml, newElementBase, nextCNvPrId, offsetXml, presetGeometryXml } from "./insertion.ts";
+import { appendElement, newCNvPrXml, newElementBase, nextCNvPrId, presetGeometryXml } from "./insertion.ts";
 import { LINE_KINDS, newLine } from "./line.ts";
 
 const TEXT_BOX = "textbox";
@@ -33,7 +36,7 @@ function newShape(slide: SlideModel, spec: NewElementSpec): ShapeElement {
     presetGeometry: kind === TEXT_BOX || customGeometry ? undefined : kind,
     customGeometry: customGeometry && { ...customGeometry },
     fill: fillColor ? { type: "solid", color: fillColor } : undefined,
-    stroke: stroke && { fill: { type: "solid", color: stroke.color }, width: Math.round(stroke.widthEmu) },
+    stroke: stroke && { fill: { type: "solid", color: stroke.color }, width: fromLineWidth(stroke.widthEmu) },
     text: textBodyModel(spec),
   });
 }
@@ -47,7 +50,7 @@ function buildSpXml(slide: SlideModel, spec: NewElementSpec): string {
     ? customGeometryXml(customGeometry)
     : presetGeometryXml(isTextBox ? "rect" : spec.kind);
   const fill = fillColor ? solidFillXml(fillColor) : "";
-  const outline = stroke ? `<a:ln w="${Math.round(stroke.widthEmu)}">${opaqueFillXml(stroke.color)}</a:ln>` : "";
+  const outline = stroke ? `<a:ln w="${fromLineWidth(stroke.widthEmu)}">${opaqueFillXml(stroke.color)}</a:ln>` : "";
   const paragraphs = paragraphsOf(spec).map((paragraph) => generateParagraphXml(paragraph));
   return (
     `<p:sp><p:nvSpPr>${cNvPr}<p:cNvSpPr${isTextBox ? ' txBox="1"' : ""}/><p:nvPr/></p:nvSpPr>` +

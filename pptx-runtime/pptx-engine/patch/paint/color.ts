@@ -24,7 +24,7 @@ export function alphaByte(color: string): number | undefined {
 }
 
 /** The `a:alpha` of a colour; nothing for an opaque one. */
-export function alphaXml(color: string): string {
+function alphaXml(color: string): string {
   const alpha = alphaByte(color) ?? 255;
   return alpha === 255 ? "" : xmlTag("a:alpha", { val: fromFraction(alpha / 255) });
 }

@@ -2,7 +2,7 @@
 import { clamp } from "../../../../shared/index.ts";
 import type { GradientPath, GradientStop, Sides } from "../../model/index.ts";
 import { getAttr, insertChildAfter, ownChild, rewriteChildren, xmlTag } from "../../xml/index.ts";
-import { fromFraction, whole } from "../units.ts";
+import { fromDegrees, fromFraction, whole } from "../units.ts";
 import { srgbClrXml } from "./color.ts";
 
 export interface GradientPatch {
@@ -27,8 +27,11 @@ export function gsLstXml(stops: readonly GradientStop[]): string {
   return `<a:gsLst>${stopsXml.join("")}</a:gsLst>`;
 }
 
+const FULL_TURN = fromDegrees(360);
+
+/** The format takes only angles from 0 to below a full turn. */
 export function linearShadeXml(angle = 0, scaled = "1"): string {
-  return xmlTag("a:lin", { ang: whole(angle), scaled });
+  return xmlTag("a:lin", { ang: ((whole(angle) % FULL_TURN) + FULL_TURN) % FULL_TURN, scaled });
 }
 
 export function gradPathKind(patch: GradientPatch): GradientPath | undefined {

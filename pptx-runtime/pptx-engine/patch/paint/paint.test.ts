@@ -64,7 +64,7 @@ describe("patchElementFill", () => {
       "builds a gradient over another fill",
       RED,
       { stops: STOPS, angle: -2.5 },
-      `<a:gradFill rotWithShape="1">${GS_LST}<a:lin ang="-2" scaled="1"/></a:gradFill>`,
+      `<a:gradFill rotWithShape="1">${GS_LST}<a:lin ang="21599998" scaled="1"/></a:gradFill>`,
     ],
     [
       "keeps what else a gradient has",

@@ -9,7 +9,7 @@ import {
   sliceSpan,
   xmlTag,
 } from "../../xml/index.ts";
-import { whole } from "../units.ts";
+import { fromLineWidth } from "../units.ts";
 import { GEOMETRY_TAGS, withDefaultGeometry } from "./default-geometry.ts";
 import { FILL_TAGS, solidFillXml } from "./fill.ts";
 import { type GradientPatch, gradFillXml } from "./gradient.ts";
@@ -58,12 +58,12 @@ function patchLnXml(ln: string, patch: StrokePatch | null): string {
   const { widthEmu, cap, compound, dash, join } = patch;
   if (dash !== undefined) result = withDash(result, dash);
   if (join) result = withJoin(result, join);
-  return patchAttrs(result, { w: whole(widthEmu), cap, cmpd: compound === "sng" ? null : compound });
+  return patchAttrs(result, { w: fromLineWidth(widthEmu), cap, cmpd: compound === "sng" ? null : compound });
 }
 
 function newLnXml(patch: StrokePatch | null): string {
   const attributes = patch
-    ? { w: whole(patch.widthEmu), cap: patch.cap, cmpd: patch.compound === "sng" ? undefined : patch.compound }
+    ? { w: fromLineWidth(patch.widthEmu), cap: patch.cap, cmpd: patch.compound === "sng" ? undefined : patch.compound }
     : {};
   return patchLnXml(xmlTag("a:ln", attributes), patch);
 }

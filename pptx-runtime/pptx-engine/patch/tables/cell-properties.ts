@@ -11,6 +11,7 @@ import {
   withEndTag,
 } from "../../xml/index.ts";
 import { FILL_TAGS, opaqueFillXml } from "../paint/fill.ts";
+import { fromLineWidth } from "../units.ts";
 import type { TableStyleEdit } from "./style-edit.ts";
 
 interface Child {
@@ -56,7 +57,7 @@ function shading(color: string | null): Child[] {
 
 function presetLines(edit: TableStyleEdit, outerEdges: readonly CellEdge[]): Child[] {
   const lines = (edges: readonly string[], width: number, fill: string) =>
-    edges.map((name) => ({ name, xml: `<${name} w="${Math.round(width)}">${fill}</${name}>` }));
+    edges.map((name) => ({ name, xml: `<${name} w="${fromLineWidth(width)}">${fill}</${name}>` }));
   // Unpainted lines, since without any the table style's would show.
   if (edit.borderPreset === "none") return lines(EDGES, 0, NO_FILL);
   if (!edit.borderPreset || !edit.borderColor) return [];
@@ -66,7 +67,7 @@ function presetLines(edit: TableStyleEdit, outerEdges: readonly CellEdge[]): Chi
 
 function restyledLine({ name, xml }: Child, { borderColor, borderWidthEmu }: TableStyleEdit): Child {
   let line = xml;
-  if (typeof borderWidthEmu === "number") line = appendAttr(withEndTag(line), "w", Math.round(borderWidthEmu));
+  if (typeof borderWidthEmu === "number") line = appendAttr(withEndTag(line), "w", fromLineWidth(borderWidthEmu));
   if (borderColor !== undefined) {
     const fill = borderColor === null ? NO_FILL : opaqueFillXml(borderColor);
     line = insertChildAfter(removeChildren(line, FILL_TAGS), [], fill);

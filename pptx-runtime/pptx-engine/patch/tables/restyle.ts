@@ -1,7 +1,6 @@
 /** Restyling one table: only its `a:tblPr`, its cells' `a:tcPr` and their run properties are rewritten. */
 import {
   appendAttr,
-  findElements,
   findStartTag,
   insertChildAfter,
   insertChildBefore,
@@ -10,22 +9,16 @@ import {
   replaceElements,
   rewriteChildren,
   rewriteElement,
-  sliceSpan,
   withEndTag,
 } from "../../xml/index.ts";
 import { applyTcPrEdit, type CellEdge } from "./cell-properties.ts";
 import { patchCellText } from "./cell-text.ts";
+import { outlineEdges } from "./outline.ts";
 import type { CellAddress, TableStyleEdit } from "./style-edit.ts";
 
 const EMPTY_TC_PR = "<a:tcPr></a:tcPr>";
 const TABLE_FLAGS = ["firstRow", "bandRow"] as const;
 const CELL_FIELDS = ["shadingColor", "textColor", "bold", "borderPreset", "borderColor", "borderWidthEmu"] as const;
-const NEIGHBOURS: readonly (readonly [edge: CellEdge, rows: number, cols: number])[] = [
-  ["a:lnL", 0, -1],
-  ["a:lnR", 0, 1],
-  ["a:lnT", -1, 0],
-  ["a:lnB", 1, 0],
-];
 
 /** The XML of a table element with the edit applied. Throws for a bad colour; cells that don't exist are skipped. */
 export function patchTableStyleXml(xml: string, edit: TableStyleEdit): string {
@@ -48,23 +41,18 @@ function patchTableFlags(xml: string, edit: TableStyleEdit): string {
 }
 
 function patchCells(xml: string, edit: TableStyleEdit): string {
-  const selected = selectedCells(xml, edit.cells);
-  const isSelected = (row: number, col: number) => selected[row]?.[col] === true;
+  const isReached = selectionOf(edit.cells);
+  const rims = edit.borderPreset === "outer" ? outlineEdges(xml, isReached) : [];
   return replaceElements(xml, "a:tr", (rowXml, row) =>
-    replaceElements(rowXml, "a:tc", (cell, col) => {
-      if (!isSelected(row, col)) return cell;
-      const rim = NEIGHBOURS.filter(([, rows, cols]) => !isSelected(row + rows, col + cols)).map(([edge]) => edge);
-      return patchCellProperties(patchCellText(cell, edit), edit, rim);
-    }),
+    replaceElements(rowXml, "a:tc", (cell, col) =>
+      isReached({ row, col }) ? patchCellProperties(patchCellText(cell, edit), edit, rims[row]?.[col] ?? []) : cell,
+    ),
   );
 }
 
-/** For each cell of each row, whether the edit reaches it. */
-function selectedCells(xml: string, cells: readonly CellAddress[] | undefined): boolean[][] {
+function selectionOf(cells: readonly CellAddress[] | undefined): (cell: CellAddress) => boolean {
   const listed = cells && new Set(cells.map(({ row, col }) => `${row},${col}`));
-  return findElements(xml, "a:tr").map((span, row) =>
-    findElements(sliceSpan(xml, span), "a:tc").map((_, col) => listed?.has(`${row},${col}`) ?? true),
-  );
+  return ({ row, col }) => listed?.has(`${row},${col}`) ?? true;
 }
 
 function patchCellProperties(cell: string, edit: TableStyleEdit, rim: readonly CellEdge[]): string {

@@ -1,5 +1,5 @@
 /** The record in which agents, ops and the editor describe a table's look, and its validation. */
-import { compact, isRecord } from "../../../../shared/index.ts";
+import { compact, EMU_PER_PX, isRecord } from "../../../../shared/index.ts";
 
 /** Colours are "#RRGGBB". */
 export interface TableStyleRegion {
@@ -34,7 +34,7 @@ export interface NormalTableStyle {
   border?: { color: string; width: number; mode: TableBorderMode };
 }
 
-export const HAIRLINE_EMU = 9525;
+export const HAIRLINE_EMU = EMU_PER_PX;
 
 /** Throws for the first thing wrong with a style that came from outside. */
 export function normalizeTableStyle(spec: unknown): NormalTableStyle {

@@ -2,6 +2,7 @@
 import { appendChild, DRAWING_NS, findElement, nextTag, setAttr } from "../../xml/index.ts";
 import { srgbHex } from "../paint/color.ts";
 import { opaqueFillXml } from "../paint/fill.ts";
+import { fromLineWidth } from "../units.ts";
 
 /** How one part of a table is painted. */
 interface PartLook {
@@ -42,7 +43,7 @@ export function tableStyleXml(id: string, name: string, { whole, band, firstCol,
 function partXml(name: string, { fill, text, bold, insideH }: PartLook): string {
   const color = text ? `<a:srgbClr val="${srgbHex(text)}"/>` : "";
   const textStyle = color || bold ? `<a:tcTxStyle${bold ? ' b="on"' : ""}>${color}</a:tcTxStyle>` : "";
-  const line = insideH && `<a:ln w="${Math.round(insideH.width)}" cap="flat">${opaqueFillXml(insideH.color)}</a:ln>`;
+  const line = insideH && `<a:ln w="${fromLineWidth(insideH.width)}" cap="flat">${opaqueFillXml(insideH.color)}</a:ln>`;
   const borders = line ? `<a:tcBdr><a:insideH>${line}</a:insideH></a:tcBdr>` : "";
   const cell = borders + (fill ? `<a:fill>${opaqueFillXml(fill)}</a:fill>` : "");
   return `<${name}>${textStyle}${cell && `<a:tcStyle>${cell}</a:tcStyle>`}</${name}>`;

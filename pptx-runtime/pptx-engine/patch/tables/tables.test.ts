@@ -72,6 +72,39 @@ describe("compileTableStyle", () => {
   );
 });
 
+describe("the presets", () => {
+  const painted = async (table: string, styles: string, edit: TableStyleEdit) =>
+    restyled(await openPptx(buildDeck({ slides: [table], parts: { "ppt/tableStyles.xml": styles } })), 0, 0, edit);
+  const column = tableXml([["a"], ["b"], ["c"]]);
+
+  it.each([
+    ["none", "- - -"],
+    ["lightGrid", "- - -"],
+    ["zebraBlue", "#4472C4 #D6E4F0 #FFFFFF"],
+    ["zebraGray", "#595959 #EDEDED #FFFFFF"],
+    ["headerDarkBlue", "#1F3864 #FFFFFF #FFFFFF"],
+    ["headerOrange", "#ED7D31 #FFFFFF #FFFFFF"],
+    ["noBorder", "- #F2F2F2 -"],
+    ["fullBorder", "- - -"],
+  ])("%s fills the rows %s", async (name, expected) => {
+    const { styleId = "", styleDefXml = "", tblPrXml } = TABLE_STYLE_PRESETS.get(name)!;
+    const { rows } = await painted(column, ensureTableStyleXml(null, styleId, styleDefXml), { tblPrXml });
+    expect(rows.map(([cell]) => (cell?.fill?.type === "solid" ? cell.fill.color : "-")).join(" ")).toBe(expected);
+  });
+
+  it("and custom looks leave a deck's other tables their built-in style", async () => {
+    const edit = {
+      tblPrXml: "<a:tblPr><a:tableStyleId>{5C22544A-7EE6-4342-B048-85BDC9FD1C3A}</a:tableStyleId></a:tblPr>",
+    };
+    const fillWith = async (styles: string) => (await painted(column, styles, edit)).rows[0]?.[0]?.fill;
+    const styles = [compileTableStyle({ header }), ...TABLE_STYLE_PRESETS.values()].reduce(
+      (part, { styleId = "", styleDefXml = "" }) => ensureTableStyleXml(part, styleId, styleDefXml),
+      "",
+    );
+    expect(await fillWith(styles)).toEqual({ ...(await fillWith("")), type: "solid" });
+  });
+});
+
 describe("patchTableStyleXml", () => {
   it.each<[string, TableStyleEdit, string]>([
     ['<a:tblPr firstRow="1" rtl="1"><x/></a:tblPr>', { firstRow: false }, '<a:tblPr rtl="1"><x/></a:tblPr>'],
@@ -102,6 +135,12 @@ describe("patchTableStyleXml", () => {
       `<a:tcPr>${edges(0, "<a:noFill/>")}<a:lnTlToBr/></a:tcPr>`,
     ],
     ["<a:tcPr/>", { borderPreset: "outer", borderColor: "FF0000" }, `<a:tcPr>${edges(12700, RED)}</a:tcPr>`],
+    ["<a:tcPr><a:lnL/></a:tcPr>", { borderWidthEmu: -1 }, '<a:tcPr><a:lnL w="0"></a:lnL></a:tcPr>'],
+    [
+      "<a:tcPr/>",
+      { borderPreset: "all", borderColor: "FF0000", borderWidthEmu: 1e21 },
+      `<a:tcPr>${edges(20116800, RED)}</a:tcPr>`,
+    ],
     ["<a:tcPr><a:lnL/></a:tcPr>", { borderPreset: "all" }, "<a:tcPr></a:tcPr>"],
     [
       `<a:tcPr><a:lnL w="1" cap="flat">${BLUE}<a:round/></a:lnL><a:lnB/></a:tcPr>`,
@@ -133,11 +172,17 @@ describe("patchTableStyleXml", () => {
     expect(() => patchTableStyleXml(tableOf("<a:tcPr/>"), edit)).toThrow("#RRGGBB");
   });
 
+  const merges = ['gridSpan="3"', 'hMerge="1"', 'hMerge="1"', "", 'gridSpan="2" rowSpan="2"', 'hMerge="1"'];
+  const inRow1 = (...cols: number[]) => cols.map((col) => ({ row: 1, col }));
   it.each([
-    [undefined, "lt t rt l  r bl b br"],
-    [[0, 1].map((col) => ({ row: 1, col })), "   blt brt    "],
-  ])("draws an outer border around %j", async (cells, expected) => {
-    const opened = await openPptx(buildDeck({ slides: [tableXml(Array(3).fill(["a", "b", "c"]))] }));
+    [undefined, [], "lt t rt l  r bl b br"],
+    [inRow1(0, 1), [], "   blt brt    "],
+    [undefined, [...merges, "", 'vMerge="1"', 'hMerge="1" vMerge="1"'], "lrt t rt l br r bl b br"],
+    [inRow1(1), merges, "    blrt    "],
+  ])("draws an outer border around %j with the merges %j", async (cells, attributes, expected) => {
+    const pending = [...attributes];
+    const table = tableXml(Array(3).fill(["a", "b", "c"])).replace(/<a:tc>/g, () => `<a:tc ${pending.shift() ?? ""}>`);
+    const opened = await openPptx(buildDeck({ slides: [table] }));
     const { rows } = restyled(opened, 0, 0, { borderPreset: "outer", borderColor: "#FF0000", cells });
     const sides = rows.flat().map(({ borders = {} }) => Object.keys(borders).sort().join(""));
     expect(sides.join(" ")).toBe(expected);

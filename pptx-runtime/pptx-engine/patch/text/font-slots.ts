@@ -39,11 +39,6 @@ export function slotsXml({ latin, ea, cs }: FontSlots): string {
   return slotXml("a:latin", latin) + slotXml("a:ea", ea) + slotXml("a:cs", cs);
 }
 
-/** The slot elements that give a run a family. */
-export function fontSlotsXml(family: string): string {
-  return slotsXml(familySlots(family));
-}
-
 function preserveExistingEaFont(typeface: string | undefined): boolean {
   return !typeface || isThemeFontReference(typeface) || isCjkFontFamily(typeface);
 }

@@ -3,11 +3,10 @@ import type { ParagraphModel, PPrDirtyFlags, ShapeElement } from "../../model/in
 import {
   insertChildAfter,
   ownChild,
-  ownChildren,
+  ownChildrenXml,
   patchAttrs,
   removeChildren,
   rewriteChildren,
-  sliceSpan,
 } from "../../xml/index.ts";
 import { whole } from "../units.ts";
 import { alignValue, buildPPrGroup, PPR_GROUPS, type PPrGroup } from "./paragraph-xml.ts";
@@ -27,8 +26,7 @@ function groupXml(pPr: string, group: PPrGroup, paragraph: ParagraphModel, flags
   // The model knows no picture bullets, so having no bullet there is no reason to drop one.
   const keepsPicture = group === "bullet" && !paragraph.bullet && ownChild(pPr, ["a:buBlip"]);
   if (flags[group] && !keepsPicture) return buildPPrGroup(paragraph, group);
-  const members = ownChildren(pPr).filter(({ name }) => GROUP_TAGS[group].includes(name));
-  return members.map((span) => sliceSpan(pPr, span)).join("");
+  return ownChildrenXml(pPr, GROUP_TAGS[group]).join("");
 }
 
 function patchPPr(pPr: string, paragraph: ParagraphModel, flags: PPrDirtyFlags): string {

@@ -2,7 +2,7 @@
 import type { ParagraphModel, RunModel } from "../../model/index.ts";
 import { xmlTag } from "../../xml/index.ts";
 import { opaqueColorXml } from "../paint/color.ts";
-import { fromPercent, fromPoints, whole } from "../units.ts";
+import { fromBulletSize, fromSpacingPercent, fromSpacingPoints, whole } from "../units.ts";
 import { generateRunXml } from "./run-xml.ts";
 
 /** The groups of children of `a:pPr` that the model knows, in schema order. */
@@ -16,8 +16,8 @@ export function alignValue({ align }: ParagraphModel): string | undefined {
 }
 
 function spacingXml(name: string, points: number | undefined, percent: number | undefined): string {
-  if (points !== undefined) return xmlTag(name, {}, xmlTag("a:spcPts", { val: fromPoints(points) }));
-  if (percent !== undefined) return xmlTag(name, {}, xmlTag("a:spcPct", { val: fromPercent(percent) }));
+  if (points !== undefined) return xmlTag(name, {}, xmlTag("a:spcPts", { val: fromSpacingPoints(points) }));
+  if (percent !== undefined) return xmlTag(name, {}, xmlTag("a:spcPct", { val: fromSpacingPercent(percent) }));
   return "";
 }
 
@@ -26,7 +26,7 @@ function bulletXml({ bullet }: ParagraphModel): string {
   if (bullet.type === "none") return "<a:buNone/>";
   return [
     bullet.color ? opaqueColorXml("a:buClr", bullet.color) : "",
-    bullet.sizePct === undefined ? "" : xmlTag("a:buSzPct", { val: fromPercent(bullet.sizePct) }),
+    bullet.sizePct === undefined ? "" : xmlTag("a:buSzPct", { val: fromBulletSize(bullet.sizePct) }),
     bullet.font ? xmlTag("a:buFont", { typeface: bullet.font }) : "",
     bullet.type === "number"
       ? xmlTag("a:buAutoNum", { type: bullet.numType ?? "arabicPeriod", startAt: whole(bullet.startAt) })

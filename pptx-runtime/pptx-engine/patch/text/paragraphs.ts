@@ -1,6 +1,13 @@
 /** The paragraphs of an element's text body in its XML. */
 import type { ParagraphModel } from "../../model/index.ts";
-import { childSpans, findElement, rewriteChildren, rewriteElement, sliceSpan } from "../../xml/index.ts";
+import {
+  findElement,
+  ownChildrenXml,
+  replaceChildren,
+  rewriteChildren,
+  rewriteElement,
+  sliceSpan,
+} from "../../xml/index.ts";
 
 /** A table cell's text body is a shape's under another prefix, so a cell can be patched like a shape. */
 export function textBodyName(elementXml: string): string {
@@ -9,8 +16,11 @@ export function textBodyName(elementXml: string): string {
 
 export function paragraphsOf(elementXml: string): string[] {
   const body = findElement(elementXml, textBodyName(elementXml));
-  const children = body ? childSpans(elementXml, body) : [];
-  return children.filter(({ name }) => name === "a:p").map((span) => sliceSpan(elementXml, span));
+  return body ? ownChildrenXml(sliceSpan(elementXml, body), ["a:p"]) : [];
+}
+
+export function replaceParagraphs(elementXml: string, paragraphs: readonly string[]): string {
+  return rewriteElement(elementXml, textBodyName(elementXml), (body) => replaceChildren(body, ["a:p"], paragraphs));
 }
 
 /** Rewrites each paragraph with the model paragraph at its place. */

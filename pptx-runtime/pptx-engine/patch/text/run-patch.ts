@@ -1,13 +1,13 @@
-/** Rewriting one `a:r` from its model. What the model doesn't know of it keeps its bytes. */
+/** Rewriting one `a:r` or `a:fld` from its model. What the model doesn't know of it keeps its bytes. */
 import type { RunModel } from "../../model/index.ts";
 import {
-  decodeCharRefs,
   escapeXmlText,
   findElement,
   getAttr,
-  innerXml,
   insertChildAfter,
+  insertChildBefore,
   ownChild,
+  parseXml,
   patchAttrs,
   replaceInner,
   rewriteChildren,
@@ -47,15 +47,23 @@ function patchRunProps(rPr: string, run: RunModel): string {
 }
 
 function newRunProps(run: RunModel): string {
-  const fill = run.color ? opaqueColorXml("a:solidFill", run.color) : "";
+  const fill = run.color && !run.colorInherited ? opaqueColorXml("a:solidFill", run.color) : "";
   return patchRunProps(xmlTag("a:rPr", runAttributes(run), fill), run);
 }
 
+/** The text of an `a:r`, `a:fld` or `a:br`, as the model has it. */
+export function runText(xml: string): string {
+  return xml.startsWith("<a:br") ? "\n" : (parseXml(xml).children[0]?.child("a:t")?.text ?? "");
+}
+
+function withText(xml: string, text: string): string {
+  const span = findElement(xml, "a:t");
+  const content = escapeXmlText(text);
+  return span ? replaceInner(xml, span, content) : insertChildBefore(xml, [], xmlTag("a:t", {}, content));
+}
+
 export function patchRun(xml: string, run: RunModel): string {
-  const text = findElement(xml, "a:t");
-  if (!text) return xml;
-  const unchanged = decodeCharRefs(innerXml(xml, text)) === run.text;
-  const result = unchanged ? xml : replaceInner(xml, text, escapeXmlText(run.text));
+  const result = runText(xml) === run.text ? xml : withText(xml, run.text);
   return ownChild(result, ["a:rPr"])
     ? rewriteChildren(result, ["a:rPr"], (rPr) => patchRunProps(rPr, run))
     : insertChildAfter(result, [], newRunProps(run));

@@ -3,7 +3,7 @@ import type { RunModel } from "../../model/index.ts";
 import { escapeXmlText, newGuid, type XmlAttributes, xmlTag } from "../../xml/index.ts";
 import { opaqueColorXml } from "../paint/color.ts";
 import { gsLstXml, linearShadeXml } from "../paint/gradient.ts";
-import { fromPercent, fromPoints, whole } from "../units.ts";
+import { fromFontSize, fromPercent, fromPoints, whole } from "../units.ts";
 import { type FontSlots, familySlots, slotsXml } from "./font-slots.ts";
 import { runEffectLstXml } from "./run-effects.ts";
 import { hlinkXml } from "./run-link.ts";
@@ -12,13 +12,25 @@ export function isSoftBreakRun(run: RunModel): boolean {
   return run.text === "\n" && !run.field;
 }
 
+/** A run as the runs and soft breaks that its line feeds make of it. A field keeps its line feeds. */
+export function splitAtLineFeeds(run: RunModel): RunModel[] {
+  if (run.field || !run.text.includes("\n")) return [run];
+  return run.text.split(/(\n)/).flatMap((text) => (text ? { ...run, text } : []));
+}
+
+/** A link is underlined without saying so, and has to say when it is not. */
+function underlineValue({ underline, underlineImplicit, underlineStyle }: RunModel): string | undefined {
+  if (underlineImplicit) return underline === false ? "none" : undefined;
+  return underline ? (underlineStyle ?? "sng") : undefined;
+}
+
 /** The attributes of a new `a:rPr`: what the run states itself. */
 export function runAttributes(run: RunModel): XmlAttributes {
   return {
-    sz: run.fontSizeImplicit ? undefined : fromPoints(run.fontSize),
+    sz: run.fontSizeImplicit ? undefined : fromFontSize(run.fontSize),
     b: run.bold ? 1 : undefined,
     i: run.italic ? 1 : undefined,
-    u: run.underline && !run.underlineImplicit ? (run.underlineStyle ?? "sng") : undefined,
+    u: underlineValue(run),
     strike: run.strike ? (run.strikeStyle ?? "sngStrike") : undefined,
     spc: fromPoints(run.letterSpacing || undefined),
     kern: fromPoints(run.kern),
@@ -60,15 +72,20 @@ function rPrContent(run: RunModel): string {
 }
 
 /** A run with the given `a:rPr` attributes. Outside a field, every line feed becomes an `a:br`. */
-export function runXml(run: RunModel, attributes: XmlAttributes): string {
-  if (isSoftBreakRun(run)) return "<a:br/>";
+function runXml(run: RunModel, attributes: XmlAttributes): string {
   const rPr = xmlTag("a:rPr", attributes, rPrContent(run));
-  const content = (text: string) => `${rPr}<a:t>${escapeXmlText(text)}</a:t>`;
-  if (run.field) return xmlTag("a:fld", { id: newGuid(), type: run.field }, content(run.text));
-  const lines = run.text.split("\n");
-  return lines.map((line) => (line || lines.length === 1 ? xmlTag("a:r", {}, content(line)) : "")).join("<a:br/>");
+  const content = ({ text }: RunModel) => `${rPr}<a:t>${escapeXmlText(text)}</a:t>`;
+  if (run.field) return xmlTag("a:fld", { id: newGuid(), type: run.field }, content(run));
+  return splitAtLineFeeds(run)
+    .map((piece) => (isSoftBreakRun(piece) ? "<a:br/>" : xmlTag("a:r", {}, content(piece))))
+    .join("");
 }
 
 export function generateRunXml(run: RunModel): string {
   return runXml(run, runAttributes(run));
+}
+
+/** Also states "not bold", "not italic" and capitals, which would else fall back to what the shape inherits. */
+export function restatedRunXml(run: RunModel): string {
+  return runXml(run, { ...runAttributes(run), ...emphasisAttributes(run), cap: run.cap });
 }

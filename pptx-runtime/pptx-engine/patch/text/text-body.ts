@@ -1,5 +1,5 @@
 /** Regenerating all paragraphs of a shape, for when its text can't be patched where it stands. */
-import type { RunModel, ShapeElement, TextBodyModel } from "../../model/index.ts";
+import type { ParagraphModel, ShapeElement, TextBodyModel } from "../../model/index.ts";
 import {
   findElement,
   findElements,
@@ -9,16 +9,16 @@ import {
   nextTag,
   ownChild,
   ownChildXml,
+  patchAttrs,
   replaceElements,
   replaceInner,
   rewriteElement,
-  setAttr,
   sliceSpan,
   xmlTag,
 } from "../../xml/index.ts";
 import { paragraphXml } from "./paragraph-xml.ts";
 import { textBodyName } from "./paragraphs.ts";
-import { emphasisAttributes, runAttributes, runXml } from "./run-xml.ts";
+import { restatedRunXml } from "./run-xml.ts";
 
 const ANCHOR_VALUES = { top: undefined, middle: "ctr", bottom: "b" };
 const BEFORE_TEXT_BODY = ["p:spPr", "p:style"];
@@ -27,18 +27,11 @@ export function isConnectorXml(xml: string): boolean {
   return nextTag(xml, 0)?.name === "p:cxnSp";
 }
 
-/** Also states "not bold", "not italic" and capitals, which would else fall back to what the shape inherits. */
-function restatedRunXml(run: RunModel): string {
-  return runXml(run, { ...runAttributes(run), ...emphasisAttributes(run), cap: run.cap });
-}
-
-/** Fields take the ids of their predecessors, so that writing the same text twice gives the same XML. */
-function keepFieldIds(paragraphs: string, oldBody: string): string {
-  const oldIds = findElements(oldBody, "a:fld").map(({ start }) => getAttr(oldBody, "id", start));
-  return replaceElements(paragraphs, "a:fld", (field, index) => {
-    const id = oldIds[index];
-    return id ? setAttr(field, "id", id) : field;
-  });
+/** Fields take the ids of their predecessors in `oldXml`, so that writing the same text twice gives the same XML. */
+export function regenerateParagraphs(paragraphs: readonly ParagraphModel[], oldXml: string): string {
+  const oldIds = findElements(oldXml, "a:fld").map(({ start }) => getAttr(oldXml, "id", start));
+  const xml = paragraphs.map((paragraph) => paragraphXml(paragraph, restatedRunXml)).join("");
+  return replaceElements(xml, "a:fld", (field, index) => patchAttrs(field, { id: oldIds[index] }));
 }
 
 function injectTxBody({ anchor }: TextBodyModel, xml: string, paragraphs: string): string {
@@ -54,10 +47,10 @@ function injectTxBody({ anchor }: TextBodyModel, xml: string, paragraphs: string
 /** The body's properties and list styles stay. A shape without a text body gets one; a connector never does. */
 export function rebuildTxBody({ text }: Pick<ShapeElement, "text">, xml: string): string {
   if (!text || isConnectorXml(xml)) return xml;
-  const paragraphs = text.paragraphs.map((paragraph) => paragraphXml(paragraph, restatedRunXml)).join("") || "<a:p/>";
   const span = findElement(xml, textBodyName(xml));
+  const body = span ? sliceSpan(xml, span) : "";
+  const paragraphs = regenerateParagraphs(text.paragraphs, body) || "<a:p/>";
   if (!span) return injectTxBody(text, xml, paragraphs);
-  const body = sliceSpan(xml, span);
   const kept = (ownChildXml(body, ["a:bodyPr"]) ?? "<a:bodyPr/>") + (ownChildXml(body, ["a:lstStyle"]) ?? "");
-  return replaceInner(xml, span, kept + keepFieldIds(paragraphs, body));
+  return replaceInner(xml, span, kept + paragraphs);
 }

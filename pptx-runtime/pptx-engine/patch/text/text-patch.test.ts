@@ -61,6 +61,18 @@ describe("run properties", () => {
       { ...red, ...arial, kern: 0, eaFontExplicit: true, eaFont: "宋体", hyperlinkRId: "rId2" },
       `<a:rPr kern="0">${RED}${slots("Arial", "latin")}${slots("宋体", "ea")}${slots("Arial", "cs")}${link()}</a:rPr>`,
     ],
+    [
+      "new properties don't pin an inherited colour",
+      "",
+      { ...red, colorFollowsTheme: true, colorInherited: true },
+      "<a:rPr/>",
+    ],
+    [
+      "a link's underline is switched off",
+      "<a:rPr/>",
+      { underline: false, underlineImplicit: true },
+      '<a:rPr u="none"/>',
+    ],
     ["new properties can switch inherited bold off", "", { bold: false }, '<a:rPr b="0"/>'],
     ["a colour goes after the outline", props(outline + underline), red, props(outline + RED + underline)],
     [
@@ -170,7 +182,6 @@ describe("patchTextElementXml", () => {
       `<a:p>${run("a")}</a:p><a:p>${run("b")}</a:p>`,
     ],
     ["a run became a break", [paragraph("a", "\n")], `<a:p>${run("a")}<a:br/></a:p>`],
-    ["a run gained a line feed", [paragraph("a", "b\nc")], `<a:p>${run("a")}${run("b")}<a:br/>${run("c")}</a:p>`],
     [
       "inherited bold is off",
       [{ runs: [{ text: "a", bold: false, cap: "all" }] }],
@@ -180,10 +191,36 @@ describe("patchTextElementXml", () => {
     expectText(paragraphs, `<a:p>${marked("a")}${marked("b")}</a:p>`, after);
   });
 
-  it("regenerates a body with a field, which keeps its id", () => {
-    const field = '<a:fld id="{1}" type="slidenum"><a:rPr/><a:t>2</a:t></a:fld>';
-    const runs = [{ text: "b" }, { text: "2", field: "slidenum" }];
-    expectText([{ runs }], `<a:p>${marked("a")}${field}</a:p>`, `<a:p>${run("b")}${field}</a:p>`);
+  const field = (rPr: string) => `<a:fld id="{1}" type="slidenum">${rPr}<a:pPr/><a:t>2</a:t></a:fld>`;
+  const number = { text: "2", field: "slidenum" };
+  const tabs = "<a:pPr><a:tabLst/></a:pPr>";
+  const mark = (attributes = "") => `<a:endParaRPr${attributes} lang="en"/>`;
+  const large = { runs: [{ text: "", fontSize: 40 }] };
+
+  it.each<[string, ParagraphModel[], string, string]>([
+    [
+      "a field",
+      [{ runs: [{ text: "b" }, { ...number, bold: true }] }],
+      tabs + marked("a") + field("<a:rPr/>"),
+      tabs + marked("b") + field('<a:rPr b="1"/>'),
+    ],
+    ["a run that gains a line feed", [paragraph("b\nc")], marked("a"), `${marked("b")}<a:br/>${marked("c")}`],
+    ["a run without a text element", [paragraph("b")], '<a:r><a:rPr lang="en"/></a:r>', marked("b")],
+    ["an empty line", [large], tabs + mark(), tabs + mark(' sz="4000"')],
+    ["an empty line that has a run", [large], marked("") + mark(), marked("") + mark(' sz="4000"')],
+    ["an empty line without a mark", [large], tabs, tabs + run("", '<a:rPr sz="4000"/>')],
+    ["an emptied run", [paragraph("")], marked("a") + mark(' sz="1"'), marked("") + mark()],
+  ])("patches %s where it stands", (_, paragraphs, before, after) => {
+    expectText(paragraphs, `<a:p>${before}</a:p>`, `<a:p>${after}</a:p>`);
+  });
+
+  it("regenerates only the paragraph that doesn't line up, whose field keeps its id", () => {
+    const kept = `<a:p>${tabs}${marked("a")}</a:p>`;
+    expectText(
+      [paragraph("a"), { runs: [{ text: "b" }, number] }],
+      `${kept}<a:p>${field("")}</a:p>`,
+      `${kept}<a:p>${run("b")}${field("<a:rPr/>").replace("<a:pPr/>", "")}</a:p>`,
+    );
   });
 });
 

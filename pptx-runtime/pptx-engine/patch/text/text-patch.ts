@@ -1,45 +1,79 @@
-/** Writing an element's text: run by run where the model still lines up with the XML, else by regenerating it. */
-import type { ParagraphModel, RunModel, ShapeElement } from "../../model/index.ts";
-import { findElement, innerXml, ownChildren, rewriteChildren, sliceSpan } from "../../xml/index.ts";
-import { paragraphsOf, rewriteParagraphs } from "./paragraphs.ts";
-import { patchRun } from "./run-patch.ts";
-import { isSoftBreakRun } from "./run-xml.ts";
-import { rebuildTxBody } from "./text-body.ts";
+/** Writing an element's text: over the XML that it came from where that is known, else by regenerating it. */
+import { isDeepStrictEqual } from "node:util";
+import type { ParagraphModel, ShapeElement } from "../../model/index.ts";
+import { ownChildren, ownChildXml, removeChildren } from "../../xml/index.ts";
+import { END_MARK, isBlank, placeRuns, RUN_TAGS, runSources, writeRun } from "./paragraph-runs.ts";
+import { paragraphsOf, replaceParagraphs, rewriteParagraphs } from "./paragraphs.ts";
+import { rebuildTxBody, regenerateParagraphs } from "./text-body.ts";
 
-/** Fields are not among them, so a body that holds one never lines up. */
-const RUN_TAGS = ["a:r", "a:br"];
-
-/** A line feed that an edit put into a run needs an `a:br`, for which there is no room in an `a:t`. */
-function canHold(runXml: string, run: RunModel): boolean {
-  if (run.field || isSoftBreakRun(run)) return false;
-  if (!run.text.includes("\n")) return true;
-  const text = findElement(runXml, "a:t");
-  return text !== undefined && innerXml(runXml, text).includes("\n");
+/** The places of the earlier paragraph that one continues, and of the runs in it. A place out of range is none. */
+export interface ParagraphOrigin {
+  readonly paragraph: number;
+  readonly runs: readonly number[];
 }
 
-function linesUp(paragraphXml: string, { runs }: ParagraphModel): boolean {
-  const spans = ownChildren(paragraphXml).filter(({ name }) => RUN_TAGS.includes(name));
-  if (spans.length !== runs.length || findElement(paragraphXml, "a:fld")) return false;
-  return spans.every((span, index) => {
-    const run = runs[index];
-    return run && (span.name === "a:br" ? isSoftBreakRun(run) : canHold(sliceSpan(paragraphXml, span), run));
-  });
-}
-
-function patchRuns(paragraphXml: string, { runs }: ParagraphModel): string {
-  return rewriteChildren(paragraphXml, RUN_TAGS, (xml, index) => {
-    const run = runs[index];
-    return run && !isSoftBreakRun(run) ? patchRun(xml, run) : xml;
-  });
-}
-
+/** For runs that changed where they stand. A paragraph whose runs no longer line up with its XML is regenerated. */
 export function patchTextElementXml(element: Pick<ShapeElement, "text">, xml: string): string {
   const paragraphs = element.text?.paragraphs ?? [];
   if (paragraphs.length === 0) return xml;
-  const existing = paragraphsOf(xml);
-  const inPlace =
-    existing.length === paragraphs.length &&
-    paragraphs.some(({ runs }) => runs.length > 0) &&
-    paragraphs.every((paragraph, index) => linesUp(existing[index] ?? "", paragraph));
-  return inPlace ? rewriteParagraphs(xml, paragraphs, patchRuns) : rebuildTxBody(element, xml);
+  if (paragraphsOf(xml).length !== paragraphs.length) return rebuildTxBody(element, xml);
+  return rewriteParagraphs(xml, paragraphs, patchParagraph);
+}
+
+function patchParagraph(xml: string, paragraph: ParagraphModel): string {
+  const { runs } = paragraph;
+  const sources = runSources(xml, runs);
+  const formatsEmptyLine = isBlank(runs) && !ownChildXml(xml, RUN_TAGS);
+  if (!sources && !formatsEmptyLine) return regenerateParagraphs([paragraph], xml);
+  const written = runs.map((run, index) => writeRun(run, sources?.[index]));
+  return placeRuns(xml, runs, written);
+}
+
+/**
+ * For text whose paragraphs and runs may have been added, dropped or moved since `before`, which `xml` holds. Each
+ * takes the XML of its origin along, an unchanged run byte for byte. Changed paragraph properties are not written.
+ */
+export function patchEditedTextXml(
+  element: Pick<ShapeElement, "text">,
+  xml: string,
+  before: readonly ParagraphModel[],
+  origins: readonly ParagraphOrigin[],
+): string {
+  const paragraphs = element.text?.paragraphs ?? [];
+  const sources = paragraphsOf(xml);
+  if (paragraphs.length === 0 || before.length === 0 || sources.length !== before.length) {
+    return rebuildTxBody(element, xml);
+  }
+  const continued = new Set<number>();
+  const written = paragraphs.map((paragraph, index) => {
+    const origin = origins[index] ?? { paragraph: -1, runs: [] };
+    const [source, earlier] = [sources[origin.paragraph], before[origin.paragraph]];
+    if (!source || !earlier) return regenerateParagraphs([paragraph], "");
+    const own = continued.has(origin.paragraph) ? withoutForeignContent(source) : source;
+    continued.add(origin.paragraph);
+    return continueParagraph(own, earlier, paragraph, origin);
+  });
+  return replaceParagraphs(xml, written);
+}
+
+function continueParagraph(
+  xml: string,
+  earlier: ParagraphModel,
+  { runs }: ParagraphModel,
+  origin: ParagraphOrigin,
+): string {
+  const sources = runSources(xml, earlier.runs);
+  const written = runs.map((run, index) => {
+    const place = origin.runs[index] ?? -1;
+    const source = sources?.[place];
+    return source && isDeepStrictEqual(run, earlier.runs[place]) ? source.join("") : writeRun(run, source);
+  });
+  return placeRuns(xml, runs, written);
+}
+
+/** What the model doesn't see in a paragraph, an equation for one, must not double when the paragraph is split. */
+function withoutForeignContent(paragraphXml: string): string {
+  const known = ["a:pPr", ...RUN_TAGS, END_MARK];
+  const foreign = ownChildren(paragraphXml).flatMap(({ name }) => (known.includes(name) ? [] : name));
+  return removeChildren(paragraphXml, foreign);
 }

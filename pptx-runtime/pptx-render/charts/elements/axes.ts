@@ -76,6 +76,28 @@ export function axisTitle(
   return { text: axis.title, style, width: canvas.measure(axis.title, style), band };
 }
 
+/** The titles of a chart whose value axis is on the left and whose category or x axis is at the bottom. */
+export interface AxisTitles {
+  left?: AxisTitle;
+  bottom?: AxisTitle;
+}
+
+export function uprightAxisTitles(canvas: ChartCanvas): AxisTitles {
+  const { valAxis, catAxis } = canvas.model;
+  return { left: axisTitle(canvas, valAxis, "side"), bottom: axisTitle(canvas, catAxis, "bottom") };
+}
+
+/** Centred on the plot, at the edges of the area that margin and legend leave. */
+export function drawAxisTitles(
+  canvas: ChartCanvas,
+  { left, bottom }: AxisTitles,
+  plot: PxRect,
+  area: { left: number; bottom: number },
+): void {
+  if (bottom) drawBottomTitle(canvas, bottom, plot, area.bottom);
+  if (left) drawLeftTitle(canvas, left, plot, area.left);
+}
+
 /** Reads upward, from its left edge. */
 export function drawLeftTitle(canvas: ChartCanvas, title: AxisTitle, plot: PxRect, left: number): void {
   canvas.label(title.text, [left, plot.y + (plot.h + title.width) / 2], { ...title.style, rotationDeg: -90 });

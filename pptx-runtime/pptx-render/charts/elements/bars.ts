@@ -32,9 +32,13 @@ export function gapRatio({ gapWidthPct = DEFAULT_GAP_WIDTH_PCT }: { gapWidthPct?
   return gapWidthPct / 100;
 }
 
-/** In painting order. */
-export function arrangeBars(model: ChartModel, series: readonly BarSeries[], scale: ValueRange): Bar[] {
-  return isStacked(model) ? stackBars(model, series) : clusterBars(model, series, Math.max(scale.min, 0));
+/** In painting order, cut off at the ends of the axis. */
+export function arrangeBars(model: ChartModel, series: readonly BarSeries[], { min, max }: ValueRange): Bar[] {
+  const cut = (bar: Bar) => ({ ...bar, from: clamp(bar.from, min, max), to: clamp(bar.to, min, max) });
+  if (!isStacked(model)) return clusterBars(model, series).map(cut);
+  return stackBars(model, series)
+    .map(cut)
+    .filter(({ from, to }) => from !== to);
 }
 
 /** Positive values pile up from zero and negative ones hang from it. */
@@ -56,7 +60,7 @@ function stackBars(model: ChartModel, series: readonly BarSeries[]): Bar[] {
   return bars;
 }
 
-function clusterBars(model: ChartModel, series: readonly BarSeries[], base: number): Bar[] {
+function clusterBars(model: ChartModel, series: readonly BarSeries[]): Bar[] {
   const spacing = 1 - clamp((model.overlapPct ?? 0) / 100, -1, 1);
   const cluster = 1 + spacing * (series.length - 1);
   const thickness = 1 / (cluster + gapRatio(model));
@@ -67,7 +71,7 @@ function clusterBars(model: ChartModel, series: readonly BarSeries[], base: numb
     return values
       .slice(0, count)
       .flatMap((value, category) =>
-        value === undefined ? [] : { seriesIndex: index, category, offset, thickness, value, from: base, to: value },
+        value === undefined ? [] : { seriesIndex: index, category, offset, thickness, value, from: 0, to: value },
       );
   });
 }

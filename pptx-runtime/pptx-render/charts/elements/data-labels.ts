@@ -1,6 +1,9 @@
-/** Which points are labelled, and what their labels say. */
+/** Which points are labelled, what their labels say, and where they stand. */
 import type { ChartLabelPoint, ChartModel } from "../../../pptx-engine/index.ts";
+import type { Point } from "../../geometry/index.ts";
+import { type ChartCanvas, LABEL_MIDDLE } from "../canvas.ts";
 import { fmtDataLabel } from "../number-format.ts";
+import { axisLabelStyle } from "./axes.ts";
 
 export const INSIDE_LABEL_COLOR = "#FFFFFF";
 /** Of the size of the chart's other labels. */
@@ -8,6 +11,11 @@ export const DATA_LABEL_SCALE = 0.9;
 
 export function outsideLabelColor(model: ChartModel, bold = false): string {
   return model.defaultTextColor ?? (bold ? "#000000" : "#404040");
+}
+
+/** Inside an invisible series a label stands on the chart's background. */
+export function insideLabelColor(model: ChartModel, seriesIndex: number): string {
+  return model.series[seriesIndex]?.invisible ? outsideLabelColor(model) : INSIDE_LABEL_COLOR;
 }
 
 export function showsDataLabels(model: ChartModel, seriesIndex: number): boolean {
@@ -41,4 +49,25 @@ export function valueLabel(model: ChartModel, seriesIndex: number, at: number): 
   const value = model.series[seriesIndex]?.values[at];
   if (value === undefined || !showsDataLabels(model, seriesIndex)) return undefined;
   return composeDataLabel(model, seriesIndex, at, fmtDataLabel(value, model.dataLabelFmt));
+}
+
+/** How far below its anchor a label has its top, in font sizes. */
+const PLACES = { inside: -LABEL_MIDDLE, aboveColumn: -1.15, belowColumn: 0.15, abovePoint: -1.3 } as const;
+
+/** Labels a column or a point, if its series has labels. */
+export function drawPointLabel(
+  canvas: ChartCanvas,
+  seriesIndex: number,
+  category: number,
+  [x, y]: Point,
+  place: keyof typeof PLACES,
+): void {
+  const { model } = canvas;
+  const text = valueLabel(model, seriesIndex, category);
+  if (text === undefined) return;
+  const { dataLabelPt, dataLabelBold: bold, valAxis } = model;
+  const fontSizePx =
+    dataLabelPt === undefined ? DATA_LABEL_SCALE * axisLabelStyle(canvas, valAxis).fontSizePx : canvas.pt(dataLabelPt);
+  const color = place === "inside" ? insideLabelColor(model, seriesIndex) : outsideLabelColor(model, bold);
+  canvas.label(text, [x, y + PLACES[place] * fontSizePx], { fontSizePx, color, bold }, "middle");
 }

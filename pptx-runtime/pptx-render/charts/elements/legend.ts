@@ -62,6 +62,13 @@ export function areaBesideLegend(canvas: ChartCanvas, columnWidth: number, rowHe
   };
 }
 
+/** What the plain legend leaves. An overlaid row keeps its room; an overlaid column doesn't. */
+export function areaBesideSeriesLegend(canvas: ChartCanvas): Insets {
+  const style = axisLabelStyle(canvas, canvas.model.valAxis);
+  const columnWidth = canvas.model.legendOverlay ? 0 : seriesColumnWidth(canvas, style);
+  return areaBesideLegend(canvas, columnWidth, LEGEND_ROW_BAND * style.fontSizePx);
+}
+
 /** One entry for every series; none at all when no series has a name. */
 export function seriesEntries(model: ChartModel): LegendEntry[] {
   if (!model.series.some(({ name }) => name)) return [];

@@ -23,7 +23,8 @@ export function measureTitle(canvas: ChartCanvas): ChartTitle | undefined {
     bold: model.titleBold ?? true,
     italic: model.titleItalic,
   };
-  const lines = wrapToWidth(model.title, Math.max(canvas.w - 16, 40), (text) => canvas.measure(text, style));
+  const wrap = (line: string) => wrapToWidth(line, Math.max(canvas.w - 16, 40), (text) => canvas.measure(text, style));
+  const lines = (model.titleLines ?? [model.title]).flatMap(wrap);
   return { lines, style, band: titleFloats(model) ? 0 : (TOP_GAP + LINE_HEIGHT * lines.length) * style.fontSizePx };
 }
 

@@ -16,9 +16,17 @@ import {
   tickText,
 } from "../elements/axes.ts";
 import { arrangeBars, MIN_BAR_LENGTH } from "../elements/bars.ts";
-import { DATA_LABEL_SCALE, INSIDE_LABEL_COLOR, outsideLabelColor, valueLabel } from "../elements/data-labels.ts";
-import { addSeriesLegend, areaBesideLegend, LEGEND_ROW_BAND, seriesColumnWidth } from "../elements/legend.ts";
-import { dataRange, hasValues, isPercentStacked, isStacked, plottedValues, slotCount } from "../series-values.ts";
+import { DATA_LABEL_SCALE, insideLabelColor, outsideLabelColor, valueLabel } from "../elements/data-labels.ts";
+import { addSeriesLegend, areaBesideSeriesLegend } from "../elements/legend.ts";
+import {
+  dataRange,
+  hasValues,
+  isPercentStacked,
+  isStacked,
+  plottedAxis,
+  plottedValues,
+  slotCount,
+} from "../series-values.ts";
 import { type AxisScale, axisScale, fractionOf } from "../ticks.ts";
 
 interface BarPlot {
@@ -35,13 +43,8 @@ const TIP_LABEL_GAP = 4;
 export function layOutHorizontalBars(canvas: ChartCanvas): boolean {
   const { model } = canvas;
   if (!model.series.some(hasValues)) return false;
-  const valueStyle = axisLabelStyle(canvas, model.valAxis);
-  const size = valueStyle.fontSizePx;
-  const area = areaBesideLegend(
-    canvas,
-    model.legendOverlay ? 0 : seriesColumnWidth(canvas, valueStyle),
-    LEGEND_ROW_BAND * size,
-  );
+  const size = axisLabelStyle(canvas, model.valAxis).fontSizePx;
+  const area = areaBesideSeriesLegend(canvas);
   const categoryTitle = axisTitle(canvas, model.catAxis, "side");
   const valueTitle = axisTitle(canvas, model.valAxis, "bottom");
   const rect = plotBetween(
@@ -70,7 +73,7 @@ function categoryLabelRoom(canvas: ChartCanvas): number {
 }
 
 function barPlot({ model, w }: ChartCanvas, rect: PxRect, labelSize: number): BarPlot {
-  const scale = axisScale(dataRange(model, model.series), model.valAxis, {
+  const scale = axisScale(dataRange(model, model.series), plottedAxis(model), {
     legacy: true,
     maxIntervals: clamp(Math.floor(w / (4.5 * labelSize)), 2, 8),
     fixedEnds: isPercentStacked(model),
@@ -112,7 +115,6 @@ function drawBars(canvas: ChartCanvas, { scale, slotTop, slotHeight, xOf }: BarP
   const { model } = canvas;
   const plotted = plottedValues(model, model.series);
   const series = model.series.map((one, index) => ({ index, values: plotted(one) }));
-  const inside = { fontSizePx: labelSize, color: INSIDE_LABEL_COLOR };
   const outside = { fontSizePx: labelSize, color: outsideLabelColor(model) };
   for (const { seriesIndex, category, offset, thickness, value, from, to } of arrangeBars(model, series, scale)) {
     const [left, right] = [Math.min(xOf(from), xOf(to)), Math.max(xOf(from), xOf(to))];
@@ -123,6 +125,7 @@ function drawBars(canvas: ChartCanvas, { scale, slotTop, slotHeight, xOf }: BarP
 
     const text = valueLabel(model, seriesIndex, category);
     if (text === undefined) continue;
+    const inside = { fontSizePx: labelSize, color: insideLabelColor(model, seriesIndex) };
     const pointsRight = model.valAxis?.reversed ? value < 0 : value >= 0;
     if (isStacked(model)) canvas.labelBeside(text, [(left + right) / 2, y + h / 2], inside, "middle");
     else if (pointsRight) canvas.labelBeside(text, [right + TIP_LABEL_GAP, y + h / 2], outside);

@@ -4,6 +4,7 @@ import { type ChartCanvas, LABEL_MIDDLE, type LabelStyle } from "../canvas.ts";
 import { withAlpha } from "../colors.ts";
 import { SCAFFOLD_COLOR, seriesColor } from "../defaults.ts";
 import { axisLabelStyle } from "../elements/axes.ts";
+import { drawPointLabel } from "../elements/data-labels.ts";
 import { addSeriesLegend, LEGEND_ROW_BAND, legendInsets, widestSeriesName } from "../elements/legend.ts";
 import { fmtNum } from "../number-format.ts";
 import { pointCount, presentValues, rangeWithZero } from "../series-values.ts";
@@ -90,11 +91,18 @@ function byLean<T>(direction: number, backward: T, neither: T, forward: T): T {
 
 function drawSeries(canvas: ChartCanvas, web: Web): void {
   const { model } = canvas;
-  for (const [index, { values, marker = model.radarStyle === "marker" }] of model.series.entries()) {
+  for (const [index, { values, noLine, marker = model.radarStyle === "marker" }] of model.series.entries()) {
     const color = seriesColor(model, index);
-    const points = values.flatMap((value, spoke) => (value === undefined ? [] : [pointOf(web, spoke, value)]));
-    if (marker) for (const point of points) canvas.marker(point, color);
+    const points: Point[] = [];
+    for (const [spoke, value] of values.entries()) {
+      if (value === undefined) continue;
+      const point = pointOf(web, spoke, value);
+      points.push(point);
+      if (marker) canvas.marker(point, color);
+      drawPointLabel(canvas, index, spoke, point, "abovePoint");
+    }
     const fill = model.radarStyle === "filled" ? withAlpha(color, 0.4) : undefined;
-    if (points.length >= 3) canvas.polyline(points, { color, widthPx: canvas.seriesLineWidth, closed: true, fill });
+    if (points.length < 3 || (noLine && !fill)) continue;
+    canvas.polyline(points, { color, widthPx: canvas.seriesLineWidth, closed: true, fill });
   }
 }

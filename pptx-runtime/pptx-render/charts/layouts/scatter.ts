@@ -4,10 +4,19 @@ import type { ChartAxisModel, ChartModel, ChartSeriesModel } from "../../../pptx
 import type { Point } from "../../geometry/index.ts";
 import type { PxRect } from "../../tree/index.ts";
 import { type ChartCanvas, LABEL_MIDDLE, type LabelStyle } from "../canvas.ts";
+import { clipLine, isInside } from "../clip.ts";
 import { seriesColor } from "../defaults.ts";
-import { axisLabelStyle, drawBottomAndLeftAxes, plainGridStroke, plotBetween } from "../elements/axes.ts";
+import {
+  type AxisTitles,
+  axisLabelStyle,
+  drawAxisTitles,
+  drawBottomAndLeftAxes,
+  plainGridStroke,
+  plotBetween,
+  uprightAxisTitles,
+} from "../elements/axes.ts";
 import { composeDataLabel, DATA_LABEL_SCALE, outsideLabelColor, showsDataLabels } from "../elements/data-labels.ts";
-import { addSeriesLegend, areaBesideLegend, LEGEND_ROW_BAND, seriesColumnWidth } from "../elements/legend.ts";
+import { addSeriesLegend, areaBesideSeriesLegend, type Insets } from "../elements/legend.ts";
 import { fmtDataLabel, fmtNum } from "../number-format.ts";
 import { rangeWithZero } from "../series-values.ts";
 import { type AxisScale, axisScale, fractionOf } from "../ticks.ts";
@@ -19,6 +28,8 @@ interface DataPoint {
 }
 
 interface ScatterPlot {
+  area: Insets;
+  titles: AxisTitles;
   rect: PxRect;
   xScale: AxisScale;
   yScale: AxisScale;
@@ -37,6 +48,7 @@ export function layOutScatter(canvas: ChartCanvas): boolean {
   const plot = scatterPlot(canvas, points);
   drawTicks(canvas, plot);
   drawBottomAndLeftAxes(canvas, plot.rect);
+  drawAxisTitles(canvas, plot.titles, plot.rect, plot.area);
   for (const [index, series] of canvas.model.series.entries()) drawSeries(canvas, plot, series, index);
   addSeriesLegend(canvas, plot.rect);
   return true;
@@ -48,26 +60,19 @@ function dataPoints({ values, xValues }: ChartSeriesModel): DataPoint[] {
 
 function scatterPlot(canvas: ChartCanvas, points: readonly DataPoint[]): ScatterPlot {
   const { model } = canvas;
-  const xScale = scaleAround(
-    model,
-    model.catAxis,
-    points.map(({ x }) => x),
-  );
-  const yScale = scaleAround(
-    model,
-    model.valAxis,
-    points.map(({ y }) => y),
-  );
+  const [xs, ys] = [points.map(({ x }) => x), points.map(({ y }) => y)];
+  const xScale = scaleAround(model, model.catAxis, xs);
+  const yScale = scaleAround(model, model.valAxis, ys);
   const valueStyle = axisLabelStyle(canvas, model.valAxis);
   const size = valueStyle.fontSizePx;
-  const area = areaBesideLegend(
-    canvas,
-    model.legendOverlay ? 0 : seriesColumnWidth(canvas, valueStyle),
-    LEGEND_ROW_BAND * size,
-  );
-  const left = area.left + canvas.widest(yScale.ticks.map(fmtNum), valueStyle) + 10;
-  const rect = plotBetween(left, area.top + 0.6 * size, area.right - 0.7 * size, area.bottom - 1.5 * size);
+  const area = areaBesideSeriesLegend(canvas);
+  const titles = uprightAxisTitles(canvas);
+  const left = area.left + (titles.left?.band ?? 0) + canvas.widest(yScale.ticks.map(fmtNum), valueStyle) + 10;
+  const bottom = area.bottom - (titles.bottom?.band ?? 0) - 1.5 * size;
+  const rect = plotBetween(left, area.top + 0.6 * size, area.right - 0.7 * size, bottom);
   return {
+    area,
+    titles,
     rect,
     xScale,
     yScale,
@@ -128,16 +133,17 @@ function drawSeries(canvas: ChartCanvas, plot: ScatterPlot, series: ChartSeriesM
   const line: Point[] = [];
   for (const point of dataPoints(series)) {
     const center: Point = [plot.xOf(point.x), plot.yOf(point.y)];
+    line.push(center);
+    if (!isInside(plot.rect, center)) continue;
     const size = Math.abs(series.bubbleSizes?.[point.at] ?? 0);
     const radius = bubbleRadius && size > 0 ? bubbleRadius(size) : canvas.markerRadius;
     if (bubbleRadius ? size > 0 : hasMarkers) canvas.marker(center, color, radius);
     drawPointLabels(canvas, plot, index, point, radius);
-    line.push(center);
   }
   const smoothStyle = scatterStyle.startsWith("smooth");
-  if ((smoothStyle || scatterStyle.startsWith("line")) && !isBubbleSeries(series) && line.length >= 2) {
-    canvas.polyline(line, { color, widthPx: canvas.seriesLineWidth, smooth: smoothStyle || series.smooth });
-  }
+  if (series.noLine || isBubbleSeries(series) || !(smoothStyle || scatterStyle.startsWith("line"))) return;
+  const stroke = { color, widthPx: canvas.seriesLineWidth, smooth: smoothStyle || series.smooth };
+  for (const stretch of clipLine(plot.rect, line)) canvas.polyline(stretch, stroke);
 }
 
 /** The text from a cell range stands to the right of a point, its value above it. */
@@ -154,12 +160,7 @@ function drawPointLabels(
   const [x, y] = [plot.xOf(point.x), plot.yOf(point.y)];
   const cellText = model.series[seriesIndex]?.pointLabels?.[point.at];
   if (cellText) canvas.label(cellText, [x + radius + 4, y - LABEL_MIDDLE * size], style);
-  if (showsDataLabels(model, seriesIndex)) {
-    canvas.label(
-      composeDataLabel(model, seriesIndex, point.at, fmtDataLabel(point.y)),
-      [x, y - 1.3 * size],
-      style,
-      "middle",
-    );
-  }
+  if (!showsDataLabels(model, seriesIndex)) return;
+  const valueText = composeDataLabel(model, seriesIndex, point.at, fmtDataLabel(point.y));
+  canvas.label(valueText, [x, y - 1.3 * size], style, "middle");
 }

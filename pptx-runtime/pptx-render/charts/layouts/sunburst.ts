@@ -16,6 +16,8 @@ interface Branch {
 }
 
 const HOLE_SHARE = 0.2;
+/** The tree is walked by recursion, and a part may hold any number of levels. */
+const MAX_RINGS = 200;
 const TRANSPARENT = /^#[0-9a-f]{6}00$/i;
 
 export function layOutSunburst(canvas: ChartCanvas): boolean {
@@ -56,7 +58,7 @@ export function layOutSunburst(canvas: ChartCanvas): boolean {
 
 function buildTree({ levels, sizes }: ChartSunburst): Branch {
   const root: Branch = { label: "", value: 0, children: new Map() };
-  const fromTheTop = levels.toReversed();
+  const fromTheTop = levels.toReversed().slice(0, MAX_RINGS);
   for (const [point, size] of sizes.entries()) {
     if (!size) continue;
     let branch = root;

@@ -1,6 +1,6 @@
-import { clamp } from "../../../../shared/index.ts";
 import { blockArrow, rightArrowOutline } from "../block-arrow.ts";
-import { ADJUST_UNITS, D2R, ellipsePoint, type PresetFrame } from "../preset-frame.ts";
+import { type Placement, parametricAngle } from "../path-builder.ts";
+import { D2R, ellipsePoint, type PresetFrame, transposedFrame } from "../preset-frame.ts";
 import { type Drawing, type PathPresets, pen, sweepCW } from "./preset.ts";
 
 /** A band along the box's ellipse that ends in a head; `turn` is 1 for clockwise and -1 for counter-clockwise. */
@@ -25,6 +25,44 @@ function circularArrow({ ss, hc, vc, frac, ang }: PresetFrame, turn: 1 | -1, def
       .L(...offMiddle(neck, -halfHead))
       .arc(hc, vc, innerX, innerY, neck, -sweep, "L")
       .Z(),
+  };
+}
+
+/** A band with a head at either end. Its angles are those of rays, and name the necks rather than the tips. */
+function leftRightCircularArrow({ ss, hc, vc, pin, ang }: PresetFrame): Drawing {
+  const halfHeadShare = pin("adj5", 12500, 0.25);
+  const [halfHead, halfBand] = [ss * halfHeadShare, (ss * pin("adj1", 12500, 2 * halfHeadShare)) / 2];
+  const [rx, ry] = [hc - halfHead, vc - halfHead];
+  const [from, to, headSweep] = [ang("adj4", 11942319), ang("adj3", 20457681), Math.max(ang("adj2", 1142319), 0)];
+  const start = parametricAngle(from, rx, ry);
+  const sweep = sweepCW(start, parametricAngle(to, rx, ry));
+  const offMiddle = (rayDeg: number, by: number) =>
+    ellipsePoint(hc, vc, rx + by, ry + by, parametricAngle(rayDeg, rx, ry));
+  return {
+    // biome-ignore format: a line for each stretch of the outline
+    path: pen()
+      .arc(hc, vc, rx + halfBand, ry + halfBand, start, sweep, "M")
+      .L(...offMiddle(to, halfHead)).L(...offMiddle(to + headSweep, 0)).L(...offMiddle(to, -halfHead))
+      .arc(hc, vc, rx - halfBand, ry - halfBand, start + sweep, -sweep, "L")
+      .L(...offMiddle(from, -halfHead)).L(...offMiddle(from - headSweep, 0)).L(...offMiddle(from, halfHead))
+      .Z(),
+  };
+}
+
+/** How far the base of the swoosh's head leans from the vertical. */
+const SWOOSH_SLANT = Math.tan((90 / 14) * D2R);
+
+function swooshArrow({ w, h, ss, pin }: PresetFrame): Drawing {
+  const barb = ss / 8;
+  const neckBottom = barb + h * pin("adj1", 25000, 0.75);
+  const neckX = w - ss * pin("adj2", 16667, (0.7 * w) / ss);
+  const onBase = (y: number) => [neckX + (y - barb) * SWOOSH_SLANT, y] as const;
+  return {
+    // biome-ignore format: a line for each stretch of the outline
+    path: pen()
+      .M(0, h).Q(w / 6, h / 3, ...onBase(barb))
+      .L(...onBase(0)).L(w, (neckBottom + barb) / 2 - h / 20).L(...onBase(neckBottom + barb))
+      .L(...onBase(neckBottom)).Q(w / 4, neckBottom + h / 12, 0, h).Z(),
   };
 }
 
@@ -58,14 +96,14 @@ function curvedRightArrow({ w, h, ss, vc, frac }: PresetFrame): Drawing {
   };
 }
 
-/** A ribbon between two ellipses that lie a band's thickness apart; its back half is outlined and not filled. */
-function curvedDownArrow({ w, h, ss, frac, raw }: PresetFrame): Drawing {
+/** A ribbon between two ellipses that lie a band's thickness apart, arching from the bottom left to the bottom right. */
+function archedArrow({ w, h, ss, hc, frac, fracU }: PresetFrame, place?: Placement) {
   const band = ss * frac("adj1", 25000);
-  const headWidth = clamp((ss * raw("adj2", 50000)) / ADJUST_UNITS, 0, w / 2);
-  const rx = Math.max(w / 2 - (band + headWidth) / 4, 0);
+  const headWidth = Math.min(ss * fracU("adj2", 50000), hc);
+  const rx = Math.max(hc - (band + headWidth) / 4, 0);
   // The two ellipses cross at this height above the bottom edge.
   const crossing = rx > 0 ? (Math.sqrt(Math.max(4 * rx * rx - band * band, 0)) * h) / (2 * rx) : 0;
-  const headLength = clamp((ss * raw("adj3", 25000)) / ADJUST_UNITS, 0, crossing);
+  const headLength = Math.min(ss * fracU("adj3", 25000), crossing);
   const reach = (Math.sqrt(Math.max(h * h - headLength * headLength, 0)) * rx) / h;
   const barb = (headWidth - band) / 2;
   const [top, tip, neck] = [rx + band, w - headWidth / 2, h - headLength];
@@ -75,18 +113,32 @@ function curvedDownArrow({ w, h, ss, frac, raw }: PresetFrame): Drawing {
   const [crossX, crossY] = [(rx + top) / 2, h - crossing];
   // biome-ignore format: a line for each stretch of the outline
   return {
-    fillPath: pen()
+    backHalf: pen(place)
+      .M(crossX, crossY).arcFrom(crossX, crossY, rx, h, 270 - back, back - 90)
+      .L(0, h).arcFrom(0, h, rx, h, 180, 90 + back).Z(),
+    frontHalf: pen(place)
       .M(tip, h).L(neckLeft - barb, neck)
       .L(neckLeft, neck).arcFrom(neckLeft, neck, rx, h, 270 + front, -front)
       .L(top, 0).arcFrom(top, 0, rx, h, 270, front)
       .L(neckRight + barb, neck).Z(),
-    strokePath: pen()
+    strokePath: pen(place)
       .M(crossX, crossY).arcFrom(crossX, crossY, rx, h, 270 - back, back - 90)
       .L(0, h).arcFrom(0, h, rx, h, 180, 90)
       .L(top, 0).arcFrom(top, 0, rx, h, 270, front)
       .L(neckRight + barb, neck).L(tip, h).L(neckLeft - barb, neck)
       .L(neckLeft, neck).arcFrom(neckLeft, neck, rx, h, 270 + front, -front),
   };
+}
+
+/** Its back half is outlined and not filled. */
+function curvedDownArrow(frame: PresetFrame): Drawing {
+  const { frontHalf, strokePath } = archedArrow(frame);
+  return { fillPath: frontHalf, strokePath };
+}
+
+function filledArch(frame: PresetFrame, place: Placement): Drawing {
+  const { frontHalf, backHalf, strokePath } = archedArrow(frame, place);
+  return { fillPath: frontHalf.include(backHalf), strokePath };
 }
 
 function stripedRightArrow(frame: PresetFrame): Drawing {
@@ -103,8 +155,12 @@ function stripedRightArrow(frame: PresetFrame): Drawing {
 export const ARROW_PATHS: PathPresets = {
   circularArrow: (frame) => circularArrow(frame, 1, 20457681),
   leftCircularArrow: (frame) => circularArrow(frame, -1, 1142319),
+  leftRightCircularArrow,
+  swooshArrow,
   uturnArrow,
   curvedRightArrow,
   curvedDownArrow,
+  curvedUpArrow: (frame) => filledArch(frame, (x, y) => [x, frame.h - y]),
+  curvedLeftArrow: (frame) => filledArch(transposedFrame(frame), (x, y) => [frame.w - y, x]),
   stripedRightArrow,
 };

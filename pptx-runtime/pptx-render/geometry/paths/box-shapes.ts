@@ -1,4 +1,4 @@
-import { MATH_SIGN_REACH, type PresetFrame } from "../preset-frame.ts";
+import type { PresetFrame } from "../preset-frame.ts";
 import { mixedCornerRect, round, SQUARE, snip } from "./corners.ts";
 import { boxOutline, cylinder, type PathPresets, pen } from "./preset.ts";
 
@@ -62,13 +62,5 @@ export const BOX_PATHS: PathPresets = {
       path: pen().M(0, 0).L(w, 0).L(w, h - c).L(w - c, h).L(0, h).Z(),
       strokePath: pen().M(w - c, h).L(w - 0.8 * c, h - 0.8 * c).L(w, h - c),
     };
-  },
-  mathEqual({ w, h, hc, vc, frac }) {
-    const barShare = Math.min(frac("adj1", 23520), 0.36745);
-    const bar = h * barShare;
-    const halfGap = (h * Math.min(frac("adj2", 11760), 1 - 2 * barShare)) / 2;
-    const [x1, x2] = [hc - w * MATH_SIGN_REACH, hc + w * MATH_SIGN_REACH];
-    const [y1, y2, y3, y4] = [vc - halfGap - bar, vc - halfGap, vc + halfGap, vc + halfGap + bar];
-    return { path: pen().M(x1, y1).L(x2, y1).L(x2, y2).L(x1, y2).Z().M(x1, y3).L(x2, y3).L(x2, y4).L(x1, y4).Z() };
   },
 };

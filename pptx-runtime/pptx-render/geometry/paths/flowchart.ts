@@ -57,6 +57,16 @@ export const FLOWCHART_PATHS: PathPresets = {
     const [left, right] = [w / 6, (5 * w) / 6];
     return { path: pen().M(0, vc).L(left, 0).L(right, 0).arc(right, vc, w / 6, vc, 270, 180).L(left, h).Z() };
   },
+  flowChartOfflineStorage: ({ w, h, hc }) => ({
+    path: pen().M(0, 0).L(w, 0).L(hc, h).Z(),
+    strokePath: pen().M(0.4 * w, 0.8 * h).L(0.6 * w, 0.8 * h),
+  }),
+  flowChartOnlineStorage: ({ w, vc }) => ({
+    path: pen().arc(w, vc, w / 6, vc, 270, -180, "M").arc(w / 6, vc, w / 6, vc, 90, 180, "L").Z(),
+  }),
+  flowChartMagneticTape: ({ w, h, hc, vc }) => ({
+    path: pen().arc(hc, vc, hc, vc, 90, 315, "M").L(w, vc + vc * Math.SQRT1_2).L(w, h).Z(),
+  }),
   flowChartPunchedTape({ w, h }) {
     const a = 0.1 * h;
     return {

@@ -1,4 +1,4 @@
-import { PathB } from "../path-builder.ts";
+import { PathB, type Placement } from "../path-builder.ts";
 import type { PresetFrame } from "../preset-frame.ts";
 
 /** The up to three paths of a preset. */
@@ -15,8 +15,8 @@ export type Drawing = PresetLayers<PathB>;
 
 export type PathPresets = Readonly<Record<string, (frame: PresetFrame) => Drawing>>;
 
-export function pen(): PathB {
-  return new PathB();
+export function pen(place?: Placement): PathB {
+  return new PathB(place);
 }
 
 export function boxOutline({ w, h }: PresetFrame): PathB {

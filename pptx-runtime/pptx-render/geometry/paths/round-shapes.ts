@@ -62,6 +62,7 @@ export const ROUND_PATHS: PathPresets = {
     const { start, sweep } = sector(frame, 0, 16200000, 270);
     return { path: pen().M(hc, vc).arc(hc, vc, hc, vc, start, sweep, "L").Z() };
   },
+  pieWedge: ({ w, h }) => ({ path: pen().arc(w, h, w, h, 180, 90, "M").L(w, h).Z() }),
   blockArc(frame) {
     const { hc, vc, ss, frac } = frame;
     const { start, sweep } = sector(frame, 10800000, 0, 180);

@@ -1,12 +1,6 @@
 import { blockArrow, rightArrowOutline } from "../block-arrow.ts";
 import type { Point, PresetFrame } from "../preset-frame.ts";
-import type { PolygonPreset, PolygonPresets } from "./preset.ts";
-
-/** The vertical form of a horizontal outline: mirrored in the diagonal, so that left becomes up and right down. */
-function transposed(horizontal: PolygonPreset): PolygonPreset {
-  return (frame) =>
-    horizontal({ ...frame, w: frame.h, h: frame.w, hc: frame.vc, vc: frame.hc }).map(([x, y]) => [y, x]);
-}
+import { type PolygonPreset, type PolygonPresets, transposed } from "./preset.ts";
 
 function rightArrow(frame: PresetFrame): Point[] {
   return rightArrowOutline(frame, 0);

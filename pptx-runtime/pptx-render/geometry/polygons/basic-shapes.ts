@@ -1,10 +1,15 @@
 import { calloutWedge } from "../callout-wedge.ts";
-import type { Point, PresetFrame } from "../preset-frame.ts";
+import { ADJUST_UNITS, ellipsePoint, type Point, type PresetFrame } from "../preset-frame.ts";
 import { onGrid, type PolygonPresets, proportional } from "./preset.ts";
 
 // biome-ignore format: vertices read best in rows
 function snippedRect({ w, h }: PresetFrame, tl: number, tr: number, br: number, bl: number): Point[] {
   return [[tl, 0], [w - tr, 0], [w, tr], [w, h - br], [w - br, h], [bl, h], [0, h - bl], [0, tl]];
+}
+
+/** The corners of a regular polygon that is stretched onto an ellipse, from `startDeg` on. */
+function regular(corners: number, startDeg: number, cx: number, cy: number, rx: number, ry: number): Point[] {
+  return Array.from({ length: corners }, (_, i) => ellipsePoint(cx, cy, rx, ry, startDeg + (360 * i) / corners));
 }
 
 function wedgeRectCallout(frame: PresetFrame): Point[] {
@@ -36,15 +41,28 @@ export const BASIC_POLYGONS: PolygonPresets = {
     const i = ss * frac("adj", 25000);
     return [[i, 0], [w - i, 0], [w, h], [0, h]];
   },
+  nonIsoscelesTrapezoid({ w, h, ss, hc, pin }) {
+    const inset = (name: string) => ss * pin(name, 25000, hc / ss);
+    return [[inset("adj1"), 0], [w - inset("adj2"), 0], [w, h], [0, h]];
+  },
   pentagon: proportional([[0.5, 0], [1, 0.382], [0.809, 1], [0.191, 1], [0, 0.382]]),
   hexagon({ w, h, ss, vc, frac }) {
     const i = ss * frac("adj", 25000);
     return [[i, 0], [w - i, 0], [w, vc], [w - i, h], [i, h], [0, vc]];
   },
+  heptagon({ hc, vc, raw }) {
+    const [rx, ry] = [(hc * raw("hf", 102572)) / ADJUST_UNITS, (vc * raw("vf", 105210)) / ADJUST_UNITS];
+    return regular(7, 270, hc, ry, rx, ry);
+  },
   octagon(frame) {
     const c = frame.ss * frame.frac("adj", 29289);
     return snippedRect(frame, c, c, c, c);
   },
+  decagon: ({ hc, vc, raw }) => regular(10, 180, hc, vc, hc, (vc * raw("vf", 105146)) / ADJUST_UNITS),
+  dodecagon: onGrid([
+    [0, 7906], [2894, 2894], [7906, 0], [13694, 0], [18706, 2894], [21600, 7906],
+    [21600, 13694], [18706, 18706], [13694, 21600], [7906, 21600], [2894, 18706], [0, 13694],
+  ]),
   plus({ w, h, ss, frac }) {
     const a = ss * frac("adj", 25000);
     return [

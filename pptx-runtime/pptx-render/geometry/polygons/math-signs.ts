@@ -1,5 +1,6 @@
 import { clamp } from "../../../../shared/index.ts";
-import { D2R, MATH_SIGN_REACH, type Point, type PresetFrame } from "../preset-frame.ts";
+import { MATH_SIGN_REACH, mathBar } from "../math-bar.ts";
+import { D2R, type Point, type PresetFrame } from "../preset-frame.ts";
 import type { PolygonPresets } from "./preset.ts";
 
 function mathPlus({ w, h, ss, hc, vc, frac }: PresetFrame): Point[] {
@@ -12,6 +13,27 @@ function mathPlus({ w, h, ss, hc, vc, frac }: PresetFrame): Point[] {
   return [
     [x1, y2], [x2, y2], [x2, y1], [x3, y1], [x3, y2], [x4, y2],
     [x4, y3], [x3, y3], [x3, y4], [x2, y4], [x2, y3], [x1, y3],
+  ];
+}
+
+function mathMinus(frame: PresetFrame): Point[] {
+  const halfBar = frame.vc * frame.frac("adj1", 23520);
+  return mathBar(frame, frame.vc - halfBar, frame.vc + halfBar);
+}
+
+/** The share of the box's diagonal that a bar of the multiplication sign covers. */
+const CROSS_LENGTH = 0.51965;
+
+function mathMultiply({ w, h, ss, hc, vc, pin }: PresetFrame): Point[] {
+  const halfBar = (ss * pin("adj1", 23520, CROSS_LENGTH)) / 2;
+  const [cos, sin] = [w / Math.hypot(w, h), h / Math.hypot(w, h)];
+  const [endX, endY] = [hc * (1 - CROSS_LENGTH), vc * (1 - CROSS_LENGTH)];
+  const [x1, y1, x2, y2] = [endX - sin * halfBar, endY + cos * halfBar, endX + sin * halfBar, endY - cos * halfBar];
+  const [dx, dy] = [halfBar / sin, halfBar / cos];
+  // biome-ignore format: vertices read best in rows
+  return [
+    [x1, y1], [x2, y2], [hc, vc - dy], [w - x2, y2], [w - x1, y1], [hc + dx, vc],
+    [w - x1, h - y1], [w - x2, h - y2], [hc, vc + dy], [x2, h - y2], [x1, h - y1], [hc - dx, vc],
   ];
 }
 
@@ -48,4 +70,4 @@ function mathNotEqual(frame: PresetFrame): Point[] {
   ];
 }
 
-export const MATH_POLYGONS: PolygonPresets = { mathPlus, mathNotEqual };
+export const MATH_POLYGONS: PolygonPresets = { mathPlus, mathMinus, mathMultiply, mathNotEqual };

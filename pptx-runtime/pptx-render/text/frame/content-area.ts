@@ -1,8 +1,7 @@
 /** The part of a box that its text may fill. */
-import type { Sides, TextAnchor, TextBodyModel } from "../../../pptx-engine/index.ts";
+import { DEFAULT_BODY_INSETS, type Sides, type TextAnchor, type TextBodyModel } from "../../../pptx-engine/index.ts";
 import { emuToPx, type Viewport } from "../../tree/index.ts";
 import type { TextMetrics } from "../metrics.ts";
-import { DEFAULT_INSETS_EMU } from "../run-style.ts";
 
 export interface TextLayoutInput {
   readonly body: TextBodyModel;
@@ -24,7 +23,7 @@ export interface ContentArea {
 const ANCHOR_SHARE: Record<TextAnchor, number> = { top: 0, middle: 0.5, bottom: 1 };
 
 export function contentArea({ body, boxWidthPx, boxHeightPx, vp }: TextLayoutInput): ContentArea {
-  const inset = (side: keyof Sides) => emuToPx(body.insets?.[side] ?? DEFAULT_INSETS_EMU[side], vp.scale);
+  const inset = (side: keyof Sides) => emuToPx(body.insets?.[side] ?? DEFAULT_BODY_INSETS[side], vp.scale);
   const insets = { l: inset("l"), t: inset("t"), r: inset("r"), b: inset("b") };
   return {
     insets,

@@ -1,6 +1,7 @@
 /** Text turned by a quarter as a whole: laid out in a frame with its sides swapped, then carried into the real one. */
+
+import { DEFAULT_BODY_INSETS } from "../../../pptx-engine/index.ts";
 import type { GlyphRun, TextLayout } from "../../tree/index.ts";
-import { DEFAULT_INSETS_EMU } from "../run-style.ts";
 import { contentArea, type TextLayoutInput } from "./content-area.ts";
 import { layoutTextHorizontal } from "./horizontal.ts";
 
@@ -8,7 +9,7 @@ import { layoutTextHorizontal } from "./horizontal.ts";
 export const TURN_PIVOT_EM = 0.8;
 
 export function layoutTextRotated(input: TextLayoutInput, vert: "vert" | "vert270"): TextLayout {
-  const { l, t, r, b } = { ...DEFAULT_INSETS_EMU, ...input.body.insets };
+  const { l, t, r, b } = { ...DEFAULT_BODY_INSETS, ...input.body.insets };
   const { inkBottom: _, ...turned } = layoutTextHorizontal({
     ...input,
     body: { ...input.body, insets: { l: t, r: b, t: l, b: r } },

@@ -1,5 +1,5 @@
 /** Paragraphs stacked in one column, with their margins, bullets, spacing and alignment. */
-import { compact } from "../../../../shared/index.ts";
+import { clamp, compact } from "../../../../shared/index.ts";
 import type { ParagraphModel } from "../../../pptx-engine/index.ts";
 import { emuToPx, type GlyphRun, type TextLine } from "../../tree/index.ts";
 import type { TextMetrics } from "../metrics.ts";
@@ -20,6 +20,8 @@ export interface TextStack {
 
 /** The margin of each list level, for paragraphs that state none. */
 const LEVEL_MARGIN_EMU = 457200;
+/** The format's limit, and the page's: it refuses a whole deck for one line of another level. */
+const MAX_LEVEL = 8;
 
 export function stackParagraphs(
   paragraphs: readonly ParagraphModel[],
@@ -116,7 +118,7 @@ function placeLine(
     trailingSpace: line.trailingSpace,
     softBreakAfter: line.softBreakAfter,
     align: paragraph.align,
-    level: paragraph.level || undefined,
+    level: clamp(paragraph.level ?? 0, 0, MAX_LEVEL) || undefined,
     marLPx: margins.marL || undefined,
     indentPx: margins.indent || undefined,
   });

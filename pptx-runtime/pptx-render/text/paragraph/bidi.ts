@@ -4,8 +4,9 @@ import bidiFactory from "bidi-js/dist/bidi.mjs";
 import type { ParagraphModel } from "../../../pptx-engine/index.ts";
 import type { LayoutToken } from "./tokens.ts";
 
-const RTL_RE = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/;
-const STRONG_RE = /[A-Za-z\u00c0-\ud7ff\uf900-\ufdff\ufe70-\ufeff]/;
+/** The last block ends with the byte order mark, which pasted text may hold and which has no direction. */
+const RTL_RE = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefe]/;
+const STRONG_RE = /[A-Za-z\u00c0-\ud7ff\uf900-\ufdff\ufe70-\ufefe]/;
 
 let bidi: Bidi | undefined;
 

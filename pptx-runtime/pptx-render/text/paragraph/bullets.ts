@@ -3,7 +3,7 @@ import type { BulletModel, ParagraphModel, RunModel } from "../../../pptx-engine
 import { isBlank } from "../characters.ts";
 import type { TextRunStyle } from "../metrics.ts";
 import { runStyle } from "../run-style.ts";
-import { SYMBOL_AREA_START } from "../symbol-font.ts";
+import { SYMBOL_AREA_START, SYMBOL_FONT_RE, symbolRunText } from "../symbol-font.ts";
 import { formatAutoNum } from "./auto-number.ts";
 import { DEFAULT_TEXT_COLOR, type RunLook } from "./run-look.ts";
 import type { Typesetting } from "./tokens.ts";
@@ -16,6 +16,12 @@ export interface Bullet {
 
 const DEFAULT_BULLET = "•";
 const SYMBOL_BULLET_RE = /^(?:wingdings|webdings)/i;
+/** Ordinary characters like the pictures that the bullet gallery takes from Wingdings, by their codes. */
+const WINGDINGS_LOOKALIKES = new Map(
+  Object.entries({ l: "●", n: "■", p: "□", q: "❑", u: "◆", v: "❖", "§": "▪", Ø: "➢", ü: "✓" }).map(
+    ([char, lookalike]) => [SYMBOL_AREA_START + char.charCodeAt(0), lookalike],
+  ),
+);
 /** The format's limit; a damaged file may ask for a Roman numeral of any length. */
 const MAX_START_AT = 32767;
 
@@ -27,7 +33,8 @@ export function paragraphBullets(paragraphs: readonly ParagraphModel[], setting:
     const [first] = paragraph.runs;
     if (!bullet || bullet.type === "none" || !first || !hasText(paragraph)) return undefined;
     const number = numbers[index];
-    const mark = number === undefined ? characterMark(bullet) : { text: formatAutoNum(number, bullet.numType) };
+    const mark =
+      number === undefined ? characterMark(bullet, setting) : { text: formatAutoNum(number, bullet.numType) };
     return styledBullet(mark, bullet, first, setting);
   });
 }
@@ -59,15 +66,17 @@ interface Mark {
   fontFamily?: string;
 }
 
-/** The pictures of a symbol font lie in the private-use area, and only that font has them. */
-function characterMark({ char, font }: BulletModel): Mark {
+/** The pictures of a symbol font lie in the private-use area, and only that font has them: without it, a lookalike. */
+function characterMark({ char, font = "" }: BulletModel, { metrics }: Typesetting): Mark {
   const text = char || DEFAULT_BULLET;
-  if (!font || !SYMBOL_BULLET_RE.test(font)) return { text };
   const code = text.charCodeAt(0);
-  return {
-    text: code >= 0x20 && code <= 0xff ? String.fromCharCode(SYMBOL_AREA_START + code) : text,
-    fontFamily: font,
-  };
+  if (SYMBOL_FONT_RE.test(font) && code >= SYMBOL_AREA_START) return { text: symbolRunText(text) };
+  if (!SYMBOL_BULLET_RE.test(font)) return { text };
+  const address = code >= 0x20 && code <= 0xff ? SYMBOL_AREA_START + code : code;
+  if (address >= SYMBOL_AREA_START && metrics.substituted?.(runStyle({ fontFamily: font }, 1, 1))) {
+    return { text: WINGDINGS_LOOKALIKES.get(address) ?? DEFAULT_BULLET };
+  }
+  return { text: address === code ? text : String.fromCharCode(address), fontFamily: font };
 }
 
 function styledBullet(mark: Mark, bullet: BulletModel, first: RunModel, { scale, fontScale }: Typesetting): Bullet {

@@ -22,12 +22,16 @@ export interface LineWidths {
   readonly rest: number;
 }
 
-/** Fills each line as far as it goes. Spaces stay on the line they follow, however far past its edge. */
+/**
+ * Fills each line as far as it goes. Spaces stay on the line they follow, however far past its edge. The pieces of a
+ * word that is wider than a line get lines of their own.
+ */
 export function breakLines(tokens: readonly MeasuredToken[], widths: LineWidths, metrics: TextMetrics): TokenLine[] {
   const lines: TokenLine[] = [];
   let current: MeasuredToken[] = [];
   let used = 0;
   const available = () => (lines.length === 0 ? widths.first : widths.rest);
+  const overflows = (word: MeasuredToken) => used + word.width > available();
   const endLine = (line: TokenLine, carried: MeasuredToken[] = []) => {
     lines.push(line);
     current = carried;
@@ -37,25 +41,24 @@ export function breakLines(tokens: readonly MeasuredToken[], widths: LineWidths,
     current.push(token);
     used += token.width;
   };
-
-  for (const token of tokens) {
-    if (token.kind === "break") {
-      endLine({ tokens: current, softBreakAfter: token.srcRun });
-      continue;
-    }
-    const overflows = () => token.kind === "word" && used + token.width > available();
-    while (current.length > 0 && overflows()) {
-      const cut = breakPosition(current, token);
+  const appendWord = (word: MeasuredToken) => {
+    while (current.length > 0 && overflows(word)) {
+      const cut = breakPosition(current, word);
       endLine({ tokens: current.slice(0, cut) }, current.slice(cut));
     }
-    if (!overflows()) {
-      append(token);
-      continue;
-    }
-    for (const piece of hardBreak(token, { first: available(), rest: widths.rest }, metrics)) {
+    if (!overflows(word)) return append(word);
+    for (const piece of hardBreak(word, available(), metrics)) {
       if (current.length > 0) endLine({ tokens: current });
       append(piece);
     }
+    // No further word fits, but a space or a break still belongs to this line and opens no blank one.
+    used = Number.POSITIVE_INFINITY;
+  };
+
+  for (const token of tokens) {
+    if (token.kind === "break") endLine({ tokens: current, softBreakAfter: token.srcRun });
+    else if (token.kind === "space") append(token);
+    else appendWord(token);
   }
   lines.push({ tokens: current });
   return lines;
@@ -73,14 +76,13 @@ function breakPosition(line: readonly MeasuredToken[], next: MeasuredToken): num
 }
 
 /** Cuts a word that is wider than a line into pieces that fit, each of at least one grapheme cluster. */
-function hardBreak(token: MeasuredToken, widths: LineWidths, metrics: TextMetrics): MeasuredToken[] {
+function hardBreak(token: MeasuredToken, lineWidth: number, metrics: TextMetrics): MeasuredToken[] {
   const withText = (text: string) => ({ ...token, text, width: tokenWidth({ ...token, text }, metrics) });
   const pieces: MeasuredToken[] = [];
   for (const cluster of graphemes(token.text)) {
     const last = pieces.at(-1);
     const longer = last && withText(last.text + cluster);
-    if (longer && longer.width <= (pieces.length === 1 ? widths.first : widths.rest))
-      pieces[pieces.length - 1] = longer;
+    if (longer && longer.width <= lineWidth) pieces[pieces.length - 1] = longer;
     else pieces.push(withText(cluster));
   }
   return pieces;

@@ -38,8 +38,6 @@ export interface LayoutToken {
 /** Thai, Lao, Myanmar and Khmer are written without spaces; only a dictionary knows where their words end. */
 const SEA_RE = /[\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff]/;
 const WORD_SEGMENTER = new Intl.Segmenter(undefined, { granularity: "word" });
-/** After the hyphens of a compound; not after a minus sign. */
-const AFTER_HYPHEN_RE = /(?<=\p{L}[-\u2010])(?=\p{L})/u;
 const NO_BREAK_SPACE = "\u00a0";
 
 export function tokenizeParagraph({ runs }: ParagraphModel, setting: Typesetting): LayoutToken[] {
@@ -116,6 +114,6 @@ function standalonePiece(cluster: string): Piece | undefined {
 
 function wordPieces(word: string): Piece[] {
   if (word === "") return [];
-  if (!SEA_RE.test(word)) return word.split(AFTER_HYPHEN_RE).map((text) => ({ text, kind: "word" }));
+  if (!SEA_RE.test(word)) return [{ text: word, kind: "word" }];
   return Array.from(WORD_SEGMENTER.segment(word), ({ segment }) => ({ text: segment, kind: "word" }));
 }

@@ -1,7 +1,7 @@
 /** The keys and value types of an op, checked before the op itself sees it. Misspelt keys are reported first. */
-import { isRecord } from "../../../../shared/index.ts";
+import { isOneOf, isRecord } from "../../../../shared/index.ts";
 import { isCjkFontFamily } from "../../../pptx-engine/index.ts";
-import { isFiniteNumber, isNonEmptyText, isOneOf } from "../fields.ts";
+import { isFiniteNumber, isNonEmptyText } from "../fields.ts";
 import type { OpRecord } from "../op.ts";
 import { isOpName, type OpName } from "../op-names.ts";
 import { OP_SHARED_FIELDS, OP_TARGET_FIELDS, OP_TOP_LEVEL_FIELDS } from "./op-keys.ts";
@@ -147,8 +147,7 @@ function newChart(op: Probe): void {
     values.expect(Array.isArray, "number[]");
   }
   legendPos(op);
-  const isPerSeries = (list: unknown) =>
-    Array.isArray(list) && list.every((item) => item === null || Array.isArray(item));
+  const isPerSeries = (list: unknown) => Array.isArray(list) && list.every((item) => Array.isArray(item ?? []));
   op.optional("pointColors")?.expect(isPerSeries, "(string|null)[][], one inner array per series");
 }
 

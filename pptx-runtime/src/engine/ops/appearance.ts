@@ -1,6 +1,6 @@
 /** The ops on a picture's crop and opacity, on a text frame, and on an element's link. */
 import { z } from "zod";
-import { isRecord } from "../../../../shared/index.ts";
+import { isOneOf, isRecord } from "../../../../shared/index.ts";
 import {
   editPictureSrcRect,
   type Sides,
@@ -10,7 +10,7 @@ import {
   setPictureOpacity,
   type TextBodyPatch,
 } from "../../../pptx-engine/index.ts";
-import { emuRect, isFiniteNumber, isOneOf, readField } from "../fields.ts";
+import { emuRect, isFiniteNumber, readField } from "../fields.ts";
 import { GuidedError, needs, refusal } from "../guided-error.ts";
 import { defineOp, type OpRecord } from "../op.ts";
 import { resolveElement } from "../targets.ts";
@@ -19,11 +19,12 @@ import { placeElement } from "./placement.ts";
 
 const FRACTION = z.number().min(0).max(1);
 const CROP = z.object({ l: FRACTION, t: FRACTION, r: FRACTION, b: FRACTION }).nullable();
-const OPTIONAL_LINK = LINK_TARGET.nullish();
+/** Only null removes a link: an op that carries its address under another key must not pass for a removal. */
+const LINK_OR_NONE = LINK_TARGET.nullable();
 
 const TEXT_DIRECTIONS = ["horz", "eaVert", "vert", "vert270", "wordArtVert"] as const;
 const AUTOFITS = ["none", "shrink", "resize"] as const;
-const BODY_PATCH = z
+export const BODY_PATCH = z
   .object({
     vert: z.enum(TEXT_DIRECTIONS),
     autofit: z.enum(AUTOFITS),
@@ -90,7 +91,7 @@ export const APPEARANCE_OPS = [
   defineOp({
     name: "setLink",
     scope: "slide",
-    validate: (op, ctx) => ({ ...resolveElement(ctx, op), link: readField(op, "link", OPTIONAL_LINK) ?? null }),
+    validate: (op, ctx) => ({ ...resolveElement(ctx, op), link: readField(op, "link", LINK_OR_NONE) }),
     apply({ index, el, link }, { opened }, op) {
       if (!setElementLink(opened, index, el.id, link)) throw refusal(op, `element "${el.id}" does not accept links`);
       return { after: link };

@@ -1,6 +1,6 @@
 /** The ops that change which top-level elements a slide has, and how they are stacked. */
+import { isOneOf } from "../../../../shared/index.ts";
 import { deleteElement, groupElements, reorderElement, ungroupElement } from "../../../pptx-engine/index.ts";
-import { isOneOf } from "../fields.ts";
 import { needs, refusal } from "../guided-error.ts";
 import { defineOp } from "../op.ts";
 import { resolveElement, resolveElementRefs, resolveSlide } from "../targets.ts";

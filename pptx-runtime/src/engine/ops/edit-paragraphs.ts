@@ -5,6 +5,7 @@ import {
   encodeRunLink,
   type ParagraphFormatPatch,
   type ParagraphModel,
+  type ParagraphOrigin,
   type RunModel,
 } from "../../../pptx-engine/index.ts";
 
@@ -87,6 +88,16 @@ export function sourceParagraph(
   return old[srcPara ?? index] ?? { runs: [] };
 }
 
+/** Where an edited paragraph and its runs come from, for the writer of their XML. */
+export function paragraphOrigin(old: readonly ParagraphModel[], edit: EditParagraph, index: number): ParagraphOrigin {
+  const { runs } = sourceParagraph(old, edit, index);
+  return { paragraph: edit.srcPara ?? index, runs: edit.runs.map((run, place) => sourceRunIndex(runs, run, place)) };
+}
+
+function sourceRunIndex(sourceRuns: readonly RunModel[], { srcRun }: EditRun, place: number): number {
+  return srcRun ?? (place < sourceRuns.length ? place : 0);
+}
+
 /** The bullets and spacings that edited paragraphs name, each with the position of its paragraph. */
 export function collectParagraphFormatPatches(
   edited: readonly EditParagraph[],
@@ -107,8 +118,7 @@ function mergeParagraph(
   { runs: sourceRuns, ...source }: ParagraphModel,
   { runs, align, level }: EditParagraph,
 ): ParagraphModel {
-  const sourceRun = ({ srcRun }: EditRun, index: number) =>
-    srcRun === undefined ? (sourceRuns[index] ?? sourceRuns[0]) : sourceRuns[srcRun];
+  const sourceRun = (run: EditRun, index: number) => sourceRuns[sourceRunIndex(sourceRuns, run, index)];
   const paragraph: ParagraphModel = {
     ...deepCopy(source),
     runs: runs.map((run, index) => mergeRun(sourceRun(run, index) ?? { text: "" }, run)),
@@ -139,7 +149,8 @@ function mergeRun(source: RunModel, edit: EditRun): RunModel {
   };
   if (strike === false) delete run.strikeStyle;
   if (underline === false) delete run.underlineStyle;
-  if (run.underline !== source.underline) delete run.underlineImplicit;
+  // With its mark, an underline that is switched off is written as off; a link would else go on showing one.
+  if (run.underline && !source.underline) delete run.underlineImplicit;
   if (run.fontSize !== source.fontSize) delete run.fontSizeImplicit;
   // A gradient would be written in place of the new colour.
   if (rgbOf(run.color) !== rgbOf(source.color)) remove(run, "colorFollowsTheme", "colorInherited", "gradient");

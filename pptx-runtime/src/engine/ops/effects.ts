@@ -20,7 +20,7 @@ const SHADOW = z.object({
   sy: z.number().optional(),
   kxDeg: z.number().optional(),
   kyDeg: z.number().optional(),
-  algn: z.enum(["tl", "t", "tr", "l", "ctr", "r", "bl", "b", "br"]).optional(),
+  algn: z.enum(["tl", "t", "tr", "l", "ctr", "r", "bl", "b", "br", ""]).optional(),
 });
 const GLOW = z.object({ color: z.string(), radius: z.number() });
 const REFLECTION = z.object({

@@ -1,11 +1,20 @@
 import { beforeEach, expect, it } from "vitest";
-import type { OpenedPptx } from "../../../pptx-engine/index.ts";
+import { isShapeElement, type OpenedPptx, openPptx, savePptx } from "../../../pptx-engine/index.ts";
+import { shapeXml, themeXml } from "../../../testing/index.ts";
+import { applyOps } from "../testing/apply-ops.ts";
 import { apply, EL, element, on, openSampleDeck, refusalOf, savedXml } from "../testing/sample-deck.ts";
 
 const box = { x: 120, y: 110, cx: 40, cy: 20 };
 const { group } = EL;
 const line = { color: "#000000", widthEmu: 12700 };
+const stops = [{ pos: 0, color: "#FF0000" }];
 const points = { p1: { x: 30, y: 0 }, p2: { x: 10, y: 5 } };
+
+const THEME_SHADOW = '<a:effectLst><a:outerShdw blurRad="40000"><a:srgbClr val="000000"/></a:outerShdw></a:effectLst>';
+const THEME_SHADOW_DECK = {
+  slides: [shapeXml({ preset: "rect" }).replace("</p:spPr>", '$&<p:style><a:effectRef idx="1"/></p:style>')],
+  parts: { "ppt/theme/theme1.xml": themeXml().replace("<a:effectLst/>", THEME_SHADOW) },
+};
 
 let opened: OpenedPptx;
 beforeEach(async () => {
@@ -34,6 +43,17 @@ it.each([
   [on(EL.shape, "setStroke", { stroke: null }), EL.shape, "<a:noFill/></a:ln>"],
   [on(EL.child, "setShapeAdjust", { adjust: { adj: 5.4 }, group }), group, 'fmla="val 5"'],
   [on(EL.shape, "setEffects", { effects: { shadow: { color: "#000000" } } }), EL.shape, '<a:outerShdw dir="0" '],
+  [on(EL.shape, "setEffects", { effects: { shadow: { color: "#000000", algn: "" } } }), EL.shape, '"0" rotWithShape'],
+  [on(EL.shape, "setStroke", { stroke: { ...line, widthEmu: 127e6, dash: "" } }), EL.shape, '<a:ln w="20116800">'],
+  [on(EL.shape, "setStroke", { stroke: { ...line, gradient: { stops, angleDeg: 90 } } }), EL.shape, 'ang="5400000"'],
+  [on(EL.shape, "setStroke", { stroke: { ...line, gradient: { stops: [], angleDeg: 0 } } }), EL.shape, '"000000"'],
+  [on(EL.text, "setFont", { font: { fontSizePt: 0.1 } }), EL.text, 'sz="100"'],
+  [on(EL.text, "setParagraphFormat", { format: { spaceAfterPt: -5 } }), EL.text, '<a:spcPts val="0"/>'],
+  [
+    on(EL.text, "setParagraphFormat", { format: { bullet: "char", bulletChar: "", bulletSizePct: 0 } }),
+    EL.text,
+    '<a:buSzPct val="25000"/><a:buChar char="•"/>',
+  ],
 ])("writes %j", async (op, ref, written) => {
   apply(opened, op);
   expect(await savedXml(opened, ref)).toContain(written);
@@ -54,6 +74,33 @@ it("keeps an arrowhead when the outline changes", () => {
 });
 
 it.each([
+  ["a shape", EL.shape, {}, undefined],
+  ["a group's child", EL.child, { group }, "dot"],
+])("shows of the outline of %s what the file holds after a second edit", async (_, ref, scope, dash) => {
+  const styled = { ...line, dash: "dot", cap: "rnd", join: "bevel", compound: "dbl" };
+  for (const stroke of [styled, line]) apply(opened, on(ref, "setStroke", { stroke, ...scope }));
+  for (const deck of [opened, await openPptx(await savePptx(opened))]) {
+    const holder = element(deck, group);
+    const shape = ref === EL.child && holder.type === "group" ? holder.children[0] : element(deck, ref);
+    const { fill, ...style } = (isShapeElement(shape) && shape.stroke) || {};
+    expect(style).toEqual({ width: 12700, cap: "round", join: "bevel", compound: "dbl", dash });
+  }
+});
+
+it.each([
+  [{ shadow: null }, undefined],
+  [{ glow: { color: "#FF0000", radius: 5 } }, 40000],
+])("saves of a shadow from the theme what %j leaves of it", async (effects, blurRad) => {
+  const { opened, reopened } = await applyOps(THEME_SHADOW_DECK, on("e_2", "setEffects", { effects }));
+  for (const deck of [opened, reopened]) {
+    const shape = element(deck, "e_2");
+    expect(isShapeElement(shape) && shape.shadow?.blurRad).toBe(blurRad);
+  }
+});
+
+it.each([
+  [on(EL.text, "setTransform", { box: { ...box, cy: -1 } }), "box.cx and box.cy must not be negative"],
+  [on(EL.text, "setLink", { url: "https://example.com/" }), "link is not valid"],
   [on("x", "setTransform", { absBox: box, group }), 'no child "x" in group'],
   [on(EL.connector, "setConnectorEndpoints", { p1: box }), 'needs "p2": an EMU point {x, y}.'],
   [

@@ -3,6 +3,7 @@ import { z } from "zod";
 import { compact, isRecord } from "../../../../shared/index.ts";
 import {
   editGroupChildStroke,
+  fromDegrees,
   type ImageSource,
   type OpenedPptx,
   setElementFill,
@@ -12,29 +13,43 @@ import {
 import { imageSourceOf, isFiniteNumber, isNonEmptyList, readField } from "../fields.ts";
 import { GuidedError, needs, refusal } from "../guided-error.ts";
 import { defineOp, type OpContext, type OpRecord, targetOf } from "../op.ts";
-import { type ChildTarget, childOf, type ElementTarget, resolveElementOrChild, targetId } from "../targets.ts";
+import {
+  type ChildTarget,
+  childOf,
+  type ElementTarget,
+  groupIdOf,
+  resolveElementOrChild,
+  targetId,
+} from "../targets.ts";
 
-const STOPS = z.array(z.object({ pos: z.number(), color: z.string() })).min(1);
+const STOPS = z.array(z.object({ pos: z.number(), color: z.string() }));
 
-const GRADIENT = z.object({
-  stops: STOPS,
+export const GRADIENT = z.object({
+  stops: STOPS.min(1),
   angle: z.number().optional(),
   radial: z.boolean().optional(),
   path: z.enum(["circle", "rect", "shape"]).optional(),
   fillTo: z.object({ l: z.number(), t: z.number(), r: z.number(), b: z.number() }).optional(),
 });
 
+/** The editing page states the angle in degrees, and may list no stops for a line of one colour. */
+const LINE_GRADIENT = z
+  .object({ stops: STOPS, angle: z.number().optional(), angleDeg: z.number().optional() })
+  .transform(({ stops, angle, angleDeg }) =>
+    stops.length > 0 ? compact({ stops, angle: angle ?? fromDegrees(angleDeg) }) : undefined,
+  );
+
 const PRESET_DASHES = "solid dot dash lgDash dashDot lgDashDot lgDashDotDot sysDash sysDot sysDashDot sysDashDotDot";
 
-const STROKE = z
+export const STROKE = z
   .object({
     color: z.string(),
     widthEmu: z.number(),
-    dash: z.enum(PRESET_DASHES.split(" ")).optional(),
+    dash: z.enum([...PRESET_DASHES.split(" "), ""]).optional(),
     cap: z.enum(["flat", "rnd", "sq"]).optional(),
     join: z.enum(["round", "bevel", "miter"]).optional(),
     compound: z.enum(["sng", "dbl", "thickThin", "thinThick", "tri"]).optional(),
-    gradient: z.object({ stops: STOPS, angle: z.number().optional() }).optional(),
+    gradient: LINE_GRADIENT.optional(),
   })
   .nullable();
 
@@ -84,9 +99,8 @@ const setStroke = defineOp({
     }
     const { el } = target;
     const before = el.stroke;
-    // Arrowheads stay in the XML, so they must stay in the model that is drawn.
-    if (stroke)
-      el.stroke = compact({ ...strokePatchToModel(stroke), headEnd: before?.headEnd, tailEnd: before?.tailEnd });
+    // Unlike a group's child, a top-level element becomes solid when the op names no dash.
+    if (stroke) el.stroke = strokePatchToModel({ ...stroke, dash: stroke.dash ?? "solid" }, before);
     else delete el.stroke;
     el.dirtyStroke = true;
     return { before, after: stroke };
@@ -133,7 +147,7 @@ function fillWithImage(
   target: ElementTarget | ChildTarget,
   source: ImageSource,
 ): string {
-  const options = { groupId: "group" in target ? target.group.id : undefined, tile: op.tile === true };
+  const options = { groupId: groupIdOf(target), tile: op.tile === true };
   const mediaPath = setElementImageFill(opened, target.slide, targetId(target), source, options);
   if (!mediaPath) throw refusal(op, `element "${targetId(target)}" does not support a picture fill`);
   return mediaPath;

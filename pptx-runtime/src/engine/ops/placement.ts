@@ -1,5 +1,5 @@
 /** The ops that move, size, turn and flip elements. Connectors that are glued to a top-level element follow it. */
-import { ANGLE_UNITS_PER_DEGREE, isRecord } from "../../../../shared/index.ts";
+import { ANGLE_UNITS_PER_DEGREE, isOneOf, isRecord } from "../../../../shared/index.ts";
 import {
   type ConnectionEnd,
   connectorTransform,
@@ -16,7 +16,7 @@ import {
   setElementConnection,
   updateConnectorsForMoved,
 } from "../../../pptx-engine/index.ts";
-import { emuRect, isFiniteNumber, isNonEmptyList, isOneOf } from "../fields.ts";
+import { emuRect, isFiniteNumber, isNonEmptyList } from "../fields.ts";
 import { needs, refusal } from "../guided-error.ts";
 import { defineOp, type OpRecord } from "../op.ts";
 import {
@@ -151,12 +151,9 @@ const flipElements = defineOp({
       if (group) placeChild(op, { ...page, group, childId: el.id }, offset, rot / ANGLE_UNITS_PER_DEGREE);
       else el.dirtyTransform = true;
     }
-    if (!group)
-      updateConnectorsForMoved(
-        page.slide,
-        Array.from(elements, ({ id }) => id),
-      );
-    return { after: { flipped: elements.size } };
+    const ids = Array.from(elements, ({ id }) => id);
+    if (!group) updateConnectorsForMoved(page.slide, ids);
+    return { after: { flipped: ids.length } };
   },
 });
 

@@ -5,9 +5,8 @@ import {
   DEFAULT_BODY_INSETS,
   type ParagraphModel,
   type PPrDirtyFlags,
+  patchEditedTextXml,
   patchElementPPr,
-  patchTextElementXml,
-  rebuildTxBody,
   type ShapeElement,
   type ShapeTarget,
   type TextBodyModel,
@@ -16,6 +15,7 @@ import {
   applyEditParagraphs,
   collectParagraphFormatPatches,
   type EditParagraph,
+  paragraphOrigin,
   sourceParagraph,
 } from "./edit-paragraphs.ts";
 
@@ -38,9 +38,8 @@ export function replaceText(
   }
   shape.text = shape.text ? { ...shape.text, paragraphs } : newTextBody(shape, paragraphs);
   relateLinks(paragraphs);
-  // Patching in place pairs XML and model by position, which would leave moved text with its neighbour's formatting.
-  const writeRuns = edited.every(staysInPlace) ? patchTextElementXml : rebuildTxBody;
-  rewrite((xml) => writeProperties(shape, writeRuns(shape, xml), changes));
+  const origins = edited.map((edit, index) => paragraphOrigin(old, edit, index));
+  rewrite((xml) => writeProperties(shape, patchEditedTextXml(shape, xml, old, origins), changes));
   return changes.some(({ level }) => level);
 }
 
@@ -63,10 +62,6 @@ function changedProperties(source: ParagraphModel, merged = source): PPrDirtyFla
     level: (merged.level ?? 0) !== (source.level ?? 0) || undefined,
     indents: merged.marL !== source.marL || undefined,
   });
-}
-
-function staysInPlace({ srcPara, runs }: EditParagraph, index: number): boolean {
-  return (srcPara ?? index) === index && runs.every(({ srcRun }, place) => (srcRun ?? place) === place);
 }
 
 function writeProperties(shape: ShapeElement, xml: string, changes: readonly PPrDirtyFlags[]): string {

@@ -1,10 +1,8 @@
-import { materializeSlide, type OpenedPptx, type SlideElement, type SlideModel } from "../../../pptx-engine/index.ts";
+import { materializeSlide, type OpenedPptx, type SlideElement } from "../../../pptx-engine/index.ts";
+import type { ElementTarget } from "../targets.ts";
 
-/** Reads the slide again, so that its model shows an edit made in the XML, and gives the id that the element then has. */
-export function rereadElementId(
-  opened: OpenedPptx,
-  { index, slide, el }: { index: number; slide: SlideModel; el: SlideElement },
-): string {
+/** Reads the slide again, so that its model shows an edit made in the XML, and gives the element under its new id. */
+export function rereadElement(opened: OpenedPptx, { index, slide, el }: ElementTarget): SlideElement {
   const position = slide.elements.indexOf(el);
-  return materializeSlide(opened, index)?.elements[position]?.id ?? el.id;
+  return materializeSlide(opened, index)?.elements[position] ?? el;
 }

@@ -1,7 +1,8 @@
 import { describe, expect, it } from "vitest";
-import { openPptx } from "../../../pptx-engine/index.ts";
+import { isShapeElement, materializeSlide, openPptx, paragraphsOf, savePptx } from "../../../pptx-engine/index.ts";
 import { buildDeck, shapeXml } from "../../../testing/index.ts";
-import { apply, EL, on, openSampleDeck, refusalOf, savedXml } from "../testing/sample-deck.ts";
+import { unsavedLooks } from "../testing/edit-promises.ts";
+import { apply, EL, element, on, openSampleDeck, refusalOf, savedXml } from "../testing/sample-deck.ts";
 
 const run = (properties: string, text = "a") => `<a:r>${properties || "<a:rPr/>"}<a:t>${text}</a:t></a:r>`;
 const paragraph = (content: string) => `<a:p>${content}</a:p>`;
@@ -67,6 +68,49 @@ describe("setText", () => {
     expect(await xmlAfter(source, swapped)).toMatch(/second.*algn="r".*first/);
   });
 
+  it("keeps the XML of what it doesn't change while paragraphs and runs come and go", async () => {
+    const tabs = "<a:pPr><a:tabLst/></a:pPr>";
+    const field = '<a:fld id="{1}" type="slidenum"><a:rPr lang="de"/><a:t>1</a:t></a:fld>';
+    const emptyLine = paragraph('<a:endParaRPr lang="de" sz="900"/>');
+    const xml = await xmlAfter(
+      paragraph(`${tabs}${run(accent)}<x:unknown/>${field}`) + paragraph(run("", "dropped")) + emptyLine,
+      setText(
+        { runs: [{ text: "a" }] },
+        {
+          srcPara: 0,
+          runs: [
+            { text: "1", srcRun: 1 },
+            { text: "new", srcRun: 0 },
+          ],
+        },
+        { srcPara: 2, runs: [{ text: "" }] },
+        { srcPara: 2, runs: [{ text: "typed" }] },
+        { runs: [{ text: "last" }] },
+      ),
+    );
+    expect(paragraphsOf(xml)).toEqual([
+      paragraph(`${tabs}${run(accent)}<x:unknown/>`),
+      paragraph(tabs + field + run(accent.replace("<a:rPr", '<a:rPr i="0" b="0"'), "new")),
+      emptyLine,
+      emptyLine.replace("<a:end", `${run('<a:rPr i="0" b="0" lang="de" sz="900"/>', "typed")}<a:end`),
+      paragraph(run("", "last")),
+    ]);
+  });
+
+  it("takes the underline off a link", async () => {
+    const opened = await deckWith(paragraph(run("")));
+    apply(opened, editRun({ link: { kind: "url", url: "https://example.com/" } }));
+    expect(await savedXml(opened, "e_2")).not.toContain(' u="');
+    materializeSlide(opened, 0);
+    apply(opened, editRun({ underline: false }));
+    expect(await savedXml(opened, "e_2")).toContain('u="none"');
+  });
+
+  it("keeps the theme colour of a run that an earlier edit split into lines", async () => {
+    const xml = await xmlAfter(paragraph(run(accent)), editRun({ text: "a\nb" }), editRun({ text: "a\nb\nc" }));
+    expect(xml.match(/accent1|<a:br\/>/g)).toEqual(["accent1", "<a:br/>", "accent1", "<a:br/>", "accent1"]);
+  });
+
   it("empties the text for an empty list", async () => {
     expect(await xmlAfter(paragraph(run("", "old")), setText())).not.toContain("old");
   });
@@ -86,6 +130,20 @@ describe("setText", () => {
 });
 
 it.each([
+  ["text typed into an empty placeholder", "<a:p/>", editRun({})],
+  ["a new link", paragraph(run("")), editRun({ link: { kind: "url", url: "https://example.com/" } })],
+  ["a new level", paragraph(run("")), setText({ runs: [{ text: "a" }], level: 1 })],
+  ["an indented paragraph", paragraph(run("")), on("e_2", "setParagraphFormat", { format: { indentDelta: 1 } })],
+  ["an East Asian font", paragraph(run("", "中")), on("e_2", "setFont", { font: { eaFont: "宋体" } })],
+])("shows %s as the saved file will, and keeps the element's id", async (_, paragraphs, op) => {
+  const opened = await openPptx(buildDeck({ slides: [shapeXml({ placeholder: 'type="body" idx="1"', paragraphs })] }));
+  const { id } = element(opened, "e_2");
+  apply(opened, op);
+  const saved = element(await openPptx(await savePptx(opened)), "e_2");
+  expect(element(opened, id)).toHaveProperty("text", isShapeElement(saved) && saved.text);
+});
+
+it.each([
   [on(EL.connector, "setText", { paragraphs: [] }), "is a connector, which cannot hold text."],
   [on(EL.childPicture, "setText", { paragraphs: [], group: EL.group }), "no text child"],
   [setText({ runs: [], align: "middle" }), 'op "setText": paragraphs[0].align is not valid'],
@@ -93,4 +151,10 @@ it.each([
   [on(EL.shape, "setParagraphFormat", { format: { align: "left" } }), "has no paragraphs to format."],
 ])("refuses %j", async (op, message) => {
   expect(refusalOf(await openSampleDeck(), op)).toContain(message);
+});
+
+it("shows an empty line and a line break as they are saved after setFont", async () => {
+  const opened = await deckWith(paragraph("") + paragraph("<a:br/>"));
+  apply(opened, on("e_2", "setFont", { font: { fontSizePt: 40 } }));
+  expect(unsavedLooks(opened, await openPptx(await savePptx(opened)))).toEqual([]);
 });

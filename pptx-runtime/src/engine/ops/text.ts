@@ -5,7 +5,8 @@ import {
   findShapeTarget,
   isConnectorXml,
   isShapeElement,
-  materializeSlide,
+  type OpenedPptx,
+  reparseElement,
   type ShapeTarget,
   setElementFont,
   setElementParagraphFormat,
@@ -16,7 +17,14 @@ import {
 import { readField } from "../fields.ts";
 import { refusal } from "../guided-error.ts";
 import { defineOp, type OpRecord } from "../op.ts";
-import { type ChildTarget, childOf, type ElementTarget, resolveElementOrChild, targetId } from "../targets.ts";
+import {
+  type ChildTarget,
+  childOf,
+  type ElementTarget,
+  groupIdOf,
+  resolveElementOrChild,
+  targetId,
+} from "../targets.ts";
 import { BULLET_KIND, EDIT_PARAGRAPH, TEXT_ALIGN } from "./edit-paragraphs.ts";
 import { plainText, replaceText } from "./replace-text.ts";
 
@@ -64,17 +72,15 @@ const setText = defineOp({
     const levelChanged = withResourceCleanup(opened, target.slide, () =>
       replaceText(holder, paragraphs, (merged) => onSlide && ensureRunLinkRels(opened, target.index, merged)),
     );
-    const levelDirty = levelChanged && "el" in target;
-    // Only reading the slide again finds what the new levels inherit.
-    if (levelDirty && onSlide) materializeSlide(opened, target.index);
-    return { before, after: { levelDirty } };
+    if (onSlide) rereadText(opened, target);
+    return { before, after: { levelDirty: levelChanged && "el" in target } };
   },
 });
 
 /** The shape that takes the text, with its pending edits written into its XML. */
 function textHolder(op: OpRecord, target: ElementTarget | ChildTarget): ShapeTarget {
   const id = targetId(target);
-  const groupId = "group" in target ? target.group.id : undefined;
+  const groupId = groupIdOf(target);
   if ("group" in target && !isShapeElement(childOf(target)))
     throw refusal(op, `no text child "${id}" in group "${groupId}"`);
   const holder = findShapeTarget(target.slide, id, groupId);
@@ -84,16 +90,36 @@ function textHolder(op: OpRecord, target: ElementTarget | ChildTarget): ShapeTar
   return holder;
 }
 
+/**
+ * Only the reader knows what text inherits: new text its placeholder's look, a link its colour, a level its indent and
+ * bullet, a script its typeface. The shape alone is read again, so the slide's elements keep their ids.
+ */
+function rereadText(opened: OpenedPptx, target: ElementTarget | ChildTarget): void {
+  if ("el" in target && target.el.type === "table") {
+    const table = reparseElement(opened, target.slide, target.el);
+    if (table?.type === "table") target.el.rows = table.rows;
+    return;
+  }
+  const holder = findShapeTarget(target.slide, targetId(target), groupIdOf(target));
+  // Pending edits are written from marks in the model, which a text that is read again doesn't have.
+  if (!holder?.rewrite((xml) => xml)) return;
+  const fresh = reparseElement(opened, target.slide, "el" in target ? target.el : target.group);
+  const shape =
+    "group" in target && fresh?.type === "group" ? fresh.children[target.group.children.indexOf(holder.shape)] : fresh;
+  if (isShapeElement(shape) && shape.text) holder.shape.text = shape.text;
+}
+
 const setFont = defineOp({
   name: "setFont",
   scope: "slide",
   validate: (op, ctx) => ({ font: readField(op, "font", FONT_PATCH), target: resolveElementOrChild(ctx, op) }),
-  apply({ font, target }, _ctx, op) {
+  apply({ font, target }, { opened }, op) {
     const formatted =
       "el" in target
         ? setElementFont(target.slide, target.el.id, font)
         : setGroupChildFont(target.slide, target.group.id, target.childId, font);
     if (!formatted) throw refusal(op, `element "${targetId(target)}" has no editable text to format`);
+    rereadText(opened, target);
     return { after: font };
   },
 });
@@ -102,12 +128,13 @@ const setParagraphFormat = defineOp({
   name: "setParagraphFormat",
   scope: "slide",
   validate: (op, ctx) => ({ format: readField(op, "format", FORMAT_PATCH), target: resolveElementOrChild(ctx, op) }),
-  apply({ format, target }, _ctx, op) {
+  apply({ format, target }, { opened }, op) {
     const formatted =
       "el" in target
         ? setElementParagraphFormat(target.slide, target.el.id, format)
         : setGroupChildParagraphFormat(target.slide, target.group.id, target.childId, format);
     if (!formatted) throw refusal(op, `element "${targetId(target)}" has no paragraphs to format`);
+    if (format.indentDelta) rereadText(opened, target);
     return { after: format };
   },
 });

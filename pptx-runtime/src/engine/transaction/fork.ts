@@ -54,14 +54,14 @@ export function forkPartsForOps(
   return new Map([...parts].map(([path, part]) => [path, addressed.has(path) ? cloneSlide(part) : part]));
 }
 
-export function canForkInteractiveSlide(ops: readonly OpRecord[]): boolean {
+function canForkInteractiveSlide(ops: readonly OpRecord[]): boolean {
   return ops.every(
     (op) => INTERACTIVE_OPS.has(op.op) && !("group" in op) && !targetOf(op).group && op.resizeTableGrid !== true,
   );
 }
 
 /** A slide with an element list of its own, and own frames for the elements that move and the connectors that follow. */
-export function forkInteractiveSlide(slide: SlideModel, ops: readonly OpRecord[]): SlideModel {
+function forkInteractiveSlide(slide: SlideModel, ops: readonly OpRecord[]): SlideModel {
   const written = new Set(ops.flatMap((op) => elementsWrittenBy(op, slide, ops)));
   return {
     ...slide,

@@ -1,6 +1,6 @@
 /** An edited element gets a creation id, so that its durable id no longer hangs on a shape id that others renumber. */
 import { elementIsDirty, ensureCreationId, type SlideElement, type SlideModel } from "../../../pptx-engine/index.ts";
-import { type OpContext, type OpRecord, targetOf } from "../op.ts";
+import { type MutationScope, type OpContext, type OpRecord, targetOf } from "../op.ts";
 import { findElementByRef, slideIndexOf, targetedPart } from "../targets.ts";
 
 /** A target that is gone, a transaction reference and a group's child match no element, and are passed over. */
@@ -16,8 +16,9 @@ export function hardenTargetIdentity(op: OpRecord, ctx: OpContext): void {
  * Writing a slide stamps every element with pending edits, followers and matches of a search included. Doing so now
  * keeps a later save from changing ids in a state that has been published.
  */
-export function hardenEditedElements(slides: Iterable<SlideModel>): void {
-  for (const slide of slides) slide.elements.filter(elementIsDirty).forEach(ensureCreationId);
+export function hardenEditedElements(op: OpRecord, scope: MutationScope, ctx: OpContext): void {
+  const pages = scope === "slide" ? [addressedPage(op, ctx)] : ctx.opened.deck.slides;
+  for (const page of pages) page?.elements.filter(elementIsDirty).forEach(ensureCreationId);
 }
 
 export function addressedPage(op: OpRecord, { opened, parts }: OpContext): SlideModel | undefined {

@@ -125,7 +125,7 @@ function applyStamped({ op: planned, colorNotices }: PlannedOp, ctx: OpContext):
   const outcome = run(registered, op, ctx);
   const reference = rememberTransactionReference(op, outcome, ctx);
   hardenTargetIdentity(planned, ctx);
-  hardenEditedElements(registered.scope === "slide" ? [addressedPage(op, ctx) ?? []].flat() : ctx.opened.deck.slides);
+  hardenEditedElements(op, registered.scope, ctx);
   const notice = [outcome.notice, ...colorNotices].filter(Boolean).join(" ") || undefined;
   return compact({ op, ...outcome, reference, slideId: slide && slideDurableId(slide), notice });
 }

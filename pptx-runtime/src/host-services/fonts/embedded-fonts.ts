@@ -23,12 +23,8 @@ export function buildEmbeddedOverlay(fonts: readonly EmbeddedFontFace[]): Embedd
   const inSlot = (key: string, style: FaceStyle) => {
     for (const font of fonts) {
       if (styleCode(font) !== styleCode(style) || fontKey(font.family) !== key) continue;
-      if (!entries.has(font))
-        entries.set(
-          font,
-          attempt(() => embeddedEntry(font)),
-        );
-      const entry = entries.get(font);
+      const entry = entries.has(font) ? entries.get(font) : attempt(() => embeddedEntry(font));
+      entries.set(font, entry);
       if (entry) return entry;
     }
     return undefined;

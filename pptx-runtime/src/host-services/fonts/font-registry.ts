@@ -1,26 +1,19 @@
-import { readFileSync } from "node:fs";
 import { LruCache } from "../../../../shared/index.ts";
 import type { TextRunStyle } from "../../../pptx-render/index.ts";
-import { attempt } from "../attempt.ts";
 import { aliasesOf } from "./discovery/aliases.ts";
-import { displayFor, rankFaces } from "./discovery/face-ranking.ts";
+import { displayFor, rankFaces, styleDistance } from "./discovery/face-ranking.ts";
+import { buildFamilyIndex, type FamilyIndex } from "./discovery/family-index.ts";
 import { type FontFolders, machineFontFolders } from "./discovery/font-folders.ts";
 import { buildIndex, type FontIndex } from "./discovery/font-index.ts";
 import { substitutesFor } from "./discovery/substitutes.ts";
+import { type FaceLocation, facesInFile, type InstalledFace, readFaceBytes } from "./font-file.ts";
 import { fontKey, type StyleCode, styleCode, weightNumber } from "./font-key.ts";
 import { ParsedFace } from "./parsed-face.ts";
-import { extractFace } from "./sfnt/extract-face.ts";
-import { type FaceDirEntry, readFaceDir } from "./sfnt/face-directory.ts";
 
 /** `fontFamily` is one name here, not a list. */
 export type FontRequest = Pick<TextRunStyle, "fontFamily" | "bold" | "italic" | "substScript">;
 
-export interface FaceLocation {
-  readonly path: string;
-  readonly offset: number;
-}
-
-export interface ResolvedFace extends FaceLocation {
+export interface ResolvedFace extends InstalledFace {
   readonly font: ParsedFace;
   /** A family name under which the editing page finds the same face. */
   readonly family: string;
@@ -39,11 +32,15 @@ const STYLE_SUFFIXES: Record<StyleCode, string[]> = {
   "00": ["", "regular", "w4", "w3"],
 };
 
-/** Picks the face with which a family is measured and drawn. The folders are listed once, on first use. */
+/**
+ * Picks the face with which a family is measured and drawn. The folders are listed once, on first use, and most
+ * families are found by the names of their files; the names inside the files are read when one is not.
+ */
 export class FontRegistry {
-  readonly #faceDirs = new LruCache<string, FaceDirEntry[]>(MAX_FACE_DIRS);
+  readonly #faceDirs = new LruCache<string, InstalledFace[]>(MAX_FACE_DIRS);
   readonly #parsed = new LruCache<string, ParsedFace | undefined>(MAX_PARSED_FACES);
   #builtIndex: FontIndex | undefined;
+  #families: FamilyIndex | undefined;
 
   constructor(
     private readonly folders: () => FontFolders = machineFontFolders,
@@ -52,10 +49,10 @@ export class FontRegistry {
 
   resolve(request: FontRequest): ResolvedFace | undefined {
     const { fontFamily, substScript } = request;
-    const own = this.#firstFound(withAliases(fontFamily), request) ?? this.#fromCloudPrefix(request);
+    const own = this.#find(fontFamily, request);
     if (own) return own;
-    const substitutes = substitutesFor(fontFamily, substScript, this.platform).flatMap(withAliases);
-    const substitute = this.#firstFound(substitutes, request);
+    const substitutes = substitutesFor(fontFamily, substScript, this.platform);
+    const substitute = firstFound(substitutes, (family) => this.#find(family, request));
     return substitute && { ...substitute, substituted: true };
   }
 
@@ -73,47 +70,46 @@ export class FontRegistry {
     return this.#builtIndex;
   }
 
-  #firstFound(families: readonly string[], request: FontRequest): ResolvedFace | undefined {
+  /** The family itself in the nearest style that it has, else one of its aliases. */
+  #find(family: string, request: FontRequest): ResolvedFace | undefined {
+    const aliases = aliasesOf(family);
+    const filed = firstFound([family, ...aliases], (name) => this.#byFileName(name, request));
+    if (!filed?.famKeys.includes(fontKey(family))) {
+      const named = (name: string) => this.#byFamilyName(name, request);
+      return named(family) ?? filed ?? firstFound(aliases, named);
+    }
+    // The style may be in a file whose name does not say so: Georgia's bold italic is "georgiaz".
+    const distance = request.bold || request.italic ? styleDistance(filed, request) : 0;
+    const nearer = distance > 0 ? this.#byFamilyName(family, request) : undefined;
+    return nearer && styleDistance(nearer, request) < distance ? nearer : filed;
+  }
+
+  #byFileName(family: string, request: FontRequest): ResolvedFace | undefined {
     const { files, cloud } = this.#index;
-    const suffixes = fileSuffixes(request);
-    for (const family of families) {
-      const key = fontKey(family);
-      if (!key) continue;
-      for (const suffix of suffixes) {
-        const path = files.get(key + suffix);
-        const found = path && this.#loadBest([path], family, request);
-        if (found) return found;
-      }
-      const found = this.#loadBest(cloud.get(key) ?? [], family, request);
-      if (found) return found;
-    }
-    return undefined;
+    const key = fontKey(family);
+    if (!key) return undefined;
+    const bestIn = (paths: readonly string[]) => {
+      const faces = paths.flatMap((path) => this.#faceDirs.getOrCreate(path, () => facesInFile(path)));
+      return this.#firstParsed(rankFaces(faces, key, request, fontKey(request.fontFamily)), family);
+    };
+    const paths = fileSuffixes(request).flatMap((suffix) => files.get(key + suffix) ?? []);
+    return firstFound(paths, (path) => bestIn([path])) ?? bestIn(cloud.get(key) ?? []);
   }
 
-  /** A cloud folder also holds the relatives of its family: "Aptos" has "Aptos Display". */
-  #fromCloudPrefix(request: FontRequest): ResolvedFace | undefined {
-    const key = fontKey(request.fontFamily);
-    const [longest] = [...this.#index.cloud]
-      .filter(([prefix]) => key.startsWith(prefix))
-      .sort(([a], [b]) => b.length - a.length);
-    const paths = longest?.[1] ?? [];
-    const holdsFamily = paths.some((path) => this.#facesOf(path).some(({ famKeys }) => famKeys.includes(key)));
-    return holdsFamily ? this.#loadBest(paths, request.fontFamily, request) : undefined;
+  #byFamilyName(family: string, request: FontRequest): ResolvedFace | undefined {
+    this.#families ??= buildFamilyIndex(this.#index.paths);
+    const key = fontKey(family);
+    const ranked = rankFaces(this.#families.get(key) ?? [], key, request, key);
+    ranked.sort((a, b) => styleDistance(a, request) - styleDistance(b, request));
+    return this.#firstParsed(ranked, family);
   }
 
-  /** The best face that parses, of all faces in files that were found under the name `family`. */
-  #loadBest(paths: readonly string[], family: string, request: FontRequest): ResolvedFace | undefined {
-    const wantKey = fontKey(family);
-    const faces = paths.flatMap((path) => this.#facesOf(path).map((face) => ({ ...face, path })));
-    for (const face of rankFaces(faces, wantKey, request, fontKey(request.fontFamily))) {
+  /** `family` is the name under which the faces were found. */
+  #firstParsed(faces: readonly InstalledFace[], family: string): ResolvedFace | undefined {
+    return firstFound(faces, (face) => {
       const font = this.#parseFace(face);
-      if (font) return { font, family: displayFor(face, wantKey) || family, path: face.path, offset: face.offset };
-    }
-    return undefined;
-  }
-
-  #facesOf(path: string): FaceDirEntry[] {
-    return this.#faceDirs.getOrCreate(path, () => attempt(() => readFaceDir(readFileSync(path))) ?? []);
+      return font && { ...face, font, family: displayFor(face, fontKey(family)) || family };
+    });
   }
 
   #parseFace(location: FaceLocation): ParsedFace | undefined {
@@ -126,17 +122,19 @@ export class FontRegistry {
 
 export const sharedRegistry = new FontRegistry();
 
-/** A face of a file on disk as a font of its own. */
-export function readFaceBytes({ path, offset }: FaceLocation): Uint8Array | undefined {
-  return attempt(() => extractFace(readFileSync(path), offset));
-}
-
-function withAliases(family: string): string[] {
-  return [family, ...aliasesOf(family)];
+function firstFound<Item>(
+  items: readonly Item[],
+  find: (item: Item) => ResolvedFace | undefined,
+): ResolvedFace | undefined {
+  for (const item of items) {
+    const found = find(item);
+    if (found) return found;
+  }
+  return undefined;
 }
 
 /** A weight number in the request comes first, and a styled request falls back to the regular file. */
-function fileSuffixes(request: FontRequest): Set<string> {
+function fileSuffixes(request: FontRequest): string[] {
   const weight = weightNumber(request.fontFamily);
-  return new Set([...(weight ? [weight] : []), ...STYLE_SUFFIXES[styleCode(request)], "", "regular"]);
+  return [...(weight ? [weight] : []), ...STYLE_SUFFIXES[styleCode(request)], "", "regular"];
 }

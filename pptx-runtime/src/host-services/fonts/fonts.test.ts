@@ -4,6 +4,7 @@ import { dirname, join } from "node:path";
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from "vitest";
 import { HeuristicMetrics, type TextRunStyle } from "../../../pptx-render/index.ts";
 import { buildFont, type FontDescription } from "../../../testing/index.ts";
+import { machineFontFolders } from "./discovery/font-folders.ts";
 import { FontRegistry } from "./font-registry.ts";
 import { HarfBuzzShaper } from "./harfbuzz-shaper.ts";
 import {
@@ -27,6 +28,13 @@ const FILES: Record<string, Uint8Array> = {
   "system/arial.ttf": buildFont({ family: "Arial" }),
   "system/arialbd.TTF": buildFont({ family: "Arial", subfamily: "Bold" }),
   "system/georgia.ttf": buildFont({ family: "Georgia" }),
+  "system/georgiaz.ttf": buildFont({ family: "Georgia", subfamily: "Bold Italic" }),
+  "system/consola.ttf": buildFont({ family: "Consolas" }),
+  "system/consolab.ttf": buildFont({ family: "Consolas", subfamily: "Bold" }),
+  "system/calibril.ttf": buildFont({ family: "Calibri Light" }),
+  "system/Caladea-Regular.ttf": buildFont({ family: "Caladea" }),
+  "system/empty.ttf": new Uint8Array(),
+  "system/endless.ttc": Buffer.from("ttcf\0\x01\0\0\xff\xff\xff\xff", "latin1"),
   "system/times.ttf": buildFont({ family: "Times New Roman" }),
   "system/cour.ttf": buildFont({ family: "Courier New" }),
   "system/msyh.ttc": buildFont({ family: "Microsoft YaHei UI" }, { family: "Microsoft YaHei" }),
@@ -35,7 +43,7 @@ const FILES: Record<string, Uint8Array> = {
   "system/ヒラギノ角ゴシック W6.ttc": buildFont({ family: "Hiragino Sans", subfamily: "W6" }),
   "system/Broken.ttf": buildFont({ family: "Broken" }).subarray(0, 200),
   "system/Broken-Regular.ttf": buildFont({ family: "Broken" }),
-  "system/deep/Deep.ttf": buildFont({ family: "Deep" }),
+  "home/.fonts/by/package/Deep.ttf": buildFont({ family: "Deep" }),
   "office/Lone.ttf": buildFont({ family: "Lone" }),
   "office/Pair.ttc": buildFont({ family: "Pair" }, { family: "Pair", subfamily: "Bold" }),
   "cloud/Aptos/1.ttf": buildFont({ family: "Aptos Display" }),
@@ -90,13 +98,37 @@ test.each<[TextRunStyle, string, string, true?]>([
   [style("Aptos"), "cloud/Aptos/2.ttf", "Aptos"],
   [style("Aptos Display"), "cloud/Aptos/1.ttf", "Aptos Display"],
   [style("Aptos Narrow"), "system/arial.ttf", "Arial", true],
-  [style("Deep"), "system/arial.ttf", "Arial", true],
+  [style("Consolas"), "system/consola.ttf", "Consolas"],
+  [style("Consolas", { bold: true, italic: true }), "system/consolab.ttf", "Consolas"],
+  [style("Georgia", { bold: true, italic: true }), "system/georgiaz.ttf", "Georgia"],
+  [style("Georgia", { bold: true }), "system/georgia.ttf", "Georgia"],
+  [style("Calibri Light"), "system/calibril.ttf", "Calibri Light"],
+  [style("Hiragino Sans"), "system/ヒラギノ角ゴシック W3.ttc", "Hiragino Sans"],
+  [style("Cambria"), "system/Caladea-Regular.ttf", "Caladea"],
   [style("Microsoft Sans Serif"), "system/georgia.ttf", "Georgia", true],
   [style("Foo Code"), "system/cour.ttf", "Courier New", true],
+  [style("Foo Unicode"), "system/arial.ttf", "Arial", true],
   [style("Foo Sans JP"), "system/ヒラギノ角ゴシック W3.ttc", "Hiragino Sans", true],
 ])("%j resolves to %s", (request, path, family, substituted) => {
   const found = registry.resolve(request);
   expect([found?.path, found?.family, found?.substituted]).toEqual([join(root, path), family, substituted]);
+});
+
+test("Linux keeps its fonts in nested folders", () => {
+  const { flat } = machineFontFolders("linux", join(root, "home"));
+  const ofHome = new FontRegistry(() => ({ ...folders, flat: flat.filter((folder) => folder.startsWith(root)) }));
+  expect(ofHome.resolve(style("Deep"))?.path).toBe(join(root, "home/.fonts/by/package/Deep.ttf"));
+});
+
+test("other files stay unopened until file names fail to find a family", () => {
+  const lazy = new FontRegistry(() => ({ ...folders, flat: under("late") }));
+  const write = (name: string, family: string) => writeFileSync(join(root, "late", name), buildFont({ family }));
+  mkdirSync(join(root, "late"));
+  write("Plain.ttf", "Plain");
+  write("x.ttf", "Before");
+  expect(lazy.resolve(style("Plain"))?.family).toBe("Plain");
+  write("x.ttf", "After");
+  expect(lazy.resolve(style("After"))?.family).toBe("After");
 });
 
 test("a script hint picks the substitutes, and a family that nothing serves is estimated", () => {

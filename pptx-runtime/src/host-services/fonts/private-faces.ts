@@ -3,8 +3,9 @@
  * under the family that the layout gave it to draw with. There is one store for the process.
  */
 import { LruCache } from "../../../../shared/index.ts";
+import { type FaceLocation, readFaceBytes } from "./font-file.ts";
 import { type FaceStyle, styleCode } from "./font-key.ts";
-import { type FaceLocation, readFaceBytes, sharedRegistry } from "./font-registry.ts";
+import { sharedRegistry } from "./font-registry.ts";
 
 export interface PrivateFace extends FaceStyle, FaceLocation {
   readonly family: string;

@@ -2,12 +2,13 @@ import { LruCache } from "../../../../shared/index.ts";
 import type { EmbeddedFontFace } from "../../../pptx-engine/index.ts";
 import { HeuristicMetrics, type TextMetrics, type TextRunStyle } from "../../../pptx-render/index.ts";
 import { attempt } from "../attempt.ts";
+import { COMPLEX_SCRIPT_FAMILIES } from "./discovery/substitutes.ts";
 import { buildEmbeddedOverlay } from "./embedded-fonts.ts";
 import { fontEngine } from "./font-engine.ts";
 import type { FontEntry } from "./font-entry.ts";
 import { styleCode } from "./font-key.ts";
 import { type FontRegistry, sharedRegistry } from "./font-registry.ts";
-import type { HarfBuzzShaper } from "./harfbuzz-shaper.ts";
+import { type HarfBuzzShaper, hasComplexScript } from "./harfbuzz-shaper.ts";
 import { certifiedInk } from "./ink-bounds.ts";
 import { installedEntry } from "./installed-fonts.ts";
 
@@ -42,13 +43,28 @@ export function createSystemFontMetrics(
     return shaper?.shape(face, text, size, style) ?? font.advanceWidth(text, size, style.kerning !== false);
   }
 
+  /**
+   * Estimates are far off for letters that join or stack, and words would be drawn over each other. So such text moves
+   * to a family that has its letters, if its own has not.
+   */
+  function entryFor(text: string, style: TextRunStyle): FontEntry | undefined {
+    const own = resolveEntry(style);
+    const serves = (entry: FontEntry) => attempt(() => advanceWidth(entry, text, style)) !== undefined;
+    if (!hasComplexScript(text) || (own && serves(own))) return own;
+    for (const fontFamily of COMPLEX_SCRIPT_FAMILIES) {
+      const entry = resolveEntry({ fontFamily, fontSizePx: style.fontSizePx, bold: style.bold, italic: style.italic });
+      if (entry && !entry.substituted && serves(entry)) return entry;
+    }
+    return own;
+  }
+
   return {
     metrics: (style) => resolveEntry(style)?.font.metrics(style.fontSizePx) ?? HEURISTIC.metrics(style),
     measure(text, style) {
-      const entry = resolveEntry(style);
+      const entry = entryFor(text, style);
       return (entry && attempt(() => advanceWidth(entry, text, style))) ?? HEURISTIC.measure(text, style);
     },
-    displayFamily: (style) => resolveEntry(style)?.family ?? style.fontFamily,
+    displayFamily: (style, text) => entryFor(text, style)?.family ?? style.fontFamily,
     substituted: (style) => resolveEntry(style)?.substituted ?? false,
     runInkBounds(text, style) {
       const entry = resolveEntry(style);

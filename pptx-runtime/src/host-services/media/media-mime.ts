@@ -1,3 +1,4 @@
+import { IMAGE_MIME } from "../../../pptx-engine/index.ts";
 import { bufferView } from "../bytes.ts";
 
 /** What an image begins with, a character for each byte, by position. */
@@ -14,19 +15,7 @@ const SIGNATURES: readonly (readonly [mime: string, marks: Readonly<Record<numbe
 ];
 const SIGNATURE_BYTES = 44;
 
-const EXT_MIME = new Map([
-  ["png", "image/png"],
-  ["jpg", "image/jpeg"],
-  ["jpeg", "image/jpeg"],
-  ["gif", "image/gif"],
-  ["bmp", "image/bmp"],
-  ["webp", "image/webp"],
-  ["svg", "image/svg+xml"],
-  ["tif", "image/tiff"],
-  ["tiff", "image/tiff"],
-  ["emf", "image/x-emf"],
-  ["wmf", "image/x-wmf"],
-]);
+const EXT_MIME = new Map([...IMAGE_MIME, ["svg", "image/svg+xml"], ["emf", "image/x-emf"], ["wmf", "image/x-wmf"]]);
 
 export function sniffImageMime(bytes: Uint8Array): string | undefined {
   const head = bufferView(bytes).toString("latin1", 0, SIGNATURE_BYTES);

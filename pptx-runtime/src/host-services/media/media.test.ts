@@ -69,6 +69,25 @@ test("a TIFF is served as a PNG of its largest page, inks converted", async () =
   expect([...decode((await serve("a.tif", tiff([thumbnail]))).bytes).data]).toEqual([9, 9, 9, 255]);
 });
 
+test("a TIFF that keeps each colour in a plane of its own is not scrambled", async () => {
+  const entries = [
+    "0100 0003 00000001 00020000", // two pixels wide
+    "0101 0003 00000001 00010000",
+    "0102 0003 00000003 0000006e",
+    "0106 0003 00000001 00020000",
+    "0111 0003 00000003 00000074", // three strips
+    "0115 0003 00000001 00030000",
+    "0117 0003 00000003 0000007a",
+    "011c 0003 00000001 00020000", // in separate planes
+  ];
+  const values = "0008 0008 0008 0080 0082 0084 0002 0002 0002";
+  const { bytes } = await serve(
+    "a.tif",
+    hex(`4d4d002a 00000008 0008 ${entries.join("")} 00000000 ${values} 0104 0205 0306`),
+  );
+  expect([...decode(bytes).data]).toEqual([1, 2, 3, 255, 4, 5, 6, 255]);
+});
+
 test.each([
   ["cut short", hex("4d4d002a 0000")],
   ["with its directories in a circle", tiff([{ photometric: 1, pixels: [[9]] }], 8)],

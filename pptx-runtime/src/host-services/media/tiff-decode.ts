@@ -4,7 +4,17 @@ import { attempt } from "../attempt.ts";
 import { bufferView } from "../bytes.ts";
 import { TiffStructure } from "./tiff-structure.ts";
 
-const TAG = { width: "t256", height: "t257", bitsPerSample: "t258", photometric: "t262", samplesPerPixel: "t277" };
+const TAG = {
+  width: "t256",
+  height: "t257",
+  bitsPerSample: "t258",
+  photometric: "t262",
+  samplesPerPixel: "t277",
+  planarConfiguration: "t284",
+};
+/** The offsets and lengths of strips and of tiles. */
+const CHUNK_TAGS = ["t273", "t279", "t324", "t325"];
+const SEPARATE_PLANES = 2;
 const PHOTOMETRIC_CMYK = 5;
 /** The most that a page's canvas holds. A few bytes of header can claim far more. */
 const MAX_PIXELS = 16384 * 16384;
@@ -22,7 +32,9 @@ export function tiffToPng(bytes: Uint8Array): ConvertedImage | undefined {
     const file = bufferView(bytes);
     const [page] = UTIF.decode(file).sort((a, b) => pixelCount(b) - pixelCount(a));
     if (!page || pixelCount(page) === 0 || pixelCount(page) > MAX_PIXELS) return undefined;
-    UTIF.decodeImage(file, page);
+    const samples = tagValue(page, TAG.samplesPerPixel);
+    if (samples > 1 && tagValue(page, TAG.planarConfiguration) === SEPARATE_PLANES) decodePlanes(file, page, samples);
+    else UTIF.decodeImage(file, page);
     const { width, height } = page;
     const data = tagValue(page, TAG.photometric) === PHOTOMETRIC_CMYK ? cmykToRgba(page) : UTIF.toRGBA8(page);
     return { png: encode({ width, height, data, channels: 4, depth: 8 }), width, height };
@@ -39,6 +51,36 @@ function hasFiniteDirectories(bytes: Uint8Array): boolean {
     seen.add(at);
   }
   return true;
+}
+
+/** The decoder knows interleaved samples only, so each plane is decoded as a grey image and then woven in. */
+function decodePlanes(file: Buffer, page: IFD, samples: number): void {
+  const sampleBytes = Math.ceil(tagValue(page, TAG.bitsPerSample) / 8);
+  const planes = Array.from({ length: samples }, (_, index) => decodePlane(file, page, index, samples));
+  const data = new Uint8Array(samples * sampleBytes * pixelCount(page));
+  for (const [index, plane] of planes.entries()) {
+    for (let at = 0; at < plane.length; at++) {
+      data[(Math.floor(at / sampleBytes) * samples + index) * sampleBytes + (at % sampleBytes)] = plane[at] ?? 0;
+    }
+  }
+  Object.assign(page, { data, width: tagValue(page, TAG.width), height: tagValue(page, TAG.height) });
+}
+
+function decodePlane(file: Buffer, page: IFD, index: number, planeCount: number): Uint8Array {
+  const plane: IFD = {
+    ...page,
+    [TAG.samplesPerPixel]: [1],
+    [TAG.bitsPerSample]: [tagValue(page, TAG.bitsPerSample)],
+    [TAG.planarConfiguration]: [1],
+  };
+  for (const tag of CHUNK_TAGS) {
+    const chunks = page[tag];
+    if (!Array.isArray(chunks)) continue;
+    const each = chunks.length / planeCount;
+    plane[tag] = chunks.slice(index * each, (index + 1) * each);
+  }
+  UTIF.decodeImage(file, plane);
+  return plane.data;
 }
 
 function tagValue(page: IFD, tag: string): number {

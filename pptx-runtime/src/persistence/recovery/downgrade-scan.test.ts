@@ -22,6 +22,7 @@ it.each([
   [[checkpoint(1), intent(1), saved(1)], {}, "clean-compatible", undefined],
   [[checkpoint(1)], { clean: true }, "clean-compatible", undefined],
   [[saved(1), checkpoint(2)], {}, "dirty-export-required", undefined],
+  [[checkpoint(2), intent(1), saved(1)], {}, "dirty-export-required", undefined],
   [[intent(1)], { pendingRekey: { newKey: "b", saveId: "save:1" } }, "uncertain-blocked", "pending-rekey"],
   [[intent(1), began(0)], {}, "uncertain-blocked", "active-compound"],
   [[intent(1)], {}, "uncertain-blocked", "incomplete-save"],

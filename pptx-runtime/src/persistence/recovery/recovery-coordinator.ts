@@ -1,13 +1,19 @@
 import { type OpenedPptx, openPptx } from "../../../pptx-engine/index.ts";
-import type { DocumentOwner, DocumentOwnershipGuard, OwnershipLease } from "../../host-services/index.ts";
+import {
+  type DocumentOwner,
+  type DocumentOwnershipGuard,
+  type OwnershipLease,
+  sha256,
+  unlessMissing,
+} from "../../host-services/index.ts";
 import { RecoveryCoordinatorError, RecoveryStoreError } from "../errors.ts";
 import { inspectRecoveryGeneration } from "./inspection.ts";
 import type { RecoveryBinding, RecoveryManifest } from "./manifest.ts";
-import { isText } from "./records.ts";
+import { isText, type RecoveryRecord } from "./records.ts";
 import { analyzeContentRecords, replayRecord } from "./replay.ts";
 import { closingRecord } from "./replay-compounds.ts";
-import type { CompoundTerminal, Replay } from "./replay-state.ts";
-import { incompleteSaveIds } from "./save-history.ts";
+import type { CompoundTerminal, Replay, ReplayState } from "./replay-state.ts";
+import { incompleteSaveIds, savesAttemptedAfter } from "./save-history.ts";
 import { FileRecoveryStore } from "./store.ts";
 
 /** The leases and the store are the caller's: it releases the former when it is done with the document. */
@@ -71,7 +77,7 @@ export class RecoveryCoordinator {
     const replay = analyzeContentRecords(scan.records);
     await closeOpenCompound(replay, store);
 
-    const { revision, stateId, checkpoint } = replay.state;
+    const { revision, stateId, checkpoint } = await newestStoredState(replay.state, scan.records, store);
     if (!checkpoint) {
       throw new RecoveryCoordinatorError("RECOVERY_CHECKPOINT_MISSING", "No recoverable document checkpoint exists");
     }
@@ -103,6 +109,19 @@ async function closeOpenCompound(replay: Replay, store: FileRecoveryStore): Prom
   const record = closingRecord(compound, replay.state);
   replayRecord(replay, { ...record, journalSequence: await store.appendRecord(record) });
   replay.state = { checkpoint: compound.beforeCheckpoint, ...replay.state };
+}
+
+/** A save that never reached its commit may hold later edits than any record, and may even have replaced the file. */
+async function newestStoredState(
+  replayed: ReplayState,
+  records: readonly RecoveryRecord[],
+  store: FileRecoveryStore,
+): Promise<ReplayState> {
+  for (const state of savesAttemptedAfter(records, replayed.revision)) {
+    const bytes = await unlessMissing(store.readBlob(state.checkpoint));
+    if (bytes && sha256(bytes) === state.checkpoint) return state;
+  }
+  return replayed;
 }
 
 function asRecoveryError(cause: unknown): RecoveryCoordinatorError {

@@ -18,7 +18,8 @@ describe("the replay", () => {
     [[], 0, false],
     [[checkpoint(2), checkpoint(1)], 2, true],
     [[txn(1), txn(2), saved(2)], 2, false],
-    [[checkpoint(2), saved(1)], 2, false],
+    [[checkpoint(2), saved(1)], 2, true],
+    [[checkpoint(2), saved(1), saved(2)], 2, false],
     [[saved(1), checkpoint(3)], 3, true],
     [[checkpoint(1), discard(3)], 3, false],
     [[began(0), mutation(1), committed(1)], 1, true],
@@ -76,6 +77,19 @@ describe("a recovery", () => {
     const { records } = await store.scan();
     expect(records.at(-1)).toMatchObject(closing);
     expect(analyzeContentRecords(records).activeCompound).toBeUndefined();
+  });
+
+  it.each([
+    ["with no checkpoint before it", [intent(1)], 1],
+    ["that failed", [checkpoint(1), intent(2), { kind: "save-aborted", saveId: "save:2" } as const], 2],
+    ["before one that stored nothing", [intent(1), intent(2), { ...intent(3), outputHash: sha256("") }], 2],
+    ["unless a checkpoint overtook it", [checkpoint(2), intent(1)], 2],
+    ["unless it was discarded", [intent(1), { ...discard(2), blobs: checkpoint(0).blobs }], 0],
+  ])("takes the content of an unfinished save %s", async (_, journal, version) => {
+    const folder = scratchFolder();
+    await (await generationWith(folder, journal)).collectOrphanBlobs();
+    const result = await recoverIn(folder);
+    expect(result.kind === "recovered" && versionOf(result.opened)).toBe(version);
   });
 
   it("owns both files of a Save As under way, or neither", async () => {

@@ -2,6 +2,7 @@
 import { compact } from "../../../../shared/index.ts";
 import { isSha256 } from "../../host-services/index.ts";
 import { checkpointOf, isDiscard, isSaveCommit, isText, isWholeNumber, type RecoveryRecord } from "./records.ts";
+import type { ReplayState } from "./replay-state.ts";
 
 export interface SavedState {
   readonly savedRevision: number;
@@ -30,6 +31,18 @@ export function incompleteSaveIds(records: readonly RecoveryRecord[]): string[] 
   return [...open].sort();
 }
 
+/**
+ * The states beyond `revision` that saves set out to write, the newest first. A save stores its blob before it touches
+ * the file, so one that was killed or failed may have left its content there; but nothing says that it came so far.
+ */
+export function savesAttemptedAfter(records: readonly RecoveryRecord[], revision: number): Required<ReplayState>[] {
+  const states = records.flatMap(({ kind, sourceRevision, sourceStateId: stateId, outputHash: checkpoint }) => {
+    const complete = isWholeNumber(sourceRevision) && isText(stateId) && isSha256(checkpoint);
+    return kind === "save-intent" && complete ? { revision: sourceRevision, stateId, checkpoint } : [];
+  });
+  return states.filter((state) => state.revision > revision).sort((a, b) => b.revision - a.revision);
+}
+
 export function savedState(records: readonly RecoveryRecord[]): SavedState {
   const tally: Tally = { revision: 0, savedRevision: 0, dirty: false };
   for (const record of records) {
@@ -39,13 +52,18 @@ export function savedState(records: readonly RecoveryRecord[]): SavedState {
   return compact({ savedRevision: tally.savedRevision, sourceHash: tally.sourceHash, dirty: tally.dirty });
 }
 
+/** A save that was overtaken by a later revision leaves that revision unsaved. */
 function countSave(tally: Tally, record: RecoveryRecord): void {
   const { sourceRevision, sourceStateId, outputHash } = record;
   if (isSha256(outputHash)) tally.sourceHash = outputHash;
   if (!isWholeNumber(sourceRevision)) return;
   tally.savedRevision = Math.max(tally.savedRevision, sourceRevision);
-  if (checkpointOf(record) && isText(sourceStateId)) tally.revision = sourceRevision;
-  if (tally.revision === sourceRevision) tally.dirty = false;
+  if (checkpointOf(record) && isText(sourceStateId)) {
+    tally.dirty = tally.revision > sourceRevision;
+    tally.revision = Math.max(tally.revision, sourceRevision);
+  } else if (tally.revision === sourceRevision) {
+    tally.dirty = false;
+  }
 }
 
 function countChange(tally: Tally, record: RecoveryRecord): void {

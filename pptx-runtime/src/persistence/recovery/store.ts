@@ -17,6 +17,7 @@ import {
   validateManifest,
 } from "./manifest.ts";
 import { type NewRecoveryRecord, referencedBlobs } from "./records.ts";
+import { savesAttemptedAfter } from "./save-history.ts";
 
 export type RecoveryStoreStep = BlobStep | JournalStep | "manifest-replace" | "manifest-directory-fsync";
 export type RecoveryStoreHooks = StepHooks<RecoveryStoreStep>;
@@ -111,6 +112,7 @@ export class FileRecoveryStore implements DurabilityPort {
   async collectOrphanBlobs(): Promise<{ deleted: string[] }> {
     const scan = await this.scan();
     const inUse = new Set(blobsInUse(scan).map(({ hash }) => hash));
+    for (const { checkpoint } of savesAttemptedAfter(scan.records, 0)) inUse.add(checkpoint);
     const orphans = (await readdir(this.#paths.blobs)).filter((name) => isSha256(name) && !inUse.has(name));
     if ((await this.scan()).manifest.generation !== scan.manifest.generation) return { deleted: [] };
     for (const name of orphans) await rm(join(this.#paths.blobs, name), { force: true });

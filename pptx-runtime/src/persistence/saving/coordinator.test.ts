@@ -223,3 +223,12 @@ it("marks only a document without unsaved changes as closed cleanly", async () =
   expect(await test.kinds()).toEqual(["save-intent", "save-prepared", "save-committed", "clean-close"]);
   expect(await recoverIn(test.folder)).toEqual({ kind: "clean" });
 });
+
+it.each(["checkpoint", "save"] as const)("takes the clean mark back when a %s follows it", async (operation) => {
+  const test = await open();
+  await test.port.writeCleanClose();
+  test.onStep((step) => step === "temp-write" && diskFull());
+  await test.port[operation](test.edit()).catch(() => {});
+  await test.ownership.dispose();
+  expect(await recoverIn(test.folder)).toMatchObject({ kind: "recovered", revision: 1 });
+});

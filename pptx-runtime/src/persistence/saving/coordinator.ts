@@ -23,6 +23,7 @@ export class DocumentPersistenceCoordinator {
   readonly #services: SaveServices;
   readonly #newStateId: (revision: number) => string;
   #busy = false;
+  #sealed = false;
 
   constructor({ stateId = newStateId, ...services }: SaveServices & { stateId?: (revision: number) => string }) {
     this.#services = services;
@@ -36,6 +37,7 @@ export class DocumentPersistenceCoordinator {
     const isCurrent = () => document.state.dirty && document.revision === revision && document.stateId === stateId;
 
     if (!isCurrent()) return SUPERSEDED;
+    await this.#unseal();
     const { blob } = await serializePptx(snapshot.state);
     if (!isCurrent()) return SUPERSEDED;
     await recovery.persistBlobs([blob]);
@@ -101,15 +103,25 @@ export class DocumentPersistenceCoordinator {
       const { documentId, revision, stateId, state } = document;
       if (state.dirty) throw failed("Dirty recovery cannot be marked clean");
       await appendFor(document, recovery, { kind: "clean-close", documentId, revision, stateId });
+      this.#sealed = true;
       await recovery.updateManifest((manifest) => ({ ...manifest, clean: true }));
     });
+  }
+
+  /** Editing goes on after a quit that failed half-way, and recovery passes over a generation that is marked clean. */
+  async #unseal(): Promise<void> {
+    if (!this.#sealed) return;
+    await this.#services.recovery.updateManifest(({ clean: _, ...manifest }) => manifest);
+    this.#sealed = false;
   }
 
   async #prepare(document: PersistentDocument, snapshot: SaveSnapshot): Promise<PreparedSave> {
     if (snapshot.documentId !== document.documentId) throw failed("Save snapshot belongs to another document");
     await this.#services.hooks?.afterSnapshot?.(document);
     const { revision: sourceRevision, stateId: sourceStateId, state } = snapshot;
-    return { saveId: `save:${randomUUID()}`, sourceRevision, sourceStateId, ...(await serializePptx(state)) };
+    const serialized = await serializePptx(state);
+    await this.#unseal();
+    return { saveId: `save:${randomUUID()}`, sourceRevision, sourceStateId, ...serialized };
   }
 
   /** Runs one operation at a time, and only on a healthy document. A second one fails rather than waits. */

@@ -78,11 +78,12 @@ export class SaveAttempt {
     await appendFor(this.document, this.services.recovery, { kind, saveId: this.save.saveId, ...members });
   }
 
+  /** `outputHash` leads a recovery to the save's blob. It is no blob reference: the blob may never be written. */
   async recordIntent(): Promise<void> {
-    const { sourceRevision, sourceStateId } = this.save;
+    const { sourceRevision, sourceStateId, blob } = this.save;
     const { targetPath, targetKey, expectedStamp: expectedDiskStamp } = this.#destination;
     const intent = { sourceRevision, sourceStateId, targetPath, targetKey, expectedDiskStamp, ...this.#saveAsMark };
-    await this.append({ kind: "save-intent", ...intent });
+    await this.append({ kind: "save-intent", ...intent, outputHash: blob.hash });
     await this.step("after-save-intent");
   }
 

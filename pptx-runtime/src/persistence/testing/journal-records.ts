@@ -18,19 +18,17 @@ function step(revisionAfter: number) {
   return { revisionBefore: revisionAfter - 1, revisionAfter, ...content(revisionAfter) };
 }
 
+function save(revision: number) {
+  const source = { sourceRevision: revision, sourceStateId: `s${revision}` };
+  return { saveId: `save:${revision}`, ...source, outputHash: DECKS[revision]?.hash };
+}
+
 export const records = {
   checkpoint: (revision) => ({ kind: "checkpoint", checkpointMode: "background", revision, ...content(revision) }),
   txn: (revision) => ({ kind: "txn", ...step(revision) }),
   discard: (revision) => ({ kind: "reset", reason: "discard", ...step(revision) }),
-  intent: (revision) => ({ kind: "save-intent", saveId: `save:${revision}` }),
-  saved: (revision) => ({
-    kind: "save-committed",
-    saveId: `save:${revision}`,
-    sourceRevision: revision,
-    sourceStateId: `s${revision}`,
-    outputHash: DECKS[revision]?.hash,
-    ...content(revision),
-  }),
+  intent: (revision) => ({ kind: "save-intent", ...save(revision) }),
+  saved: (revision) => ({ kind: "save-committed", ...save(revision), ...content(revision) }),
   began: (revision) => ({
     kind: "compound-began",
     ...COMPOUND,

@@ -1,6 +1,6 @@
 /** Columns, lines and areas over a horizontal category axis, alone or combined, and stock charts. */
 import type { ChartCanvas } from "../../canvas.ts";
-import { drawBottomTitle, drawLeftTitle } from "../../elements/axes.ts";
+import { drawAxisTitles } from "../../elements/axes.ts";
 import { hasValues } from "../../series-values.ts";
 import { drawCategoryAxis } from "./category-axis.ts";
 import { drawColumns } from "./columns.ts";
@@ -15,14 +15,12 @@ export function layOutCategoryChart(canvas: ChartCanvas): boolean {
   const { model } = canvas;
   if (!model.series.some(hasValues)) return false;
   const plot = placePlot(canvas, classifySeries(model));
-  const { area, categoryTitle, valueTitle } = plot.reserves;
 
   drawPlotRect(canvas, plot);
   drawValueTicks(canvas, plot);
   drawAxisLines(canvas, plot);
   drawSecondaryAxis(canvas, plot);
-  if (categoryTitle) drawBottomTitle(canvas, categoryTitle, plot.rect, area.bottom);
-  if (valueTitle) drawLeftTitle(canvas, valueTitle, plot.rect, area.left);
+  drawAxisTitles(canvas, plot.reserves.titles, plot.rect, plot.reserves.area);
   drawCategoryAxis(canvas, plot);
   drawColumns(canvas, plot);
   drawLinesAndAreas(canvas, plot);

@@ -1,9 +1,9 @@
 import type { ChartCanvas } from "../../canvas.ts";
 import { pointColor } from "../../defaults.ts";
 import { arrangeBars, MIN_BAR_LENGTH } from "../../elements/bars.ts";
+import { drawPointLabel } from "../../elements/data-labels.ts";
 import { isStacked } from "../../series-values.ts";
 import type { CategoryPlot } from "./plot.ts";
-import { drawPointLabel } from "./point-labels.ts";
 
 /** Stacked columns have their labels inside, clustered ones beyond their tips. */
 export function drawColumns(canvas: ChartCanvas, { series, primary, depth, slotWidth, xOf }: CategoryPlot): void {

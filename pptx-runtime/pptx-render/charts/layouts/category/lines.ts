@@ -1,10 +1,11 @@
 /** The lines and areas of a category chart, painted in series order. */
 import type { Point } from "../../../geometry/index.ts";
 import type { ChartCanvas } from "../../canvas.ts";
+import { clipArea, clipLine, isInside } from "../../clip.ts";
 import { dashArray } from "../../defaults.ts";
+import { drawPointLabel } from "../../elements/data-labels.ts";
 import { isStacked, plottedValues, type Values } from "../../series-values.ts";
 import { axisOf, type CategoryPlot } from "./plot.ts";
-import { drawPointLabel } from "./point-labels.ts";
 import type { CategorySeries } from "./series.ts";
 
 export function drawLinesAndAreas(canvas: ChartCanvas, plot: CategoryPlot): void {
@@ -49,9 +50,10 @@ function drawLayer(
     const [x, top, bottom] = [plot.xOf(category), plot.primary.yOf(to), plot.primary.yOf(from)];
     upper.push([x, top]);
     lower.push([x, bottom]);
-    drawPointLabel(canvas, series.index, category, [x, (top + bottom) / 2], "inside");
+    const middle: Point = [x, (top + bottom) / 2];
+    if (isInside(plot.rect, middle)) drawPointLabel(canvas, series.index, category, middle, "inside");
   }
-  fillArea(canvas, [...upper, ...lower.reverse()], series.color);
+  fillArea(canvas, plot, [...upper, ...lower.reverse()], series.color);
 }
 
 /** A line, or an area down to zero. Both join the points on either side of a gap. */
@@ -62,17 +64,18 @@ function drawSeries(canvas: ChartCanvas, plot: CategoryPlot, series: CategorySer
     if (value === undefined) continue;
     const point: Point = [plot.xOf(category), yOf(value)];
     points.push(point);
+    if (!isInside(plot.rect, point)) continue;
     if (series.kind === "line" && series.marker) canvas.marker(point, series.color);
     drawPointLabel(canvas, series.index, category, point, "abovePoint");
   }
   const [first, last] = [points[0], points.at(-1)];
-  if (!first || !last || first === last || series.fromStock) return;
-  if (series.kind === "area") fillArea(canvas, [[first[0], zeroY], ...points, [last[0], zeroY]], series.color);
-  else strokeLine(canvas, points, series);
+  if (!first || !last || first === last || series.fromStock || series.noLine) return;
+  if (series.kind === "area") fillArea(canvas, plot, [[first[0], zeroY], ...points, [last[0], zeroY]], series.color);
+  else for (const stretch of clipLine(plot.rect, points)) strokeLine(canvas, stretch, series);
 }
 
-function fillArea(canvas: ChartCanvas, outline: readonly Point[], color: string): void {
-  canvas.polyline(outline, { color, widthPx: 1, closed: true, fill: color });
+function fillArea(canvas: ChartCanvas, { rect }: CategoryPlot, outline: readonly Point[], color: string): void {
+  canvas.polyline(clipArea(rect, outline), { color, widthPx: 1, closed: true, fill: color });
 }
 
 function strokeLine(canvas: ChartCanvas, points: readonly Point[], series: CategorySeries): void {

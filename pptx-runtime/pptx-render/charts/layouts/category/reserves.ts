@@ -1,11 +1,19 @@
 /** The room that legend, titles and labels take around the plot of a category chart. */
 import type { PxRect } from "../../../tree/index.ts";
 import type { ChartCanvas, LabelStyle } from "../../canvas.ts";
-import { type AxisTitle, axisLabelStyle, axisTitle, plotBetween, reservesLabels } from "../../elements/axes.ts";
+import {
+  type AxisTitle,
+  type AxisTitles,
+  axisLabelStyle,
+  axisTitle,
+  plotBetween,
+  reservesLabels,
+  uprightAxisTitles,
+} from "../../elements/axes.ts";
+import { fitCategoryLabels } from "../../elements/category-labels.ts";
 import { areaBesideLegend, type Insets, LEGEND_ROW_BAND, seriesColumnWidth } from "../../elements/legend.ts";
 import { fmtDataLabel, fmtNum } from "../../number-format.ts";
 import type { AxisScale } from "../../ticks.ts";
-import { fitCategoryLabels } from "./label-fitting.ts";
 import { primaryTickText, type Scales } from "./series.ts";
 
 export interface Reserves {
@@ -14,8 +22,7 @@ export interface Reserves {
   /** What everything leaves: the plot, unless the chart places that itself. */
   remainder: PxRect;
   legendStyle: LabelStyle;
-  valueTitle?: AxisTitle;
-  categoryTitle?: AxisTitle;
+  titles: AxisTitles;
   secondaryTitle?: AxisTitle;
   /** Between the value labels and their axis. */
   valueLabelGap: number;
@@ -31,32 +38,31 @@ export const GROUP_BAND = 1.5;
 
 export function measureReserves(canvas: ChartCanvas, { primary, secondary }: Scales): Reserves {
   const { model } = canvas;
-  const { valAxis, catAxis } = model;
+  const { valAxis } = model;
   const size = axisLabelStyle(canvas, valAxis).fontSizePx;
   const legendStyle = legendStyleOf(canvas);
   const area = model.legendOverlay
     ? areaBesideLegend(canvas, 0, 0)
     : areaBesideLegend(canvas, seriesColumnWidth(canvas, legendStyle), LEGEND_ROW_BAND * legendStyle.fontSizePx);
-  const valueTitle = axisTitle(canvas, valAxis, "side");
-  const categoryTitle = axisTitle(canvas, catAxis, "bottom");
+  const titles = uprightAxisTitles(canvas);
   const secondaryTitle = secondary && axisTitle(canvas, model.valAxis2, "side");
   const secondaryLabels = canvas.widest(secondary?.ticks.map(fmtNum) ?? [], axisLabelStyle(canvas, model.valAxis2));
   const secondaryWidth = secondaryLabels + (secondaryTitle?.band ?? 0);
   const valueLabelGap = reservesLabels(valAxis) ? 0.95 * size : 6;
 
-  const left = area.left + (valueTitle?.band ?? 0) + valueLabelWidth(canvas, primary) + valueLabelGap;
+  const left = area.left + (titles.left?.band ?? 0) + valueLabelWidth(canvas, primary) + valueLabelGap;
   const top = area.top + (reservesLabels(valAxis) ? 0.6 * size : 0);
   const right = area.right - (secondary ? secondaryWidth + 10 : 0.7 * size);
   const fit = fitCategoryLabels(canvas, Math.max(right - left, 10));
   const labelsAtZero = fit.kind === "level" && mayLabelAtZero(canvas, primary);
   const below = labelsAtZero ? 0.6 * size : categoryBand(canvas, fit.height);
-  const remainder = plotBetween(left, top, right, area.bottom - below - (categoryTitle?.band ?? 0));
-  const titles = { valueTitle, categoryTitle, secondaryTitle };
+  const remainder = plotBetween(left, top, right, area.bottom - below - (titles.bottom?.band ?? 0));
   return {
     area,
     remainder,
     legendStyle,
-    ...titles,
+    titles,
+    secondaryTitle,
     valueLabelGap,
     secondaryWidth,
     categoryLabelHeight: fit.height,

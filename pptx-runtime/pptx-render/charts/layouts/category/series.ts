@@ -9,6 +9,7 @@ import {
   dataRange,
   hasValues,
   isPercentStacked,
+  plottedAxis,
   plottedValues,
   presentValues,
   rangeWithZero,
@@ -59,8 +60,9 @@ export function valueScales(canvas: ChartCanvas, series: readonly CategorySeries
   const maxIntervals = clamp(Math.floor(canvas.h / (1.75 * axisLabelStyle(canvas, valAxis).fontSizePx)), 3, 10);
   const stack = series.filter(({ stacks }) => stacks);
   const overlays = series.filter(({ stacks, onSecondary }) => !stacks && !onSecondary);
-  const rule = { maxIntervals, majorUnit: valAxis?.majorUnit, fixedEnds: isPercentStacked(model) };
-  const primary = axisScale(dataRange(model, stack, overlays), valAxis, rule);
+  const axis = plottedAxis(model);
+  const rule = { maxIntervals, majorUnit: axis.majorUnit, fixedEnds: isPercentStacked(model) };
+  const primary = axisScale(dataRange(model, stack, overlays), axis, rule);
 
   const secondaryValues = presentValues(series.filter(({ onSecondary }) => onSecondary));
   if (secondaryValues.length === 0) return { primary };

@@ -1,4 +1,5 @@
 /** The high-low lines and up and down boxes of a stock chart, whose series are (open,) high, low and close. */
+import { clamp } from "../../../../../shared/index.ts";
 import type { ChartStock } from "../../../../pptx-engine/index.ts";
 import type { Point } from "../../../geometry/index.ts";
 import type { ChartCanvas } from "../../canvas.ts";
@@ -13,7 +14,8 @@ export function drawStock(canvas: ChartCanvas, plot: CategoryPlot, stock: ChartS
   const series = plot.series.filter(({ fromStock }) => fromStock);
   const [first] = series;
   if (!first) return;
-  const { yOf } = axisOf(plot, first);
+  const axis = axisOf(plot, first);
+  const yOf = (price: number) => axis.yOf(clamp(price, axis.min, axis.max));
   const hasBoxes = stock.upDownBars && series.length >= 4;
   const halfWidth = plot.slotWidth / (1 + gapRatio(stock)) / 2;
   for (let category = 0; category < plot.slots; category++) {

@@ -3,6 +3,7 @@ import { compact } from "../../../../../shared/index.ts";
 import type { ChartCanvas, GridStroke } from "../../canvas.ts";
 import { axisColor, axisLabelStyle, drawRightTitle, showsLabels } from "../../elements/axes.ts";
 import { fmtNum } from "../../number-format.ts";
+import { plottedAxis } from "../../series-values.ts";
 import { type AxisScale, usableUnit } from "../../ticks.ts";
 import { type CategoryPlot, crossingY } from "./plot.ts";
 import { primaryTickText } from "./series.ts";
@@ -24,7 +25,7 @@ export function drawValueTicks(canvas: ChartCanvas, { wall, depth, primary, rese
     for (const y of values.map(yOnWall)) canvas.gridLine([wall.x, y], [wall.x + wall.w, y], stroke);
   };
   const [minor, major] = [minorGridStroke(canvas, axis), majorGridStroke(canvas, axis)];
-  if (minor) drawGrid(minorTicks(primary, axis?.minorUnit), minor);
+  if (minor) drawGrid(minorTicks(primary, plottedAxis(model).minorUnit), minor);
   if (major) drawGrid(primary.ticks, major);
 
   if (!showsLabels(axis)) return;
@@ -35,7 +36,8 @@ export function drawValueTicks(canvas: ChartCanvas, { wall, depth, primary, rese
 }
 
 /** Strictly between the ends, and not where a major tick is. */
-function minorTicks({ min, max, step }: AxisScale, minorUnit: number | undefined): number[] {
+function minorTicks({ min, max, step, ticks }: AxisScale, minorUnit: number | undefined): number[] {
+  if (ticks.length === 0) return [];
   const minorStep = usableUnit(minorUnit, max - min) ?? step / 5;
   const length = Math.floor((max - min) / minorStep - 1e-6);
   return Array.from({ length }, (_, index) => (index + 1) * minorStep)
@@ -59,5 +61,5 @@ export function drawSecondaryAxis(canvas: ChartCanvas, { rect, secondary, reserv
   canvas.axisLine([x, rect.y], [x, rect.y + rect.h], model.valAxis2?.lineColor ?? axisColor(model));
   const style = axisLabelStyle(canvas, model.valAxis2);
   for (const tick of secondary.ticks) canvas.labelBeside(fmtNum(tick), [x + 6, secondary.yOf(tick)], style);
-  if (reserves.secondaryTitle) drawRightTitle(canvas, reserves.secondaryTitle, rect, canvas.w - canvas.margin);
+  if (reserves.secondaryTitle) drawRightTitle(canvas, reserves.secondaryTitle, rect, reserves.area.right);
 }

@@ -5,11 +5,19 @@ import type { ChartCanvas } from "../../canvas.ts";
 import { shade } from "../../colors.ts";
 import { seriesColor } from "../../defaults.ts";
 import { axisLabelStyle, showsLabels } from "../../elements/axes.ts";
-import { dataRange, hasValues, isPercentStacked, isStacked, plottedValues, pointCount } from "../../series-values.ts";
-import { axisScale } from "../../ticks.ts";
 import {
-  type Corner,
-  drawCategoryLabel,
+  dataRange,
+  hasValues,
+  isPercentStacked,
+  isStacked,
+  plottedAxis,
+  plottedValues,
+  pointCount,
+} from "../../series-values.ts";
+import { axisScale } from "../../ticks.ts";
+import type { Corner } from "./projection.ts";
+import {
+  drawCategoryLabels,
   drawSeriesAxisLabels,
   drawStage,
   drawStageLegend,
@@ -33,6 +41,8 @@ interface Ribbon {
 /** In floor widths. */
 const FIRST_ROW_DEPTH = 0.225;
 const FURTHER_ROW_DEPTH = 0.135;
+/** Still more rows share the depth of these, or the stage would go flat and slide out of the chart. */
+const MAX_FURTHER_ROWS = 2;
 /** Of its row's depth. */
 const RIBBON_SHARE = 0.62;
 
@@ -47,9 +57,7 @@ export function layOutAreas3D(canvas: ChartCanvas): boolean {
   drawStage(canvas, stage);
   if (isStacked(model)) drawLayers(canvas, stage, count);
   else drawRows(canvas, stage, count);
-  for (const [category, text] of model.categories.entries()) {
-    if (labelled && text) drawCategoryLabel(canvas, stage, text, categoryX(stage, category, count));
-  }
+  drawCategoryLabels(canvas, stage, (category) => categoryX(stage, category, count));
   if (view.serAxLabels && !isStacked(model)) drawSeriesAxisLabels(canvas, stage);
   drawStageLegend(canvas, stage);
   return true;
@@ -58,7 +66,7 @@ export function layOutAreas3D(canvas: ChartCanvas): boolean {
 /** How many ticks fit depends on the wall's height, which depends on the ticks' width: so the stage is fitted twice. */
 function areaStage(canvas: ChartCanvas, view: ChartArea3D, hasCategoryBand: boolean): Stage {
   const { model } = canvas;
-  const extraDepth = isStacked(model) ? 0 : FURTHER_ROW_DEPTH * (model.series.length - 1);
+  const extraDepth = isStacked(model) ? 0 : FURTHER_ROW_DEPTH * Math.min(model.series.length - 1, MAX_FURTHER_ROWS);
   const fit = {
     depthRatio: FIRST_ROW_DEPTH + extraDepth,
     widthShare: 0.88 * (1 - 0.35 * extraDepth),
@@ -70,7 +78,7 @@ function areaStage(canvas: ChartCanvas, view: ChartArea3D, hasCategoryBand: bool
   const range = dataRange(model, model.series);
   const fitWith = (maxIntervals?: number) => {
     const rule = { maxIntervals, noHeadroom: true, fixedEnds: isPercentStacked(model) };
-    return fitStage(canvas, view, axisScale(range, model.valAxis, rule), fit);
+    return fitStage(canvas, view, axisScale(range, plottedAxis(model), rule), fit);
   };
   const labelSize = axisLabelStyle(canvas, model.valAxis).fontSizePx;
   return fitWith(clamp(Math.floor(fitWith().height / (1.75 * labelSize)), 2, 10));

@@ -2,13 +2,13 @@
 import type { ChartCanvas } from "../../canvas.ts";
 import { shade } from "../../colors.ts";
 import { pointColor } from "../../defaults.ts";
-import { showsLabels } from "../../elements/axes.ts";
 import { gapRatio } from "../../elements/bars.ts";
+import { drawPointLabel } from "../../elements/data-labels.ts";
 import { dataRange, hasValues, pointCount } from "../../series-values.ts";
 import { axisScale } from "../../ticks.ts";
+import type { Corner } from "./projection.ts";
 import {
-  type Corner,
-  drawCategoryLabel,
+  drawCategoryLabels,
   drawSeriesAxisLabels,
   drawStage,
   drawStageLegend,
@@ -56,12 +56,12 @@ export function layOutColumns3D(canvas: ChartCanvas): boolean {
       const [top, bottom] = [stage.yOf(Math.max(value, base)), stage.yOf(Math.min(value, base))];
       const block = { left, right: left + thickness * slot, top, bottom, front, back: front + depth * slot };
       if (bottom - top >= MIN_FACE_HEIGHT) drawBlock(canvas, stage, block, pointColor(model, row, category));
+      const middle = (block.left + block.right) / 2;
+      if (value >= 0) drawPointLabel(canvas, row, category, stage.project([middle, top, block.back]), "aboveColumn");
+      else drawPointLabel(canvas, row, category, stage.project([middle, bottom, front]), "belowColumn");
     }
   }
-  if (showsLabels(model.catAxis)) {
-    for (const [category, text] of model.categories.entries())
-      drawCategoryLabel(canvas, stage, text, (category + 0.5) * slot);
-  }
+  drawCategoryLabels(canvas, stage, (category) => (category + 0.5) * slot);
   if (view.serAxLabels) drawSeriesAxisLabels(canvas, stage);
   drawStageLegend(canvas, stage);
   return true;

@@ -1,97 +1,89 @@
-/**
- * The floor and walls on which 3D columns and areas stand, in an oblique projection. In its space x runs along the
- * categories, y down from the axis maximum and z from the front to the back.
- */
+/** The floor and walls on which 3D columns and areas stand, with the labels, titles and legend around them. */
 import type { ChartArea3D } from "../../../../pptx-engine/index.ts";
-import { D2R, PathB, type Point } from "../../../geometry/index.ts";
+import { PathB } from "../../../geometry/index.ts";
 import type { PxRect } from "../../../tree/index.ts";
 import type { ChartCanvas } from "../../canvas.ts";
 import { SCAFFOLD_COLOR } from "../../defaults.ts";
-import { axisColor, axisLabelStyle, reservesLabels, showsLabels, tickText } from "../../elements/axes.ts";
+import {
+  type AxisTitles,
+  axisColor,
+  axisLabelStyle,
+  drawAxisTitles,
+  reservesLabels,
+  showsLabels,
+  tickText,
+  uprightAxisTitles,
+} from "../../elements/axes.ts";
+import { drawFittedLabels, fitCategoryLabels, type LabelFit } from "../../elements/category-labels.ts";
 import {
   addSeriesLegend,
   areaBesideLegend,
+  type Insets,
   LEGEND_COLUMN_PITCH,
   LEGEND_ROW_BAND,
   widestSeriesName,
 } from "../../elements/legend.ts";
 import { type AxisScale, fractionOf } from "../../ticks.ts";
+import { type Corner, fitSolid, MIN_SIZE, type Proportions, type Solid } from "./projection.ts";
 
-export type Corner = readonly [x: number, y: number, z: number];
-
-/** How the stage is proportioned and where it stands in the room that labels and legend leave. */
-export interface StageFit {
-  /** Depth for each unit of width. */
-  depthRatio: number;
-  widthShare: number;
-  heightShare: number;
-  /** The shares of the spare room that lie to its left and above it. */
-  spareLeft: number;
-  spareAbove: number;
+export interface StageFit extends Proportions {
   hasCategoryBand: boolean;
 }
 
-export interface Stage {
-  width: number;
-  height: number;
-  depth: number;
-  scale: AxisScale;
+interface Surroundings {
+  /** What margin and legend leave. */
+  area: Insets;
+  titles: AxisTitles;
+  /** What titles and labels leave of that. */
   room: PxRect;
-  /** Where the room beside a legend column ends. */
-  right: number;
+}
+
+export interface Stage extends Surroundings, Solid {
+  scale: AxisScale;
+  labelFit: LabelFit;
   yOf(value: number): number;
-  project(corner: Corner): Point;
 }
 
 /** Shading of the faces that are seen from above. */
 export const TOP_SHADE = 0.82;
 /** A face less tall than this is left out. */
 export const MIN_FACE_HEIGHT = 0.5;
-const MIN_SIZE = 20;
 const LABEL_GAP = 6;
 
+/** Category labels that must wrap or turn get the room for it from a second fitting. */
 export function fitStage(canvas: ChartCanvas, view: ChartArea3D, scale: AxisScale, fit: StageFit): Stage {
-  const { room, right } = stageRoom(canvas, view, scale, fit.hasCategoryBand);
-  const [sinTilt, cosTilt] = [Math.sin(view.rotX * D2R), Math.cos(view.rotX * D2R)];
-  const [sinTurn, cosTurn] = [Math.sin(view.rotY * D2R), Math.cos(view.rotY * D2R)];
-  const width = (room.w * fit.widthShare) / (cosTurn + fit.depthRatio * sinTurn);
-  const depth = fit.depthRatio * width;
-  const frontDrop = width * sinTilt * sinTurn;
-  const backRise = depth * sinTilt * cosTurn;
-  const height = Math.max((room.h * fit.heightShare - frontDrop - backRise) / cosTilt, MIN_SIZE);
-  const originX = room.x + (room.w - width * cosTurn - depth * sinTurn) * fit.spareLeft;
-  const originY = room.y + (room.h - height * cosTilt - frontDrop - backRise) * fit.spareAbove + backRise;
-  return {
-    width,
-    height,
-    depth,
-    scale,
-    room,
-    right,
-    yOf: (value) => height * (1 - fractionOf(scale, value)),
-    project: ([x, y, z]) => [
-      originX + x * cosTurn + z * sinTurn,
-      originY + y * cosTilt + x * sinTilt * sinTurn - z * sinTilt * cosTurn,
-    ],
+  const { catAxis } = canvas.model;
+  const fitAbove = (categoryBand: number): Stage => {
+    const surroundings = surroundingsOf(canvas, view, scale, categoryBand);
+    const solid = fitSolid(surroundings.room, view, fit);
+    const frontWidth = solid.project([solid.width, 0, 0])[0] - solid.project([0, 0, 0])[0];
+    const yOf = (value: number) => solid.height * (1 - fractionOf(scale, value));
+    return { ...surroundings, ...solid, scale, yOf, labelFit: fitCategoryLabels(canvas, frontWidth) };
   };
+  const stage = fitAbove(fit.hasCategoryBand ? 1.6 * axisLabelStyle(canvas, catAxis).fontSizePx : 0);
+  const { labelFit } = stage;
+  const isOneRow = labelFit.kind === "level" && labelFit.lines.every(({ length }) => length <= 1);
+  return isOneRow || !showsLabels(catAxis) ? stage : fitAbove(labelFit.height);
 }
 
-function stageRoom(canvas: ChartCanvas, view: ChartArea3D, scale: AxisScale, hasCategoryBand: boolean) {
+function surroundingsOf(canvas: ChartCanvas, view: ChartArea3D, scale: AxisScale, categoryBand: number): Surroundings {
   const { model } = canvas;
   const valueStyle = axisLabelStyle(canvas, model.valAxis);
   const categoryStyle = axisLabelStyle(canvas, model.catAxis);
   const size = valueStyle.fontSizePx;
   const area = areaBesideLegend(canvas, size + widestSeriesName(canvas, valueStyle) + 12, LEGEND_ROW_BAND * size);
+  const titles = uprightAxisTitles(canvas);
   const tickTexts = reservesLabels(model.valAxis) ? scale.ticks.map((tick) => tickText(model, tick)) : [];
-  const x = area.left + canvas.widest(tickTexts, valueStyle) + 8;
+  const x = area.left + (titles.left?.band ?? 0) + canvas.widest(tickTexts, valueStyle) + 8;
   const y = area.top + 0.6 * size;
   const right = area.right - (view.serAxLabels ? (widestSeriesName(canvas, categoryStyle) + 8) / 2 : 0);
-  const bottom = area.bottom - (hasCategoryBand ? 1.6 * categoryStyle.fontSizePx : 0);
-  return { room: { x, y, w: Math.max(right - x, MIN_SIZE), h: Math.max(bottom - y, MIN_SIZE) }, right: area.right };
+  const bottom = area.bottom - (titles.bottom?.band ?? 0) - categoryBand;
+  return { area, titles, room: { x, y, w: Math.max(right - x, MIN_SIZE), h: Math.max(bottom - y, MIN_SIZE) } };
 }
 
-/** Walls, floor, the front edge as the axis, and the value labels. */
-export function drawStage(canvas: ChartCanvas, { width, height, depth, scale, yOf, project }: Stage): void {
+/** Walls, floor, the front edge as the axis, the axis titles and the value labels. */
+export function drawStage(canvas: ChartCanvas, stage: Stage): void {
+  const { width, height, depth, scale, yOf, project } = stage;
   const { model } = canvas;
   const color = model.valAxis?.gridColor ?? SCAFFOLD_COLOR;
   const edge = (from: Corner, to: Corner) => canvas.gridLine(project(from), project(to), { color });
@@ -104,6 +96,7 @@ export function drawStage(canvas: ChartCanvas, { width, height, depth, scale, yO
   edge([0, height, depth], [width, height, depth]);
   edge([0, 0, depth], [0, height, depth]);
   canvas.axisLine(project([0, height, 0]), project([width, height, 0]), axisColor(model));
+  drawAxisTitles(canvas, stage.titles, stage.room, stage.area);
 
   if (!showsLabels(model.valAxis)) return;
   const style = axisLabelStyle(canvas, model.valAxis);
@@ -130,10 +123,11 @@ export function sideFace(x: number, top: number, bottom: number, front: number, 
 }
 
 /** Below the floor's front edge. */
-export function drawCategoryLabel(canvas: ChartCanvas, stage: Stage, text: string, along: number): void {
-  const style = axisLabelStyle(canvas, canvas.model.catAxis);
-  const [x, y] = stage.project([along, stage.height, 0]);
-  canvas.label(text, [x, y + 0.4 * style.fontSizePx], style, "middle");
+export function drawCategoryLabels(canvas: ChartCanvas, stage: Stage, xOf: (category: number) => number): void {
+  const { catAxis } = canvas.model;
+  if (!showsLabels(catAxis)) return;
+  const footOf = (category: number) => stage.project([xOf(category), stage.height, 0]);
+  drawFittedLabels(canvas, stage.labelFit, axisLabelStyle(canvas, catAxis), footOf, () => 0.4);
 }
 
 /** Beside the floor's right edge, each in the middle of its series' row. */
@@ -146,10 +140,10 @@ export function drawSeriesAxisLabels(canvas: ChartCanvas, stage: Stage): void {
   }
 }
 
-export function drawStageLegend(canvas: ChartCanvas, { room, right, project }: Stage): void {
+export function drawStageLegend(canvas: ChartCanvas, { room, area, project }: Stage): void {
   const { legendPos, series, valAxis } = canvas.model;
   const columnHeight = series.length * LEGEND_COLUMN_PITCH * axisLabelStyle(canvas, valAxis).fontSizePx;
   const drop = legendPos === "l" || legendPos === "r" ? Math.max((room.h - columnHeight) / 2, 0) : 0;
   const [x] = project([0, 0, 0]);
-  addSeriesLegend(canvas, { x, y: room.y + drop, w: right - x, h: room.h });
+  addSeriesLegend(canvas, { x, y: room.y + drop, w: area.right - x, h: room.h });
 }

@@ -1,5 +1,5 @@
 /** A new chart, coloured to fit its slide wherever the op leaves that open. */
-import { compact } from "../../../../../shared/index.ts";
+import { compact, isOneOf } from "../../../../../shared/index.ts";
 import {
   addChart,
   NEW_CHART_KINDS,
@@ -7,7 +7,7 @@ import {
   type NewChartSpec,
   type OpenedPptx,
 } from "../../../../pptx-engine/index.ts";
-import { emuRect, isFiniteNumber, isOneOf, optionalText, readField } from "../../fields.ts";
+import { emuRect, isFiniteNumber, optionalText, readField } from "../../fields.ts";
 import { GuidedError, needs, refusal } from "../../guided-error.ts";
 import { defineOp, type OpRecord } from "../../op.ts";
 import { resolveSlide } from "../../targets.ts";
@@ -21,7 +21,8 @@ export const addChartOp = defineOp({
   validate: (op, ctx) => ({ index: resolveSlide(ctx, op).index, spec: readChart(op) }),
   apply({ index, spec }, { opened }, op) {
     const added = addChart(opened, index, fittedToSlide(spec, opened, index));
-    if (!added) throw refusal(op, "the chart could not be inserted");
+    // A chart without a single value isn't read as a chart, and could never be edited.
+    if (added?.slide.elements.at(-1)?.type !== "chart") throw refusal(op, "the chart could not be inserted");
     return { created: [added.elementId] };
   },
 });

@@ -18,7 +18,12 @@ export const COLOR_LIST = z.array(
 );
 export const POINT_COLOR_LISTS = z.array(COLOR_LIST.nullish().transform((colors) => colors ?? undefined));
 
-const indexKey = z.string().regex(/^\d+$/);
+/** A record by series or point index. "01" names the same one as "1". */
+function indexed<T>(value: z.ZodType<T>) {
+  return z
+    .record(z.string().regex(/^\d+$/), value)
+    .transform((record) => Object.fromEntries(Object.entries(record).map(([key, item]) => [Number(key), item])));
+}
 
 export const CHART_PATCH = z
   .object({
@@ -26,7 +31,7 @@ export const CHART_PATCH = z
     kind: z.custom<NewChartKind>((kind) => typeof kind === "string"),
     barDir: BAR_DIRECTION,
     categories: CATEGORIES,
-    series: z.array(z.object({ name: label.default(""), values: z.array(z.number()) })),
+    series: SERIES,
     title: z.string(),
     colorScheme: COLOR_LIST,
     legendPos: z.enum(["b", "t", "r", "l", "none"]),
@@ -36,7 +41,7 @@ export const CHART_PATCH = z
     valAxisTitle: z.string(),
     gapWidthPct: z.number(),
     switchRowCol: z.boolean(),
-    pointColors: z.record(indexKey, z.record(indexKey, z.string().nullable())),
+    pointColors: indexed(indexed(z.string().nullable())),
     textColor: z.string().nullable(),
     textFont: z.string().nullable(),
     textEaFont: z.string().nullable(),

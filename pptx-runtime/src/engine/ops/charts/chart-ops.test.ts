@@ -98,6 +98,19 @@ describe("setChart", () => {
     expect(await slices({ colorScheme: ["#111111", "#222222"] })).toEqual(["#111111", "#222222", "#111111"]);
   });
 
+  it("takes gaps in lists, index keys with leading zeros and a gap width beyond the format's", async () => {
+    const patch = {
+      series: [{ name: "S", values: [1, null, 3] }],
+      pointColors: { "00": { "02": "#00FF00" } },
+      gapWidthPct: 900,
+    };
+    const chart = await chartAfter(deck(), { ...newChart, pointColors: [undefined, ["#111111"]] }, setChart(patch));
+    expect(chart).toMatchObject({
+      gapWidthPct: 500,
+      series: [{ values: [1, undefined, 3], pointColors: [undefined, undefined, "#00FF00"] }],
+    });
+  });
+
   it("lightens text on a dark slide, unless the patch clears its colour", async () => {
     const dark = await chartDeck(CHART, colorless, {}, "000000");
     expect((await chartAfter(dark, setChart({}))).defaultTextColor).toBe("#E6E6E6");
@@ -138,6 +151,8 @@ describe("setChartText", () => {
 it.each([
   [{ ...newChart, kind: "barH" }, 'kind "barH" is not supported; use one of: bar | barStacked | '],
   [{ ...newChart, categories: [] }, 'op "addChart": the chart could not be inserted.'],
+  [{ ...newChart, series: [{ name: "S", values: [] }] }, "the chart could not be inserted."],
+  [{ op: "setChart", target, patch: { series: [] } }, "rejected the edit."],
   [{ ...newChart, seriesColors: [["#C00000"]] }, "seriesColors is flat, one colour per series"],
   [{ ...newChart, dataLabels: "yes" }, "dataLabels is a boolean"],
   [{ ...newChart, textEaFont: "Arial" }, 'op "addChart" textEaFont is a CJK font family name such as "SimSun"/"宋体".'],

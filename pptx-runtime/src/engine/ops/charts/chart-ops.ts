@@ -18,7 +18,7 @@ import { readField } from "../../fields.ts";
 import { GuidedError, needs, refusal } from "../../guided-error.ts";
 import { defineOp, type OpContext, type OpRecord } from "../../op.ts";
 import { childOf, resolveElement, resolveElementOrChild } from "../../targets.ts";
-import { rereadElementId } from "../reread.ts";
+import { rereadElement } from "../reread.ts";
 import { addChartOp } from "./add-chart.ts";
 import { CHART_PATCH, type ChartPatch } from "./chart-fields.ts";
 import { chartMarksFor } from "./marks.ts";
@@ -83,8 +83,10 @@ const setChartOp = defineOp({
     const { index, slide, el } = target;
     markChartEditable(slide, el.id);
     const completed = { ...fallbackStyles(opened, index, el.chart, patch), ...patch };
-    if (!editChartElement(opened, index, el.id, completed)) throw refusal(op, `chart "${el.id}" rejected the edit`);
-    return { after: { elementId: rereadElementId(opened, target) } };
+    const edited = editChartElement(opened, index, el.id, completed) ? rereadElement(opened, target) : undefined;
+    // Left without a single value it isn't read as a chart, and could never be edited again.
+    if (edited?.type !== "chart") throw refusal(op, `chart "${el.id}" rejected the edit`);
+    return { after: { elementId: edited.id } };
   },
 });
 

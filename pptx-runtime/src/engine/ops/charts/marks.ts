@@ -2,6 +2,7 @@
  * Colours for a chart's series or slices when the sender names none: those of the slide, else the theme's accents.
  * No chart is written without them, since some programs paint marks without a fill black.
  */
+import { isOneOf } from "../../../../../shared/index.ts";
 import {
   type OpenedPptx,
   type SlideElement,
@@ -9,7 +10,7 @@ import {
   slideInheritanceCtx,
   type TextBodyModel,
 } from "../../../../pptx-engine/index.ts";
-import { isNonEmptyList, isOneOf } from "../../fields.ts";
+import { isNonEmptyList } from "../../fields.ts";
 import { chromaOf, contrastRatio, expandMarks, fillColors, luminance, normaliseHex } from "./mark-colors.ts";
 
 /** A colour of less chroma is a grey. */

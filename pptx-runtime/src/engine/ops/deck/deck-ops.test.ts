@@ -10,7 +10,7 @@ const texts = ({ deck }: OpenedPptx) =>
   deck.slides.map(({ elements: [shape] }) => shape && "text" in shape && shape.text?.paragraphs[0]?.runs[0]?.text);
 
 it("scales every slide to a new page size", async () => {
-  const { reopened, result } = await applyOps(DECK, { op: "setSlideSize", cx: 6096000, cy: 6858000 });
+  const { reopened, result } = await applyOps(DECK, { op: "setSlideSize", cx: 6096000.4, cy: 6858000 });
   expect(result).toMatchObject([{ before: { cx: 12192000 }, after: { cx: 6096000 } }]);
   expect(reopened.deck.slides[2]?.elements[0]?.transform.offset).toEqual({ x: 50, y: 100, cx: 100, cy: 200 });
 });

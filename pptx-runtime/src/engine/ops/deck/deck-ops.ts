@@ -6,7 +6,7 @@ import { isFiniteNumber, readField, readText } from "../../fields.ts";
 import { needs, refusal } from "../../guided-error.ts";
 import { defineOp, type OpRecord } from "../../op.ts";
 
-const PAGE_LENGTH = z.int().positive();
+const PAGE_LENGTH = z.number().transform(Math.round).pipe(z.int().positive());
 
 const setSlideSizeOp = defineOp({
   name: "setSlideSize",

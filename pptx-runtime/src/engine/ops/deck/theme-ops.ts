@@ -67,7 +67,7 @@ const createTemplateFamilyOp = defineOp({
   scope: "global",
   validate({ family }): TemplateFamilySpec {
     try {
-      assertTemplateFamily(family);
+      validateTemplateFamily(family);
       return family;
     } catch (error) {
       throw new GuidedError(String(error));
@@ -75,11 +75,6 @@ const createTemplateFamilyOp = defineOp({
   },
   apply: (family, { opened }) => ({ after: createTemplateFamily(opened, family) }),
 });
-
-function assertTemplateFamily(family: unknown): asserts family is TemplateFamilySpec {
-  // The rules take nothing about the value for granted.
-  validateTemplateFamily(family as TemplateFamilySpec);
-}
 
 /** Installing a layout that the deck already has adds nothing. */
 const installTemplateLayoutOp = defineOp({

@@ -4,45 +4,72 @@ import { compact, EMU_PER_PX, isRecord } from "../../../../../shared/index.ts";
 import {
   addElement,
   type CustomGeometryModel,
-  type NewElementSpec,
-  type NewStroke,
+  ensureRunLinkRels,
+  isShapeElement,
+  LINE_KINDS,
+  PRESET_SHAPE_NAMES,
+  reparseElement,
+  type StrokePatch,
+  setElementFill,
+  setElementTextBodyProps,
+  strokePatchToModel,
 } from "../../../../pptx-engine/index.ts";
-import { emuRect, isFiniteNumber, isNonEmptyText, optionalText, readCustomGeometry, readField } from "../../fields.ts";
-import { GuidedError, needs } from "../../guided-error.ts";
+import { emuRect, isFiniteNumber, optionalText, readCustomGeometry, readField, readText } from "../../fields.ts";
+import { GuidedError, needs, refusal } from "../../guided-error.ts";
 import { defineOp, type OpRecord } from "../../op.ts";
 import { resolveSlide } from "../../targets.ts";
+import { BODY_PATCH } from "../appearance.ts";
+import { GRADIENT, STROKE } from "../paint.ts";
 import { NEW_PARAGRAPHS } from "./new-paragraphs.ts";
 
 const HAIRLINE_EMU = EMU_PER_PX;
+const KINDS: ReadonlySet<string> = new Set(["textbox", "freeform", ...LINE_KINDS.keys(), ...PRESET_SHAPE_NAMES]);
 
-const BODY_PROPERTIES = z
-  .object({
-    wrap: z.enum(["square", "none"]),
-    anchor: z.enum(["t", "ctr", "b"]),
-    insetsEmu: z.object({ l: z.number(), t: z.number(), r: z.number(), b: z.number() }),
-  })
+/** In the builder's terms, or in those of `setTextBodyProps`. */
+const BODY_PROPERTIES = BODY_PATCH.extend({
+  wrap: z.union([z.enum(["square", "none"]), z.boolean().transform((wraps) => (wraps ? "square" : "none"))]),
+  anchor: z.enum(["t", "ctr", "b"]),
+  insetsEmu: z.object({ l: z.number(), t: z.number(), r: z.number(), b: z.number() }),
+})
   .partial()
   .nullish();
 
+/** The builder makes a plain element; a gradient, a line's style and the finer text settings are edited into it. */
 export const addElementOp = defineOp({
   name: "addElement",
   scope: "slide",
-  validate: (op, ctx) => ({ slide: resolveSlide(ctx, op).slide, spec: readElement(op) }),
-  apply: ({ slide, spec }) => ({ created: [addElement(slide, spec).id] }),
+  validate: (op, ctx) => ({ ...resolveSlide(ctx, op), ...readElement(op) }),
+  apply({ index, slide, spec, gradient, bodyPatch }, { opened }) {
+    const isLine = LINE_KINDS.has(spec.kind);
+    if (!isLine) ensureRunLinkRels(opened, index, spec.paragraphs ?? []);
+    const element = addElement(slide, spec);
+    if (gradient && !isLine) setElementFill(opened, slide, element.id, gradient);
+    if (Object.keys(bodyPatch).length > 0) setElementTextBodyProps(slide, element.id, bodyPatch);
+    if (spec.stroke && isStyled(spec.stroke)) {
+      element.stroke = { ...element.stroke, ...strokePatchToModel(spec.stroke) };
+      element.dirtyStroke = true;
+    }
+    // Only the reader knows the font, size and colour that new text inherits from the deck.
+    const fresh = element.text && reparseElement(opened, slide, element);
+    if (isShapeElement(fresh) && fresh.text) element.text = fresh.text;
+    return { created: [element.id] };
+  },
 });
 
-function readElement(op: OpRecord): NewElementSpec {
+function readElement(op: OpRecord) {
   const offset = emuRect(op, "offset");
-  if (!isNonEmptyText(op.kind)) throw needs(op, '"kind": "textbox" or a preset geometry name');
-  return compact({
-    kind: op.kind,
-    offset,
-    customGeometry: readFreeform(op),
-    stroke: readStroke(op),
-    fillColor: optionalText(op.fill),
-    paragraphs: readField(op, "paragraphs", NEW_PARAGRAPHS.optional()),
-    bodyPr: readField(op, "bodyPr", BODY_PROPERTIES) ?? undefined,
-  });
+  const kind = readText(op, "kind", '"kind": "textbox" or a preset geometry name');
+  const customGeometry = readFreeform(op);
+  if (!KINDS.has(kind))
+    throw refusal(op, `kind "${kind}" is neither "textbox" nor a preset geometry name (rect, roundRect, ellipse, …)`);
+  const stroke = readStroke(op);
+  const paragraphs = readField(op, "paragraphs", NEW_PARAGRAPHS.optional());
+  const { vert, autofit, insets, ...bodyPr } = readField(op, "bodyPr", BODY_PROPERTIES) ?? {};
+  return {
+    spec: compact({ kind, offset, customGeometry, stroke, fillColor: optionalText(op.fill), paragraphs, bodyPr }),
+    gradient: isRecord(op.fill) && "stops" in op.fill ? readField(op, "fill", GRADIENT) : undefined,
+    bodyPatch: compact({ vert, autofit, insets }),
+  };
 }
 
 function readFreeform(op: OpRecord): CustomGeometryModel | undefined {
@@ -51,13 +78,18 @@ function readFreeform(op: OpRecord): CustomGeometryModel | undefined {
   throw new GuidedError('customGeometry requires kind:"freeform".');
 }
 
-function readStroke(op: OpRecord): NewStroke | undefined {
-  const { stroke } = op;
-  if (stroke === undefined) return undefined;
-  const { color, widthEmu } = isRecord(stroke) ? stroke : { color: stroke, widthEmu: undefined };
-  if (typeof color === "string") return { color, widthEmu: isFiniteNumber(widthEmu) ? widthEmu : HAIRLINE_EMU };
-  throw needs(
-    op,
-    '"stroke": "#RRGGBB" for a hairline outline, or {color:"#RRGGBB",widthEmu:<width>} to set the width too',
-  );
+function readStroke(op: OpRecord): StrokePatch | undefined {
+  if (op.stroke === undefined) return undefined;
+  const sent = isRecord(op.stroke) ? op.stroke : { color: op.stroke };
+  if (typeof sent.color !== "string")
+    throw needs(
+      op,
+      '"stroke": "#RRGGBB" for a hairline outline, or {color:"#RRGGBB",widthEmu:<width>} to set the width too',
+    );
+  const widthEmu = isFiniteNumber(sent.widthEmu) ? Math.max(0, sent.widthEmu) : HAIRLINE_EMU;
+  return readField({ ...op, stroke: { ...sent, widthEmu } }, "stroke", STROKE) ?? undefined;
+}
+
+function isStyled({ dash, cap, join, compound, gradient }: StrokePatch): boolean {
+  return Boolean(dash || cap || join || compound || gradient);
 }

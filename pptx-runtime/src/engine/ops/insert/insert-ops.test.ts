@@ -17,6 +17,14 @@ async function added(...ops: unknown[]) {
 
 describe("addElement", () => {
   const paragraphs = [{ runs: [{ text: "Hi" }] }];
+  const link = { kind: "url", url: "https://a.test/" };
+
+  it("shows new text at once in the font that it inherits", async () => {
+    const { opened } = await applyOps(DECK, { ...shape, paragraphs });
+    expect(opened.deck.slides[0]?.elements.at(-1)).toMatchObject({
+      text: { paragraphs: [{ runs: [{ fontFamily: "Calibri" }] }] },
+    });
+  });
 
   it.each([
     [{ kind: "textbox" }, { name: "TextBox 3", transform: { offset } }],
@@ -37,6 +45,29 @@ describe("addElement", () => {
     [
       { paragraphs: [{ runs: [{ text: "a", fontFamily: "Arial", eaFont: "SimSun" }], lineHeight: 120 }] },
       { text: { paragraphs: [{ lineHeight: 120, runs: [{ latinFont: "Arial", eaFont: "SimSun" }] }] } },
+    ],
+    [
+      { bodyPr: { wrap: false, vert: "eaVert", autofit: "shrink", insets: { l: 5 } } },
+      { text: { wrap: false, vert: "eaVert", autofit: "shrink", insets: { l: 5, r: 91440 } } },
+    ],
+    [
+      {
+        fill: {
+          stops: [
+            { pos: 0, color: "#FF0000" },
+            { pos: 1, color: "#0000FF" },
+          ],
+        },
+      },
+      { fill: { type: "gradient" } },
+    ],
+    [
+      { kind: "lineArrow", stroke: { color: "#C00000", widthEmu: 5, dash: "dash" } },
+      { stroke: { dash: "dash", tailEnd: { type: "triangle" } } },
+    ],
+    [
+      { paragraphs: [{ runs: [{ text: "a", link }], bullet: "char", bulletChar: "-", lineSpacingPct: 150 }] },
+      { text: { paragraphs: [{ runs: [{ hyperlink: link.url }], bullet: { char: "-" }, lineHeight: 150 }] } },
     ],
   ])("builds %j", async (fields, expected) => {
     expect(await added({ ...shape, ...fields })).toMatchObject(expected);
@@ -78,9 +109,19 @@ it("pastes copied elements, shifted, with their images", async () => {
   expect(elements[1]).toMatchObject({ mediaRef: "ppt/media/image1.png", transform: { offset: { x: 15, y: 26 } } });
 });
 
+it("pastes a picture whose image the deck no longer has, as after a cut", async () => {
+  const { reopened: source } = await applyOps(DECK, picture);
+  const slide = source.deck.slides[0]!;
+  const items = slide.elements.map((element) => copyElementData(source, slide, element));
+  const { reopened } = await applyOps(DECK, { op: "pasteElements", target: { slide: 1 }, items, dx: 0, dy: 0 });
+  expect(reopened.archive.readBytes("ppt/media/image1.png")).toEqual(source.archive.readBytes("ppt/media/image1.png"));
+});
+
 it.each([
   [{ ...shape, stroke: { widthEmu: 100 } }, 'needs "stroke": "#RRGGBB" for a hairline outline'],
   [{ ...shape, customGeometry: { path: "M 0 0" } }, 'customGeometry requires kind:"freeform".'],
+  [{ ...shape, kind: "circle" }, 'kind "circle" is neither "textbox" nor a preset geometry name'],
+  [{ ...shape, kind: "line", offset: { ...offset, cy: -1 } }, "offset.cx and offset.cy must not be negative"],
   [{ ...shape, kind: "freeform" }, "Error: customGeometry must be a path object"],
   [{ ...shape, bodyPr: { anchor: "middle" } }, "bodyPr.anchor is not valid"],
   [{ ...picture, bytes: new Uint8Array() }, 'op "addPicture" needs "bytes": non-empty image/media bytes.'],

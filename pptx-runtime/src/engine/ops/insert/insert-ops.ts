@@ -1,39 +1,22 @@
 /** The ops that put shapes, pictures, clips and copied elements on a slide. */
-import { z } from "zod";
-import { compact, isRecord } from "../../../../../shared/index.ts";
+import { compact, isOneOf, isRecord } from "../../../../../shared/index.ts";
 import {
   addMedia,
   addPicture,
+  type CopiedElement,
   editPictureSrcRect,
   pasteElements,
   replacePictureBytes,
   type Sides,
 } from "../../../../pptx-engine/index.ts";
-import {
-  emuRect,
-  isFiniteNumber,
-  isNonEmptyBytes,
-  isNonEmptyList,
-  isOneOf,
-  optionalText,
-  readField,
-  readText,
-} from "../../fields.ts";
+import { emuRect, isFiniteNumber, isNonEmptyBytes, isNonEmptyList, optionalText, readText } from "../../fields.ts";
 import { GuidedError, needs, refusal } from "../../guided-error.ts";
 import { defineOp, type OpRecord } from "../../op.ts";
 import { resolveElement, resolveSlide } from "../../targets.ts";
 import { addElementOp } from "./add-element.ts";
 
 const MEDIA_KINDS = ["video", "audio"] as const;
-
-const COPIED_ELEMENTS = z.array(
-  z.object({
-    xml: z.string(),
-    rels: z.array(
-      z.object({ rid: z.string(), type: z.string(), target: z.string(), external: z.literal(true).optional() }),
-    ),
-  }),
-);
+const COPIED_ITEMS = '"items": copied element data';
 
 const addPictureOp = defineOp({
   name: "addPicture",
@@ -73,9 +56,7 @@ const addMediaOp = defineOp({
   apply({ index, spec }, { opened }, op) {
     const added = addMedia(opened, index, spec);
     if (!added) throw refusal(op, `unsupported ${spec.ext} media`);
-    const element = added.slide.elements.find(({ id }) => id === added.elementId);
-    const mediaPath = element?.type === "picture" ? element.media?.target : undefined;
-    return { created: [added.elementId], after: compact({ mediaPath }) };
+    return { created: [added.elementId], after: { mediaPath: added.mediaPath } };
   },
 });
 
@@ -101,10 +82,11 @@ const pasteElementsOp = defineOp({
   scope: "slide",
   validate(op, ctx) {
     const { index } = resolveSlide(ctx, op);
-    const { dx, dy } = op;
-    if (!isNonEmptyList(op.items)) throw needs(op, '"items": copied element data');
+    const { items, dx, dy } = op;
+    if (!isNonEmptyList(items)) throw needs(op, COPIED_ITEMS);
     if (!isFiniteNumber(dx) || !isFiniteNumber(dy)) throw needs(op, '"dx"/"dy" (EMU offsets)');
-    return { index, items: readField(op, "items", COPIED_ELEMENTS), shift: { dx: Math.round(dx), dy: Math.round(dy) } };
+    if (!items.every(isCopiedElement)) throw needs(op, COPIED_ITEMS);
+    return { index, items, shift: { dx: Math.round(dx), dy: Math.round(dy) } };
   },
   apply({ index, items, shift }, { opened }, op) {
     const pasted = pasteElements(opened, index, items, shift);
@@ -112,6 +94,11 @@ const pasteElementsOp = defineOp({
     return { created: pasted.elementIds };
   },
 });
+
+/** Copies are made in this process, so their outline is enough to know one by. */
+function isCopiedElement(value: unknown): value is CopiedElement {
+  return isRecord(value) && typeof value.xml === "string" && Array.isArray(value.rels);
+}
 
 function readBytes(op: OpRecord): Uint8Array {
   if (isNonEmptyBytes(op.bytes)) return op.bytes;

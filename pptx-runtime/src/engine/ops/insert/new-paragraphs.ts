@@ -1,10 +1,19 @@
-/** Paragraphs that an op spells out in the document model's own terms, for a new element or a table's cell. */
+/**
+ * The paragraphs sent for a new element or for a table's cell. Pages put them in a text edit's terms, agents in the
+ * document model's, and one paragraph may mix the two.
+ */
 import { z } from "zod";
 import { compact } from "../../../../../shared/index.ts";
-import type { ParagraphModel, RunModel } from "../../../../pptx-engine/index.ts";
-import { BULLET_KIND, EDIT_PARAGRAPH, EDIT_RUN } from "../edit-paragraphs.ts";
+import {
+  applyParagraphFormat,
+  encodeRunLink,
+  type ParagraphModel,
+  type PPrExplicit,
+  type RunModel,
+} from "../../../../pptx-engine/index.ts";
+import { BULLET_KIND, collectParagraphFormatPatches, EDIT_PARAGRAPH, EDIT_RUN } from "../edit-paragraphs.ts";
 
-export const BULLET = z
+const BULLET = z
   .object({
     char: z.string(),
     numType: z.string(),
@@ -16,11 +25,8 @@ export const BULLET = z
   .partial()
   .extend({ type: BULLET_KIND });
 
-/** All of a paragraph but its runs and its bullet. */
-export const PARAGRAPH_FORMAT = z
+const MODEL_FORMAT = z
   .object({
-    align: EDIT_PARAGRAPH.shape.align,
-    level: EDIT_PARAGRAPH.shape.level,
     lineHeight: z.number(),
     lineExact: z.number(),
     spaceBefore: z.number(),
@@ -34,16 +40,59 @@ export const PARAGRAPH_FORMAT = z
   .partial();
 
 /** The rarer properties of a run, such as its effects, pass as they were sent. */
-export const RUN = EDIT_RUN.loose();
+const RUN = EDIT_RUN.loose();
 
-/** An East Asian font, or null for none, is marked as set by an edit, so that it is written beside the run's family. */
-export function newRun({ eaFont, ...run }: z.output<typeof RUN>): RunModel {
-  return compact(eaFont === undefined ? run : { ...run, eaFont: eaFont ?? undefined, eaFontExplicit: true });
+export const SENT_PARAGRAPHS = z.array(
+  EDIT_PARAGRAPH.extend({
+    ...MODEL_FORMAT.shape,
+    runs: z.array(RUN),
+    bullet: z.union([BULLET, EDIT_PARAGRAPH.shape.bullet]).optional(),
+  }),
+);
+
+export type SentParagraph = z.output<typeof SENT_PARAGRAPHS>[number];
+
+/** Paragraphs that continue no text. Their links still need relationships. */
+export const NEW_PARAGRAPHS = SENT_PARAGRAPHS.transform((paragraphs) => paragraphs.map(newParagraph));
+
+/** The fields behind each mark that says a paragraph states a property itself. Of two, a paragraph holds one. */
+const PROPERTIES = [
+  { mark: "align", fields: ["align"] },
+  { mark: "lnSpc", fields: ["lineHeight", "lineExact"] },
+  { mark: "spcBef", fields: ["spaceBefore", "spaceBeforePct"] },
+  { mark: "spcAft", fields: ["spaceAfter", "spaceAfterPct"] },
+  { mark: "marL", fields: ["marL"] },
+  { mark: "indent", fields: ["indent"] },
+  { mark: "bullet", fields: ["bullet"] },
+] as const;
+
+/** Indents that were sent win over those that come with a bullet. */
+function newParagraph(sent: SentParagraph): ParagraphModel {
+  const { runs, marL, indent } = sent;
+  return { ...withSentFormat({ runs: runs.map(newRun) }, sent), ...compact({ marL, indent }) };
 }
 
-export const NEW_PARAGRAPHS: z.ZodType<ParagraphModel[]> = z.array(
-  PARAGRAPH_FORMAT.extend({
-    runs: z.array(RUN.transform(newRun)),
-    bullet: z.union([BULLET, BULLET_KIND.transform((type) => ({ type }))]).optional(),
-  }).transform(compact),
-);
+/** An East Asian font, or null for none, is marked as set by an edit, so that it is written beside the run's family. */
+export function newRun({ eaFont, link, srcRun: _, ...run }: z.output<typeof RUN>): RunModel {
+  const eastAsian = eaFont !== undefined && { eaFont: eaFont ?? undefined, eaFontExplicit: true };
+  return compact({ ...run, ...eastAsian, ...(link && { hyperlink: encodeRunLink(link) }) });
+}
+
+/** A copy of `base` with all that was sent for the paragraph but its runs. */
+export function withSentFormat(base: ParagraphModel, sent: SentParagraph): ParagraphModel {
+  const { runs, srcPara: _, bullet, bulletChar, lineSpacingPct, spaceBeforePt, spaceAfterPt, ...format } = sent;
+  const stated = compact({ ...format, bullet: typeof bullet === "object" ? bullet : undefined });
+  const paragraph = { ...base };
+  const marks: PPrExplicit = {};
+  for (const { mark, fields } of PROPERTIES) {
+    if (!fields.some((field) => field in stated)) continue;
+    marks[mark] = true;
+    for (const field of fields) delete paragraph[field];
+  }
+  Object.assign(paragraph, stated, base.pPrExplicit && { pPrExplicit: { ...base.pPrExplicit, ...marks } });
+
+  const bulletKind = typeof bullet === "string" ? bullet : undefined;
+  const edit = compact({ runs, bullet: bulletKind, bulletChar, lineSpacingPct, spaceBeforePt, spaceAfterPt });
+  for (const { patch } of collectParagraphFormatPatches([edit])) applyParagraphFormat([paragraph], patch);
+  return paragraph;
+}

@@ -4,9 +4,11 @@ import {
   addPicture,
   deleteSlide,
   duplicateSlide,
+  ensureLayoutPart,
   insertBlankSlide,
   insertSlideWithLayout,
   type MergeSlideSource,
+  materializeSlide,
   mergeSlideFromSource,
   moveSlide,
   type OpenedPptx,
@@ -37,6 +39,8 @@ const duplicateSlideOp = defineOp({
   apply({ index }, { opened }, op) {
     const copy = duplicateSlide(opened, index, { clearText: op.clearText === true });
     if (!copy) throw refusal(op, `slide ${index} could not be duplicated`);
+    // Only reading finds the font and the alignment that emptied text inherits.
+    if (op.clearText === true) materializeSlide(opened, index + 1);
     return { created: [slideDurableId(copy)], after: { index: index + 1 } };
   },
 });
@@ -59,8 +63,9 @@ const addSlideWithLayoutOp = defineOp({
     ...resolveSlide(ctx, op),
     layoutPath: readText(op, "layoutPath", '"layoutPath" (a resolved layout part path)'),
   }),
-  apply({ index, layoutPath }, { opened }, op) {
-    if (!insertSlideWithLayout(opened, index, layoutPath)) throw refusal(op, `layout "${layoutPath}" was not found`);
+  apply({ index, slide, layoutPath }, { opened }, op) {
+    const partPath = ensureLayoutPart(opened, slide, layoutPath);
+    if (!insertSlideWithLayout(opened, index, partPath)) throw refusal(op, `layout "${layoutPath}" was not found`);
     return { after: { index: index + 1 } };
   },
 });

@@ -1,6 +1,7 @@
 import { describe, expect, it } from "vitest";
 import {
   copySlide,
+  createBlankPptx,
   extractMergeSlideSource,
   getSlideAdvanceTime,
   getSlideAnimations,
@@ -8,6 +9,7 @@ import {
   getSlideHidden,
   getSlideNotes,
   getSlideTransition,
+  listSlideLayouts,
   type OpenedPptx,
   openPptx,
   slideDurableId,
@@ -54,6 +56,14 @@ describe("the list of slides", () => {
     expect(result).toMatchObject([record]);
   });
 
+  it("shows a copy's emptied text as the saved file does", async () => {
+    const { opened, reopened } = await applyOps(DECK, { op: "duplicateSlide", target, clearText: true });
+    const [live, saved] = [opened, reopened].map(({ deck }) =>
+      deck.slides[1]?.elements.map((shape) => "text" in shape && shape.text),
+    );
+    expect(live).toEqual(saved);
+  });
+
   it("makes a generated page's backdrop its background", async () => {
     const { reopened } = await applyOps(DECK, { op: "insertSlidePptx", source, at: 0 });
     expect(reopened.deck.slides[0]).toMatchObject({ background: { color: "#112233" }, elements: [{}] });
@@ -75,6 +85,7 @@ describe("setBackground", () => {
       { ...gradient, angleDeg: 45 },
       { angle: 2700000, stops: [{ color: "#000000" }, { pos: 1 }] },
     ],
+    [{ ...gradient, angleDeg: -90 }, { angle: 16200000 }],
     [{ ...gradient, radial: true }, { path: "circle" }],
   ])("paints %j on the slide and its blank backdrops", async (fields, fill) => {
     const { reopened } = await applyOps(deck, { ...op, ...fields });
@@ -135,6 +146,24 @@ it("sets a slide's properties, and takes them back", async () => {
   );
   expect(properties(reopened)).toEqual([false, "morph", null, [], "", []]);
   expect(result[0]?.after).toBeNull();
+});
+
+it("makes a part of a built-in layout when it is first chosen", async () => {
+  const { reopened } = await applyOps(
+    await createBlankPptx(),
+    { op: "setSlideLayout", target, layoutPath: "builtin:titleSlide" },
+    { op: "addSlideWithLayout", target, layoutPath: "builtin:twoContent" },
+    { op: "addSlideWithLayout", target, layoutPath: "builtin:titleSlide" },
+  );
+  const { archive, deck } = reopened;
+  expect(listSlideLayouts(archive).map(({ name }) => name)).toEqual(["Blank", "Title Slide", "Two Content"]);
+  expect(deck.slides.map(({ layoutPath, elements }) => [layoutPath?.at(-5), elements.length])).toEqual([
+    ["2", 2],
+    ["2", 2],
+    ["3", 3],
+  ]);
+  const listed = archive.readText("ppt/slideMasters/slideMaster1.xml")?.match(/sldLayoutId id="\d+"/g);
+  expect(new Set(listed).size).toBe(3);
 });
 
 it("keeps the last slide", async () => {

@@ -3,6 +3,7 @@ import { z } from "zod";
 import {
   addSlideComment,
   deleteSlideComment,
+  ensureLayoutPart,
   resetSlideLayout,
   setSlideAdvanceTime,
   setSlideHidden,
@@ -25,9 +26,11 @@ const setSlideLayoutOp = defineOp({
   name: "setSlideLayout",
   scope: "slide",
   validate: (op, ctx) => ({ ...resolveSlide(ctx, op), layoutPath: readField(op, "layoutPath", LAYOUT_PATH) }),
-  apply({ index, layoutPath }, { opened }, op) {
-    const slide = layoutPath ? setSlideLayout(opened, index, layoutPath) : resetSlideLayout(opened, index);
-    if (slide) return { after: layoutPath };
+  apply({ index, slide, layoutPath }, { opened }, op) {
+    const applied = layoutPath
+      ? setSlideLayout(opened, index, ensureLayoutPart(opened, slide, layoutPath))
+      : resetSlideLayout(opened, index);
+    if (applied) return { after: layoutPath };
     throw refusal(op, `layout ${layoutPath ? `"${layoutPath}"` : "(reset)"} could not be applied to slide ${index}`);
   },
 });

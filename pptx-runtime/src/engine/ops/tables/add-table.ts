@@ -5,10 +5,9 @@ import {
   addTable,
   type CompiledTableStyle,
   compileTableStyle,
-  editTableCellText,
+  ensureRunLinkRels,
   NEUTRAL_TABLE_STYLE,
   type ParagraphModel,
-  type SlideModel,
   setTableColWidth,
   setTableRowHeight,
   TABLE_STYLE_PRESETS,
@@ -19,20 +18,13 @@ import { GuidedError, needs, refusal } from "../../guided-error.ts";
 import { defineOp, type OpRecord } from "../../op.ts";
 import { resolveSlide } from "../../targets.ts";
 import { NEW_PARAGRAPHS } from "../insert/new-paragraphs.ts";
-import { rereadElementId } from "../reread.ts";
+import { rereadElement } from "../reread.ts";
 import { PRESET_NAMES, restyleTable, restylingFor } from "./table-look.ts";
 
 const NEUTRAL_STYLE_NOTICE = "未传 style，已用中性表格样式；请按风格文件的表格配色传 style";
 
 const LENGTHS = z.array(z.number()).default([]);
 const CELLS = z.array(z.array(NEW_PARAGRAPHS));
-
-interface TableContent {
-  readonly colWidths: readonly number[];
-  readonly rowHeights: readonly number[];
-  /** By row, then by column. */
-  readonly cells: readonly (readonly ParagraphModel[][])[];
-}
 
 export const addTableOp = defineOp({
   name: "addTable",
@@ -43,43 +35,31 @@ export const addTableOp = defineOp({
     const { rows, cols } = op;
     if (!isFiniteNumber(rows) || !isFiniteNumber(cols) || rows < 1 || cols < 1)
       throw needs(op, '"rows" and "cols" (>= 1)');
-    const content = {
-      cells: readCells(op, rows, cols),
-      colWidths: readField(op, "colWidths", LENGTHS),
-      rowHeights: readField(op, "rowHeights", LENGTHS),
-    };
+    const cells = readCells(op, rows, cols);
+    const sizes = { colWidths: readField(op, "colWidths", LENGTHS), rowHeights: readField(op, "rowHeights", LENGTHS) };
     const { look, style } = readLook(op);
-    return { index, spec: compact({ rows, cols, offset, style }), content, look };
+    return { index, spec: compact({ rows, cols, offset, style, cells }), sizes, look };
   },
-  apply({ index, spec, content, look }, { opened }, op) {
+  apply({ index, spec, sizes, look }, { opened }, op) {
+    ensureRunLinkRels(opened, index, spec.cells.flat(2));
     const added = addTable(opened, index, spec);
     const el = added?.slide.elements.find(({ id }) => id === added.elementId);
     if (!added || !el) throw refusal(op, "the table could not be inserted");
     const { slide } = added;
-    fillTable(op, slide, el.id, content);
+    for (const [col, width] of sizes.colWidths.entries()) {
+      if (!setTableColWidth(slide, el.id, col, width)) throw refusal(op, `could not set colWidths[${col}]`);
+    }
+    for (const [row, height] of sizes.rowHeights.entries()) {
+      if (!setTableRowHeight(slide, el.id, row, height)) throw refusal(op, `could not set rowHeights[${row}]`);
+    }
     if (!restyleTable(opened, slide, el.id, restylingFor(look)))
       throw refusal(op, "the table rejected its requested style");
     const notice = op.style === undefined && op.styleName === undefined ? NEUTRAL_STYLE_NOTICE : undefined;
-    return compact({ created: [rereadElementId(opened, { index, slide, el })], notice });
+    return compact({ created: [rereadElement(opened, { index, slide, el }).id], notice });
   },
 });
 
-function fillTable(op: OpRecord, slide: SlideModel, id: string, { colWidths, rowHeights, cells }: TableContent): void {
-  for (const [col, width] of colWidths.entries()) {
-    if (!setTableColWidth(slide, id, col, width)) throw refusal(op, `could not set colWidths[${col}]`);
-  }
-  for (const [row, height] of rowHeights.entries()) {
-    if (!setTableRowHeight(slide, id, row, height)) throw refusal(op, `could not set rowHeights[${row}]`);
-  }
-  for (const [row, rowCells] of cells.entries()) {
-    for (const [col, paragraphs] of rowCells.entries()) {
-      if (!editTableCellText(slide, id, row, col, paragraphs))
-        throw refusal(op, `could not populate cell (${row}, ${col})`);
-    }
-  }
-}
-
-function readCells(op: OpRecord, rows: number, cols: number): TableContent["cells"] {
+function readCells(op: OpRecord, rows: number, cols: number): ParagraphModel[][][] {
   const { cells } = op;
   if (cells === undefined) return [];
   if (!Array.isArray(cells) || cells.length !== rows)

@@ -3,6 +3,8 @@ import { z } from "zod";
 import { isRecord } from "../../../../../shared/index.ts";
 import {
   compileTableStyle,
+  rootSpan,
+  sliceSpan,
   TABLE_STYLE_PRESETS,
   type TableStyleEdit,
   tryParseXml,
@@ -10,15 +12,15 @@ import {
 import { readField } from "../../fields.ts";
 import { GuidedError, needs, refusal } from "../../guided-error.ts";
 import { defineOp, type OpRecord } from "../../op.ts";
-import { resolveElement } from "../../targets.ts";
-import { rereadElementId } from "../reread.ts";
+import { rereadElement } from "../reread.ts";
+import { resolveTable } from "./resolve-table.ts";
 import { PRESET_NAMES, type Restyling, restyleTable, restylingFor } from "./table-look.ts";
 
 /** Markup that goes into a part as it was sent must be that one element, and well-formed. */
 function markup(name: string) {
   const isThatElement = (xml: string) => {
-    const children = tryParseXml(`<sent>${xml}</sent>`)?.children;
-    return children?.length === 1 && children[0]?.name === name;
+    const root = tryParseXml(xml)?.children[0]?.name === name ? rootSpan(xml) : undefined;
+    return root !== undefined && sliceSpan(xml, root) === xml.trim();
   };
   return z.string().refine(isThatElement, `expected one well-formed ${name} element`);
 }
@@ -44,11 +46,11 @@ const STYLE_PART = z.object({ styleId: z.string(), styleDefXml: markup("a:tblSty
 export const setTableStyleOp = defineOp({
   name: "setTableStyle",
   scope: "slide",
-  validate: (op, ctx) => ({ ...resolveElement(ctx, op, { types: ["table"] }), restyling: readRestyling(op) }),
+  validate: (op, ctx) => ({ ...resolveTable(ctx, op), restyling: readRestyling(op) }),
   apply({ restyling, ...target }, { opened }, op) {
     const { slide, el } = target;
     if (!restyleTable(opened, slide, el.id, restyling)) throw refusal(op, `table "${el.id}" rejected the style edit`);
-    return { after: { elementId: rereadElementId(opened, target) } };
+    return { after: { elementId: rereadElement(opened, target).id } };
   },
 });
 

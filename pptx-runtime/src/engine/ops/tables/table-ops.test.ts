@@ -8,6 +8,7 @@ const GRID = [
   ["d", "e", "f"],
 ];
 const BOLD_RED = `<a:rPr b="1">${solidFillXml("FF0000")}</a:rPr>`;
+const THEMED = '<a:rPr lang="de-DE"><a:solidFill><a:schemeClr val="accent1"/></a:solidFill></a:rPr>';
 const TABLE = tableXml(GRID, { id: 2, box: [0, 0, 3000, 2000] }).replace('<a:rPr lang="en-US"/>', BOLD_RED);
 const DECK = { slides: [shapeXml({ id: 3 }) + TABLE, ""] };
 const target = { slide: 0, el: "e_2" };
@@ -19,6 +20,7 @@ const newTable = {
   offset: { x: 0, y: 0, cx: 3000001, cy: 200 },
 };
 const STYLE = { header: { fill: "#17365D", text: "#FFFFFF" }, border: { color: "#112233", mode: "all" } };
+const link = { kind: "url", url: "https://a.test/" };
 const mergeRight = { op: "tableMerge", target, kind: "merge-right", row: 0, col: 0 };
 const setCell = (...paragraphs: unknown[]) => ({ op: "setTableCell", target, row: 0, col: 0, paragraphs });
 
@@ -49,6 +51,12 @@ describe("addTable", () => {
     expect(cell?.fill).toMatchObject({ color: "#4472C4" });
     expect(record).not.toHaveProperty("notice");
   });
+
+  it("takes texts in a text edit's terms", async () => {
+    const cells = [[[{ runs: [{ text: "a", link }], spaceBeforePt: 6 }]]];
+    const { cell } = await edited({ ...newTable, rows: 1, cols: 1, cells });
+    expect(cell?.text?.paragraphs).toMatchObject([{ runs: [{ hyperlink: link.url }], spaceBefore: 6 }]);
+  });
 });
 
 describe("setTableCell", () => {
@@ -74,6 +82,32 @@ describe("setTableCell", () => {
     ],
   ])("writes %j", async (paragraph, expected) => {
     expect((await edited(setCell(paragraph))).cell?.text?.paragraphs).toMatchObject([expected]);
+  });
+
+  it("shows at once what new text inherits, and keeps the table's id", async () => {
+    const { result, opened } = await applyOps(
+      DECK,
+      { op: "setTableStyle", target, edit: {} },
+      setCell({ runs: [{ text: "A" }] }),
+    );
+    const table = opened.deck.slides[0]?.elements[1] as TableElement;
+    expect(result[0]?.after).toEqual({ elementId: table.id });
+    expect(table.rows[0]?.[0]?.text?.paragraphs).toMatchObject([{ runs: [{ bold: true, color: "#FF0000" }] }]);
+  });
+
+  it.each([
+    ["takes off the only format that a run has", '<a:rPr b="1"/>', { bold: false }, /<a:rPr( b="0")?\/><a:t>A</],
+    ["keeps a theme colour and the language", THEMED, {}, new RegExp(`${THEMED}<a:t>A<`)],
+  ])("%s", async (_, properties, run, expected) => {
+    const deck = { slides: [TABLE.replace(BOLD_RED, properties)] };
+    const { reopened } = await applyOps(deck, setCell({ srcPara: 0, runs: [{ text: "A", ...run }] }));
+    expect(reopened.deck.slides[0]?.originalXml).toMatch(expected);
+  });
+
+  it("drops a spacing's other unit", async () => {
+    const spaced = (format: object) => setCell({ srcPara: 0, runs: [{ text: "A" }], ...format });
+    const { cell } = await edited(spaced({ lineExact: 12 }), spaced({ lineHeight: 150 }));
+    expect(cell?.text?.paragraphs).toMatchObject([{ lineHeight: 150 }]);
   });
 
   it("leaves one empty paragraph for none", async () => {
@@ -120,6 +154,14 @@ describe("setTableStyle", () => {
     expect(table.rows[0]?.[1]?.fill).toMatchObject({ color: "#595959" });
   });
 
+  it("takes table properties and their style as markup", async () => {
+    const tblPrXml = '<a:tblPr firstCol="1"><a:tableStyleId>{1}</a:tableStyleId></a:tblPr>';
+    const stylePart = { styleId: "{1}", styleDefXml: '<a:tblStyle styleId="{1}" styleName="Own"></a:tblStyle>' };
+    const { table, archive } = await edited({ ...restyle, edit: { tblPrXml }, stylePart });
+    expect(table.anchor.originalXml).toContain(tblPrXml);
+    expect(archive.readText("ppt/tableStyles.xml")).toContain(stylePart.styleDefXml);
+  });
+
   it("defines a custom style once, and draws its border", async () => {
     const { archive, cell } = await edited({ ...restyle, style: STYLE }, { ...newTable, style: STYLE });
     expect(archive.readText("ppt/tableStyles.xml")?.match(/<a:tblStyle /g)).toHaveLength(1);
@@ -143,6 +185,7 @@ it.each([
   [[{ op: "setTableCellAnchor", target, row: 0, col: 0, anchor: "center" }], 'needs "anchor": top/middle/bottom.'],
   [[{ op: "setTableStyle", target, style: STYLE, edit: {} }], "accepts style, styleName, or edit."],
   [[{ op: "setTableStyle", target }], 'or "edit": a TableStyleEdit object.'],
+  [[{ op: "setTableStyle", target, edit: { tblPrXml: "<a:tblPr/><a:tr/>" } }], "edit.tblPrXml is not valid"],
   [[{ op: "setTableStyle", target, edit: { tblPrXml: "<a:tblPr>" } }], "edit.tblPrXml is not valid"],
   [[{ ...mergeRight, target: { slide: 0, el: "e_3" } }], "it only works on table elements."],
 ])("refuses a bad table op (%#)", async (ops, message) => {

@@ -1,52 +1,23 @@
 /** The ops that make and change tables. Rows and columns count from 0, the covered cells of a merge included. */
 import { compact } from "../../../../../shared/index.ts";
 import {
-  editTableCellText,
   editTableStructure,
-  ensureRunLinkRels,
   mergeTableCells,
   setTableCellAnchor,
   setTableColWidth,
   setTableRowHeight,
-  withResourceCleanup,
 } from "../../../../pptx-engine/index.ts";
-import { isFiniteNumber, readChoice, readField } from "../../fields.ts";
+import { isFiniteNumber, readChoice } from "../../fields.ts";
 import { needs, refusal } from "../../guided-error.ts";
-import { defineOp, type OpContext, type OpRecord } from "../../op.ts";
-import { resolveElement } from "../../targets.ts";
+import { defineOp } from "../../op.ts";
 import { addTableOp } from "./add-table.ts";
-import { CELL_PARAGRAPHS, cellParagraphs } from "./cell-paragraphs.ts";
+import { resolveTable } from "./resolve-table.ts";
+import { setTableCellOp } from "./set-table-cell.ts";
 import { setTableStyleOp } from "./set-table-style.ts";
 
 const MERGE_KINDS = ["merge-right", "merge-down", "split"] as const;
 const STRUCTURE_KINDS = ["insert-row", "delete-row", "insert-col", "delete-col"] as const;
 const ANCHORS = ["top", "middle", "bottom"] as const;
-
-function resolveTable(ctx: OpContext, op: OpRecord) {
-  return resolveElement(ctx, op, { types: ["table"] });
-}
-
-const setTableCellOp = defineOp({
-  name: "setTableCell",
-  scope: "slide",
-  validate(op, ctx) {
-    const table = resolveTable(ctx, op);
-    const { row, col } = op;
-    if (!isFiniteNumber(row) || !isFiniteNumber(col) || !Array.isArray(op.paragraphs))
-      throw needs(op, '"row", "col" and "paragraphs"');
-    return { ...table, row, col, paragraphs: readField(op, "paragraphs", CELL_PARAGRAPHS) };
-  },
-  apply({ index, slide, el, row, col, paragraphs }, { opened }, op) {
-    const cell = el.rows[row]?.[col];
-    const text = cellParagraphs(cell?.text?.paragraphs ?? [], paragraphs);
-    const write = () => {
-      ensureRunLinkRels(opened, index, text);
-      return editTableCellText(slide, el.id, row, col, text);
-    };
-    if (cell && !cell.merged && withResourceCleanup(opened, slide, write)) return {};
-    throw refusal(op, `cell (${row}, ${col}) does not exist on table "${el.id}"`);
-  },
-});
 
 const tableMergeOp = defineOp({
   name: "tableMerge",

@@ -1,4 +1,4 @@
-/** Other names under which a family's files are found. They are matched against file stems and cloud folders. */
+/** Other names under which a family's files are found, and families that take its place as equals. */
 import { fontKey } from "../font-key.ts";
 
 const HIRAGINO_SANS = ["ヒラギノ角ゴシック", "ヒラギノ角ゴシック W3"];
@@ -10,11 +10,12 @@ const ALIASES: readonly (readonly [requested: readonly string[], aliases: readon
   [["calibri", "calibri light"], ["Carlito", "Arial"]],
   [["lucida sans unicode", "lucida sans"], ["Lucida Grande", "Arial"]],
 
-  // Windows keeps these under short file names.
-  [["times new roman"], ["Times"]],
-  [["courier new"], ["Cour"]],
-  [["microsoft yahei"], ["MSYH"]],
-  [["dengxian"], ["Deng"]],
+  // Free families that were drawn to the same widths
+  [["arial"], ["Liberation Sans", "Arimo"]],
+  [["arial narrow"], ["Liberation Sans Narrow"]],
+  [["times new roman"], ["Liberation Serif", "Tinos"]],
+  [["courier new"], ["Liberation Mono", "Cousine"]],
+  [["cambria"], ["Caladea"]],
 
   // Simplified Chinese
   [["宋体"], ["SimSun", "Songti"]],

@@ -44,7 +44,7 @@ function inEachEntry(root: string, name: string): string[] {
   return listFolder(root).map((entry) => join(root, entry, name));
 }
 
-/** Linux files its fonts by format and then by package. */
+/** Linux files its fonts by format and then by package, and macOS lets people file theirs. Links are not followed. */
 function withSubfolders(folder: string): string[] {
   const entries = attempt(() => readdirSync(folder, { withFileTypes: true })) ?? [];
   const subfolders = entries.filter((entry) => entry.isDirectory()).map(({ name }) => join(folder, name));
@@ -57,15 +57,22 @@ function systemFontDirs(platform: string, home: string): string[] {
       return [
         "/System/Library/Fonts",
         "/System/Library/Fonts/Supplemental",
-        "/Library/Fonts",
-        join(home, "Library/Fonts"),
+        ...["/Library/Fonts", join(home, "Library/Fonts")].flatMap(withSubfolders),
       ];
     case "win32":
-      return ["C:\\Windows\\Fonts", join(home, "AppData/Local/Microsoft/Windows/Fonts")];
+      return [
+        join(process.env.SystemRoot || "C:\\Windows", "Fonts"),
+        join(home, "AppData/Local/Microsoft/Windows/Fonts"),
+      ];
     case "openserrin":
       return ["/system/fonts"];
     default:
-      return ["/usr/share/fonts", "/usr/local/share/fonts", join(home, ".fonts")].flatMap(withSubfolders);
+      return [
+        "/usr/share/fonts",
+        "/usr/local/share/fonts",
+        join(home, ".fonts"),
+        join(home, ".local/share/fonts"),
+      ].flatMap(withSubfolders);
   }
 }
 

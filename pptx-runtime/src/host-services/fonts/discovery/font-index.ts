@@ -1,5 +1,6 @@
 import { statSync } from "node:fs";
-import { join } from "node:path";
+import { basename, join } from "node:path";
+import { getOrCreate } from "../../../../../shared/index.ts";
 import { attempt } from "../../attempt.ts";
 import { fontKey } from "../font-key.ts";
 import { type FontFolders, listFolder } from "./font-folders.ts";
@@ -10,6 +11,8 @@ export interface FontIndex {
   readonly files: ReadonlyMap<string, string>;
   /** By the key of the family's folder. */
   readonly cloud: ReadonlyMap<string, readonly string[]>;
+  /** Every font file, in order of precedence. */
+  readonly paths: readonly string[];
   readonly privateDirs: readonly string[];
 }
 
@@ -18,21 +21,23 @@ const FONT_EXTENSION_RE = /\.(?:ttf|otf|ttc|otc)$/i;
 const AXES_RE = /\[[^\]]*\]$/;
 
 export function buildIndex({ flat, cloudRoots, privateDirs }: FontFolders): FontIndex {
-  return { files: indexFiles(flat), cloud: indexCloudFamilies(cloudRoots), privateDirs };
+  const paths = flat.flatMap(fontFilesIn);
+  const cloud = indexCloudFamilies(cloudRoots);
+  return { files: indexStems(paths), cloud, paths: paths.concat(...cloud.values()), privateDirs };
 }
 
-function fontFileNames(folder: string): string[] {
-  return listFolder(folder).filter((name) => FONT_EXTENSION_RE.test(name));
+function fontFilesIn(folder: string): string[] {
+  return listFolder(folder)
+    .filter((name) => FONT_EXTENSION_RE.test(name))
+    .map((name) => join(folder, name))
+    .filter((path) => attempt(() => statSync(path).isFile()));
 }
 
-function indexFiles(folders: readonly string[]): Map<string, string> {
+function indexStems(paths: readonly string[]): Map<string, string> {
   const files = new Map<string, string>();
-  for (const folder of folders) {
-    for (const name of fontFileNames(folder)) {
-      const key = fontKey(name.replace(FONT_EXTENSION_RE, "").replace(AXES_RE, ""));
-      const path = join(folder, name);
-      if (!files.has(key) && attempt(() => statSync(path).isFile())) files.set(key, path);
-    }
+  for (const path of paths) {
+    const key = fontKey(basename(path).replace(FONT_EXTENSION_RE, "").replace(AXES_RE, ""));
+    if (!files.has(key)) files.set(key, path);
   }
   return files;
 }
@@ -41,9 +46,7 @@ function indexCloudFamilies(roots: readonly string[]): Map<string, string[]> {
   const cloud = new Map<string, string[]>();
   for (const root of roots) {
     for (const family of listFolder(root)) {
-      const paths = fontFileNames(join(root, family)).map((name) => join(root, family, name));
-      const key = fontKey(family);
-      if (paths.length > 0) cloud.set(key, [...(cloud.get(key) ?? []), ...paths]);
+      getOrCreate(cloud, fontKey(family), () => []).push(...fontFilesIn(join(root, family)));
     }
   }
   return cloud;

@@ -2,9 +2,9 @@
 import type { FontScriptHint } from "../../../../pptx-engine/index.ts";
 
 const SUBSTITUTES = {
-  serif: ["Georgia", "Times New Roman", "Liberation Serif"],
-  sans: ["Arial", "Verdana", "Liberation Sans"],
-  mono: ["Courier New", "Liberation Mono"],
+  serif: ["Georgia", "Times New Roman"],
+  sans: ["Arial", "Verdana"],
+  mono: ["Courier New"],
 };
 
 type ScriptSubstitutes = Record<FontScriptHint, { serif: string[]; sans: string[] }>;
@@ -25,6 +25,22 @@ const SCRIPT_SUBSTITUTES: ScriptSubstitutes = {
   ko: { serif: ["Batang", "Malgun Gothic"], sans: ["Malgun Gothic", "Gulim"] },
   tc: { serif: ["PMingLiU", "Microsoft JhengHei"], sans: ["Microsoft JhengHei"] },
 };
+
+/** What a machine has that has none of the above. */
+const FREE_SCRIPT_SUBSTITUTES: ScriptSubstitutes = {
+  sc: { serif: ["Noto Serif CJK SC"], sans: ["Noto Sans CJK SC"] },
+  ja: { serif: ["Noto Serif CJK JP"], sans: ["Noto Sans CJK JP"] },
+  ko: { serif: ["Noto Serif CJK KR"], sans: ["Noto Sans CJK KR"] },
+  tc: { serif: ["Noto Serif CJK TC"], sans: ["Noto Sans CJK TC"] },
+};
+
+/** Where to look for Hebrew, Arabic, Thai or Devanagari letters that a family lacks. */
+// biome-ignore format: a row each for Windows, macOS and the free families
+export const COMPLEX_SCRIPT_FAMILIES: readonly string[] = [
+  "Arial", "Leelawadee UI", "Nirmala UI",
+  "Geeza Pro", "Thonburi", "Kohinoor Devanagari",
+  "DejaVu Sans", "Noto Sans Arabic", "Noto Sans Hebrew", "Noto Sans Thai", "Noto Sans Devanagari",
+];
 
 function anyOf(...alternatives: RegExp[]): RegExp {
   return new RegExp(alternatives.map(({ source }) => source).join("|"), "i");
@@ -60,6 +76,7 @@ function classifyCjkScript(family: string): FontScriptHint | undefined {
 export function substitutesFor(family: string, hint: FontScriptHint | undefined, platform: string): readonly string[] {
   const script = hint ?? classifyCjkScript(family);
   const design = SERIF_RE.test(family) ? "serif" : "sans";
-  if (script) return (platform === "darwin" ? MAC_SCRIPT_SUBSTITUTES : SCRIPT_SUBSTITUTES)[script][design];
-  return SUBSTITUTES[MONO_RE.test(family) ? "mono" : design];
+  if (!script) return SUBSTITUTES[MONO_RE.test(family) ? "mono" : design];
+  const usual = platform === "darwin" ? MAC_SCRIPT_SUBSTITUTES : SCRIPT_SUBSTITUTES;
+  return [...usual[script][design], ...FREE_SCRIPT_SUBSTITUTES[script][design]];
 }

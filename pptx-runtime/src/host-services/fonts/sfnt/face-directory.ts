@@ -1,7 +1,7 @@
 import { attempt } from "../../attempt.ts";
 import { bufferView } from "../../bytes.ts";
 import { fontKey } from "../font-key.ts";
-import { faceOffsets, readTableDirectory } from "./table-directory.ts";
+import { faceOffsets, type ReadRange, readTable } from "./table-directory.ts";
 
 /** One face of a font file, as its name table describes it. */
 export interface FaceDirEntry {
@@ -20,11 +20,15 @@ const FAMILY_NAME_IDS = [1, 16];
 const SUBFAMILY_NAME_IDS = [2, 17];
 const PLATFORM = { unicode: 0, macintosh: 1, windows: 3 };
 
-/** A face whose names cannot be read stays in the list without names. */
 export function readFaceDir(bytes: Uint8Array): FaceDirEntry[] {
   const file = bufferView(bytes);
-  return faceOffsets(file).map((offset) => {
-    const names = attempt(() => readNameStrings(file, offset)) ?? [];
+  return readFaceDirFrom((offset, length) => file.subarray(offset, offset + length));
+}
+
+/** A face whose names cannot be read stays in the list without names. */
+export function readFaceDirFrom(read: ReadRange): FaceDirEntry[] {
+  return faceOffsets(read).map((offset) => {
+    const names = attempt(() => readNameStrings(readTable(read, offset, "name"))) ?? [];
     const withIds = (ids: number[]) => names.filter(({ id }) => ids.includes(id)).map(({ text }) => text);
     const fams = [...new Set(withIds(FAMILY_NAME_IDS))];
     return {
@@ -37,19 +41,18 @@ export function readFaceDir(bytes: Uint8Array): FaceDirEntry[] {
   });
 }
 
-function readNameStrings(file: Buffer, faceOffset: number): { id: number; text: string }[] {
-  const table = readTableDirectory(file, faceOffset).find(({ tag }) => tag === "name")?.offset;
-  if (table === undefined) return [];
-  const storage = table + file.readUInt16BE(table + 4);
+function readNameStrings(table: Buffer | undefined): { id: number; text: string }[] {
+  if (!table) return [];
+  const storage = table.readUInt16BE(4);
   const names = [];
-  for (let i = 0, count = file.readUInt16BE(table + 2); i < count; i++) {
-    const record = table + 6 + 12 * i;
-    const id = file.readUInt16BE(record + 6);
+  for (let i = 0, count = table.readUInt16BE(2); i < count; i++) {
+    const record = 6 + 12 * i;
+    const id = table.readUInt16BE(record + 6);
     if (!FAMILY_NAME_IDS.includes(id) && !SUBFAMILY_NAME_IDS.includes(id)) continue;
-    const start = storage + file.readUInt16BE(record + 10);
-    const end = start + file.readUInt16BE(record + 8);
-    if (end > file.length) continue;
-    const text = decodeName(file.subarray(start, end), file.readUInt16BE(record), file.readUInt16BE(record + 2));
+    const start = storage + table.readUInt16BE(record + 10);
+    const end = start + table.readUInt16BE(record + 8);
+    if (end > table.length) continue;
+    const text = decodeName(table.subarray(start, end), table.readUInt16BE(record), table.readUInt16BE(record + 2));
     if (text) names.push({ id, text });
   }
   return names;

@@ -1,7 +1,8 @@
 /** The outer structure of TrueType and OpenType files. Readers throw a range error on a file that ends too soon. */
 
-export const DIRECTORY_HEADER_BYTES = 12;
-export const TABLE_RECORD_BYTES = 16;
+const COLLECTION_HEADER_BYTES = 12;
+const DIRECTORY_HEADER_BYTES = 12;
+const TABLE_RECORD_BYTES = 16;
 
 export interface TableRecord {
   readonly tag: string;
@@ -15,12 +16,26 @@ export function isCollection(file: Buffer): boolean {
   return file.toString("latin1", 0, 4) === "ttcf";
 }
 
+/** A stretch of a font file, cut short where the file ends. */
+export type ReadRange = (offset: number, length: number) => Buffer;
+
 /** Where the table directory of each face begins. */
-export function faceOffsets(file: Buffer): number[] {
-  if (!isCollection(file)) return [0];
+export function faceOffsets(read: ReadRange): number[] {
+  const header = read(0, COLLECTION_HEADER_BYTES);
+  if (!isCollection(header)) return [0];
+  const count = header.readUInt32BE(8);
+  const list = read(COLLECTION_HEADER_BYTES, 4 * count);
   const offsets: number[] = [];
-  for (let i = 0, count = file.readUInt32BE(8); i < count; i++) offsets.push(file.readUInt32BE(12 + 4 * i));
+  for (let i = 0; i < count; i++) offsets.push(list.readUInt32BE(4 * i));
   return offsets;
+}
+
+/** One table of a face, reading nothing else but the face's directory. */
+export function readTable(read: ReadRange, faceOffset: number, tag: string): Buffer | undefined {
+  const count = read(faceOffset, DIRECTORY_HEADER_BYTES).readUInt16BE(4);
+  const directory = read(faceOffset, DIRECTORY_HEADER_BYTES + TABLE_RECORD_BYTES * count);
+  const record = readTableDirectory(directory, 0).find((other) => other.tag === tag);
+  return record && read(record.offset, record.length);
 }
 
 export function readTableDirectory(file: Buffer, faceOffset: number): TableRecord[] {

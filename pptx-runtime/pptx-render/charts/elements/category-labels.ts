@@ -1,10 +1,10 @@
 /** What category labels do when they are wider than their slots: they wrap if that is enough, and else turn. */
-import { maxOf } from "../../../../../shared/index.ts";
-import { D2R } from "../../../geometry/index.ts";
-import type { ChartCanvas } from "../../canvas.ts";
-import { axisLabelStyle } from "../../elements/axes.ts";
-import { wrapToWidth } from "../../elements/wrap.ts";
-import { slotCount } from "../../series-values.ts";
+import { maxOf } from "../../../../shared/index.ts";
+import { D2R, type Point } from "../../geometry/index.ts";
+import type { ChartCanvas, LabelStyle } from "../canvas.ts";
+import { slotCount } from "../series-values.ts";
+import { axisLabelStyle } from "./axes.ts";
+import { wrapToWidth } from "./wrap.ts";
 
 export type LabelFit = { height: number } & (
   | { kind: "turned"; rotationDeg: number }
@@ -55,4 +55,37 @@ function wrapAll(texts: readonly string[], slot: number, measure: (text: string)
     wrapped.push(lines);
   }
   return wrapped.some((lines) => lines.length > 1) ? wrapped : undefined;
+}
+
+/** Hangs the labels from their feet on the axis. `drop` gives the top of a level label, in font sizes. */
+export function drawFittedLabels(
+  canvas: ChartCanvas,
+  fit: LabelFit,
+  style: LabelStyle,
+  footOf: (category: number) => Point,
+  drop: (lineCount: number) => number,
+): void {
+  const { catAxis, categories } = canvas.model;
+  for (const [category, text] of categories.entries()) {
+    if (!text || category % (catAxis?.tickLblSkip ?? 1) !== 0) continue;
+    const [x, y] = footOf(category);
+    if (fit.kind === "turned") {
+      drawTurnedLabel(canvas, text, [x, y], style, fit.rotationDeg);
+      continue;
+    }
+    const lines = fit.lines[category] ?? [];
+    for (const [index, line] of lines.entries()) {
+      const top = y + (drop(lines.length) + CATEGORY_LINE_HEIGHT * index) * style.fontSizePx;
+      canvas.label(line, [x, top], style, "middle");
+    }
+  }
+}
+
+/** A rising text ends below its slot's middle, a falling one starts there. */
+function drawTurnedLabel(canvas: ChartCanvas, text: string, foot: Point, style: LabelStyle, rotationDeg: number): void {
+  const { fontSizePx } = style;
+  const lead = rotationDeg < 0 ? canvas.measure(text, { fontSizePx }) : 0;
+  const x = foot[0] - 0.5 * fontSizePx - lead * Math.cos(rotationDeg * D2R);
+  const y = foot[1] + 0.15 * fontSizePx - lead * Math.sin(rotationDeg * D2R);
+  canvas.label(text, [x, y], { ...style, rotationDeg });
 }

@@ -1,0 +1,106 @@
+/**
+ * Office applications keep a chart's data in a worksheet table, whose part repeats the texts of its header row and its
+ * totals row. A workbook in which the two differ counts as damaged, so a table follows the edits of those cells.
+ */
+import { parseRelationships, relsPathFor, resolveTarget } from "../../package/index.ts";
+import { decodeCharRefs, intOr, setAttr } from "../../xml/index.ts";
+import { columnNumber, worksheetColumn } from "../worksheet.ts";
+import type { SpanPatch } from "./span-patches.ts";
+import type { XmlSpanNode } from "./span-tree.ts";
+import { type WorkbookParts, workbookRefusal } from "./workbook-parts.ts";
+
+/** The new texts of a sheet's cells, by address. */
+type CellTexts = ReadonlyMap<string, { readonly text: string }>;
+
+interface TableColumn {
+  readonly node: XmlSpanNode;
+  readonly name: string;
+  /** Addresses; absent where the table has no such row. */
+  readonly headerCell: string | undefined;
+  readonly totalsCell: string | undefined;
+}
+
+const TABLE_RANGE = /^([a-z]+)(\d+)(?::[a-z]+(\d+))?$/i;
+const MAX_NAME_LENGTH = 255;
+const PART_WITH_FORMULAS = /^xl\/(?:workbook|(?:worksheets|tables)\/[^/]+)\.xml$/;
+/** The elements that hold formulas: of cells, rules, table columns and defined names. */
+const FORMULA = /<(?:\w+:)?(?:f|\w*[fF]ormula\d?|definedName)(?:\s[^<>]*)?>([^<]+)/g;
+
+export function updateTables(parts: WorkbookParts, sheetPath: string, texts: CellTexts): void {
+  for (const path of tablePaths(parts, sheetPath)) {
+    const table = parts.read(path).child("s:table");
+    if (!table) continue;
+    const columns = columnsOf(table);
+    checkRenames(parts, columns, texts);
+    const patches = columns.flatMap((column) => columnPatch(column, texts));
+    parts.patch(path, table, patches);
+  }
+}
+
+function tablePaths(parts: WorkbookParts, sheetPath: string): string[] {
+  const relsPath = relsPathFor(sheetPath);
+  if (!parts.has(relsPath)) return [];
+  return [...parseRelationships(parts.text(relsPath)).values()]
+    .filter(({ type }) => type.endsWith("/table"))
+    .map(({ target }) => resolveTarget(sheetPath, target))
+    .filter((path) => parts.has(path));
+}
+
+function columnsOf(table: XmlSpanNode): TableColumn[] {
+  const [, left, top, bottom = top] = TABLE_RANGE.exec(table.attr("ref") ?? "") ?? [];
+  if (!left) return [];
+  const hasHeader = intOr(table.attr("headerRowCount"), 1) > 0;
+  const hasTotals = intOr(table.attr("totalsRowCount"), 0) > 0;
+  return table.descendants("s:tableColumn").map((node, index) => {
+    const letters = worksheetColumn(columnNumber(left) + index);
+    return {
+      node,
+      name: node.attr("name") ?? "",
+      headerCell: hasHeader ? `${letters}${top}` : undefined,
+      totalsCell: hasTotals ? `${letters}${bottom}` : undefined,
+    };
+  });
+}
+
+function newText(cell: string | undefined, texts: CellTexts): string | undefined {
+  return cell === undefined ? undefined : texts.get(cell)?.text;
+}
+
+function checkRenames(parts: WorkbookParts, columns: readonly TableColumn[], texts: CellTexts): void {
+  const names = columns.map(({ name, headerCell }) => (newText(headerCell, texts) ?? name).toLowerCase());
+  for (const { name, headerCell } of columns) {
+    const text = newText(headerCell, texts);
+    if (text === undefined) continue;
+    const isUnique = names.indexOf(text.toLowerCase()) === names.lastIndexOf(text.toLowerCase());
+    if (!text || text.length > MAX_NAME_LENGTH || !isUnique) {
+      throw workbookRefusal(
+        `Chart text cell ${headerCell} names a workbook table column; use 1 to ${MAX_NAME_LENGTH} characters that differ from the other column names.`,
+      );
+    }
+    if (isNamedInFormula(parts, name)) {
+      throw workbookRefusal(
+        `Chart text cell ${headerCell} names a workbook table column that formulas use; edit its source manually.`,
+      );
+    }
+  }
+}
+
+/** A formula names a column in brackets, with a quote before each character that has a meaning there. */
+function isNamedInFormula(parts: WorkbookParts, columnName: string): boolean {
+  const reference = `[${columnName.replace(/['#@[\]]/g, "'$&")}]`.toLowerCase();
+  return parts.paths
+    .filter((path) => PART_WITH_FORMULAS.test(path))
+    .flatMap((path) => [...parts.text(path).matchAll(FORMULA)])
+    .some(([, formula = ""]) => decodeCharRefs(formula).toLowerCase().includes(reference));
+}
+
+function columnPatch({ node, headerCell, totalsCell }: TableColumn, texts: CellTexts): SpanPatch[] {
+  const startTag = node.xml.slice(node.start, node.openEnd);
+  let text = startTag;
+  for (const [attribute, cell] of Object.entries({ name: headerCell, totalsRowLabel: totalsCell })) {
+    const value = newText(cell, texts);
+    // An attribute would read a tab as a space.
+    if (value !== undefined) text = setAttr(text, attribute, value.replaceAll("\t", "_x0009_"));
+  }
+  return text === startTag ? [] : [{ start: node.start, end: node.openEnd, text }];
+}

@@ -1,0 +1,34 @@
+/** A run's `hyperlink` names a slide by position, so it has to follow whenever the slide list changes. */
+import { deepCopy } from "../../../../shared/index.ts";
+import type { OpenedPptx, RunModel, SlideElement, SlideModel, TextBodyModel } from "../../model/index.ts";
+import { relatedParts } from "../part-relations.ts";
+import { encodeRunLink, resolveLink } from "./link-target.ts";
+
+/** A slide with a jump that is out of date is replaced by a copy: earlier states of the deck may share its records. */
+export function refreshSlideJumps(opened: OpenedPptx): void {
+  const { slides } = opened.deck;
+  for (const [index, slide] of slides.entries()) {
+    if (relatedParts(opened.archive, slide.path, "slide").length === 0) continue;
+    if (outdatedLinks(opened, slide).length === 0) continue;
+    const copy = { ...slide, elements: deepCopy(slide.elements) };
+    for (const { run, hyperlink } of outdatedLinks(opened, copy)) run.hyperlink = hyperlink;
+    slides[index] = copy;
+  }
+}
+
+function outdatedLinks(opened: OpenedPptx, slide: SlideModel): { run: RunModel; hyperlink: string }[] {
+  const paragraphs = slide.elements.flatMap(textBodies).flatMap((text) => text.paragraphs);
+  return paragraphs
+    .flatMap(({ runs }) => runs)
+    .flatMap((run) => {
+      const target = run.hyperlinkRId && resolveLink(opened, slide, run.hyperlinkRId);
+      const hyperlink = target && encodeRunLink(target);
+      return hyperlink && hyperlink !== run.hyperlink ? { run, hyperlink } : [];
+    });
+}
+
+function textBodies(element: SlideElement): TextBodyModel[] {
+  if (element.type === "group") return element.children.flatMap(textBodies);
+  if (element.type === "table") return element.rows.flat().flatMap(({ text }) => text ?? []);
+  return "text" in element && element.text ? [element.text] : [];
+}

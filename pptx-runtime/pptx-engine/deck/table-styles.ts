@@ -1,0 +1,45 @@
+/** The deck's table styles, which lie in one part for all slides. A table names its style by id. */
+import { resolveTableStyle } from "../model/index.ts";
+import { addContentTypeOverride, type PackageArchive, PRESENTATION_PATH, relsPathFor } from "../package/index.ts";
+import { ensureTableStyleXml } from "../patch/index.ts";
+import { TABLE_STYLES_PATH } from "../slides/index.ts";
+import { findElements, getAttr, innerXml, sliceSpan } from "../xml/index.ts";
+import { presentationContentType } from "./new-parts.ts";
+import { relate } from "./part-relations.ts";
+
+/** From a style's id to its `a:tblStyle`. */
+export type TableStyleDefinitions = Readonly<Record<string, string>>;
+
+/** Adds a definition, unless it is there. A deck without the part gets one. */
+export function ensureTableStylePart(
+  { archive }: { archive: PackageArchive },
+  styleId: string,
+  styleDefXml: string,
+): void {
+  const stored = archive.readText(TABLE_STYLES_PATH);
+  const xml = ensureTableStyleXml(stored, styleId, styleDefXml);
+  if (xml === stored) return;
+  archive.writeText(TABLE_STYLES_PATH, xml);
+  if (stored) return;
+  addContentTypeOverride(archive, TABLE_STYLES_PATH, presentationContentType("tableStyles"));
+  if (!archive.has(relsPathFor(PRESENTATION_PATH)) || archive.relatedPath(PRESENTATION_PATH, "/tableStyles")) return;
+  relate(archive, PRESENTATION_PATH, "tableStyles", TABLE_STYLES_PATH);
+}
+
+/** The deck's definitions for the tables in some XML. One with a picture fill can't leave its part, and is left out. */
+export function tableStylesUsedBy(archive: PackageArchive, xml: string): TableStyleDefinitions | undefined {
+  const used = new Set(findElements(xml, "a:tableStyleId").map((span) => innerXml(xml, span).trim()));
+  const list = (used.size > 0 && archive.readText(TABLE_STYLES_PATH)) || "";
+  const definitions = findElements(list, "a:tblStyle")
+    .map((span) => [getAttr(list, "styleId", span.start) ?? "", sliceSpan(list, span)] as const)
+    .filter(([id, definition]) => used.has(id) && !definition.includes("<a:blip"));
+  return definitions.length > 0 ? Object.fromEntries(definitions) : undefined;
+}
+
+/** Adds another deck's definitions of the styles that this one doesn't know, as its own or as built-in ones. */
+export function adoptTableStyles(archive: PackageArchive, definitions: TableStyleDefinitions = {}): void {
+  for (const [id, definition] of Object.entries(definitions)) {
+    if (!resolveTableStyle(id, archive.readText(TABLE_STYLES_PATH), undefined))
+      ensureTableStylePart({ archive }, id, definition);
+  }
+}

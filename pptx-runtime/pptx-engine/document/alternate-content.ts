@@ -1,0 +1,30 @@
+/**
+ * An element in `mc:AlternateContent` is written once in each branch. The model is read from one of them and another
+ * program may show another, so an edit goes into all.
+ */
+import { paragraphsOf, replaceParagraphs } from "../patch/index.ts";
+import { findStartTag, nextTag, ownChild, ownChildren, replaceSpan, rewriteChildren, sliceSpan } from "../xml/index.ts";
+
+/** Of a branch with several elements, the model is read from the first of these kinds that it has. */
+const READ_KINDS = ["p:graphicFrame", "p:pic", "p:sp"];
+
+/**
+ * Applies `rewrite` to an element, or to each of its alternatives. Those may be of different kinds, so one that is
+ * refused, with null, stays as it is; the whole is refused only when no other changed.
+ */
+export function rewriteAlternatives(xml: string, rewrite: (element: string) => string | null): string | null {
+  if (nextTag(xml, 0)?.name !== "mc:AlternateContent") return rewrite(xml);
+  let refused = false;
+  const result = rewriteChildren(xml, ["mc:Choice", "mc:Fallback"], (branch) => {
+    const span = READ_KINDS.flatMap((name) => ownChild(branch, [name]) ?? [])[0] ?? ownChildren(branch)[0];
+    if (!span) return branch;
+    const element = sliceSpan(branch, span);
+    const rewritten = rewrite(element);
+    refused ||= rewritten === null;
+    if (rewritten === null) return branch;
+    // The model's text is the fallback's, a blank over a picture of the equation. It says nothing of these paragraphs.
+    const isEquationBox = branch.startsWith("<mc:Choice") && span.name === "p:sp" && findStartTag(element, "a14:m");
+    return replaceSpan(branch, span, isEquationBox ? replaceParagraphs(rewritten, paragraphsOf(element)) : rewritten);
+  });
+  return refused && result === xml ? null : result;
+}
