@@ -1,0 +1,123 @@
+/**
+ * Closing an access that shares its document only removes the access. Closing the one that the document is open for
+ * closes the document, and may have to wait for running work or for the user's decision; so a close is a reservation
+ * that its caller drives by a handle.
+ */
+import { waitForAll } from "../concurrency/waiting.ts";
+import { cancelCompoundsOf } from "../editing/runs.ts";
+import { invalidRequest, SlidesWorkspaceError } from "../errors.ts";
+import type { Closed, CloseReservation } from "../session/reservations.ts";
+import { requireAccess, type Workspace } from "../session/workspace.ts";
+import { releaseMasterLease } from "../views/master-editing.ts";
+import { type ContinueAction, cancelOperations, completionsOf } from "./blockers.ts";
+import {
+  type Cancelled,
+  type CloseStatus,
+  closeOperations,
+  closeStatus,
+  closesDocument,
+  finalizeClose,
+  freezeIfClosingDocument,
+  requireCloseReservation,
+  reserveClose,
+  whileInFlight,
+} from "./close-reservation.ts";
+
+/** Asked again for the same access, it reports on the first close and finishes nothing. */
+export async function beginCloseAccess(
+  workspace: Workspace,
+  accessToken: string,
+  _reason?: string,
+): Promise<CloseStatus> {
+  const access = await workspace.mutex.run(() => {
+    const access = requireAccess(workspace, accessToken);
+    if (access.document.masterEditLease?.actorToken === accessToken) releaseMasterLease(access.document);
+    return access;
+  });
+  await cancelCompoundsOf(workspace, access);
+
+  // Wrapped, so that the section ends without waiting for the journal.
+  const { status } = await workspace.mutex.run(async () => {
+    const existing = workspace.closeReservations.get(requireAccess(workspace, accessToken).closeHandle ?? "");
+    if (existing) return { status: closeStatus(existing) };
+    const reservation = reserveClose(workspace, access);
+    freezeIfClosingDocument(reservation);
+    if (needsCaller(reservation)) return { status: closeStatus(reservation) };
+    // In this same section: of two accesses that close at once, the second must find that it is the last.
+    if (!closesDocument(reservation)) return { status: await finalizeClose(workspace, reservation) };
+    return { status: whileInFlight(reservation, closeCleanDocument(workspace, reservation)) };
+  });
+  return status;
+}
+
+function needsCaller(reservation: CloseReservation): boolean {
+  const wouldLoseChanges = closesDocument(reservation) && reservation.access.document.state.dirty;
+  return wouldLoseChanges || closeOperations(reservation).length > 0;
+}
+
+async function closeCleanDocument(workspace: Workspace, reservation: CloseReservation): Promise<Closed> {
+  await reservation.access.document.persistence?.writeCleanClose();
+  return workspace.mutex.run(() => finalizeClose(workspace, reservation));
+}
+
+/** Waits for the operations that block a close, or cancels them, and then looks at it again. */
+export async function continueAccessClose(
+  workspace: Workspace,
+  handle: string,
+  action: ContinueAction,
+): Promise<CloseStatus> {
+  const reservation = requireCloseReservation(workspace, handle);
+  if (reservation.decision) throw closing("已确认的关闭只能继续同一保存或丢弃决定");
+  const isAlive = () => workspace.accesses.has(reservation.access.token);
+
+  if (action.kind === "wait") {
+    const { timeoutMs } = action;
+    if (!Number.isFinite(timeoutMs) || timeoutMs < 0) throw invalidRequest("wait timeout must be non-negative");
+    await waitForAll(completionsOf(closeOperations(reservation)), timeoutMs);
+  } else if (action.kind === "cancel-operations") {
+    const refusal = "is not an approved cancellable operation";
+    await cancelOperations(workspace, action.operationIds, () => closeOperations(reservation), refusal);
+  }
+
+  return workspace.mutex.run(() => {
+    if (!isAlive()) return finalizeClose(workspace, reservation);
+    if (!workspace.closeReservations.has(handle)) throw invalidRequest("The close request was cancelled while waiting");
+    if (reservation.decision) throw closing("关闭决定已确认，不能从等待链路继续关闭");
+    freezeIfClosingDocument(reservation);
+    return needsCaller(reservation) ? closeStatus(reservation) : finalizeClose(workspace, reservation);
+  });
+}
+
+export function cancelAccessClose(workspace: Workspace, handle: string): Promise<Cancelled> {
+  return workspace.mutex.run(() => {
+    const { access, previousState, inFlight, persisted, failure } = requireCloseReservation(workspace, handle);
+    if (inFlight || persisted === "discarded" || failure?.closeFailure.canReturnToEditor === false) {
+      throw closing("当前关闭阶段不能返回可写编辑");
+    }
+    access.state = previousState;
+    delete access.closeHandle;
+    const { document } = access;
+    if (document.closingFor?.handle === handle) {
+      delete document.closingFor;
+      if (!document.quiesceEpoch) document.admission = "accepting";
+    }
+    workspace.closeReservations.delete(handle);
+    return { status: "cancelled" };
+  });
+}
+
+/** Closes a crash-contained access without saving or discarding, so that its recovery data stays in force. */
+export function retainCrashRecoveryAndCloseAccess(workspace: Workspace, handle: string): Promise<Closed> {
+  return workspace.mutex.run(() => {
+    const reservation = requireCloseReservation(workspace, handle);
+    if (reservation.previousState !== "crash-contained") {
+      throw invalidRequest("Only a crash-contained access may close while retaining recovery");
+    }
+    if (reservation.access.operations.size > 0) throw closing("Active operations still block recovery close");
+    return finalizeClose(workspace, reservation);
+  });
+}
+
+function closing(message: string): SlidesWorkspaceError {
+  return new SlidesWorkspaceError("ACCESS_CLOSING", message);
+}

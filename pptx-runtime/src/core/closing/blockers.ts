@@ -1,0 +1,47 @@
+/** The operations that stand in the way of a close or a quiesce, and what a caller can do about them. */
+import { invalidRequest } from "../errors.ts";
+import type { Access, AccessOperation } from "../session/records.ts";
+import type { Workspace } from "../session/workspace.ts";
+
+export interface BlockingOperation {
+  readonly operationId: string;
+  readonly cancellable: boolean;
+}
+
+export type ContinueAction =
+  | { readonly kind: "wait"; readonly timeoutMs: number }
+  | { readonly kind: "cancel-operations"; readonly operationIds: readonly string[] }
+  | { readonly kind: "reevaluate" };
+
+export function operationsOf(accesses: Iterable<Access>): AccessOperation[] {
+  return [...accesses].flatMap(({ operations }) => [...operations.values()]);
+}
+
+export function describeOperation({ operationId, abort }: AccessOperation): BlockingOperation {
+  return { operationId, cancellable: abort !== undefined };
+}
+
+export function completionsOf(operations: readonly AccessOperation[]): Promise<void>[] {
+  return operations.map(({ completion }) => completion.promise);
+}
+
+/**
+ * Cancels in order and waits until all have ended. An id that names nothing cancellable fails with `refusal`, when the
+ * ids before it are cancelled already. An id is unique only within its access, so one may name several operations.
+ */
+export async function cancelOperations(
+  workspace: Workspace,
+  operationIds: readonly string[],
+  running: () => AccessOperation[],
+  refusal: string,
+): Promise<void> {
+  const aborted = await workspace.mutex.run(() =>
+    operationIds.flatMap((id) => {
+      const named = running().filter(({ operationId, abort }) => operationId === id && abort);
+      if (named.length === 0) throw invalidRequest(`Operation ${id} ${refusal}`);
+      for (const { abort } of named) abort?.abort();
+      return named;
+    }),
+  );
+  await Promise.all(completionsOf(aborted));
+}

@@ -1,0 +1,24 @@
+/** Takes accesses and documents out of the workspace's tables. All under the mutex. */
+import type { Access, DocumentSession } from "../session/records.ts";
+import type { Workspace } from "../session/workspace.ts";
+import { removeView } from "../views/views.ts";
+
+export function removeAccess(workspace: Workspace, { token, document, closeHandle }: Access): void {
+  for (const view of document.views.values()) if (view.actorToken === token) removeView(workspace, view);
+  if (closeHandle) workspace.closeReservations.delete(closeHandle);
+  workspace.accesses.delete(token);
+  document.actors.delete(token);
+}
+
+/** Its ownership lease is the caller's to release. */
+export function removeDocument(workspace: Workspace, document: DocumentSession): void {
+  const { documentId } = document;
+  for (const access of document.actors.values()) removeAccess(workspace, access);
+  document.admission = "closed";
+  document.renderCache.clear();
+  document.aiSnapshots.clear();
+  workspace.documents.delete(document.identity.key);
+  workspace.documentsById.delete(documentId);
+  workspace.durability.unregister(documentId);
+  workspace.settings.renderResources?.releaseDocumentFonts?.(documentId, workspace.documents.size === 0);
+}

@@ -1,0 +1,48 @@
+/** Ways to wait for other work. */
+
+export interface Deferred<T> {
+  readonly promise: Promise<T>;
+  resolve(value: T): void;
+  reject(reason: unknown): void;
+}
+
+/** A promise that is settled from outside. A failure that nobody waits for is dropped. */
+export function deferred<T = void>(): Deferred<T> {
+  let resolve: Deferred<T>["resolve"] = () => {};
+  let reject: Deferred<T>["reject"] = () => {};
+  const promise = new Promise<T>((...settle) => {
+    [resolve, reject] = settle;
+  });
+  void ended(promise);
+  return { promise, resolve, reject };
+}
+
+/** Completes when the work does, whether it succeeded or failed. */
+export function ended(work: Promise<unknown>): Promise<void> {
+  return work.then(ignore, ignore);
+}
+
+/** Starts the work at once, for an observer whose failure must not reach the caller. */
+export function runUnobserved(work: () => unknown): void {
+  void ended((async () => work())());
+}
+
+/** The work's outcome, or that of `onDeadline` when the time is up first. The work itself goes on. */
+export async function withDeadline<T>(work: Promise<T>, timeoutMs: number, onDeadline: () => T): Promise<T> {
+  const deadline = deferred();
+  const timer = setTimeout(deadline.resolve, Math.min(timeoutMs, MAX_TIMER_MS));
+  try {
+    return await Promise.race([work, deadline.promise.then(onDeadline)]);
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
+export function waitForAll(works: readonly Promise<void>[], timeoutMs: number): Promise<void> {
+  return withDeadline(ended(Promise.all(works)), timeoutMs, ignore);
+}
+
+/** A timer that is set for longer fires at once. */
+export const MAX_TIMER_MS = 2 ** 31 - 1;
+
+function ignore(): void {}

@@ -1,0 +1,110 @@
+/** What one edit costs in a deck of 200 slides against one of 10: time to the published event, and memory to undo it. */
+import { mkdtemp, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { setImmediate as nextTask } from "node:timers/promises";
+import { median, printRatio, sideBySide } from "../../../scripts/measure.ts";
+import { buildDeck, shapeXml } from "../../testing/index.ts";
+import type { OpRecord } from "../engine/index.ts";
+import { NodeSlidesRenderResources, OsDocumentOwnershipGuard, StableDocumentSource } from "../host-services/index.ts";
+import { FileWorkspacePersistenceFactory } from "../persistence/index.ts";
+import { NativeSlidesWorkspace } from "./index.ts";
+import { FIT_WIDTH, move, person, retype } from "./testing/edits.ts";
+
+const FRAME_MS = 1000 / 60;
+const SHAPES_PER_SLIDE = 12;
+const HISTORY_STEPS = 50;
+/** The heap is measured over many documents at once, so that its own noise is small beside them. */
+const DOCUMENTS = 8;
+
+/** Shape 3 follows its text, so typing into it renders the slide as well. */
+const EDITS: Record<string, (step: number) => OpRecord> = {
+  "moving a shape": (step) => move(step % 10, step),
+  "typing into a frame that follows its text": (step) => retype(step % 10, `Typed for the ${step}th time`, "e_3"),
+};
+
+const folder = await mkdtemp(join(tmpdir(), "quorvel-bench-"));
+const ownership = new OsDocumentOwnershipGuard({ lockDirectory: join(folder, "locks") });
+const workspace = new NativeSlidesWorkspace({
+  source: new StableDocumentSource(),
+  ownership,
+  persistenceFactory: new FileWorkspacePersistenceFactory({ rootDirectory: join(folder, "recovery"), ownership }),
+  renderResources: new NodeSlidesRenderResources(),
+});
+let opened = 0;
+
+function deckOf(slideCount: number): Uint8Array {
+  const shapes = (slide: number) =>
+    Array.from({ length: SHAPES_PER_SLIDE }, (_, index) =>
+      shapeXml({
+        id: index + 2,
+        text: `Point ${index} of slide ${slide}\nwith a second line of text`,
+        bodyPr: index === 1 ? "<a:bodyPr><a:spAutoFit/></a:bodyPr>" : "<a:bodyPr/>",
+      }),
+    );
+  return buildDeck({ slides: Array.from({ length: slideCount }, (_, slide) => ({ shapes: shapes(slide) })) });
+}
+
+/** Answers a function that makes the next edit, and ends when the view has heard of it. */
+async function editor(slideCount: number, opAt: (step: number) => OpRecord): Promise<() => Promise<void>> {
+  const path = join(folder, `${opened++}.pptx`);
+  await writeFile(path, deckOf(slideCount));
+  const { accessToken } = await workspace.open(person(), { path, fitWidthPx: FIT_WIDTH });
+  let onChanged = () => {};
+  await workspace.attachView(accessToken, {
+    fitWidthPx: FIT_WIDTH,
+    sink: ({ kind }) => kind === "document-changed" && onChanged(),
+  });
+  let revision = 0;
+  return async () => {
+    const heard = new Promise<void>((resolve) => {
+      onChanged = resolve;
+    });
+    await Promise.all([
+      heard,
+      workspace.mutate(accessToken, { command: opAt(revision), expectedRevision: revision++ }),
+    ]);
+  };
+}
+
+async function liveHeap(): Promise<number> {
+  for (let pass = 0; pass < 3; pass++) {
+    await nextTask();
+    globalThis.gc?.();
+  }
+  const { heapUsed, arrayBuffers } = process.memoryUsage();
+  return heapUsed + arrayBuffers;
+}
+
+/** The first step is left out: it is the one that keeps the deck as opened apart from the current one. */
+async function kilobytesPerStep(slideCount: number, opAt: (step: number) => OpRecord): Promise<number> {
+  const editors = [];
+  for (let count = 0; count < DOCUMENTS; count++) editors.push(await editor(slideCount, opAt));
+  for (const edit of editors) await edit();
+  const before = await liveHeap();
+  for (const edit of editors) for (let step = 1; step < HISTORY_STEPS; step++) await edit();
+  return ((await liveHeap()) - before) / (DOCUMENTS * (HISTORY_STEPS - 1)) / 1024;
+}
+
+try {
+  for (const [name, opAt] of Object.entries(EDITS)) {
+    const { small, large } = await sideBySide(500, { small: await editor(10, opAt), large: await editor(200, opAt) });
+    printRatio(`${name}, call to event in 200 slides`, large, "one frame", FRAME_MS);
+    printRatio(`${name}, call to event in 200 slides`, large, "10 slides", small);
+    const sizes: [number[], number[]] = [[], []];
+    for (let round = 0; round < 3; round++) {
+      sizes[0].push(await kilobytesPerStep(10, opAt));
+      sizes[1].push(await kilobytesPerStep(200, opAt));
+    }
+    printRatio(
+      `${name}, memory for a step of history in 200 slides`,
+      median(sizes[1]),
+      "10 slides",
+      median(sizes[0]),
+      "KB",
+    );
+  }
+} finally {
+  await ownership.dispose();
+  await rm(folder, { recursive: true, force: true });
+}

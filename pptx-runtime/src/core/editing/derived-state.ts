@@ -1,0 +1,13 @@
+import { refreshDirty } from "../saving/saved-versions.ts";
+import type { OutboxEvent } from "../scheduler/records.ts";
+import type { DocumentSession } from "../session/records.ts";
+
+/** After the document took another state: its page revisions, its cached renders and its dirty flag follow. */
+export function refreshDerivedState(outbox: readonly OutboxEvent[], document: DocumentSession): void {
+  for (const event of outbox) {
+    if (event.kind === "document-changed") document.renderCache.invalidate(event.payload);
+    else if (event.kind === "document-reset") document.renderCache.clear();
+  }
+  refreshDirty(document);
+  document.pageVersions.update(document.state);
+}

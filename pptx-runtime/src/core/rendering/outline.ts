@@ -1,0 +1,82 @@
+/** A slide in a few plain facts, read off its model without rendering. */
+import { compact, getOrCreate } from "../../../../shared/index.ts";
+import type {
+  ElementType,
+  EmuRect,
+  FillModel,
+  SlideElement,
+  SlideModel,
+  TextAutofit,
+  TextBodyModel,
+} from "../../../pptx-engine/index.ts";
+
+export interface OutlineFill {
+  readonly type: FillModel["type"];
+  readonly color?: string;
+  /** How many a gradient has. */
+  readonly stops?: number;
+}
+
+export interface OutlineText {
+  readonly autofit: TextAutofit;
+  readonly fontScale: number;
+  readonly paragraphs: { runs: { text: string; fontSize?: number; color?: string }[] }[];
+}
+
+/** Lengths in EMU. */
+export interface OutlineElement {
+  readonly id: string;
+  readonly type: ElementType;
+  readonly box: EmuRect;
+  readonly fill?: OutlineFill;
+  readonly stroke?: { readonly fill: OutlineFill; readonly width: number };
+  readonly text?: OutlineText;
+}
+
+export interface OutlineSlide {
+  readonly background?: OutlineFill;
+  /** The top-level ones. */
+  readonly elements: OutlineElement[];
+}
+
+/** A published slide never changes, so its outline holds for as long as the record lives. */
+const outlines = new WeakMap<SlideModel, OutlineSlide>();
+
+export function outlineOf(slide: SlideModel): OutlineSlide {
+  return getOrCreate(outlines, slide, () =>
+    compact({
+      background: slide.background && outlineFill(slide.background),
+      elements: slide.elements.map(outlineElement),
+    }),
+  );
+}
+
+function outlineElement(element: SlideElement): OutlineElement {
+  const stroke = "stroke" in element ? element.stroke : undefined;
+  return compact({
+    id: element.id,
+    type: element.type,
+    box: { ...element.transform.offset },
+    fill: "fill" in element && element.fill ? outlineFill(element.fill) : undefined,
+    stroke: stroke?.fill && { fill: outlineFill(stroke.fill), width: stroke.width },
+    text: "text" in element && element.text ? outlineText(element.text) : undefined,
+  });
+}
+
+function outlineFill(fill: FillModel): OutlineFill {
+  return compact({
+    type: fill.type,
+    color: "color" in fill ? fill.color : undefined,
+    stops: "stops" in fill ? fill.stops.length : undefined,
+  });
+}
+
+function outlineText({ autofit, fontScale = 1, paragraphs }: TextBodyModel): OutlineText {
+  return {
+    autofit,
+    fontScale,
+    paragraphs: paragraphs.map(({ runs }) => ({
+      runs: runs.map(({ text, fontSize, color }) => compact({ text, fontSize, color })),
+    })),
+  };
+}

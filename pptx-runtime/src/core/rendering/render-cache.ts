@@ -1,0 +1,113 @@
+import type { RenderSlide } from "../../../pptx-render/index.ts";
+import type { RenderChange } from "../events/records.ts";
+
+/** Shared between the cache and every caller; nobody may change one. */
+export type WorkspaceRenderSlide = RenderSlide & { readonly slideId: string };
+
+export interface RenderCacheUsage {
+  readonly renderCacheWidths: number;
+  readonly renderCacheEntries: number;
+  readonly renderCacheBytes: number;
+}
+
+interface Limits {
+  readonly maxRenderCacheBytes: number;
+  readonly maxRenderCacheWidths: number;
+}
+
+interface Entry {
+  readonly width: number;
+  readonly index: number;
+  readonly slide: WorkspaceRenderSlide;
+  readonly bytes: number;
+}
+
+const UNMEASURABLE_BYTES = 1024 * 1024;
+
+/** The rendered slides of one document by fit width and slide index. What was used longest ago goes first. */
+export class RenderCache {
+  readonly #limits: Limits;
+  /** Both least recently used first. */
+  readonly #widths = new Map<number, Map<number, Entry>>();
+  readonly #entries = new Set<Entry>();
+  #bytes = 0;
+
+  constructor(limits: Limits) {
+    this.#limits = limits;
+  }
+
+  slide(width: number, index: number, render: () => WorkspaceRenderSlide): WorkspaceRenderSlide {
+    const slides = this.#widths.get(width) ?? new Map<number, Entry>();
+    const entry = slides.get(index) ?? measured(width, index, render());
+    const fits = entry.bytes <= this.#limits.maxRenderCacheBytes;
+    if (fits) {
+      if (!this.#entries.delete(entry)) this.#bytes += entry.bytes;
+      this.#entries.add(entry);
+      slides.set(index, entry);
+    }
+    this.#widths.delete(width);
+    if (slides.size > 0) this.#widths.set(width, slides);
+    this.#evict();
+    return entry.slide;
+  }
+
+  invalidate(change: RenderChange): void {
+    if ("fullSync" in change) this.clear();
+    else
+      for (const slides of this.#widths.values()) this.#drop(change.slideIndices.flatMap((at) => slides.get(at) ?? []));
+  }
+
+  clear(): void {
+    this.#widths.clear();
+    this.#entries.clear();
+    this.#bytes = 0;
+  }
+
+  usage(): RenderCacheUsage {
+    return {
+      renderCacheWidths: this.#widths.size,
+      renderCacheEntries: this.#entries.size,
+      renderCacheBytes: this.#bytes,
+    };
+  }
+
+  #evict(): void {
+    for (const [width, slides] of this.#widths) {
+      if (this.#widths.size <= this.#limits.maxRenderCacheWidths) break;
+      this.#drop([...slides.values()]);
+      this.#widths.delete(width);
+    }
+    for (const oldest of this.#entries) {
+      if (this.#bytes <= this.#limits.maxRenderCacheBytes) break;
+      this.#drop([oldest]);
+      if (this.#widths.get(oldest.width)?.size === 0) this.#widths.delete(oldest.width);
+    }
+  }
+
+  #drop(entries: readonly Entry[]): void {
+    for (const entry of entries) {
+      this.#widths.get(entry.width)?.delete(entry.index);
+      this.#entries.delete(entry);
+      this.#bytes -= entry.bytes;
+    }
+  }
+}
+
+function measured(width: number, index: number, slide: WorkspaceRenderSlide): Entry {
+  return { width, index, slide, bytes: jsonBytes(slide) };
+}
+
+/** Pictures are counted by their length rather than copied into the text, for they can be megabytes each. */
+function jsonBytes(slide: RenderSlide): number {
+  let pictureBytes = 0;
+  const withoutPictures = (key: string, value: unknown) => {
+    if (key !== "dataUrl" || typeof value !== "string") return value;
+    pictureBytes += value.length;
+    return "";
+  };
+  try {
+    return Buffer.byteLength(JSON.stringify(slide, withoutPictures)) + pictureBytes;
+  } catch {
+    return UNMEASURABLE_BYTES;
+  }
+}

@@ -1,0 +1,33 @@
+/** Puts unsaved work where it can be recovered from after a crash, without touching the document's file. */
+import { assertAccessActive, assertDocumentAccepting } from "../session/admission.ts";
+import { newId, runActorOperation } from "../session/operations.ts";
+import { requirePersistence, type Workspace } from "../session/workspace.ts";
+
+/** "deferred": the document is in the middle of something, so ask again. "superseded": it moved on meanwhile. */
+export type RecoveryCheckpoint =
+  | { readonly kind: "clean" | "deferred" | "superseded" }
+  | {
+      readonly kind: "checkpointed";
+      readonly revision: number;
+      readonly stateId: string;
+      readonly journalSequence: number;
+    };
+
+export function checkpointRecovery(workspace: Workspace, accessToken: string): Promise<RecoveryCheckpoint> {
+  return runActorOperation<RecoveryCheckpoint>(workspace, accessToken, {
+    operationId: newId("recovery-checkpoint"),
+    admit(access) {
+      assertAccessActive(access);
+      assertDocumentAccepting(workspace, access.document, "a recovery checkpoint");
+    },
+    async run({ document }) {
+      if (!document.state.dirty) return { kind: "clean" };
+      const snapshot = workspace.scheduler.captureRecoverySnapshot(document);
+      if (!snapshot || document.masterEditLease) return { kind: "deferred" };
+      const result = await requirePersistence(document).checkpoint(snapshot);
+      return result.kind === "superseded"
+        ? result
+        : { ...result, revision: snapshot.revision, stateId: snapshot.stateId };
+    },
+  });
+}

@@ -1,0 +1,21 @@
+/** Which versions of a document are what its file holds. Undoing back to one of them makes the document clean. */
+import type { DocumentState } from "../../persistence/index.ts";
+import { versionOf } from "../session/document-state.ts";
+import type { DocumentSession } from "../session/records.ts";
+
+/** A state's own flag can't tell: it dates from when the state was current, and the file may have moved on. */
+export function isOnDisk({ savedVersions }: DocumentSession, state: DocumentState): boolean {
+  return savedVersions.has(versionOf(state));
+}
+
+export function refreshDirty(document: DocumentSession): void {
+  const dirty = !isOnDisk(document, document.state);
+  if (document.state.dirty !== dirty) document.state = { ...document.state, dirty };
+}
+
+/** The file now holds `written`, and so does the saved state that was made of it. */
+export function noteOnDisk(document: DocumentSession, written: DocumentState): void {
+  if (!isOnDisk(document, written)) document.savedVersions = new WeakSet([versionOf(written)]);
+  document.savedVersions.add(versionOf(document.savedState));
+  refreshDirty(document);
+}

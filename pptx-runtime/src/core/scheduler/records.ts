@@ -1,0 +1,102 @@
+/** What the scheduler is given and what it answers. */
+import type { DocumentState, PersistenceHealth } from "../../persistence/index.ts";
+import type { EventDraft } from "../events/records.ts";
+import type { History } from "./history.ts";
+
+/** Only "accepting" admits writes; nothing leaves "closed". */
+export type Admission = "accepting" | "quiescing" | "closed";
+
+/** The part of an open document's record that the scheduler works on. */
+export interface ScheduledDocument extends History {
+  readonly documentId: string;
+  /** Rises by one with every published version, also when that repeats an earlier content. */
+  revision: number;
+  stateId: string;
+  readonly journalSequence: number;
+  readonly admission: Admission;
+  readonly persistenceHealth: PersistenceHealth;
+}
+
+/** Whoever publishes a "history-changed" adds what can be undone and redone. */
+export type OutboxEvent =
+  Extract<EventDraft, { kind: "document-changed" | "document-reset" }> | { readonly kind: "history-changed" };
+
+export type StageResult =
+  | { readonly kind: "no-change" }
+  | { readonly kind: "staged"; readonly draft: DocumentState; readonly eventOutbox: readonly OutboxEvent[] };
+
+export interface WriteRequest {
+  /** The access token of the writer. */
+  readonly ownerToken: string;
+  readonly expectedRevision: number;
+}
+
+export interface MutationRequest extends WriteRequest {
+  /** The id of the run or compound operation under which the writer holds the document. */
+  readonly runId?: string;
+  /** Builds the next version on a fork of `base`, which is published and must stay as it is. */
+  stage(base: DocumentState): StageResult | Promise<StageResult>;
+}
+
+export interface MutationReceipt {
+  readonly kind: "committed" | "no-change";
+  readonly documentId: string;
+  readonly revisionBefore: number;
+  readonly revisionAfter: number;
+  readonly stateId: string;
+  readonly journalSequence: number;
+}
+
+export interface RunRef {
+  readonly runId: string;
+  readonly ownerToken: string;
+}
+
+export interface CompoundRef {
+  readonly compoundId: string;
+  readonly ownerToken: string;
+}
+
+export interface ExclusiveLease extends RunRef {
+  readonly documentId: string;
+  readonly revisionAtStart: number;
+  readonly stateIdAtStart: string;
+}
+
+/** Its `runId` is its `compoundId`. */
+export interface CompoundLease extends ExclusiveLease {
+  readonly compoundId: string;
+  readonly journalSequence: number;
+}
+
+export interface RunCommitReceipt {
+  readonly documentId: string;
+  readonly runId: string;
+  readonly revisionAtStart: number;
+  readonly revisionAtCommit: number;
+  readonly stateId: string;
+  readonly changed: boolean;
+}
+
+export interface CompoundTerminalReceipt {
+  readonly documentId: string;
+  readonly compoundId: string;
+  readonly revisionAtStart: number;
+  readonly revisionAtTerminal: number;
+  readonly stateId: string;
+  readonly changed: boolean;
+  readonly terminal: "committed" | "cancelled";
+  readonly journalSequence: number;
+}
+
+export interface TerminalDecision {
+  readonly compoundId: string;
+  readonly decision: "commit" | "cancel";
+  /** SHA-256, in lower-case hexadecimal. */
+  readonly effectChainHash: string;
+}
+
+export interface TerminalDecisionReceipt extends TerminalDecision {
+  readonly documentId: string;
+  readonly journalSequence: number;
+}

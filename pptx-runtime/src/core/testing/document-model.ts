@@ -1,0 +1,92 @@
+/**
+ * What one opening of a file must hold, worked out from the receipts that its actors got and from nothing else. Its
+ * content is the list of its pages' edges; a version is that list's identity.
+ */
+
+export type Edges = readonly number[];
+
+export type Change =
+  | { readonly kind: "edit"; readonly apply: (edges: Edges) => Edges; readonly inRun: boolean }
+  | { readonly kind: "undo" | "redo" | "cancel-run" | "commit-run" };
+
+const MAX_HISTORY = 50;
+
+export class DocumentModel {
+  readonly undoStack: Edges[] = [];
+  readonly redoStack: Edges[] = [];
+  /** How it was closed, if that took a decision. */
+  decision: "save" | "discard" | undefined;
+  /** By revision. */
+  readonly #versions: Edges[] = [];
+  #pending: { readonly revision: number; readonly change: Change }[] = [];
+  #runStart: Edges | undefined;
+  #savedRevision = 0;
+
+  get revision(): number {
+    return this.#versions.length - 1;
+  }
+
+  get current(): Edges {
+    return this.#at(this.revision);
+  }
+
+  get onDisk(): Edges {
+    return this.decision === "save" ? this.current : this.#at(this.#savedRevision);
+  }
+
+  /** Receipts come in any order. A run's commit makes no revision: it follows the one that it names. */
+  note(revision: number, change: Change): void {
+    this.#pending.push({ revision: change.kind === "commit-run" ? revision + 0.5 : revision, change });
+  }
+
+  noteSave(sourceRevision: number): void {
+    this.#savedRevision = Math.max(this.#savedRevision, sourceRevision);
+  }
+
+  /** Once nothing is under way. Fails if a revision was given out twice, or never accounted for. */
+  catchUp(contentAtOpen: Edges): void {
+    if (this.#versions.length === 0) this.#versions.push(contentAtOpen);
+    for (const { revision, change } of this.#pending.sort((a, b) => a.revision - b.revision)) {
+      const next = this.#apply(change);
+      if (next) this.#versions.push(next);
+      if (Math.floor(revision) !== this.revision)
+        throw new Error(`${change.kind} ${revision} follows ${this.revision}`);
+    }
+    this.#pending = [];
+  }
+
+  #apply(change: Change): Edges | undefined {
+    const { current, undoStack, redoStack } = this;
+    const runStart = this.#runStart;
+    this.#runStart = undefined;
+    switch (change.kind) {
+      case "edit":
+        if (change.inRun) this.#runStart = runStart ?? current;
+        else this.#recordStep(current);
+        return change.apply(current);
+      case "commit-run":
+        if (runStart) this.#recordStep(runStart);
+        return undefined;
+      case "cancel-run":
+        return runStart;
+      case "undo":
+        redoStack.push(current);
+        return undoStack.pop();
+      case "redo":
+        undoStack.push(current);
+        return redoStack.pop();
+    }
+  }
+
+  #recordStep(earlier: Edges): void {
+    this.undoStack.push(earlier);
+    if (this.undoStack.length > MAX_HISTORY) this.undoStack.shift();
+    this.redoStack.length = 0;
+  }
+
+  #at(revision: number): Edges {
+    const edges = this.#versions[revision];
+    if (!edges) throw new Error(`There is no revision ${revision}`);
+    return edges;
+  }
+}
