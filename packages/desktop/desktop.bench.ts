@@ -1,15 +1,19 @@
 /** What the platform costs over the bare browser: at start-up, for a call, and for bulk bytes. */
+import { spawn } from "node:child_process";
 import { randomBytes } from "node:crypto";
+import { once } from "node:events";
 import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import type { Readable, Writable } from "node:stream";
+import { setTimeout as delay } from "node:timers/promises";
 import { pathToFileURL } from "node:url";
 import { median, printRatio, sideBySide } from "../../scripts/measure.ts";
-import { deferred } from "./base/waiting.ts";
-import { BrowserProcess } from "./browser/browser-process.ts";
-import { evaluate } from "./browser/evaluate.ts";
-import { prepareProfile } from "./browser/switches.ts";
-import { DesktopApp, type DesktopPage } from "./index.ts";
+import { Connection } from "./browser/connection.ts";
+import { browserSwitches, prepareProfile } from "./browser/switches.ts";
+import { DesktopApp, type DesktopPage, findBrowser } from "./index.ts";
 import { hasVirtualDisplay, startVirtualDisplay } from "./testing/virtual-display.ts";
 
 const ROUNDS = 7;
@@ -17,35 +21,40 @@ const ROUNDS = 7;
 const FIRST_PAINT = `new Promise((resolve) => new PerformanceObserver((list) => {
   resolve(performance.timeOrigin + list.getEntries()[0].startTime);
 }).observe({ type: "paint", buffered: true }))`;
+/** Puts the time of the last of so many paints into the title, where it can be read without disturbing the page. */
+const titleAfterPaints = (count: number) => `const paints = []; onmessage = ({ data }) => {
+  if (paints.push(data) === ${count}) document.title = Math.round(Math.max(...paints));
+};`;
+const PAGE = `<!doctype html><h1>A page</h1>
+<script>${titleAfterPaints(1)} ${FIRST_PAINT}.then((time) => top.postMessage(time, "*"))</script>`;
 
 const stopDisplay = hasVirtualDisplay ? await startVirtualDisplay() : undefined;
 const settings = { headless: !stopDisplay && process.platform === "linux" };
 const folder = mkdtempSync(join(tmpdir(), "desktop-bench-"));
 const plainPage = join(folder, "page.html");
-writeFileSync(plainPage, "<!doctype html><h1>A page</h1>");
+writeFileSync(plainPage, PAGE);
 const bridge = { script: { source: 'desktopBridge.expose("bridge", desktopBridge)' }, channels: ["echo"] };
 const newApp = () => new DesktopApp({ name: "bench", userDataFolder: join(folder, "app"), endProcess: () => {} });
 
-/** From starting the browser until a window shows one page from disk. */
-async function paintPlainPage(): Promise<number> {
-  const url = pathToFileURL(plainPage).href;
-  await prepareProfile(join(folder, "plain"));
+/** The browser alone, started straight on a page, until that and its frames have painted. */
+async function paintInBareBrowser(url: string): Promise<number> {
+  const profile = join(folder, "bare");
+  await prepareProfile(profile);
+  const switches = browserSwitches(profile, settings).filter((text) => text !== "--no-startup-window");
   const start = Date.now();
-  const browser = new BrowserProcess(join(folder, "plain"), settings);
-  const shown = deferred<string>();
-  browser.channel.on("Target.targetInfoChanged", ({ targetInfo }) => {
-    if (targetInfo.url === url) shown.resolve(targetInfo.targetId);
+  const child = spawn(findBrowser() ?? "", [...switches, settings.headless ? url : `--app=${url}`], {
+    stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
   });
-  await browser.channel.send("Target.setDiscoverTargets", { discover: true });
-  if (settings.headless) await browser.channel.send("Target.createTarget", { url, newWindow: true });
-  else await browser.askForWindow(url);
-  const { sessionId } = await browser.channel.send("Target.attachToTarget", {
-    targetId: await shown.promise,
-    flatten: true,
-  });
-  const painted = await evaluate<number>(browser.channel.child(sessionId), FIRST_PAINT);
-  await browser.close();
-  return painted - start;
+  const browser = new Connection(child.stdio[4] as Readable, child.stdio[3] as Writable).root;
+  let painted: string | undefined;
+  while (!painted) {
+    await delay(200);
+    const { targetInfos } = await browser.send("Target.getTargets", {});
+    painted = targetInfos.find(({ title }) => /^\d+$/.test(title))?.title;
+  }
+  browser.post("Browser.close");
+  await once(child, "exit");
+  return Number(painted) - start;
 }
 
 /** From starting the browser until the first, and until the last, of a window's page and five views has painted. */
@@ -64,18 +73,24 @@ async function paintFiveViews(): Promise<{ first: number; last: number }> {
 }
 
 async function measureFirstPaint(): Promise<void> {
+  const server = createServer((_request, response) => response.setHeader("Content-Type", "text/html").end(PAGE));
+  await once(server.listen(0, "localhost"), "listening");
+  const { port } = server.address() as AddressInfo;
+  const frames = [0, 1, 2, 3, 4, 5].map((site) => `<iframe src="http://site${site}.localhost:${port}/"></iframe>`);
+  const framesPage = join(folder, "frames.html");
+  writeFileSync(framesPage, `<!doctype html><script>${titleAfterPaints(frames.length)}</script>${frames.join("")}`);
   const rounds = [];
-  for (let round = 0; round <= ROUNDS; round++)
-    rounds.push({ plain: await paintPlainPage(), ...(await paintFiveViews()) });
+  for (let round = 0; round <= ROUNDS; round++) {
+    const plain = await paintInBareBrowser(pathToFileURL(plainPage).href);
+    const framed = await paintInBareBrowser(pathToFileURL(framesPage).href);
+    rounds.push({ plain, framed, ...(await paintFiveViews()) });
+  }
+  server.close();
   const warm = rounds.slice(1);
-  const plain = median(warm.map((round) => round.plain));
-  printRatio(
-    "first paint of a window with five views",
-    median(warm.map(({ first }) => first)),
-    "one plain page",
-    plain,
-  );
-  printRatio("all of its six pages painted", median(warm.map(({ last }) => last)), "one plain page", plain);
+  const typical = (key: "plain" | "framed" | "first" | "last") => median(warm.map((round) => round[key]));
+  printRatio("a window with five views, all painted", typical("last"), "one plain page", typical("plain"));
+  printRatio("  the first of its six pages", typical("first"), "one plain page", typical("plain"));
+  printRatio("  all six", typical("last"), "six frames of six sites in the bare browser", typical("framed"));
 }
 
 async function measureBridge(): Promise<void> {
@@ -105,6 +120,6 @@ try {
   await measureFirstPaint();
   await measureBridge();
 } finally {
-  stopDisplay?.();
+  await stopDisplay?.();
   rmSync(folder, { recursive: true, force: true, maxRetries: 10 });
 }

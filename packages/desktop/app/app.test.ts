@@ -1,8 +1,8 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { existsSync, mkdtempSync, readdirSync, readFileSync, readlinkSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { join, resolve } from "node:path";
+import { dirname, join, resolve } from "node:path";
 import { fileURLToPath } from "node:url";
 import { describe, expect, it, onTestFinished } from "vitest";
 import { DesktopApp, findBrowser } from "../index.ts";
@@ -76,11 +76,14 @@ describe("a running application", () => {
     if (process.platform === "linux") {
       expect((await Promise.all([next(app, "child-process-gone"), kill("GPU")]))[0]).toMatchObject({ type: "gpu" });
     }
+    const socket =
+      process.platform === "win32" ? "" : readlinkSync(join(app.paths.userData, "browser/SingletonSocket"));
     const [gone] = await Promise.all([
       next(app, "child-process-gone"),
       next(app, "all-windows-closed"),
       kill("browser"),
     ]);
     expect([gone, window.isDestroyed]).toMatchObject([{ type: "browser" }, true]);
+    if (socket) await eventually(() => expect(existsSync(dirname(socket))).toBe(false));
   });
 });

@@ -163,7 +163,10 @@ export class DesktopApp extends Observable<AppEvents> {
     if (this.#exiting) throw destroyedError();
     const browser = await Browser.start(join(this.paths.userData, "browser"), settings);
     browser.process.on("gone", (gone) => this.events.emit("child-process-gone", gone));
-    this.#running = { browser, offscreen: new OffscreenBrowser(settings) };
+    this.#running = {
+      browser,
+      offscreen: new OffscreenBrowser(join(this.paths.userData, "offscreen-browser"), settings),
+    };
     this.#announceFiles(thisLaunch());
   }
 

@@ -18,6 +18,8 @@ interface Incoming {
 }
 
 const BROWSER_ITSELF = "";
+/** On a command of 100 MiB the browser drops the pipe, and with it every window. */
+const MAX_COMMAND_BYTES = 96 * 2 ** 20;
 
 /** Commands to, and events of, the browser itself or one of its targets (a window, a frame, a worker). */
 export class Channel extends Observable<ChannelEvents> {
@@ -45,7 +47,9 @@ export class Channel extends Observable<ChannelEvents> {
   ): Promise<Commands[Method]["returnType"]> {
     if (this.#closed) return Promise.reject(destroyedError());
     const answer = deferred<unknown>();
-    this.#pending.set(this.#connection.write(this.#sessionId, method, params), { method, answer });
+    const id = this.#connection.write(this.#sessionId, method, params);
+    if (id === undefined) answer.reject(new DesktopError("DESKTOP_INVALID_ARGUMENT", `${method}: too large`));
+    else this.#pending.set(id, { method, answer });
     return answer.promise as Promise<Commands[Method]["returnType"]>;
   }
 
@@ -116,9 +120,12 @@ export class Connection {
     return this.#channels.get(sessionId);
   }
 
-  write(sessionId: string, method: string, params: unknown): number {
+  /** The command's id; nothing when it is too large to be sent. */
+  write(sessionId: string, method: string, params: unknown): number | undefined {
     const id = ++this.#lastId;
-    this.#output.write(`${JSON.stringify({ id, method, params, sessionId: sessionId || undefined })}\0`);
+    const bytes = Buffer.from(`${JSON.stringify({ id, method, params, sessionId: sessionId || undefined })}\0`);
+    if (bytes.length > MAX_COMMAND_BYTES) return undefined;
+    this.#output.write(bytes);
     return id;
   }
 

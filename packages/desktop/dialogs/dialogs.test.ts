@@ -40,10 +40,28 @@ describe("dialogs", () => {
     await sees("h1", ["3"]);
 
     const chosen = window.showMenu([{ label: "甲" }, "separator", { label: "乙" }], { x: 5, y: 5 });
+    await sees("menu :focus", ["甲"]);
+    await user.press("ArrowDown");
+    await sees("menu :focus", ["乙"]);
     await press("乙");
     expect(await chosen).toBe(2);
     window.destroy();
     expect(await abandoned).toMatchObject({ button: 1 });
+  });
+
+  it("give the focus back to the element that had it", async () => {
+    const { window, press } = await openWithHands();
+    const focused = (expected: unknown[]) =>
+      eventually(async () =>
+        expect(await window.page.evaluate("[document.hasFocus(), document.activeElement.tagName]")).toEqual(expected),
+      );
+    await window.page.loadFile(file("pages/field.html", "<input>"));
+    await window.page.evaluate('document.querySelector("input").focus()');
+    await focused([true, "INPUT"]);
+    const answer = app.dialogs.showMessageBox({ message: "?" }, window);
+    await focused([false, "BODY"]);
+    await Promise.all([answer, press("确定")]);
+    await focused([true, "INPUT"]);
   });
 
   it("pick files from a start folder through a filter, and ask before replacing one", async () => {

@@ -2,8 +2,20 @@
 import type { Point } from "../base/rectangles.ts";
 import type { Form, FormAnswer, FormField, FormState, MenuItem } from "./form.ts";
 
-export function createForms() {
+/** The browser doesn't give a view the focus back that a dialog took from it. */
+export interface FocusKeeper {
+  remember(): void;
+  restore(): void;
+}
+
+export function createForms(focus: FocusKeeper) {
   const dialog = document.body.appendChild(document.createElement("dialog"));
+
+  function showModal(modal: HTMLDialogElement): void {
+    focus.remember();
+    modal.addEventListener("close", focus.restore);
+    modal.showModal();
+  }
 
   function element<Tag extends keyof HTMLElementTagNameMap>(
     tag: Tag,
@@ -83,7 +95,7 @@ export function createForms() {
         else press(form.defaultButton);
       };
       dialog.oncancel = () => answer({ kind: "dismissed" });
-      if (!dialog.open) dialog.showModal();
+      if (!dialog.open) showModal(dialog);
       (controls.find((input) => input.name === "name") ?? (list ? rows : buttons[form.defaultButton]))?.focus();
     });
   }
@@ -109,7 +121,7 @@ export function createForms() {
         holder.remove();
         answer(null);
       };
-      holder.showModal();
+      showModal(holder);
       holder.style.left = `${Math.max(0, Math.min(at.x, innerWidth - holder.offsetWidth))}px`;
       holder.style.top = `${Math.max(0, Math.min(at.y, innerHeight - holder.offsetHeight))}px`;
     });

@@ -50,6 +50,27 @@ export function watchDocument(suppressHabits: SuppressBrowserHabits): void {
     post({ kind: "outside-navigation", url: destination.url });
   }
 
+  /** A frame that loses the focus to another forgets which element had it. A window of its own would not. */
+  function keepFocusedElement(): void {
+    let leaving: EventTarget | undefined;
+    let kept: EventTarget | undefined;
+    const noteLeaving = (event: Event) => {
+      [leaving] = event.composedPath();
+      setTimeout(() => {
+        leaving = undefined;
+      });
+    };
+    addEventListener("focusout", noteLeaving, true);
+    addEventListener("blur", () => {
+      kept = leaving;
+    });
+    addEventListener("focus", () => {
+      if (kept instanceof HTMLElement && document.activeElement === document.body) kept.focus({ preventScroll: true });
+      kept = undefined;
+    });
+  }
+
+  keepFocusedElement();
   line.listen((message) => {
     if (message.kind === "conduct") conduct = message.conduct;
   });

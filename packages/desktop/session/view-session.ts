@@ -45,7 +45,7 @@ const PRIVATE_SCHEME = /^[a-z][a-z0-9]*(-[a-z0-9]+)+$/;
 
 export class ViewSession {
   readonly name: string;
-  /** Only the default session keeps cookies and storage on disk. Pages of the others cannot see what it keeps. */
+  /** Only the default session keeps cookies and storage from run to run. Pages of the others cannot see what it keeps. */
   readonly isPersistent: boolean;
   /** @internal */
   readonly rules: SessionRules = { schemes: new Map() };

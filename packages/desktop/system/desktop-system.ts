@@ -70,6 +70,14 @@ export class DesktopSystem {
     return lack("application-menu");
   }
 
+  showAboutPanel(): Lack {
+    return lack("about-panel");
+  }
+
+  microphoneAccess(): Lack {
+    return lack("microphone-status");
+  }
+
   setBadge(): Lack {
     return lack("badge");
   }

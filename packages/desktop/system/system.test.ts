@@ -14,6 +14,8 @@ describe("the system", () => {
     expect((await clipboard.types()).sort()).toEqual(["application/x-marker", "text/plain"]);
     expect([...(await clipboard.read("application/x-marker"))!]).toEqual([0, 255]);
     await expect(clipboard.write({ "image/png": "no picture" })).rejects.toThrow();
+    const tooLarge = clipboard.write({ "image/png": new Uint8Array(80 * 2 ** 20) });
+    await expect(tooLarge).rejects.toMatchObject({ code: "DESKTOP_INVALID_ARGUMENT" });
     expect(await clipboard.readText()).toBe("文字");
 
     const page = await app.createOffscreenPage({ size: { width: 40, height: 30 } });

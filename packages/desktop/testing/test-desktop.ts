@@ -1,8 +1,9 @@
 /** A running application for a test file, with a folder for its pages and a stand-in for the user's hands. */
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { randomBytes } from "node:crypto";
+import { mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
-import { afterAll, afterEach, beforeAll, vi } from "vitest";
+import { afterAll, afterEach, beforeAll, expect, vi } from "vitest";
 import { evaluate } from "../browser/evaluate.ts";
 import {
   type BridgeDefinition,
@@ -33,11 +34,16 @@ export function next(source: { once(name: never, listener: (value?: unknown) => 
 
 /** Without a display, unless `QUORVEL_TEST_WINDOWS` asks for real windows on the present one. */
 export function useDesktop(settings: () => EngineSettings | Promise<EngineSettings> = () => ({})) {
-  const folder = mkdtempSync(join(tmpdir(), "desktop-test-"));
+  // Made only as the tests start: a suite that is skipped never gets to remove it.
+  const folder = join(tmpdir(), `desktop-test-${randomBytes(6).toString("hex")}`);
+  const blank = join(folder, "pages/blank.html");
   const app = new DesktopApp({ name: "test", userDataFolder: join(folder, "data"), endProcess: () => {} });
   const openShell = vi.spyOn(Shell, "open");
 
-  beforeAll(async () => app.start({ headless: !process.env.QUORVEL_TEST_WINDOWS, ...(await settings()) }));
+  beforeAll(async () => {
+    file("pages/blank.html", "<!doctype html><body>blank");
+    await app.start({ headless: !process.env.QUORVEL_TEST_WINDOWS, ...(await settings()) });
+  });
   afterEach(() => {
     for (const window of app.windows) window.destroy();
   });
@@ -69,10 +75,18 @@ export function useDesktop(settings: () => EngineSettings | Promise<EngineSettin
       })`);
   }
 
-  return { app, folder, file, open, colourAt, blank: file("pages/blank.html", "<!doctype html><body>blank") };
+  return { app, folder, file, open, colourAt, blank };
 }
 
+type MouseButton = "left" | "middle" | "right";
+
 function userOf({ target: { channel }, browser }: Shell) {
+  async function click(x: number, y: number, button: MouseButton = "left") {
+    for (const type of ["mousePressed", "mouseReleased"] as const) {
+      await channel.send("Input.dispatchMouseEvent", { type, x, y, button, clickCount: 1 });
+    }
+  }
+
   return {
     browser,
     /** What the close button does: the browser asks the window's document first. */
@@ -80,13 +94,18 @@ function userOf({ target: { channel }, browser }: Shell) {
     /** Settles when the browser has had its answer to the next question whether the window's document may go. */
     questionAnswered: () => next(channel, "Page.javascriptDialogClosed"),
     inShell: <Value>(script: string) => evaluate<Value>(channel, script),
-    async click(x: number, y: number, button: "left" | "right" = "left") {
-      for (const type of ["mousePressed", "mouseReleased"] as const) {
-        await channel.send("Input.dispatchMouseEvent", { type, x, y, button, clickCount: 1 });
-      }
+    click,
+    /** For a click that must happen exactly once: the pointer finds a page only after that has been drawn. */
+    async clickOnceDrawn(page: DesktopPage, x: number, y: number, button?: MouseButton) {
+      await page.evaluate("var isPointedAt; void (onmousemove = () => { isPointedAt = true; })");
+      await eventually(async () => {
+        await channel.send("Input.dispatchMouseEvent", { type: "mouseMoved", x, y });
+        expect(await page.evaluate("isPointedAt")).toBe(true);
+      });
+      await click(x, y, button);
     },
     async press(key: string, { control = false } = {}) {
-      const windowsVirtualKeyCode = { Escape: 27, Enter: 13 }[key] ?? key.toUpperCase().charCodeAt(0);
+      const windowsVirtualKeyCode = { Escape: 27, Enter: 13, ArrowDown: 40 }[key] ?? key.toUpperCase().charCodeAt(0);
       for (const type of ["rawKeyDown", "keyUp"] as const) {
         await channel.send("Input.dispatchKeyEvent", { type, key, windowsVirtualKeyCode, modifiers: control ? 2 : 0 });
       }

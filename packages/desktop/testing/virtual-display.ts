@@ -5,7 +5,7 @@ import { once } from "node:events";
 export const hasVirtualDisplay = process.platform === "linux" && !spawnSync("Xvfb", ["-help"]).error;
 
 /** Makes it this process's display, and answers what ends it. */
-export async function startVirtualDisplay(): Promise<() => void> {
+export async function startVirtualDisplay(): Promise<() => Promise<unknown>> {
   const server = spawn("Xvfb", ["-displayfd", "1", "-screen", "0", "1600x1000x24", "-nolisten", "tcp"], {
     stdio: ["ignore", "pipe", "ignore"],
   });
@@ -13,5 +13,9 @@ export async function startVirtualDisplay(): Promise<() => void> {
   process.env.DISPLAY = `:${String(number).trim()}`;
   delete process.env.WAYLAND_DISPLAY;
   process.env.XDG_SESSION_TYPE = "x11";
-  return () => void server.kill();
+  const exited = once(server, "exit");
+  return () => {
+    server.kill();
+    return exited;
+  };
 }

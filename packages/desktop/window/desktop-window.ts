@@ -14,7 +14,8 @@ import { ViewSeat } from "./view-seat.ts";
 import { type FrameEvents, WindowFrame, type WindowState } from "./window-frame.ts";
 
 /** What a program may wish of a window, and a browser's window cannot be. */
-export type WindowTrait = "frameless" | "transparent" | "always-on-top" | "skip-taskbar" | "modal" | "fixed-size";
+export type WindowTrait =
+  "frameless" | "transparent" | "always-on-top" | "skip-taskbar" | "modal" | "fixed-size" | "show-inactive";
 
 export interface WindowOptions extends PageOptions {
   /** Until the page has one of its own. */

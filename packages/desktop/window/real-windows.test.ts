@@ -3,7 +3,7 @@ import { eventually, openBridge, useDesktop } from "../testing/test-desktop.ts";
 import { hasVirtualDisplay, startVirtualDisplay } from "../testing/virtual-display.ts";
 
 describe.runIf(hasVirtualDisplay)("on a display", () => {
-  let stopDisplay = () => {};
+  let stopDisplay = async (): Promise<unknown> => undefined;
   afterAll(() => stopDisplay());
   const { app, open, blank } = useDesktop(async () => {
     stopDisplay = await startVirtualDisplay();

@@ -36,6 +36,7 @@ export function startShell(suppressHabits: SuppressBrowserHabits, makeForms: typ
   const stage = document.body.appendChild(document.createElement("main")).attachShadow({ mode: "closed" });
   const boxes = new Map<number, HTMLElement>();
   const frames = new Map<number, HTMLIFrameElement>();
+  /** The view that is to have the focus once it has a frame, or once the dialog over it has closed. */
   let awaitingFocus: number | undefined;
   const signal = (message: ShellSignal) => typeof shellSignal === "function" && shellSignal(JSON.stringify(message));
 
@@ -49,8 +50,23 @@ export function startShell(suppressHabits: SuppressBrowserHabits, makeForms: typ
   history.pushState(null, "");
   suppressHabits();
 
+  function focus(id: number): void {
+    const frame = document.querySelector("dialog[open]") ? undefined : frames.get(id);
+    awaitingFocus = frame ? undefined : id;
+    frame?.focus();
+    frame?.contentWindow?.focus();
+  }
+
+  const forms = makeForms({
+    remember() {
+      for (const [id, frame] of frames) if (frame === stage.activeElement) awaitingFocus = id;
+    },
+    restore: () => awaitingFocus !== undefined && focus(awaitingFocus),
+  });
+
   return {
-    ...makeForms(),
+    ...forms,
+    focus,
     state,
     setTitle(title: string) {
       document.title = title;
@@ -76,15 +92,11 @@ export function startShell(suppressHabits: SuppressBrowserHabits, makeForms: typ
       const hadFocus = frames.has(id) ? frames.get(id) === stage.activeElement : id === awaitingFocus;
       frames.set(id, frame);
       boxes.get(id)?.replaceChildren(frame);
-      if (hadFocus) frame.focus();
+      if (hadFocus) focus(id);
       return frame;
     },
     allow(id: number, policy: string) {
       frames.get(id)?.setAttribute("allow", policy);
-    },
-    focus(id: number) {
-      awaitingFocus = frames.has(id) ? undefined : id;
-      frames.get(id)?.focus();
     },
     /** A frame that has the focus keeps it through a change of process, but its new document isn't told. */
     renewFocus(id: number) {
