@@ -1,5 +1,4 @@
 /** Lengths in presentation files are English Metric Units. */
-export const EMU_PER_INCH = 914400;
 export const EMU_PER_PT = 12700;
 /** At 96 dpi. */
 export const EMU_PER_PX = 9525;

@@ -6,17 +6,16 @@ export {
   relsLeadingTo,
 } from "./chart-parts.ts";
 export { ChartError } from "./errors.ts";
-export { type ChartFillResolver, parseChartXml } from "./parse/classic-chart.ts";
+export { parseChartXml } from "./parse/classic-chart.ts";
 export { parseChartExXml } from "./parse/extended-chart.ts";
 export { chartModelTexts, chartPartTexts } from "./text/list-texts.ts";
-export { type ChartTextPlan, planChartTextEdit } from "./text/plan-edit.ts";
+export { planChartTextEdit } from "./text/plan-edit.ts";
 export {
   CHART_TEXT_FIELDS,
   type ChartTextEdit,
   type ChartTextEditResult,
   type ChartTextItem,
   type ChartTextTarget,
-  chartTextKey,
   ONLY_CLASSIC_CHARTS,
 } from "./text/targets.ts";
 export { attachChartWorkbook } from "./write/attach-workbook.ts";

@@ -15,7 +15,7 @@ export const THEME_CONTENT_TYPE = "application/vnd.openxmlformats-officedocument
 export const INHERITED_CLR_MAP_XML = "<p:clrMapOvr><a:masterClrMapping/></p:clrMapOvr>";
 
 /** The tree itself has the shape id 1, so those of `shapes` start at 2. */
-export function shapeTreeXml(shapes = ""): string {
+function shapeTreeXml(shapes = ""): string {
   return (
     '<p:spTree><p:nvGrpSpPr><p:cNvPr id="1" name=""/><p:cNvGrpSpPr/><p:nvPr/></p:nvGrpSpPr>' +
     '<p:grpSpPr><a:xfrm><a:off x="0" y="0"/><a:ext cx="0" cy="0"/><a:chOff x="0" y="0"/><a:chExt cx="0" cy="0"/>' +

@@ -32,7 +32,7 @@ export function pointsOf(model: XmlElement | undefined): XmlElement[] {
   return model?.child("dgm:ptLst")?.all("dgm:pt") ?? [];
 }
 
-export function collectDgmTexts(point: XmlElement): string[] {
+function collectDgmTexts(point: XmlElement): string[] {
   const paragraphText = (paragraph: XmlElement) =>
     paragraph
       .all("a:r")

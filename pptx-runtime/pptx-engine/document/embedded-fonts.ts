@@ -22,12 +22,12 @@ const EOT_MAGIC = 0x504c;
 const TTEMBED_TTCOMPRESSED = 0x4;
 const TTEMBED_XORENCRYPTDATA = 0x10000000;
 
-export function isSfnt(bytes: Uint8Array): boolean {
+function isSfnt(bytes: Uint8Array): boolean {
   return SFNT_SIGNATURES.has(String.fromCharCode(...bytes.subarray(0, 4)));
 }
 
 /** The plain font file in a font part, as a view of the part's bytes. */
-export function stripEot(bytes: Uint8Array): Uint8Array | undefined {
+function stripEot(bytes: Uint8Array): Uint8Array | undefined {
   if (isSfnt(bytes)) return bytes;
   if (bytes.length < EOT_MAGIC_OFFSET + 2) return undefined;
   const header = new DataView(bytes.buffer, bytes.byteOffset, bytes.length);

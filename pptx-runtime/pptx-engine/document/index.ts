@@ -4,5 +4,5 @@ export { appendRawElements, materializeSlide, reparseElement } from "./materiali
 export { openPptx, reparseDeck } from "./open.ts";
 export { buildZip, savePptx } from "./save.ts";
 export { cleanupDeletedElementResources, cleanupSupersededSlideResources, liveSlideXml } from "./slide-resources.ts";
-export { commitSaved, currentSlideXml, patchSlideXml, slideIsDirty } from "./slide-text.ts";
+export { commitSaved, patchSlideXml, slideIsDirty } from "./slide-text.ts";
 export { modelStrokeToPatch, strokePatchToModel } from "./stroke-patch.ts";

@@ -104,6 +104,7 @@ describe("bad input", () => {
     ["a missing theme", { "ppt/theme/theme1.xml": null }, 2],
     ["a missing layout", { "ppt/slideLayouts/slideLayout1.xml": null }, 2],
     ["a broken master", { "ppt/slideMasters/slideMaster1.xml": "<p:sldMaster><p:bg><p:bgPr></p:bg>" }, 2],
+    ["a master's reference to no character", { "ppt/slideMasters/slideMaster1.xml": '<p:hf dt="&#x110000;"/>' }, 2],
   ])("a deck with %s still opens and saves", async (_, parts, slideCount) => {
     const bytes = buildDeck({ slides: [shapeXml(), shapeXml({ placeholder: 'type="title"', text: "x" })], parts });
     const opened = await openPptx(bytes);

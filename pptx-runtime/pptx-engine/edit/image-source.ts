@@ -7,7 +7,7 @@ import { addImageMediaAndRel, IMAGE_REL_TYPE } from "../patch/index.ts";
 export type ImageSource = { readonly bytes: Uint8Array; readonly ext: string } | { readonly mediaPath: string };
 
 /** The id of the slide's relationship to an image part; it gets one when it has none. */
-export function imageRelFor(archive: PackageArchive, slide: SlideModel, mediaPath: string): string {
+function imageRelFor(archive: PackageArchive, slide: SlideModel, mediaPath: string): string {
   for (const { id, type, target } of archive.readRels(slide.path).values()) {
     if (type.endsWith("/image") && resolveTarget(slide.path, target) === mediaPath) return id;
   }

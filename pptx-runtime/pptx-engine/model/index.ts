@@ -19,7 +19,7 @@ export {
 export { detachedAnchor, uid } from "./element-identity.ts";
 export { readablePartTop } from "./part-source.ts";
 export { resolvePlaceholderPresetGeom, resolvePlaceholderTransform } from "./placeholders/inheritance.ts";
-export { TITLE_TYPES } from "./placeholders/matching.ts";
+export { FOOTER_TYPES, isFooterType, TITLE_TYPES } from "./placeholders/matching.ts";
 export { parsePlaceholderMap } from "./placeholders/placeholder-map.ts";
 export type {
   CartesianPlotKind,
@@ -121,7 +121,6 @@ export { parseDefaultTextStyle, parseMasterTextStyles } from "./text/list-styles
 export { parseTextBody } from "./text/text-body.ts";
 export { resolveColor, resolveColorNode } from "./theme/color.ts";
 export { DEFAULT_CLR_MAP_XML, parseClrMap, resolveSchemeColor } from "./theme/color-map.ts";
-export { applyColorMods } from "./theme/color-mods.ts";
 export {
   type Hsl,
   hexToRgb,
@@ -135,3 +134,4 @@ export {
 export { collectExplicitColors, hueDist, isNeutral, recolorXml } from "./theme/explicit-colors.ts";
 export { PRESET_COLORS } from "./theme/preset-colors.ts";
 export { parseTheme, resolveFontRef } from "./theme/theme.ts";
+export { hasVisibleText, strokeInvisible } from "./visibility.ts";

@@ -3,7 +3,7 @@ import type { XmlElement } from "../xml/index.ts";
 import type { Sides } from "./records/geometry.ts";
 
 /** 100 % as DrawingML writes it. */
-export const PERCENT_SCALE = 100000;
+const PERCENT_SCALE = 100000;
 
 /** A percentage attribute as a fraction; absent when it is missing or no number. */
 export function fractionAttr(element: XmlElement | undefined, name: string): number | undefined {

@@ -49,6 +49,17 @@ test("a part read and written back as text keeps its byte-order mark", async () 
   expect(archive.readBytes("b.xml")).toEqual(archive.readBytes("a.xml"));
 });
 
+test("an archive forgets what it derived from the parts that its successor replaced, and nothing else", async () => {
+  const archive = await open({ parts: { "kept.xml": "<a/>", "replaced.xml": "<b/>" } });
+  const [kept, replaced] = [archive.readXml("kept.xml"), archive.readXml("replaced.xml")];
+  const successor = archive.clone();
+  successor.writeText("replaced.xml", "<c/>");
+  archive.forgetReadings(successor);
+  expect(successor.readXml("kept.xml")).toBe(kept);
+  expect(archive.readXml("replaced.xml")).not.toBe(replaced);
+  expect(archive.readXml("replaced.xml")?.child("b")).toBeDefined();
+});
+
 test("part maps and their clones behave like separate maps through any run of changes", () => {
   let seed = 1;
   const random = (below: number) => {
@@ -59,15 +70,15 @@ test("part maps and their clones behave like separate maps through any run of ch
   const pairs = [{ parts: new PartMap(first), plain: new Map<string, Uint8Array>(first) }];
   for (let step = 0; step < 4000; step++) {
     const { parts, plain } = pairs[Math.max(0, pairs.length - 1 - random(2))]!;
-    const path = `p${random(81)}`;
+    const path = `p${random(120)}`;
     const bytes = Uint8Array.of(step);
     const action = random(200);
-    if (action === 0) expect(parts.delete(path)).toBe(plain.delete(path));
-    else if (action < 6) pairs.push({ parts: parts.clone(), plain: new Map(plain) });
+    if (action < 30) expect(parts.delete(path)).toBe(plain.delete(path));
+    else if (action < 36) pairs.push({ parts: parts.clone(), plain: new Map(plain) });
     else for (const map of [parts, plain]) map.set(path, bytes);
   }
   pairs.forEach(({ parts, plain }, i) => {
-    expect([...parts]).toEqual([...plain]);
+    expect([[...parts], parts.size]).toEqual([[...plain], plain.size]);
     const earlier = pairs[Math.max(0, i - 1)]!;
     const paths = new Set([...plain.keys(), ...earlier.plain.keys()]);
     const changed = [...paths].filter((path) => plain.get(path) !== earlier.plain.get(path));

@@ -86,6 +86,14 @@ export class PackageArchive {
     return known.get(read);
   }
 
+  /** For an archive that is only kept to go back to: frees what was derived from the parts that `successor` replaced. */
+  forgetReadings(successor: PackageArchive): void {
+    for (const path of this.entries.changedSince(successor.entries)) {
+      const bytes = this.entries.get(path);
+      if (bytes) readings.delete(bytes);
+    }
+  }
+
   /** The text of a part that many slides consult, decoded once for them and for `derive`; absent when it is empty. */
   sharedText(path: string | undefined): string | undefined {
     return path === undefined ? undefined : this.derive(path, wholeText);

@@ -41,11 +41,10 @@ export {
   appendRel,
   appendRelationship,
   type NewRelationship,
-  nextRelationshipId,
   relationshipsXml,
   relationshipType,
   stripRelationships,
 } from "./relationships.ts";
-export { attributeValues, isOwnedResourcePath, model3dRefs } from "./resource-references.ts";
+export { attributeValues, model3dRefs } from "./resource-references.ts";
 export { readZip, readZipSync } from "./zip-read.ts";
 export { writeZip, writeZipSync, type ZipEntry } from "./zip-write.ts";

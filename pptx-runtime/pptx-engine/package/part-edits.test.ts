@@ -83,7 +83,6 @@ describe("paths", () => {
   it("names new parts", () => {
     const archive = archiveOf({ "ppt/media/media8.mp4": "", "ppt/media/image2.png": "", "ppt/slides/slide3.xml": "" });
     expect(freePath(archive, "ppt/media/image2.png")).toBe("ppt/media/image1.png");
-    expect(freePath(archive, "ppt/media/image2.png", new Set(["ppt/media/image1.png"]))).toBe("ppt/media/image3.png");
     expect(freePath(archive, "a.b/book")).toBe("a.b/book1");
     expect(nextSlidePath(archive)).toBe("ppt/slides/slide4.xml");
     expect(newMediaPart(archive, "image", "png", new Uint8Array(1))).toBe("ppt/media/image9.png");

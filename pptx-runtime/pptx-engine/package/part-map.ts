@@ -1,55 +1,60 @@
-/** Beyond this many replaced parts a clone is no longer cheap, and the map takes a base of its own. */
-const MAX_REPLACED = 32;
+const PARTS_PER_PAGE = 32;
+
+type Part = readonly [path: string, bytes: Uint8Array];
+/** A removed part leaves a gap. */
+type Page = readonly (Part | undefined)[];
 
 /**
- * Part paths to bytes, in insertion order like a `Map`. Every step of undo history holds a clone, so clones share
- * one base map and keep only the parts they replaced; adding or removing a part copies the base first.
+ * Part paths to bytes, in insertion order like a `Map`. Every step of undo history holds a clone, so the parts stand
+ * on pages that are never written into: clones share them, and a change copies the one page that it is on.
  */
-export class PartMap implements Iterable<[string, Uint8Array]> {
-  #base: Map<string, Uint8Array>;
-  #baseIsShared = false;
-  #replaced = new Map<string, Uint8Array>();
+export class PartMap implements Iterable<Part> {
+  #pages: readonly Page[] = [];
+  /** Every position at which this map or one of its clones has had a path. The pages say which of them holds here. */
+  #positions = new Map<string, number[]>();
+  #size = 0;
 
-  constructor(parts: Iterable<readonly [string, Uint8Array]> = []) {
-    this.#base = new Map(parts);
+  constructor(parts: Iterable<Part> = []) {
+    for (const [path, bytes] of parts) this.set(path, bytes);
   }
 
   get size(): number {
-    return this.#base.size;
+    return this.#size;
   }
 
   has(path: string): boolean {
-    return this.#base.has(path);
+    return this.#positionOf(path) !== undefined;
   }
 
   get(path: string): Uint8Array | undefined {
-    return this.#replaced.get(path) ?? this.#base.get(path);
+    const position = this.#positionOf(path);
+    return position === undefined ? undefined : this.#at(position)?.[1];
   }
 
   /** A replaced part keeps its place; a new one goes to the end. */
   set(path: string, bytes: Uint8Array): void {
-    if (this.#baseIsShared && this.#base.has(path) && this.#replaced.size < MAX_REPLACED)
-      this.#replaced.set(path, bytes);
-    else this.#ownBase().set(path, bytes);
+    this.#put(this.#positionOf(path) ?? this.#newPosition(path), [path, bytes]);
   }
 
   delete(path: string): boolean {
-    return this.#base.has(path) && this.#ownBase().delete(path);
+    const position = this.#positionOf(path);
+    if (position === undefined) return false;
+    this.#put(position, undefined);
+    this.#size--;
+    return true;
   }
 
-  keys(): IterableIterator<string> {
-    return this.#base.keys();
+  *keys(): IterableIterator<string> {
+    for (const [path] of this) yield path;
   }
 
   *values(): IterableIterator<Uint8Array> {
     for (const [, bytes] of this) yield bytes;
   }
 
-  *[Symbol.iterator](): IterableIterator<[string, Uint8Array]> {
-    for (const path of this.#base.keys()) {
-      const bytes = this.get(path);
-      if (bytes) yield [path, bytes];
-    }
+  /** Changes that are made on the way are not seen. */
+  *[Symbol.iterator](): IterableIterator<Part> {
+    for (const page of this.#pages) for (const part of page) if (part) yield part;
   }
 
   clone(): PartMap {
@@ -60,27 +65,44 @@ export class PartMap implements Iterable<[string, Uint8Array]> {
 
   /** Becomes a clone of `source`, for everyone who holds this map. */
   resetTo(source: PartMap): void {
-    this.#base = source.#base;
-    this.#replaced = new Map(source.#replaced);
-    this.#baseIsShared = true;
-    source.#baseIsShared = true;
+    this.#pages = source.#pages;
+    this.#positions = source.#positions;
+    this.#size = source.#size;
   }
 
-  /** The paths added, removed or bound to other bytes since `earlier`; immediate between clones that share a base. */
+  /** The paths added, removed or bound to other bytes since `earlier`. What the two share is not looked into. */
   changedSince(earlier: PartMap): string[] {
-    const related = this.#base === earlier.#base;
-    const paths = related
-      ? [...this.#replaced.keys(), ...earlier.#replaced.keys()]
-      : [...this.keys(), ...earlier.keys()];
-    return [...new Set(paths)].filter((path) => this.get(path) !== earlier.get(path));
+    const paths = new Set([...this.#pathsNotSharedWith(earlier), ...earlier.#pathsNotSharedWith(this)]);
+    return [...paths].filter((path) => this.get(path) !== earlier.get(path));
   }
 
-  #ownBase(): Map<string, Uint8Array> {
-    if (this.#baseIsShared) {
-      this.#base = new Map(this);
-      this.#replaced = new Map();
-      this.#baseIsShared = false;
+  *#pathsNotSharedWith(other: PartMap): IterableIterator<string> {
+    for (const [number, page] of this.#pages.entries()) {
+      const theirs = other.#pages[number];
+      if (page === theirs) continue;
+      for (const [line, part] of page.entries()) if (part && part !== theirs?.[line]) yield part[0];
     }
-    return this.#base;
+  }
+
+  #positionOf(path: string): number | undefined {
+    return this.#positions.get(path)?.findLast((position) => this.#at(position)?.[0] === path);
+  }
+
+  #newPosition(path: string): number {
+    const end = Math.max(0, this.#pages.length - 1) * PARTS_PER_PAGE + (this.#pages.at(-1)?.length ?? 0);
+    const known = this.#positions.get(path) ?? [];
+    if (!known.includes(end)) this.#positions.set(path, known.concat(end));
+    this.#size++;
+    return end;
+  }
+
+  #at(position: number): Part | undefined {
+    return this.#pages[Math.floor(position / PARTS_PER_PAGE)]?.[position % PARTS_PER_PAGE];
+  }
+
+  #put(position: number, part: Part | undefined): void {
+    const number = Math.floor(position / PARTS_PER_PAGE);
+    const page = this.#pages[number] ?? [];
+    this.#pages = this.#pages.toSpliced(number, 1, page.toSpliced(position % PARTS_PER_PAGE, 1, part));
   }
 }

@@ -20,13 +20,13 @@ export function newMediaPart(archive: PackageArchive, prefix: string, extension:
   return path;
 }
 
-/** The lowest-numbered path like `sourcePath` that is neither in the package nor `taken`. */
-export function freePath(archive: PackageArchive, sourcePath: string, taken?: ReadonlySet<string>): string {
+/** The lowest-numbered path like `sourcePath` that is not in the package. */
+export function freePath(archive: PackageArchive, sourcePath: string): string {
   const dot = sourcePath.lastIndexOf(".");
   const stemEnd = dot > sourcePath.lastIndexOf("/") ? dot : sourcePath.length;
   const stem = sourcePath.slice(0, stemEnd).replace(/\d+$/, "");
   for (let number = 1; ; number++) {
     const path = stem + number + sourcePath.slice(stemEnd);
-    if (!archive.has(path) && !taken?.has(path)) return path;
+    if (!archive.has(path)) return path;
   }
 }

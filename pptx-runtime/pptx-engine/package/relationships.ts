@@ -41,7 +41,7 @@ export function relationshipsXml(rels: readonly NewRelationship[] = []): string 
 const NUMBERED_ID = /\bId\s*=\s*["']rId(\d+)["']/g;
 
 /** One past the highest "rId" number of a relationships part; ids of other forms don't count. */
-export function nextRelationshipId(relsXml: string): string {
+function nextRelationshipId(relsXml: string): string {
   let highest = 0;
   for (const [, digits] of relsXml.matchAll(NUMBERED_ID)) highest = Math.max(highest, Number(digits));
   return `rId${highest + 1}`;

@@ -1,7 +1,7 @@
 export { customGeometryXml } from "./geometry/custom-geometry.ts";
 export { patchPictureSrcRect } from "./geometry/picture-crop.ts";
 export { PRESET_SHAPE_NAMES } from "./geometry/preset-names.ts";
-export { generateXfrmXml, offsetXml, patchElementXfrm } from "./geometry/transform.ts";
+export { offsetXml, patchElementXfrm } from "./geometry/transform.ts";
 export type { NewBodyProperties, NewElementSpec, NewStroke } from "./new-elements/element-spec.ts";
 export { buildGrpSpXml, calcBoundingBox } from "./new-elements/group.ts";
 export { newCNvPrXml, nextCNvPrId, presetGeometryXml, shapeIdsIn } from "./new-elements/insertion.ts";
@@ -19,11 +19,9 @@ export { buildTableXml, type NewTableSpec } from "./new-elements/table.ts";
 export { hex6, srgbClrXml, srgbHex } from "./paint/color.ts";
 export { GEOMETRY_TAGS } from "./paint/default-geometry.ts";
 export {
-  buildFillXml,
   FILL_TAGS,
   type FillPatch,
   imageFillXml,
-  opaqueFillXml,
   patchElementFill,
   solidFillXml,
 } from "./paint/fill.ts";
@@ -32,7 +30,6 @@ export { patchElementStroke, type StrokePatch } from "./paint/stroke.ts";
 export { type BackgroundPatch, patchSlideBackgroundXml, removeSlideBackgroundXml } from "./slide/background.ts";
 export { removeShapeTimingXml, timedShapeIds } from "./slide/timing-targets.ts";
 export {
-  isTransitionKind,
   patchSlideAdvanceTimeXml,
   patchSlideTransitionXml,
   readSlideAdvanceTimeXml,

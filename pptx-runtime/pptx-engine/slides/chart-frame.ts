@@ -57,7 +57,7 @@ function readChart(data: XmlElement, ctx: SlideParseContext): ChartModel | undef
 }
 
 /** The straight lines in the text of a chart's user shapes part. */
-export function parseChartUserLines(xml: string, ctx: SlideParseContext): ChartUserLine[] {
+function parseChartUserLines(xml: string, ctx: SlideParseContext): ChartUserLine[] {
   const anchors = tryParseXml(xml)?.child("c:userShapes")?.all("cdr:relSizeAnchor") ?? [];
   return anchors.flatMap((anchor) => parseUserLine(anchor, ctx) ?? []);
 }

@@ -1,10 +1,16 @@
 /** What a slide shows behind its own elements: the shapes of its master and layout, and the footers that are on. */
-import { detachedAnchor, type SlideElement, type SlideModel, type SlideParseContext } from "../model/index.ts";
+import {
+  detachedAnchor,
+  FOOTER_TYPES,
+  type SlideElement,
+  type SlideModel,
+  type SlideParseContext,
+} from "../model/index.ts";
 import type { PackageArchive } from "../package/index.ts";
 import { parseShapeNode } from "./dispatch.ts";
 import { type SlideInheritance, slideInheritanceCtx } from "./inheritance.ts";
 import { slidePosition } from "./part-readings.ts";
-import { FOOTER_TYPES, readTemplate, type Template } from "./template.ts";
+import { readTemplate, type Template } from "./template.ts";
 
 export interface DecorationOptions {
   /** The placeholder types to show; all other placeholders only lend their looks. */

@@ -1,4 +1,4 @@
-export { inheritedBackground, parseBackground } from "./background.ts";
+export { inheritedBackground } from "./background.ts";
 export { buildDecorations } from "./decorations.ts";
 export { type GroupChildSlice, sliceGroupChildren, sliceGroupChildXmls } from "./group.ts";
 export { type SlideInheritance, slideInheritanceCtx } from "./inheritance.ts";
@@ -10,6 +10,5 @@ export {
   parseMasterPart,
   partDisplayName,
 } from "./master-parts.ts";
-export { partMediaRels, TABLE_STYLES_PATH } from "./part-readings.ts";
+export { TABLE_STYLES_PATH } from "./part-readings.ts";
 export { parseSlideFromArchive } from "./read-slide.ts";
-export { FOOTER_TYPES } from "./template.ts";

@@ -1,4 +1,5 @@
 /** A master or a layout as the slides on it see it: its shapes and its settings, read once for all of them. */
+import type { FOOTER_TYPES } from "../model/index.ts";
 import type { PackageArchive } from "../package/index.ts";
 import {
   findElements,
@@ -10,9 +11,6 @@ import {
   type XmlElement,
 } from "../xml/index.ts";
 import { hidesMasterShapes } from "./parse-slide.ts";
-
-/** The flags of `p:hf` that slides obey, each named like the placeholder type that it shows. */
-export const FOOTER_TYPES = ["ftr", "sldNum", "dt"] as const;
 
 type FooterType = (typeof FOOTER_TYPES)[number];
 type FooterState = "on" | "off" | "unset";

@@ -15,7 +15,7 @@ export function newGuid(): string {
 }
 
 /** An `a:ext` with a fresh creation id. */
-export function creationIdExtXml(): string {
+function creationIdExtXml(): string {
   return `<a:ext uri="${EXTENSION_URI}"><a16:creationId xmlns:a16="${DRAWING_2014_NS}" id="${newGuid()}"/></a:ext>`;
 }
 

@@ -9,14 +9,18 @@ export class XmlError extends CodedError<"XML_MALFORMED"> {
 const ENTITIES: Readonly<Record<string, string>> = { lt: "<", gt: ">", amp: "&", quot: '"', apos: "'" };
 const REFERENCE = /&(?:(lt|gt|amp|quot|apos)|#x([0-9a-fA-F]+)|#([0-9]+));/g;
 
-/** Decodes the predefined entities and numeric references, each exactly once; anything else stays as written. */
-export function decodeCharRefs(text: string): string {
+/**
+ * Decodes the predefined entities and numeric references, each exactly once; anything else stays as written. A
+ * reference that names no character is an error, or `lenient`ly left standing.
+ */
+export function decodeCharRefs(text: string, { lenient = false } = {}): string {
   if (!text.includes("&")) return text;
   return text.replace(REFERENCE, (reference, entity?: string, hex?: string, decimal?: string) => {
     if (entity) return ENTITIES[entity] ?? reference;
     const codePoint = hex ? Number.parseInt(hex, 16) : Number(decimal);
-    if (codePoint > 0x10ffff) throw new XmlError(`xml: character reference ${reference} names no character`);
-    return String.fromCodePoint(codePoint);
+    if (codePoint <= 0x10ffff) return String.fromCodePoint(codePoint);
+    if (lenient) return reference;
+    throw new XmlError(`xml: character reference ${reference} names no character`);
   });
 }
 

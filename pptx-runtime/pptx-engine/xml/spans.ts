@@ -129,7 +129,7 @@ function findAttribute(xml: string, name: string, tagStart: number): (Span & { v
 /** The decoded value of an attribute, in either quote style, of the start tag that begins at `tagStart`. */
 export function getAttr(xml: string, name: string, tagStart = 0): string | undefined {
   const attribute = findAttribute(xml, name, tagStart);
-  return attribute && decodeCharRefs(attribute.value);
+  return attribute && decodeCharRefs(attribute.value, { lenient: true });
 }
 
 /** The decoded value of an attribute of the first element of a name, at any depth. */

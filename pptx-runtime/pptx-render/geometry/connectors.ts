@@ -1,3 +1,4 @@
+import { clamp } from "../../../shared/index.ts";
 import type { AdjustValues } from "../../pptx-engine/index.ts";
 import { ADJUST_UNITS, type Point } from "./preset-frame.ts";
 
@@ -45,7 +46,7 @@ function elbowRoute(preset: string, w: number, h: number, adjust: AdjustValues |
 export function connectorBezier(points: readonly number[]): number[] {
   const last = points.length / 2 - 1;
   if (last < 2) return [];
-  const at = (index: number, axis: number) => points[2 * Math.min(Math.max(index, 0), last) + axis] ?? 0;
+  const at = (index: number, axis: number) => points[2 * clamp(index, 0, last) + axis] ?? 0;
   const tangent = (index: number, axis: number) => (at(index + 1, axis) - at(index - 1, axis)) / 6;
   const bezier: number[] = [];
   for (let end = 1; end <= last; end++) {

@@ -1,12 +1,17 @@
 /** Many decks paint their background with a picture or a rectangle over the whole page. */
 import { EMU_PER_PX } from "../../../shared/index.ts";
-import type { EmuRect, ShapeElement, SlideElement, SlideSize, StrokeModel } from "../../pptx-engine/index.ts";
-import { hasText } from "../text/index.ts";
+import {
+  type EmuRect,
+  hasVisibleText,
+  type ShapeElement,
+  type SlideElement,
+  type SlideSize,
+  strokeInvisible,
+} from "../../pptx-engine/index.ts";
 
 const COVER_TOL = 2 * EMU_PER_PX;
 /** In page areas; something larger is artwork that bleeds over the edges. */
 const MAX_COVER_AREA = 1.5;
-const TRANSPARENT_RE = /^(?:none|#?[0-9a-f]{6}00)$/i;
 
 export function isBackgroundLikeElement(element: SlideElement, size: SlideSize): boolean {
   if (element.transform.rot !== 0 || !coversPage(element.transform.offset, size)) return false;
@@ -19,20 +24,9 @@ function coversPage({ x, y, cx, cy }: EmuRect, page: SlideSize): boolean {
   return reachesEdges && cx * cy <= page.cx * page.cy * MAX_COVER_AREA;
 }
 
-function isPlainPanel({
-  placeholder,
-  fill,
-  presetGeometry = "rect",
-  customGeometry,
-  stroke,
-  text,
-}: ShapeElement): boolean {
+function isPlainPanel(shape: ShapeElement): boolean {
+  const { placeholder, fill, presetGeometry = "rect", customGeometry, stroke } = shape;
   const painted = fill?.type === "solid" || fill?.type === "gradient" || fill?.type === "image";
   const rectangular = presetGeometry === "rect" && !customGeometry;
-  return !placeholder && painted && rectangular && strokeInvisible(stroke) && !text?.paragraphs.some(hasText);
-}
-
-function strokeInvisible(stroke: StrokeModel | undefined): boolean {
-  if (!stroke || stroke.width === 0 || stroke.fill.type === "none") return true;
-  return stroke.fill.type === "solid" && TRANSPARENT_RE.test(stroke.fill.color);
+  return !placeholder && painted && rectangular && strokeInvisible(stroke) && !hasVisibleText(shape);
 }

@@ -1,5 +1,5 @@
 /** The outline of a shape, and the same outline as the clip of a picture. */
-import { clamp, compact, EMU_PER_PT } from "../../../shared/index.ts";
+import { clamp, compact, EMU_PER_PT, isOneOf } from "../../../shared/index.ts";
 import type { AdjustValues, ArrowEndModel, PictureElement, ShapeElement } from "../../pptx-engine/index.ts";
 import {
   connectorBezier,
@@ -96,9 +96,8 @@ function connectorLine(preset: string, { adjust, stroke }: ShapeElement, box: Re
 
 /** Nothing for a type that the format doesn't know, which the page would refuse together with the whole deck. */
 function resolveArrowEnd(end: ArrowEndModel, lineWidthPx: number): RenderArrowEnd | undefined {
-  const { w = "med", len = "med" } = end;
-  const type = ARROW_TYPES.find((known) => known === end.type);
-  if (!type) return undefined;
+  const { type, w = "med", len = "med" } = end;
+  if (!isOneOf(type, ARROW_TYPES)) return undefined;
   return {
     type,
     widthPx: Math.max(lineWidthPx * ARROW_SIZES[w], MIN_ARROW_PX),

@@ -1,9 +1,8 @@
-export { graphemes } from "./characters.ts";
 export type { TextLayoutInput } from "./frame/content-area.ts";
 export { TURN_PIVOT_EM } from "./frame/rotated.ts";
 export { HeuristicMetrics } from "./heuristic-metrics.ts";
 export { hexAlpha } from "./hex-alpha.ts";
 export { heightMatters, layoutText } from "./layout-text.ts";
 export type { InkBounds, StyleMetrics, TextMetrics, TextRunStyle } from "./metrics.ts";
-export { hasText } from "./paragraph/bullets.ts";
+export { unbreakablePieces } from "./paragraph/kinsoku.ts";
 export { MIN_AUTOFIT_FONT_SCALE } from "./run-style.ts";

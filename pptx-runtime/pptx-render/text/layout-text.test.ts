@@ -45,6 +45,7 @@ describe("line breaking, six characters to a line", () => {
     ["not at a hyphen", ["a bc-def"], ["a", "bc-def"]],
     ["not where a word merely changes its format", ["ab cd", "ef"], ["ab", "cdef"]],
     ["within such a word when it is too wide", ["a b", "cdefghi"], ["a", "b", "cdefgh", "i"]],
+    ["where the format changes after a hyphen", ["a bc-", "def"], ["a bc-", "def"]],
     ["between Thai words", ["ภาษาไทย"], ["ภาษา", "ไทย"]],
     ["at a vertical tab and after a last break", ["a\vb\n"], ["a", "b", ""]],
   ])("%s", (_, runs, lines) => {
@@ -147,6 +148,16 @@ describe("bullets", () => {
     const item = (level: number, text = "a") => para(text, { level, marL: 0, bullet: { type: "number" } });
     const list = [item(0), item(1), item(1), item(0, ""), item(0), item(1), para("b"), item(0)];
     expect(bulletsOf(lay(list))).toEqual(["1.", "1.", "2.", "2.", "1.", "1."]);
+  });
+
+  test.each([
+    ["Wingdings", "Ø", "➢"],
+    ["Wingdings 3", "\uf07d", "•"],
+    ["Symbol", "\uf0b7", "•"],
+  ])("a bullet of the missing font %s is an ordinary character", (font, char, text) => {
+    const metrics = { ...MONOSPACE, substituted: () => true };
+    const layout = lay([para("a", { bullet: { type: "char", char, font } })], {}, { metrics });
+    expect(runsOf(layout)[0]).toMatchObject({ text, fontFamily: "Arial" });
   });
 
   test("a bullet hangs in the indent or pushes the first line aside", () => {

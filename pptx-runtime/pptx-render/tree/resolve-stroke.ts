@@ -24,7 +24,7 @@ const DASH_PATTERNS = new Map<string | undefined, readonly number[]>([
 ]);
 
 /** The dash list of a preset for a line `unitPx` wide; nothing for a solid line or an unknown name. */
-export function dashPreset(name: string | undefined, unitPx: number): number[] | undefined {
+function dashPreset(name: string | undefined, unitPx: number): number[] | undefined {
   return DASH_PATTERNS.get(name)?.map((units) => units * unitPx);
 }
 

@@ -1,5 +1,5 @@
 /** The one vocabulary of edits: named ops, run in transactions, with the catalogue that agents read. */
-export { CANONICAL_APPLY_TXN_OP_NAMES, opDoc, opExample, opUsage, opVocabulary } from "./catalogue/listings.ts";
+export { CANONICAL_APPLY_TXN_OP_NAMES, opUsage, opVocabulary } from "./catalogue/listings.ts";
 export { GROUP_ORDER, type OpDoc, type OpGroup } from "./catalogue/op-doc.ts";
 export { OP_DOCS } from "./catalogue/op-docs.ts";
 export { normalizeOpColors } from "./checks/colors.ts";
@@ -17,9 +17,9 @@ export { isOpRecord, type MutationScope, type OpRecord, type OpTarget, targetOf 
 export { isOpName, OP_NAMES, type OpName } from "./op-names.ts";
 export { expandMarks } from "./ops/charts/mark-colors.ts";
 export type { EditParagraph, EditRun } from "./ops/edit-paragraphs.ts";
-export { opDocumentMutationScope, REGISTRY } from "./registry.ts";
+export { OP_DOCUMENT_MUTATION_SCOPES, opDocumentMutationScope, REGISTRY } from "./registry.ts";
 export { findElementByRef, slideIndexOf, targetedPart } from "./targets.ts";
-export { echoableValue, failureReceiptOp } from "./transaction/failures.ts";
+export { failureReceiptOp } from "./transaction/failures.ts";
 export {
   cloneOpened,
   cloneSlide,

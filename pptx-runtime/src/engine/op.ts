@@ -45,7 +45,8 @@ export interface OpOutcome {
 
 /**
  * What an op may write. A "slide" op changes no slide record but the one its `target.slide` names, for every other is
- * shared with earlier states of the document. "deck" ops change the list of slides, "global" ones anything.
+ * shared with earlier states of the document. "deck" ops change the list of slides: they may replace a record, but
+ * write into none that was there (`fork.ts` has the exception). "global" ones may write anything.
  */
 export type MutationScope = "slide" | "deck" | "global";
 

@@ -48,7 +48,11 @@ export function lookup(name: string): RegisteredOp {
   throw new GuidedError(`unknown op "${name}". Supported ops: [${supported.join(", ")}].`);
 }
 
+export const OP_DOCUMENT_MUTATION_SCOPES: ReadonlyMap<string, MutationScope> = new Map(
+  [...REGISTRY].map(([name, { scope }]) => [name, scope]),
+);
+
 /** The widest scope for a name that is no op's. */
 export function opDocumentMutationScope(name: string): MutationScope {
-  return REGISTRY.get(name)?.scope ?? "global";
+  return OP_DOCUMENT_MUTATION_SCOPES.get(name) ?? "global";
 }

@@ -186,6 +186,11 @@ export function targetId(target: ElementTarget | ChildTarget): string {
   return "el" in target ? target.el.id : target.childId;
 }
 
+/** The element itself, or the group that holds the child. */
+export function topLevelOf(target: ElementTarget | ChildTarget): SlideElement {
+  return "el" in target ? target.el : target.group;
+}
+
 /** Absent for a top-level element. */
 export function groupIdOf(target: ElementTarget | ChildTarget): string | undefined {
   return "group" in target ? target.group.id : undefined;

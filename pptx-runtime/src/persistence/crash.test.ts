@@ -6,8 +6,8 @@ import { setTimeout } from "node:timers/promises";
 import { describe, expect, it } from "vitest";
 import { scratchFolder, scratchProcess } from "../../testing/scratch.ts";
 import { StableDocumentSource } from "../host-services/index.ts";
-import { inspectRecoveryGeneration } from "./recovery/inspection.ts";
-import { inspectRecoveryJournal } from "./recovery/journal.ts";
+import { inspectRecoveryJournal } from "./recovery/journal/frames.ts";
+import { inspectRecoveryGeneration } from "./recovery/store/inspection.ts";
 import { OTHER_VERSION, readyToSave, SAVE_KINDS } from "./testing/stepped-save.ts";
 import { guardIn, OWNER, placesIn, RECOVERY_ID, recoverIn, versionOf, versionOnDisk } from "./testing/test-document.ts";
 

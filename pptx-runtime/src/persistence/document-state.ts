@@ -24,7 +24,8 @@ export function persistedState(state: DocumentState): DocumentState {
   const slides = deck.slides.map((slide) => (slideIsDirty(slide) ? cloneSlide(slide) : slide));
   const opened = { ...state.opened, deck: { ...deck, slides }, archive: archive.clone() };
   commitSaved(opened);
-  return { ...state, opened, parsedParts: new Map(), dirty: false };
+  // The parsed parts stay shared: a view that enters the masters during the save names their elements' ids.
+  return { ...state, opened, dirty: false };
 }
 
 /** The memory that the package's parts take. */

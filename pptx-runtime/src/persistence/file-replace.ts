@@ -40,7 +40,7 @@ export interface CommitOptions {
   readonly onExternalModification?: "overwrite";
 }
 
-export interface CommitResult {
+interface CommitResult {
   readonly diskStamp: DiskStamp;
   readonly outputHash: string;
   /** "atomic-overwrite" when another program's change was overwritten. */

@@ -22,19 +22,19 @@ export type {
   SaveSnapshot,
   WorkspacePersistenceFactory,
 } from "./port.ts";
-export type { PersistedBlob } from "./recovery/blobs.ts";
 export {
   type RecoveryDowngradeCandidate,
   readRecoveryDowngradeCheckpoint,
   scanRecoveryDowngradeCandidates,
 } from "./recovery/downgrade-scan.ts";
-export { inspectRecoveryGeneration } from "./recovery/inspection.ts";
-export { encodeRecoveryJournal, frameRecoveryRecord, inspectRecoveryJournal } from "./recovery/journal.ts";
-export { migrateRecoveryNamespaceV3 } from "./recovery/migration.ts";
-export type { NewRecoveryRecord } from "./recovery/records.ts";
+export { encodeRecoveryJournal, frameRecoveryRecord, inspectRecoveryJournal } from "./recovery/journal/frames.ts";
+export type { NewRecoveryRecord } from "./recovery/journal/records.ts";
+export { migrateRecoveryNamespaceV3 } from "./recovery/migration/migration.ts";
 export { type RecoveredDocument, RecoveryCoordinator, type RecoveryResult } from "./recovery/recovery-coordinator.ts";
-export { analyzeContentRecords } from "./recovery/replay.ts";
-export { incompleteSaveIds } from "./recovery/save-history.ts";
-export { type DurabilityPort, FileRecoveryStore } from "./recovery/store.ts";
+export { analyzeContentRecords } from "./recovery/replay/replay.ts";
+export { incompleteSaveIds } from "./recovery/replay/save-history.ts";
+export type { PersistedBlob } from "./recovery/store/blobs.ts";
+export { inspectRecoveryGeneration } from "./recovery/store/inspection.ts";
+export { type DurabilityPort, FileRecoveryStore } from "./recovery/store/store.ts";
 export { SaveQueue } from "./save-queue.ts";
 export { DocumentPersistenceCoordinator } from "./saving/coordinator.ts";

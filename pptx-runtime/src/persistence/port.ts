@@ -1,7 +1,7 @@
 /** The seam between the editing workspace, which owns the open documents, and the side that makes them durable. */
 import type { DiskStamp, OwnershipLease, SaveAsTarget } from "../host-services/index.ts";
 import type { DocumentState } from "./document-state.ts";
-import type { DurabilityPort } from "./recovery/store.ts";
+import type { DurabilityPort } from "./recovery/store/store.ts";
 
 /** "commit-uncertain" lasts while a doubtful save is being confirmed; nothing leaves "quarantined". */
 export type PersistenceHealth = "healthy" | "commit-uncertain" | "quarantined";

@@ -1,9 +1,9 @@
-import { compact } from "../../../shared/index.ts";
+import { compact, sumOf } from "../../../shared/index.ts";
 import { SaveQueueError } from "./errors.ts";
 
 const MIB = 1024 * 1024;
 
-export interface SaveQueueLimits {
+interface SaveQueueLimits {
   readonly maxActiveOperations: number;
   readonly maxActiveBytes: number;
   /** This and the next budget bind only tasks that have to wait. */
@@ -18,14 +18,14 @@ const DEFAULT_LIMITS: SaveQueueLimits = {
   maxPendingBytesWorkspace: 512 * MIB,
 };
 
-export interface SaveTask<T> {
+interface SaveTask<T> {
   readonly sessionId: string;
   /** The memory that the task keeps alive until it finishes. */
   readonly retainedBytes: number;
   readonly run: () => Promise<T>;
 }
 
-export interface SaveQueueSnapshot {
+interface SaveQueueSnapshot {
   readonly activeOperations: number;
   readonly activeBytes: number;
   readonly pendingOperations: number;
@@ -113,7 +113,5 @@ export class SaveQueue {
 }
 
 function retainedBy(entries: ReadonlyMap<string, Entry>): number {
-  let bytes = 0;
-  for (const { retainedBytes } of entries.values()) bytes += retainedBytes;
-  return bytes;
+  return sumOf(Array.from(entries.values(), ({ retainedBytes }) => retainedBytes));
 }

@@ -14,19 +14,17 @@ export function formatDateSerial(serial: number, format: string): string | undef
   const monthName = MONTHS[date.getUTCMonth()];
   if (monthName === undefined) return undefined;
   const [year, month, day] = [date.getUTCFullYear(), date.getUTCMonth() + 1, date.getUTCDate()];
-  const fields: Record<string, string> = {
-    yyyy: String(year),
-    yy: twoDigits(year % 100),
-    mmmm: monthName,
-    mmm: monthName.slice(0, 3),
-    mm: twoDigits(month),
-    m: String(month),
-    dd: twoDigits(day),
-    d: String(day),
-  };
+  // Longer fields go first: a lone letter is a field once its neighbours have become digits.
   return format
     .replaceAll("\\", "")
-    .replace(/yyyy|yy|m{2,4}|dd|(?<![a-z])[md](?![a-z])/gi, (field) => fields[field.toLowerCase()] ?? field);
+    .replace(/yyyy/gi, String(year))
+    .replace(/yy/gi, twoDigits(year % 100))
+    .replace(/mmmm/gi, monthName)
+    .replace(/mmm/gi, monthName.slice(0, 3))
+    .replace(/mm/gi, twoDigits(month))
+    .replace(/(?<![a-z])m(?![a-z])/gi, String(month))
+    .replace(/dd/gi, twoDigits(day))
+    .replace(/(?<![a-z])d(?![a-z])/gi, String(day));
 }
 
 function twoDigits(value: number): string {

@@ -73,6 +73,7 @@ describe("parseChartXml", () => {
     ["mmm-yy", "Mar-24"],
     ["d-mmm", "15-Mar"],
     ["mmmm yyyy", "March 2024"],
+    ["yyyym", "20243"],
     ["0.0", "45366"],
     ["[$-409]mmm-yy", "45366"],
   ])("shows a date category formatted %s as %s", (format, shown) => {
@@ -167,6 +168,18 @@ describe("parseChartXml", () => {
       "2024",
     ]);
     expect(linesOf(`<a:p>${run("Q1")}</a:p><a:p/>`)).toBeUndefined();
+  });
+
+  it("parts the paragraphs of an axis title by a space", () => {
+    const rich = ["Sales", "in euros"].map((line) => `<a:p><a:r><a:t>${line}</a:t></a:r></a:p>`).join("");
+    const axis = `<c:valAx><c:title><c:tx><c:rich>${rich}</c:rich></c:tx></c:title></c:valAx>`;
+    expect(parse(plot("bar") + axis)?.valAxis?.title).toBe("Sales in euros");
+  });
+
+  it.each(["strLit", "numLit"])("reads a typed series name and categories in a %s", (list) => {
+    const typed = `<c:tx><c:v>Sales</c:v></c:tx><c:cat><c:${list}>${points(2023, 2024)}</c:${list}></c:cat>`;
+    const chart = parse(plot("bar", series(typed)));
+    expect(chart).toMatchObject({ categories: ["2023", "2024"], series: [{ name: "Sales" }] });
   });
 
   it("shades uncoloured series for a one-accent style", () => {

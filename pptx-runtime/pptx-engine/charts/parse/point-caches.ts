@@ -7,7 +7,7 @@ import { decimal, decimalVal, type MaybeElement } from "./settings.ts";
 export const MAX_EMPTY_POINTS = 10_000;
 
 /** Entries put at their indexes, later ones over earlier ones, in a list of at least `length`. */
-export function placePoints<T>(
+function placePoints<T>(
   entries: readonly (readonly [index: number, value: T | undefined])[],
   length = 0,
 ): (T | undefined)[] {
@@ -36,7 +36,7 @@ export function perPointList<T>(
   return list.length > 0 ? list : undefined;
 }
 
-export function readPoints(cache: MaybeElement): (string | undefined)[] {
+function readPoints(cache: MaybeElement): (string | undefined)[] {
   const points = cache?.all("c:pt") ?? [];
   const declared = decimalVal(cache, "c:ptCount");
   const count = declared !== undefined && Number.isInteger(declared) ? declared : 0;
@@ -51,18 +51,23 @@ export function readTexts(cache: MaybeElement): string[] {
 }
 
 export function readNumPoints(source: MaybeElement): (number | undefined)[] {
-  const cache = source?.at("c:numRef", "c:numCache") ?? source?.child("c:numLit") ?? source?.child("c:numCache");
-  return readPoints(cache).map(decimal);
+  return readPoints(numberCache(source)).map(decimal);
+}
+
+function numberCache(source: MaybeElement): MaybeElement {
+  return source?.at("c:numRef", "c:numCache") ?? source?.child("c:numLit") ?? source?.child("c:numCache");
 }
 
 /** A data source as texts: its strings, the innermost of its levels, or its numbers with dates spelled out. */
 export function readStrPoints(source: MaybeElement): string[] {
-  const strings = source?.at("c:strRef", "c:strCache") ?? source?.child("c:strCache");
+  const typedName = source?.child("c:v");
+  if (typedName) return [typedName.text];
+  const strings = source?.at("c:strRef", "c:strCache") ?? source?.child("c:strLit") ?? source?.child("c:strCache");
   if (strings) return readTexts(strings);
   const levels = source?.at("c:multiLvlStrRef", "c:multiLvlStrCache");
   if (levels) return readTexts(levels.child("c:lvl"));
 
-  const numbers = source?.at("c:numRef", "c:numCache") ?? source?.child("c:numCache");
+  const numbers = numberCache(source);
   const format = numbers?.child("c:formatCode")?.text ?? "";
   const texts = readTexts(numbers);
   return isDateFormat(format) ? texts.map((text) => formatDateSerial(Number.parseFloat(text), format) ?? text) : texts;

@@ -174,3 +174,9 @@ test("a paragraph is named by the format's own element, and read from a misspelt
     expect(getSlideAnimations(slide)).toMatchObject([{ paragraph: 1 }]);
   }
 });
+
+test("an appended effect doesn't take the build entry of a kept one", async () => {
+  const spin = anim({ effect: "spin" });
+  const { bodySuffix } = await animated("", [anim(), spin], [spin], [spin, anim()]);
+  expect(captures(bodySuffix, /grpId="(\d+)"/g)).toEqual(["1", "2", "1", "2"]);
+});

@@ -27,12 +27,16 @@ export function patchTimingIncrementally(timing: string, animations: readonly Sl
   const changed = effects.flatMap(({ animation }, index) => (animEq(animation, animations[index]) ? [] : [index]));
   const [index] = changed;
   const sameLength = animations.length === effects.length;
-  if (index === undefined) return sameLength ? timing : appendEffects(timing, animations, effects.length);
+  if (index === undefined) return sameLength ? timing : appendEffects(timing, effects, animations);
   return sameLength && changed.length === 1 ? replaceEffect(timing, effects, animations, index) : undefined;
 }
 
-function appendEffects(timing: string, animations: readonly SlideAnimation[], keptCount: number): string | undefined {
-  const added = placeAnimations(animations).slice(keptCount);
+function appendEffects(
+  timing: string,
+  effects: readonly TimedEffect[],
+  animations: readonly SlideAnimation[],
+): string | undefined {
+  const added = withKeptNodes(timing, effects, placeAnimations(animations)).slice(effects.length);
   const list = childList(timing, "mainSeq");
   if (!list || added[0]?.animation.trigger !== "onClick") return undefined;
   const isBuiltBothWays = ({ spid, paragraph }: SlideAnimation) =>

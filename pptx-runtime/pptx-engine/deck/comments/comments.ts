@@ -15,6 +15,7 @@ import {
   getAttr,
   innerXml,
   intOr,
+  leadingInt,
   PRESENTATION_NS,
   patchAttrs,
   replaceElements,
@@ -128,7 +129,9 @@ export function deleteSlideComment({ deck, archive }: OpenedPptx, slideIndex: nu
   if (!slide || !list) return false;
   const xml = archive.readText(list.path) ?? "";
   const comments = findElements(xml, "p:cm");
-  const doomed = comments.find((span) => sameRef(refOf(sliceSpan(xml, span)), ref));
+  const doomed = comments.find(({ start }) =>
+    (["authorId", "idx"] as const).every((name) => leadingInt(getAttr(xml, name, start)) === ref[name]),
+  );
   if (!doomed) return false;
   archive.writeText(list.path, replaceSpan(xml, doomed, ""));
   if (comments.length === 1) removeRelationshipAndCollectOwnedTarget(archive, slide.path, list.id);

@@ -13,7 +13,7 @@ import {
   removeChildren,
   rewriteElement,
 } from "../../xml/index.ts";
-import { addLinkRelationship, type LinkReference, type LinkTarget, resolveLink } from "./link-target.ts";
+import { addLinkRelationship, type LinkTarget, resolveLink } from "./link-target.ts";
 
 export interface ElementLink {
   elementId: string;
@@ -32,9 +32,9 @@ export function setElementLink(
   if (!slide || !element) return null;
   const previousXml = patchSlideXml(slide);
   const relink = (xml: string) => {
-    if (!target) return rewriteElement(xml, "a:hlinkClick", () => "");
+    if (!target) return withOwnLink(xml, "");
     const reference = findElement(xml, "p:cNvPr") && addLinkRelationship(opened, slide, target);
-    return reference && withOwnLink(xml, reference);
+    return reference && withOwnLink(xml, hlinkXml(reference));
   };
   if (!foldElement(slide, element, relink)) return null;
   cleanupSupersededSlideResources(opened, slide, previousXml, patchSlideXml(slide));
@@ -42,13 +42,14 @@ export function setElementLink(
 }
 
 /** The links of the element's text and children stay. */
-function withOwnLink(xml: string, reference: LinkReference): string {
-  return rewriteElement(xml, "p:cNvPr", (cNvPr) =>
-    insertChildAfter(removeChildren(cNvPr, ["a:hlinkClick"]), [], hlinkXml(reference)),
-  );
+function withOwnLink(xml: string, linkXml: string): string {
+  return rewriteElement(xml, "p:cNvPr", (cNvPr) => {
+    const unlinked = removeChildren(cNvPr, ["a:hlinkClick"]);
+    return linkXml ? insertChildAfter(unlinked, [], linkXml) : unlinked;
+  });
 }
 
-/** The first link anywhere in a top-level element, which is the one that clearing removes. */
+/** The first link anywhere in a top-level element: its own, else one of its text or children. */
 export function getElementLink(opened: OpenedPptx, slideIndex: number, elementId: string): LinkTarget | null {
   const slide = opened.deck.slides[slideIndex];
   const element = slide?.elements.find(({ id }) => id === elementId);

@@ -22,7 +22,7 @@ export interface ThemeSpec {
 }
 
 /** Throws on a colour that is not six hexadecimal digits. */
-export function patchThemeXml(themeXml: string, spec: ThemeSpec): string {
+function patchThemeXml(themeXml: string, spec: ThemeSpec): string {
   let xml = rewriteElement(themeXml, "a:clrScheme", (scheme) => setAttr(scheme, "name", spec.name));
   for (const key of SCHEME_COLOR_NAMES) {
     const color = spec.colors[key];

@@ -2,6 +2,7 @@
 import { parseLayoutPlaceholders, placeholderSpXml, relate } from "../../deck/index.ts";
 import { appendRawElements, foldElement, materializeSlide } from "../../document/index.ts";
 import {
+  isFooterType,
   type OpenedPptx,
   resolvePlaceholderTransform,
   type SlideElement,
@@ -10,7 +11,7 @@ import {
 } from "../../model/index.ts";
 import { type PackageArchive, relativeTarget, relsPathFor } from "../../package/index.ts";
 import { nextCNvPrId } from "../../patch/index.ts";
-import { FOOTER_TYPES, slideInheritanceCtx } from "../../slides/index.ts";
+import { slideInheritanceCtx } from "../../slides/index.ts";
 import { findStartTag, getAttr, replaceElements, setAttr } from "../../xml/index.ts";
 import { isShapeElement } from "../find-element.ts";
 import { rewriteFirst } from "../rewrite.ts";
@@ -30,7 +31,7 @@ export function setSlideLayout(opened: OpenedPptx, slideIndex: number, layoutPat
   pointAtLayout(archive, slide, layoutPath);
 
   const filled = slide.elements.flatMap((element) => placeholderOf(element) ?? []);
-  const taken = new Set(filled.filter(({ type }) => !FOOTER_TYPES.some((footer) => footer === type)).map(phSlotKey));
+  const taken = new Set(filled.filter(({ type }) => !isFooterType(type)).map(phSlotKey));
   const firstId = nextCNvPrId(slide);
   const missing = parseLayoutPlaceholders(layoutXml)
     .filter((slot) => !taken.has(phSlotKey(slot)))

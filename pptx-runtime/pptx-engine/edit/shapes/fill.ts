@@ -1,8 +1,9 @@
 /** What a shape is filled with. */
 import { compact } from "../../../../shared/index.ts";
 import { cleanupDeletedElementResources } from "../../document/index.ts";
-import type { FillModel, OpenedPptx, SlideModel } from "../../model/index.ts";
+import { type FillModel, type OpenedPptx, resolveColorNode, type SlideModel } from "../../model/index.ts";
 import { type FillPatch, type GradientPatch, gradPathKind, imageFillXml, patchElementFill } from "../../patch/index.ts";
+import { findElement, ownChildXml, parseXml, sliceSpan } from "../../xml/index.ts";
 import { type ImageSource, imageFillModel, landImage } from "../image-source.ts";
 import { findShapeTarget, type ShapeTarget } from "./shape-target.ts";
 
@@ -44,12 +45,22 @@ function writeFill(
   model: FillModel,
 ): void {
   let replacedXml = "";
+  let writtenXml = "";
   target.rewrite((xml) => {
     replacedXml += xml;
-    return patchElementFill(xml, patch);
+    writtenXml = patchElementFill(xml, patch);
+    return writtenXml;
   });
-  target.shape.fill = model;
+  target.shape.fill = model.type === "solid" ? { ...model, color: translucentColor(writtenXml) ?? model.color } : model;
   cleanupDeletedElementResources(opened, slide, replacedXml);
+}
+
+/** A colour without an alpha byte keeps the old fill's transparency, which only the XML can tell. */
+function translucentColor(shapeXml: string): string | undefined {
+  const spPr = findElement(shapeXml, "p:spPr");
+  const fill = spPr && ownChildXml(sliceSpan(shapeXml, spPr), ["a:solidFill"]);
+  if (!fill || !findElement(fill, "a:alpha")) return undefined;
+  return resolveColorNode(parseXml(fill).child("a:solidFill"), undefined);
 }
 
 function fillModel(fill: string | GradientPatch): FillModel {

@@ -109,7 +109,7 @@ function importMedia(
   const extension = /\.[^./]+$/.test(part.path) ? extensionOf(part.path) : "png";
   const path = `ppt/media/merged${nextPartNumber(archive, /^ppt\/media\/merged(\d+)\./)}.${extension}`;
   archive.entries.set(path, part.bytes);
-  ensureDefaultContentType(archive, extension, MIME_BY_EXT.get(extension) ?? "application/octet-stream");
+  ensureDefaultContentType(archive, extension, MIME_BY_EXT.get(extension) ?? "application/octet-stream", "first");
   return relativeTarget(slidePath, path);
 }
 

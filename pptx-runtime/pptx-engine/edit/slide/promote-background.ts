@@ -4,11 +4,12 @@ import { takeElement } from "../../document/index.ts";
 import {
   type ElementTransform,
   elementSpid,
+  hasVisibleText,
   type ShapeElement,
   type SlideElement,
   type SlideModel,
   type SolidFill,
-  type StrokeModel,
+  strokeInvisible,
 } from "../../model/index.ts";
 import type { SlideSize } from "../../package/index.ts";
 import { isShapeElement } from "../find-element.ts";
@@ -17,7 +18,6 @@ import { writeOwnBackground } from "./background.ts";
 const COVER_TOL = 2 * EMU_PER_PX;
 const MAX_AREA_RATIO = 1.05;
 const OPAQUE_COLOR = /^#?[0-9a-f]{6}(?:ff)?$/i;
-const INVISIBLE_COLOR = /^(?:none|#?[0-9a-f]{6}00)$/i;
 
 /** True when it changed the slide. Of several such rectangles the frontmost gives the colour. */
 export function promoteSlideBackground(slide: SlideModel, page: SlideSize): boolean {
@@ -33,7 +33,7 @@ export function promoteSlideBackground(slide: SlideModel, page: SlideSize): bool
   return true;
 }
 
-export function isPromotableBackgroundShape(
+function isPromotableBackgroundShape(
   element: SlideElement,
   page: SlideSize,
 ): element is ShapeElement & { fill: SolidFill } {
@@ -49,15 +49,6 @@ function coversPage({ offset: { x, y, cx, cy }, rot, flipH, flipV }: ElementTran
   if (rot !== 0 || flipH || flipV) return false;
   const margins = [x, y, page.cx - (x + cx), page.cy - (y + cy)];
   return margins.every((margin) => margin <= COVER_TOL) && cx * cy <= page.cx * page.cy * MAX_AREA_RATIO;
-}
-
-function strokeInvisible(stroke: StrokeModel | undefined): boolean {
-  if (!stroke || stroke.width === 0 || stroke.fill.type === "none") return true;
-  return stroke.fill.type === "solid" && INVISIBLE_COLOR.test(stroke.fill.color);
-}
-
-function hasVisibleText({ text }: ShapeElement): boolean {
-  return text?.paragraphs.some(({ runs }) => runs.some((run) => run.text.trim() !== "")) ?? false;
 }
 
 /** Without a shape id there is no telling, so such an element stays. */

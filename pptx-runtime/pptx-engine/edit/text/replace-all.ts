@@ -13,6 +13,8 @@ export interface ReplaceOptions {
   readonly slideIndex?: number;
   /** Only this top-level element. */
   readonly elementId?: string;
+  /** Told of each top-level element in which something was replaced. */
+  readonly onReplaced?: (slide: SlideModel, element: SlideElement) => void;
 }
 
 /** Replaces in a text model, and says whether that changed a run. */
@@ -23,7 +25,7 @@ export function replaceAllInDeck(
   deck: DeckModel,
   find: string,
   replacement: string,
-  { matchCase, firstOnly, slideIndex, elementId }: ReplaceOptions = {},
+  { matchCase, firstOnly, slideIndex, elementId, onReplaced }: ReplaceOptions = {},
 ): { count: number; changedSlides: number[] } {
   if (find === "") return { count: 0, changedSlides: [] };
   const pattern = new RegExp(escapeRegExp(find), matchCase ? "g" : "gi");
@@ -48,7 +50,9 @@ export function replaceAllInDeck(
     if (slideIndex !== undefined && index !== slideIndex) continue;
     const before = count;
     for (const element of slide.elements) {
+      const earlier = count;
       if (count < budget && (elementId ?? element.id) === element.id) replaceInElement(slide, element, replace);
+      if (count > earlier) onReplaced?.(slide, element);
     }
     if (count > before) changedSlides.push(index);
   }

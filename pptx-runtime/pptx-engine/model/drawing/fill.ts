@@ -35,7 +35,7 @@ export function parseFill(container: XmlElement | undefined, ctx: SlideParseCont
 }
 
 /** Stops whose colour doesn't resolve are dropped; without any there is no gradient. */
-export function parseGradFill(gradFill: XmlElement, ctx: ColorContext): GradientFill | undefined {
+function parseGradFill(gradFill: XmlElement, ctx: ColorContext): GradientFill | undefined {
   const stops = (gradFill.child("a:gsLst")?.all("a:gs") ?? []).flatMap((stop) => {
     const color = resolveColor(stop, ctx);
     return color ? [{ pos: fractionAttr(stop, "pos") ?? 0, color }] : [];

@@ -4,9 +4,13 @@ import type { PlaceholderEntry, PlaceholderMap } from "../records/inheritance.ts
 /** The type of a placeholder that names none. */
 export const UNTYPED_PLACEHOLDER = "body";
 export const TITLE_TYPES: ReadonlySet<string> = new Set(["title", "ctrTitle"]);
-export const BODY_TYPES: ReadonlySet<string> = new Set(["body", "subTitle", "obj", ""]);
-/** Masters number these 2 to 4, as layouts do their columns of text: a title or body shares such an index by chance. */
-const FOOTER_TYPES: ReadonlySet<string> = new Set(["dt", "ftr", "sldNum"]);
+const BODY_TYPES: ReadonlySet<string> = new Set(["body", "subTitle", "obj", ""]);
+/** The placeholders that `p:hf` switches on and off, each by a flag of the same name. */
+export const FOOTER_TYPES = ["ftr", "sldNum", "dt"] as const;
+
+export function isFooterType(type: string | undefined): boolean {
+  return FOOTER_TYPES.some((footer) => footer === type);
+}
 
 export function placeholderFamily(type = UNTYPED_PLACEHOLDER): "title" | "body" | "other" {
   if (TITLE_TYPES.has(type)) return "title";
@@ -28,8 +32,8 @@ export function findCounterpart(
   if (exact || !map) return exact;
   const family = placeholderFamily(type);
   const candidates = map.entries.filter(isCandidate);
-  const sharesIdx = (entry: PlaceholderEntry) =>
-    entry.idx === idx && (family === "other" || !FOOTER_TYPES.has(entry.type));
+  // Masters number their footers 2 to 4, as layouts do their columns of text: the two share an index by chance.
+  const sharesIdx = (entry: PlaceholderEntry) => entry.idx === idx && (family === "other" || !isFooterType(entry.type));
   return (
     (matchIdxAlone && idx !== "" ? candidates.find(sharesIdx) : undefined) ??
     candidates.find((entry) => entry.type === type) ??

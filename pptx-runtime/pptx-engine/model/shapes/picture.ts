@@ -50,7 +50,7 @@ export function parsePicture(node: XmlElement, anchor: ElementAnchor, ctx: Slide
   });
 }
 
-export function parseSrcRect(srcRect: XmlElement | undefined): Sides | undefined {
+function parseSrcRect(srcRect: XmlElement | undefined): Sides | undefined {
   const crop = srcRect && fractionSides(srcRect);
   return crop && (crop.l || crop.t || crop.r || crop.b) ? crop : undefined;
 }

@@ -1,6 +1,6 @@
 import { describe, expect, it } from "vitest";
 import type { ElementType } from "../../model/index.ts";
-import { customGeometryXml, generateXfrmXml, patchElementXfrm, patchPictureSrcRect } from "../index.ts";
+import { customGeometryXml, patchElementXfrm, patchPictureSrcRect } from "../index.ts";
 
 describe("patchElementXfrm", () => {
   const transform = { offset: { x: -0.2, y: 1.5, cx: 3, cy: 4 }, rot: -5400000, flipH: false, flipV: true };
@@ -29,7 +29,7 @@ describe("patchElementXfrm", () => {
 
   it("drops a cleared rotation and flip, but no attribute it doesn't know", () => {
     const upright = { ...transform, rot: 0, flipV: false };
-    expect(generateXfrmXml(upright)).toBe(`<a:xfrm>${box}</a:xfrm>`);
+    expect(patchElementXfrm({ type: "shape", transform: upright }, "<p:spPr/>")).toContain(`<a:xfrm>${box}</a:xfrm>`);
     const before = `<p:spPr><a:xfrm rot="1" xmlns:a="urn:a" flipV="1">${old}</a:xfrm></p:spPr>`;
     expect(patchElementXfrm({ type: "shape", transform: upright }, before)).toBe(
       `<p:spPr><a:xfrm xmlns:a="urn:a">${box}</a:xfrm></p:spPr>`,

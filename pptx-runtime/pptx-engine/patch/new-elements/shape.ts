@@ -33,6 +33,7 @@ function newShape(slide: SlideModel, spec: NewElementSpec): ShapeElement {
   return compact<ShapeElement>({
     ...newElementBase(slide, "spnew", buildSpXml(slide, spec), spec.offset),
     type: kind === TEXT_BOX ? "text" : "shape",
+    txBox: kind === TEXT_BOX || undefined,
     presetGeometry: kind === TEXT_BOX || customGeometry ? undefined : kind,
     customGeometry: customGeometry && { ...customGeometry },
     fill: fillColor ? { type: "solid", color: fillColor } : undefined,

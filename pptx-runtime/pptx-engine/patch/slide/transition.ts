@@ -51,7 +51,7 @@ function isPlainEffect(kind: string): kind is PlainEffect {
 
 export const TRANSITION_KINDS = ["none", ...Object.keys(TRANSITION_INNER), "morph"].filter(isTransitionKind);
 
-export function isTransitionKind(kind: string): kind is TransitionKind {
+function isTransitionKind(kind: string): kind is TransitionKind {
   return kind === "none" || kind === "morph" || isPlainEffect(kind);
 }
 

@@ -7,6 +7,7 @@ import {
   patchAttrs,
   removeChildren,
   rewriteChildren,
+  withEndTag,
 } from "../../xml/index.ts";
 import { whole } from "../units.ts";
 import { alignValue, buildPPrGroup, PPR_GROUPS, type PPrGroup } from "./paragraph-xml.ts";
@@ -31,7 +32,7 @@ function groupXml(pPr: string, group: PPrGroup, paragraph: ParagraphModel, flags
 
 function patchPPr(pPr: string, paragraph: ParagraphModel, flags: PPrDirtyFlags): string {
   const groups = PPR_GROUPS.map((group) => groupXml(pPr, group, paragraph, flags)).join("");
-  const others = removeChildren(pPr, Object.values(GROUP_TAGS).flat());
+  const others = removeChildren(withEndTag(pPr), Object.values(GROUP_TAGS).flat());
   return patchAttrs(insertChildAfter(others, [], groups), {
     ...(flags.align && { algn: alignValue(paragraph) ?? null }),
     ...(flags.level && { lvl: paragraph.level && paragraph.level > 0 ? paragraph.level : null }),
@@ -39,8 +40,8 @@ function patchPPr(pPr: string, paragraph: ParagraphModel, flags: PPrDirtyFlags):
   });
 }
 
-export function patchParagraphPPrXml(xml: string, paragraph: ParagraphModel, flags: PPrDirtyFlags): string {
-  const withPPr = ownChild(xml, ["a:pPr"]) ? xml : insertChildAfter(xml, [], "<a:pPr></a:pPr>");
+function patchParagraphPPrXml(xml: string, paragraph: ParagraphModel, flags: PPrDirtyFlags): string {
+  const withPPr = ownChild(xml, ["a:pPr"]) ? xml : insertChildAfter(xml, [], "<a:pPr/>");
   return rewriteChildren(withPPr, ["a:pPr"], (pPr) => patchPPr(pPr, paragraph, flags));
 }
 

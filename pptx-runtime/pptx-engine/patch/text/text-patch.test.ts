@@ -258,7 +258,7 @@ describe("patchElementPPr", () => {
       `<a:pPr algn='l' lvl="1" marL="1" rtl="1"/>`,
       { align: "justify", indent: -1.5 },
       { align: true, level: true, indents: true },
-      '<a:pPr indent="-1" algn="just" rtl="1"/>',
+      '<a:pPr indent="-1" algn="just" rtl="1"></a:pPr>',
     ],
     [
       "keeps groups that aren't flagged",

@@ -2,7 +2,7 @@
 import type { ChartModel } from "../../../pptx-engine/index.ts";
 import type { ChartCanvas, LabelStyle } from "../canvas.ts";
 import { chartTextPt } from "../defaults.ts";
-import { wrapToWidth } from "./wrap.ts";
+import { breakWideText, wrapToWidth } from "./wrap.ts";
 
 export interface ChartTitle {
   lines: string[];
@@ -23,8 +23,11 @@ export function measureTitle(canvas: ChartCanvas): ChartTitle | undefined {
     bold: model.titleBold ?? true,
     italic: model.titleItalic,
   };
-  const wrap = (line: string) => wrapToWidth(line, Math.max(canvas.w - 16, 40), (text) => canvas.measure(text, style));
-  const lines = (model.titleLines ?? [model.title]).flatMap(wrap);
+  const maxWidth = Math.max(canvas.w - 16, 40);
+  const measure = (text: string) => canvas.measure(text, style);
+  const lines = (model.titleLines ?? [model.title])
+    .flatMap((line) => wrapToWidth(line, maxWidth, measure))
+    .flatMap((line) => breakWideText(line, maxWidth, measure));
   return { lines, style, band: titleFloats(model) ? 0 : (TOP_GAP + LINE_HEIGHT * lines.length) * style.fontSizePx };
 }
 

@@ -1,3 +1,5 @@
+import { unbreakablePieces } from "../../text/index.ts";
+
 /** Breaks at white space only: a word wider than the room stands alone on its line. */
 export function wrapToWidth(text: string, maxWidth: number, measure: (text: string) => number): string[] {
   if (measure(text) <= maxWidth) return [text];
@@ -10,4 +12,16 @@ export function wrapToWidth(text: string, maxWidth: number, measure: (text: stri
     line = overflows ? word : extended;
   }
   return line ? [...lines, line] : lines;
+}
+
+/** Breaks a line that is still too wide between its full-width characters: Chinese has no spaces to wrap at. */
+export function breakWideText(text: string, maxWidth: number, measure: (text: string) => number): string[] {
+  if (measure(text) <= maxWidth) return [text];
+  const lines: string[] = [];
+  for (const piece of unbreakablePieces(text)) {
+    const last = lines.at(-1);
+    if (last !== undefined && measure(last + piece) <= maxWidth) lines[lines.length - 1] = last + piece;
+    else lines.push(piece);
+  }
+  return lines;
 }

@@ -39,7 +39,7 @@ export function paragraphBullets(paragraphs: readonly ParagraphModel[], setting:
   });
 }
 
-export function hasText({ runs }: ParagraphModel): boolean {
+function hasText({ runs }: ParagraphModel): boolean {
   return runs.some(({ text }) => !isBlank(text));
 }
 

@@ -48,10 +48,10 @@ export function tokenWidth({ text, style, ls }: LayoutToken, metrics: TextMetric
   return metrics.measure(text, style) + (ls && ls * codePointCount(text));
 }
 
-/** Whether two neighbours are parts of one word, which only a change of run has cut. */
+/** Whether two neighbours are parts of one word, which only a change of run has cut, and not after a hyphen. */
 export function continuesWord(before: LayoutToken, after: LayoutToken): boolean {
   if (before.srcRun === after.srcRun || before.kind !== "word" || after.kind !== "word") return false;
-  return cutText(before.text + after.text).length === 1;
+  return !before.text.endsWith("-") && cutText(before.text + after.text).length === 1;
 }
 
 export function startsWide(text: string): boolean {
@@ -89,9 +89,9 @@ function substituteKerning(style: TextRunStyle, metrics: TextMetrics): TextRunSt
   return style.kerning !== false && metrics.substituted?.(style) ? { ...style, kerning: false } : style;
 }
 
-type Piece = Pick<LayoutToken, "text" | "kind">;
+export type Piece = Pick<LayoutToken, "text" | "kind">;
 
-function cutText(text: string): Piece[] {
+export function cutText(text: string): Piece[] {
   const pieces: Piece[] = [];
   let word = "";
   for (const cluster of graphemes(text)) {

@@ -6,18 +6,22 @@
 import { waitForAll } from "../concurrency/waiting.ts";
 import { cancelCompoundsOf } from "../editing/runs.ts";
 import { invalidRequest, SlidesWorkspaceError } from "../errors.ts";
+import { inTurn } from "../session/operations.ts";
 import type { Closed, CloseReservation } from "../session/reservations.ts";
 import { requireAccess, type Workspace } from "../session/workspace.ts";
 import { releaseMasterLease } from "../views/master-editing.ts";
-import { type ContinueAction, cancelOperations, completionsOf } from "./blockers.ts";
+import { abortOperations, type ContinueAction, completionsOf } from "./blockers.ts";
 import {
+  afterSaves,
   type Cancelled,
   type CloseStatus,
   closeOperations,
   closeStatus,
   closesDocument,
+  endFreeze,
   finalizeClose,
   freezeIfClosingDocument,
+  isClosed,
   requireCloseReservation,
   reserveClose,
   whileInFlight,
@@ -38,11 +42,11 @@ export async function beginCloseAccess(
 
   // Wrapped, so that the section ends without waiting for the journal.
   const { status } = await workspace.mutex.run(async () => {
-    const existing = workspace.closeReservations.get(requireAccess(workspace, accessToken).closeHandle ?? "");
-    if (existing) return { status: closeStatus(existing) };
-    const reservation = reserveClose(workspace, access);
+    const { closeHandle } = requireAccess(workspace, accessToken);
+    const earlier = closeHandle === undefined ? undefined : workspace.closeReservations.get(closeHandle);
+    const reservation = earlier ?? reserveClose(workspace, access);
     freezeIfClosingDocument(reservation);
-    if (needsCaller(reservation)) return { status: closeStatus(reservation) };
+    if (earlier || needsCaller(reservation)) return { status: closeStatus(reservation) };
     // In this same section: of two accesses that close at once, the second must find that it is the last.
     if (!closesDocument(reservation)) return { status: await finalizeClose(workspace, reservation) };
     return { status: whileInFlight(reservation, closeCleanDocument(workspace, reservation)) };
@@ -68,7 +72,6 @@ export async function continueAccessClose(
 ): Promise<CloseStatus> {
   const reservation = requireCloseReservation(workspace, handle);
   if (reservation.decision) throw closing("已确认的关闭只能继续同一保存或丢弃决定");
-  const isAlive = () => workspace.accesses.has(reservation.access.token);
 
   if (action.kind === "wait") {
     const { timeoutMs } = action;
@@ -76,11 +79,16 @@ export async function continueAccessClose(
     await waitForAll(completionsOf(closeOperations(reservation)), timeoutMs);
   } else if (action.kind === "cancel-operations") {
     const refusal = "is not an approved cancellable operation";
-    await cancelOperations(workspace, action.operationIds, () => closeOperations(reservation), refusal);
+    const endings = await workspace.mutex.run(() =>
+      isClosed(workspace, reservation)
+        ? []
+        : abortOperations(closeOperations(reservation), action.operationIds, refusal),
+    );
+    await Promise.all(endings);
   }
 
   return workspace.mutex.run(() => {
-    if (!isAlive()) return finalizeClose(workspace, reservation);
+    if (isClosed(workspace, reservation)) return finalizeClose(workspace, reservation);
     if (!workspace.closeReservations.has(handle)) throw invalidRequest("The close request was cancelled while waiting");
     if (reservation.decision) throw closing("关闭决定已确认，不能从等待链路继续关闭");
     freezeIfClosingDocument(reservation);
@@ -90,32 +98,35 @@ export async function continueAccessClose(
 
 export function cancelAccessClose(workspace: Workspace, handle: string): Promise<Cancelled> {
   return workspace.mutex.run(() => {
-    const { access, previousState, inFlight, persisted, failure } = requireCloseReservation(workspace, handle);
+    const reservation = requireCloseReservation(workspace, handle);
+    const { access, previousState, inFlight, persisted, failure } = reservation;
     if (inFlight || persisted === "discarded" || failure?.closeFailure.canReturnToEditor === false) {
       throw closing("当前关闭阶段不能返回可写编辑");
     }
     access.state = previousState;
     delete access.closeHandle;
-    const { document } = access;
-    if (document.closingFor?.handle === handle) {
-      delete document.closingFor;
-      if (!document.quiesceEpoch) document.admission = "accepting";
-    }
+    endFreeze(workspace, reservation);
     workspace.closeReservations.delete(handle);
     return { status: "cancelled" };
   });
 }
 
 /** Closes a crash-contained access without saving or discarding, so that its recovery data stays in force. */
-export function retainCrashRecoveryAndCloseAccess(workspace: Workspace, handle: string): Promise<Closed> {
-  return workspace.mutex.run(() => {
-    const reservation = requireCloseReservation(workspace, handle);
-    if (reservation.previousState !== "crash-contained") {
-      throw invalidRequest("Only a crash-contained access may close while retaining recovery");
-    }
-    if (reservation.access.operations.size > 0) throw closing("Active operations still block recovery close");
-    return finalizeClose(workspace, reservation);
-  });
+export async function retainCrashRecoveryAndCloseAccess(workspace: Workspace, handle: string): Promise<Closed> {
+  const reservation = await workspace.mutex.run(() => requireRetainingClose(workspace, handle));
+  // The accesses that go along may be in the middle of a write, which needs the document's lease to its end.
+  return inTurn(workspace, reservation.access, () =>
+    afterSaves(workspace, reservation, () => finalizeClose(workspace, requireRetainingClose(workspace, handle))),
+  );
+}
+
+function requireRetainingClose(workspace: Workspace, handle: string): CloseReservation {
+  const reservation = requireCloseReservation(workspace, handle);
+  if (reservation.previousState !== "crash-contained") {
+    throw invalidRequest("Only a crash-contained access may close while retaining recovery");
+  }
+  if (reservation.access.operations.size > 0) throw closing("Active operations still block recovery close");
+  return reservation;
 }
 
 function closing(message: string): SlidesWorkspaceError {

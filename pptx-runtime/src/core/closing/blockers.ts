@@ -1,7 +1,6 @@
 /** The operations that stand in the way of a close or a quiesce, and what a caller can do about them. */
 import { invalidRequest } from "../errors.ts";
 import type { Access, AccessOperation } from "../session/records.ts";
-import type { Workspace } from "../session/workspace.ts";
 
 export interface BlockingOperation {
   readonly operationId: string;
@@ -26,22 +25,15 @@ export function completionsOf(operations: readonly AccessOperation[]): Promise<v
 }
 
 /**
- * Cancels in order and waits until all have ended. An id that names nothing cancellable fails with `refusal`, when the
- * ids before it are cancelled already. An id is unique only within its access, so one may name several operations.
+ * Under the mutex. Cancels in order, and answers the endings to wait for. An id that names nothing cancellable fails
+ * with `refusal`, when the ids before it are cancelled already. An id is unique only within its access, so one may name
+ * several operations.
  */
-export async function cancelOperations(
-  workspace: Workspace,
-  operationIds: readonly string[],
-  running: () => AccessOperation[],
-  refusal: string,
-): Promise<void> {
-  const aborted = await workspace.mutex.run(() =>
-    operationIds.flatMap((id) => {
-      const named = running().filter(({ operationId, abort }) => operationId === id && abort);
-      if (named.length === 0) throw invalidRequest(`Operation ${id} ${refusal}`);
-      for (const { abort } of named) abort?.abort();
-      return named;
-    }),
-  );
-  await Promise.all(completionsOf(aborted));
+export function abortOperations(running: readonly AccessOperation[], ids: readonly string[], refusal: string) {
+  return ids.flatMap((id) => {
+    const named = running.filter(({ operationId, abort }) => operationId === id && abort);
+    if (named.length === 0) throw invalidRequest(`Operation ${id} ${refusal}`);
+    for (const { abort } of named) abort?.abort();
+    return completionsOf(named);
+  });
 }

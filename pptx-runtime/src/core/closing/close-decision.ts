@@ -10,10 +10,12 @@ import { requirePersistence, saveOwnerOf, type Workspace } from "../session/work
 import { cancelAccessClose } from "./access-close.ts";
 import { type CloseDecision, CloseOperationError, type CloseProgress } from "./close-operation-error.ts";
 import {
+  afterSaves,
   type Cancelled,
   closesDocument,
   finalizeClose,
   freezeIfClosingDocument,
+  isClosed,
   requireCloseReservation,
   whileInFlight,
 } from "./close-reservation.ts";
@@ -51,21 +53,24 @@ function admitDecision(workspace: Workspace, reservation: CloseReservation, deci
   freezeIfClosingDocument(reservation);
 }
 
+/** In the document's turn, so nobody changes it meanwhile. */
 async function completeAccessClose(
   workspace: Workspace,
   reservation: CloseReservation,
   decision: CloseDecision,
 ): Promise<Closed> {
-  const { access } = reservation;
-  const { document } = access;
+  const { document } = reservation.access;
   let stage: CloseProgress["stage"] = "persist";
   try {
     // Another close may have taken the document, and given up its file, while this one waited for its turn.
-    if (document.admission !== "closed") {
-      reservation.persisted ??= await persist(workspace, reservation, decision);
-      stage = "clean-close";
-      await sealRecovery(reservation);
-    }
+    if (decision === "save" && !isClosed(workspace, reservation)) await persist(workspace, reservation, decision);
+    // Those who keep the document open keep its unsaved changes and its recovery data too.
+    const closed = await afterSaves(workspace, reservation, () => leaveUnlessLast(workspace, reservation));
+    if (closed) return closed;
+    if (decision === "discard") await persist(workspace, reservation, decision);
+    stage = "clean-close";
+    if (!reservation.cleanCloseWritten) await requirePersistence(document).writeCleanClose();
+    reservation.cleanCloseWritten = true;
     stage = "release";
     return await workspace.mutex.run(() => finalizeClose(workspace, reservation));
   } catch (cause) {
@@ -75,19 +80,20 @@ async function completeAccessClose(
   }
 }
 
-async function persist(workspace: Workspace, { access }: CloseReservation, decision: CloseDecision) {
-  if (decision === "discard") {
-    await discardChanges(workspace, access.document);
-    return "discarded";
-  }
-  await saveCaptured(workspace, captureSave(access.document, saveOwnerOf(access)));
-  return "saved";
+/** Under the mutex. Answers nothing when the document closes with the access, and freezes it then. */
+function leaveUnlessLast(workspace: Workspace, reservation: CloseReservation): Promise<Closed> | undefined {
+  if (isClosed(workspace, reservation) || !closesDocument(reservation)) return finalizeClose(workspace, reservation);
+  freezeIfClosingDocument(reservation);
+  return undefined;
 }
 
-/** A document that stays open for others still needs its recovery data. */
-async function sealRecovery(reservation: CloseReservation): Promise<void> {
-  if (reservation.cleanCloseWritten || !closesDocument(reservation)) return;
-  freezeIfClosingDocument(reservation);
-  await requirePersistence(reservation.access.document).writeCleanClose();
-  reservation.cleanCloseWritten = true;
+/** Once, unless changes have come back since: a run can be cancelled even on a frozen document. */
+async function persist(workspace: Workspace, reservation: CloseReservation, decision: CloseDecision): Promise<void> {
+  const { access } = reservation;
+  const { document } = access;
+  if (reservation.persisted && !document.state.dirty) return;
+  if (decision === "discard") await discardChanges(workspace, document);
+  else await saveCaptured(workspace, captureSave(document, saveOwnerOf(access)));
+  reservation.persisted = decision === "discard" ? "discarded" : "saved";
+  delete reservation.cleanCloseWritten;
 }

@@ -23,18 +23,11 @@ export interface Cancelled {
 
 export function reserveClose(workspace: Workspace, access: Access): CloseReservation {
   const handle = newId("access-close");
-  const reservation = { handle, access, previousState: access.state, documentWide: ownsWholeDocument(access) };
+  const reservation = { handle, access, previousState: access.state };
   access.state = "closing";
   access.closeHandle = handle;
   workspace.closeReservations.set(handle, reservation);
   return reservation;
-}
-
-/** A person's agents and audiences go with that person; an independent writer keeps the document open. */
-function ownsWholeDocument(access: Access): boolean {
-  const goesWithIt = (other: Access) =>
-    other === access || other.inheritedSaveOwner === saveOwnerOf(access) || !other.actor.permissions.has("write");
-  return access.actor.kind === "human" && [...access.document.actors.values()].every(goesWithIt);
 }
 
 export function requireCloseReservation(workspace: Workspace, handle: string): CloseReservation {
@@ -43,9 +36,15 @@ export function requireCloseReservation(workspace: Workspace, handle: string): C
   return reservation;
 }
 
-/** Asked anew at every step, since the other accesses may leave while a close waits. */
-export function closesDocument({ documentWide, access }: CloseReservation): boolean {
-  return documentWide || access.document.actors.size === 1;
+/**
+ * A person's agents and audiences go with that person; an independent writer keeps the document open. Asked anew at
+ * every step, since the others come and go while a close waits.
+ */
+export function closesDocument({ access }: CloseReservation): boolean {
+  const others = [...access.document.actors.values()].filter((other) => other !== access);
+  const goesAlong = ({ inheritedSaveOwner, actor }: Access) =>
+    access.actor.kind === "human" && (inheritedSaveOwner === saveOwnerOf(access) || !actor.permissions.has("write"));
+  return others.every(goesAlong);
 }
 
 /** No writes and no new actors, until the close is finished or cancelled. */
@@ -57,8 +56,19 @@ export function freezeIfClosingDocument(reservation: CloseReservation): void {
   document.closingFor = { handle, since: Date.now() };
 }
 
-export function closeOperations({ documentWide, access }: CloseReservation): AccessOperation[] {
-  return operationsOf(documentWide ? access.document.actors.values() : [access]);
+/** Another close that would take the document keeps it frozen, and so does a quiesce. */
+export function endFreeze({ closeReservations }: Workspace, { handle, access: { document } }: CloseReservation): void {
+  if (document.closingFor?.handle !== handle) return;
+  delete document.closingFor;
+  if (!document.quiesceEpoch) document.admission = "accepting";
+  for (const other of closeReservations.values()) {
+    if (other.handle !== handle && other.access.document === document) freezeIfClosingDocument(other);
+  }
+}
+
+export function closeOperations(reservation: CloseReservation): AccessOperation[] {
+  const { access } = reservation;
+  return operationsOf(closesDocument(reservation) ? access.document.actors.values() : [access]);
 }
 
 /** Of a close that can't be finished without the caller. */
@@ -75,11 +85,20 @@ export function whileInFlight(reservation: CloseReservation, step: Promise<Close
   return reservation.inFlight;
 }
 
+export function isClosed({ accesses }: Workspace, { access }: CloseReservation): boolean {
+  return !accesses.has(access.token);
+}
+
+/** Runs the section under the mutex, once no save of the document is under way. In the document's turn none can follow. */
+export function afterSaves<T>(workspace: Workspace, { access }: CloseReservation, section: () => T | Promise<T>) {
+  return workspace.saveQueue.run(access.document.documentId, () => workspace.mutex.run(section));
+}
+
 /** Under the mutex, which the release holds too, so that an open of the same file finds either the session or a free lock. */
 export async function finalizeClose(workspace: Workspace, reservation: CloseReservation): Promise<Closed> {
   const { access } = reservation;
   const { document } = access;
-  if (workspace.accesses.has(access.token)) {
+  if (!isClosed(workspace, reservation)) {
     if (closesDocument(reservation)) {
       await workspace.settings.ownership.release(document.ownershipLease);
       removeDocument(workspace, document);

@@ -14,9 +14,9 @@ import type { QuiesceReservation } from "../session/reservations.ts";
 import type { Workspace } from "../session/workspace.ts";
 import { releaseMasterLease } from "../views/master-editing.ts";
 import {
+  abortOperations,
   type BlockingOperation,
   type ContinueAction,
-  cancelOperations,
   completionsOf,
   describeOperation,
   operationsOf,
@@ -50,8 +50,9 @@ export async function beginQuiesce(workspace: Workspace): Promise<QuiesceStatus>
 }
 
 function freezeWorkspace(workspace: Workspace): QuiesceReservation {
-  if (workspace.admission === "closed")
+  if (workspace.admission === "closed") {
     throw new SlidesWorkspaceError("WORKSPACE_QUIESCING", "The workspace is closed");
+  }
   workspace.admission = "quiescing";
   const reservation: QuiesceReservation = {
     handle: newId("quiesce"),
@@ -78,8 +79,9 @@ export function quiesceStatus(reservation: QuiesceReservation): QuiesceStatus {
     ...unsettledOpens(reservation).map(({ operationId }) => ({ operationId, cancellable: false })),
     ...operationsOf(accessesOf(reservation)).map(describeOperation),
   ];
-  for (const { operationId, cancellable } of operations)
+  for (const { operationId, cancellable } of operations) {
     if (cancellable) approvedCancellableOperations.add(operationId);
+  }
   if (operations.length > 0) return { status: "blocked", handle, operations };
   const dirtyDocumentIds = dirtyDocuments(reservation).map(({ documentId }) => documentId);
   if (dirtyDocumentIds.length > 0) return { status: "decision-required", handle, dirtyDocumentIds };
@@ -105,12 +107,12 @@ export async function continueQuiesce(
     if (ids.length === 0 || approved.size < ids.length) {
       throw invalidRequest("Only operations advertised as cancellable may be cancelled");
     }
-    await cancelOperations(workspace, ids, running, "is no longer cancellable");
+    await Promise.all(await workspace.mutex.run(() => abortOperations(running(), ids, "is no longer cancellable")));
   }
   return currentStatus(workspace, handle);
 }
 
-/** A failure leaves the documents before it resolved, the others dirty, and the reservation in place. */
+/** A failure leaves the documents before it resolved and the others dirty; so does a cancel that comes meanwhile. */
 export async function resolveQuiesce(
   workspace: Workspace,
   handle: string,
@@ -124,7 +126,8 @@ export async function resolveQuiesce(
   for (const document of dirty) {
     // In the document's turn, since a cancel may let edits in at any moment, and a close may get there first.
     await workspace.chain.run(document.documentId, async () => {
-      if (document.admission === "closed") return;
+      requireQuiesceReservation(workspace, handle);
+      if (document.admission === "closed" || !document.state.dirty) return;
       if (decisionFor.get(document.documentId) === "discard") await discardChanges(workspace, document);
       else await saveCaptured(workspace, captureSave(document, document.mutationOwner));
     });

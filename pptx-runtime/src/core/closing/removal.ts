@@ -3,7 +3,9 @@ import type { Access, DocumentSession } from "../session/records.ts";
 import type { Workspace } from "../session/workspace.ts";
 import { removeView } from "../views/views.ts";
 
-export function removeAccess(workspace: Workspace, { token, document, closeHandle }: Access): void {
+/** A run that it leaves behind is cancelled: nobody could end it any more, and it would hold the document for good. */
+export function removeAccess(workspace: Workspace, { token, document, closeHandle, operations }: Access): void {
+  for (const { abort } of operations.values()) abort?.abort();
   for (const view of document.views.values()) if (view.actorToken === token) removeView(workspace, view);
   if (closeHandle) workspace.closeReservations.delete(closeHandle);
   workspace.accesses.delete(token);

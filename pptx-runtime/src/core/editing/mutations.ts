@@ -134,7 +134,12 @@ async function executeBatch(
     transaction = edited.transaction;
     if (!edited.draft) return { kind: "no-change" };
 
-    const fitted = growTextFrames(edited.draft, base, slideRenderer(workspace, fitWidthPx, document.documentId));
+    const fitted = growTextFrames(
+      edited.draft,
+      base,
+      transaction.records ?? [],
+      slideRenderer(workspace, fitWidthPx, document.documentId),
+    );
     const records = [...(transaction.records ?? []), ...fitted.records];
     transaction = { ...transaction, records };
     const change = renderChangeOf(records, fitted.draft);

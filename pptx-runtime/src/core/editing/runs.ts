@@ -40,7 +40,7 @@ export function beginExclusiveRun(
   return asWriter(workspace, ownerToken, (access) => {
     if (access.operations.has(RUN_OPERATION + runId)) throw invalidRequest("The AI run id is already active");
     const lease = workspace.scheduler.beginExclusive(access.document, { runId, ownerToken, expectedRevision });
-    began(access, RUN_OPERATION + runId, () => cancelExclusiveRun(workspace, ownerToken, runId));
+    began(workspace, access, RUN_OPERATION + runId, () => cancelRun(workspace, access, runId, "cancel"));
     return lease;
   });
 }
@@ -67,12 +67,9 @@ export function cancelExclusiveRun(
   reason = "cancel",
   expectedRevision?: number,
 ): Promise<MutationReceipt> {
-  return coordinateDocumentMutation(workspace, ownerToken, async (access) => {
+  return coordinateDocumentMutation(workspace, ownerToken, (access) => {
     assertExpectedRevision(access.document, expectedRevision);
-    const receipt = workspace.scheduler.cancelExclusive(access.document, { runId, ownerToken });
-    access.settledRun = { runId, status: "rolled_back", reason };
-    await cancelled(workspace, access, RUN_OPERATION + runId);
-    return receipt;
+    return cancelRun(workspace, access, runId, reason);
   });
 }
 
@@ -95,7 +92,7 @@ export function beginCompoundOperation(
     const operationId = COMPOUND_OPERATION + compoundId;
     if (access.operations.has(operationId)) throw invalidRequest("The compound id is already active");
     const lease = workspace.scheduler.beginCompound(access.document, { compoundId, ownerToken, expectedRevision });
-    began(access, operationId, () => cancelCompoundOperation(workspace, ownerToken, compoundId));
+    began(workspace, access, operationId, () => cancelCompound(workspace, access, compoundId));
     return lease;
   });
 }
@@ -179,16 +176,25 @@ function asWriter<T>(workspace: Workspace, accessToken: string, step: (access: A
   );
 }
 
+async function cancelRun(workspace: Workspace, access: Access, runId: string, reason: string) {
+  const receipt = workspace.scheduler.cancelExclusive(access.document, { runId, ownerToken: access.token });
+  access.settledRun = { runId, status: "rolled_back", reason };
+  await cancelled(workspace, access, RUN_OPERATION + runId);
+  return receipt;
+}
+
 async function cancelCompound(workspace: Workspace, access: Access, compoundId: string) {
   const receipt = workspace.scheduler.cancelCompound(access.document, { compoundId, ownerToken: access.token });
   await cancelled(workspace, access, COMPOUND_OPERATION + compoundId);
   return receipt;
 }
 
-function began(access: Access, operationId: string, cancel: () => Promise<unknown>): void {
+/** An abort runs `cancel` in the document's turn, even if the access has been closed by then. */
+function began(workspace: Workspace, access: Access, operationId: string, cancel: () => Promise<unknown>): void {
   const { document } = access;
   document.transactionStart = { state: document.state, mutationOwner: document.mutationOwner };
-  startOperation(access, operationId, true).abort?.signal.addEventListener("abort", () => runUnobserved(cancel));
+  const { abort } = startOperation(access, operationId, true);
+  abort?.signal.addEventListener("abort", () => runUnobserved(() => inTurn(workspace, access, cancel)));
 }
 
 function committed<Receipt extends { changed: boolean }>(

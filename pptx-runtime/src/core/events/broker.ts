@@ -76,7 +76,8 @@ export class EventBroker {
   }
 
   #numbered(content: EventContent, revision: number, stateId: string): WorkspaceEvent {
-    return { ...content, documentId: this.#documentId, eventSequence: ++this.#sequence, revision, stateId };
+    const head = { kind: content.kind, documentId: this.#documentId, eventSequence: ++this.#sequence };
+    return { ...head, revision, stateId, ...content };
   }
 
   #offer(recipient: Recipient, event: WorkspaceEvent): void {

@@ -34,7 +34,8 @@ export function copySlideData(
   accessToken: string,
   slideIndex: number,
 ): { bundle: SlideBundle } | null {
-  const bundle = copySlide(documentOf(workspace, accessToken).state.opened, slideIndex);
+  const { opened } = documentOf(workspace, accessToken).state;
+  const bundle = slideAt(opened, slideIndex) ? copySlide(opened, slideIndex) : null;
   return bundle && { bundle };
 }
 

@@ -1,6 +1,6 @@
 /** The videos, sounds and background images of a slide. */
 import { getOrCreate } from "../../../../shared/index.ts";
-import { extensionOf, matchesElementRef, type PictureMedia } from "../../../pptx-engine/index.ts";
+import { extensionOf, MEDIA_MIME, matchesElementRef, type PictureMedia } from "../../../pptx-engine/index.ts";
 import { sha256 } from "../../host-services/index.ts";
 import { slideAt } from "../rendering/render-slide.ts";
 import { documentOf, type Workspace } from "../session/workspace.ts";
@@ -23,16 +23,8 @@ export type MediaResource =
 
 /** The types under which a page's player accepts them, which for "mov" is not the registered one. */
 const MIME_BY_EXTENSION: ReadonlyMap<string, string> = new Map([
-  ["mp4", "video/mp4"],
-  ["m4v", "video/mp4"],
+  ...[...MEDIA_MIME].filter(([, mime]) => /^(?:video|audio)\//.test(mime)),
   ["mov", "video/mp4"],
-  ["webm", "video/webm"],
-  ["avi", "video/x-msvideo"],
-  ["mp3", "audio/mpeg"],
-  ["wav", "audio/wav"],
-  ["m4a", "audio/mp4"],
-  ["aac", "audio/aac"],
-  ["ogg", "audio/ogg"],
 ]);
 const DEFAULT_MIME: Record<MediaKind, string> = { video: "video/mp4", audio: "audio/mpeg" };
 

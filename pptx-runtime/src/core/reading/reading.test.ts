@@ -126,7 +126,8 @@ test("what is copied or generated can be pasted", async () => {
   const source = await workspace.prepareGeneratedPage(token, deckWithEdges(40));
   await edit({ op: "pasteElements", target: { slide: 1 }, items, dx: 0, dy: 0 }, { op: "insertSlidePptx", source });
   expect([shown(), snapshot().outlineSlides[1]?.elements.length]).toEqual([[10, 20, 30, 40], 2]);
-  expect([workspace.copySlideData(token, 3), workspace.copySlideData(token, 4)]).toMatchObject([{ bundle: {} }, null]);
+  const copies = [3, 4, "0", "length"].map((index) => workspace.copySlideData(token, index as number));
+  expect(copies).toMatchObject([{ bundle: {} }, null, null, null]);
   await expect(workspace.prepareGeneratedPage(token, new Uint8Array())).rejects.toThrow(
     "Generated page bytes are invalid",
   );

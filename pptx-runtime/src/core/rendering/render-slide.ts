@@ -1,7 +1,7 @@
 /** Renders slides with the host's fonts and pictures. */
 import { compact } from "../../../../shared/index.ts";
 import { type OpenedPptx, type SlideModel, slideDurableId } from "../../../pptx-engine/index.ts";
-import { buildRenderSlide, type RenderSlide } from "../../../pptx-render/index.ts";
+import { buildRenderSlide } from "../../../pptx-render/index.ts";
 import { SlidesWorkspaceError } from "../errors.ts";
 import type { DocumentSession } from "../session/records.ts";
 import type { Workspace } from "../session/workspace.ts";
@@ -17,8 +17,7 @@ export function slideRenderer({ settings }: Workspace, fitWidthPx: number, docum
     const metrics = resources?.metrics(opened, documentId);
     const media = resources?.media(opened, slide.path);
     const options = compact({ fitWidthPx, slideNo, metrics, media });
-    const rendered: RenderSlide = buildRenderSlide(slide, opened.deck.size, options);
-    return { ...rendered, slideId: slideDurableId(slide) };
+    return { ...buildRenderSlide(slide, opened.deck.size, options), slideId: slideDurableId(slide) };
   };
 }
 

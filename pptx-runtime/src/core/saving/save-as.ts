@@ -55,6 +55,8 @@ async function finishSaveAs(workspace: Workspace, save: CapturedSave, target: Sa
 
 function rekey({ documents }: Workspace, document: DocumentSession, target: SaveAsTarget, volumeId: string): void {
   const { targetPath, targetKey } = target;
+  // A close doesn't wait for the save of a quit, and may find the document clean just before this.
+  if (document.admission === "closed") return;
   if ((documents.get(targetKey) ?? document) !== document) {
     throw new SlidesWorkspaceError("DOCUMENT_BUSY", "The Save As target became active in another session");
   }

@@ -5,7 +5,8 @@
  */
 import { type SaveAsTarget, sha256 } from "../../host-services/index.ts";
 import { assertExpectedRevision, assertSaveOperation } from "../session/admission.ts";
-import { coordinateDocumentMutation, newId, runActorOperation } from "../session/operations.ts";
+import { inTurn, newId, runActorOperation } from "../session/operations.ts";
+import type { Access } from "../session/records.ts";
 import { requirePersistence, saveOwnerOf, type Workspace } from "../session/workspace.ts";
 import { withSaveAsTarget } from "./save-as.ts";
 import { isOnDisk } from "./saved-versions.ts";
@@ -21,8 +22,13 @@ export function save(workspace: Workspace, accessToken: string, expectedRevision
   return runActorOperation(workspace, accessToken, {
     operationId: newId("save"),
     admit: (access) => assertSaveOperation(workspace, access),
-    run: async ({ actor }) =>
-      saveCaptured(workspace, await captureInTurn(workspace, accessToken, expectedRevision), actor.actorId),
+    run: (access) =>
+      enqueueInTurn(
+        workspace,
+        access,
+        (captured) => saveCaptured(workspace, captured, access.actor.actorId),
+        expectedRevision,
+      ),
   });
 }
 
@@ -32,20 +38,28 @@ export function saveAs(workspace: Workspace, accessToken: string, target: SaveAs
     runActorOperation(workspace, accessToken, {
       operationId: newId("save-as"),
       admit: (access) => assertSaveOperation(workspace, access),
-      async run({ document }) {
-        const captured = await captureInTurn(workspace, accessToken);
-        return workspace.saveQueue.run(document.documentId, () => saveToTarget(captured));
-      },
+      run: (access) =>
+        enqueueInTurn(workspace, access, (captured) =>
+          workspace.saveQueue.run(access.document.documentId, () => saveToTarget(captured)),
+        ),
     }),
   );
 }
 
-function captureInTurn(workspace: Workspace, accessToken: string, expectedRevision?: number): Promise<CapturedSave> {
-  return coordinateDocumentMutation(workspace, accessToken, (access) => {
+/** `enqueue` is called within the turn, or a discard in the next turn would get into the save queue first. */
+async function enqueueInTurn(
+  workspace: Workspace,
+  access: Access,
+  enqueue: (captured: CapturedSave) => Promise<SaveStatus>,
+  expectedRevision?: number,
+): Promise<SaveStatus> {
+  const { writing } = await inTurn(workspace, access, () => {
     assertSaveOperation(workspace, access);
     assertExpectedRevision(access.document, expectedRevision);
-    return captureSave(access.document, saveOwnerOf(access));
+    // Wrapped, so that the turn ends without waiting for it.
+    return { writing: enqueue(captureSave(access.document, saveOwnerOf(access))) };
   });
+  return writing;
 }
 
 /** The changes to a protected source go to a new output file, which is leased in the name of `actorId`. */

@@ -1,6 +1,7 @@
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
+import { buildDeck, shapeXml } from "../../../testing/index.ts";
 import { sha256 } from "../../host-services/index.ts";
 import { FIT_WIDTH, move, person } from "../testing/edits.ts";
 import { editing, refusal } from "../testing/test-workspace.ts";
@@ -118,4 +119,29 @@ test("a discard goes back to the file, for the views too", async () => {
     { kind: "persistence-changed" },
   ]);
   expect(await workspace.checkpointRecovery(token)).toEqual({ kind: "clean" });
+});
+
+test.each(["save", "saveAs"])("a discard right behind a %s goes back to what that wrote", async (method) => {
+  const { workspace, token, edit, target, shown, snapshot, onDisk } = await editing();
+  await edit(move(0, 11));
+  const copy = await target("copy.pptx");
+  const saving = method === "save" ? workspace.save(token) : workspace.saveAs(token, copy);
+  await workspace.discard(token);
+  expect([shown(), snapshot().dirty]).toEqual([[11, 20, 30], false]);
+  expect(await onDisk((await saving).path)).toEqual([11, 20, 30]);
+});
+
+test("a view that enters the masters during a save can edit them by the ids that it was shown", async () => {
+  const deck = buildDeck({ slides: [shapeXml({ id: 2 })], masters: [{ shapes: shapeXml({ id: 9 }) }] });
+  const { workspace, token, viewToken, edit, holdAt } = await editing({ deck });
+  await edit(move(0, 11));
+  const hold = holdAt("after-save-prepared");
+  const saving = workspace.save(token);
+  await hold.reached;
+  const { partPath, slide } = (await workspace.enterMaster(token, viewToken, FIT_WIDTH, 1))!.items[0]!;
+  hold.release();
+  await saving;
+  const commands = [{ ...move(0, 7), target: { part: partPath, el: slide.nodes[0]!.sourceId } }];
+  const receipt = await workspace.mutateBatch(token, { commands, expectedRevision: 1, masterViewToken: viewToken });
+  expect(receipt.kind).toBe("committed");
 });

@@ -1,4 +1,4 @@
-/** The undo and redo stacks. A step of them costs what the step changed, whatever the size of the deck. */
+/** The undo and redo stacks. A step of them costs the records and parts that the step replaced, and little else. */
 import type { PartMap, SlideModel } from "../../../pptx-engine/index.ts";
 import type { DocumentState } from "../../persistence/index.ts";
 

@@ -263,6 +263,7 @@ export class DocumentScheduler<Document extends ScheduledDocument = ScheduledDoc
 }
 
 function advance(document: ScheduledDocument, state: DocumentState): MutationReceipt {
+  document.state.opened.archive.forgetReadings(state.opened.archive);
   document.state = state;
   document.stateId = newStateId(++document.revision);
   return receiptSince(document, document.revision - 1);

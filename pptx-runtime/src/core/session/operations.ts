@@ -69,16 +69,18 @@ export function runWrite<T>(
   });
 }
 
-/** Runs after the writes that came before it, provided that the access is still there by then. */
+/** Runs after all that was asked of the document before it, provided that the access is still there by then. */
 export async function coordinateDocumentMutation<T>(
   workspace: Workspace,
   accessToken: string,
   run: (access: Access) => T | Promise<T>,
 ): Promise<T> {
-  const access = requireAccess(workspace, accessToken);
+  // Writes pass the mutex on their way to the chain. Going round it would overtake them, and maybe then wait for one.
+  const access = await workspace.mutex.run(() => requireAccess(workspace, accessToken));
   return inTurn(workspace, access, () => run(requireAccess(workspace, accessToken)));
 }
 
+/** Joins the chain at once: for work that has been admitted, or that needs no admission. */
 export async function inTurn<T>(workspace: Workspace, { document }: Access, run: () => T | Promise<T>): Promise<T> {
   try {
     return await workspace.chain.run(document.documentId, run);

@@ -48,8 +48,6 @@ export interface CloseReservation {
   readonly handle: string;
   readonly access: Access;
   readonly previousState: AccessState;
-  /** The other accesses of the document go with this one. */
-  readonly documentWide: boolean;
   /** Once recorded, the only one that the reservation accepts. */
   decision?: CloseDecision;
   inFlight?: Promise<Closed>;

@@ -8,6 +8,8 @@
  *   saveQueue  the saves of one document, one after another
  *   mutex      every change of the tables below, for all documents
  *   scheduler  refuses, rather than queues, a write that overlaps another
+ *
+ * A request passes the mutex on arrival and joins the chain straight after, so requests take their turns in call order.
  */
 import type { PersistencePort } from "../../persistence/index.ts";
 import type { DocumentMutationCoordinator } from "../concurrency/document-chain.ts";

@@ -22,8 +22,9 @@ export async function containRendererCrash(
   const contained = await workspace.mutex.run(() => {
     const access = requireAccess(workspace, accessToken);
     const view = workspace.views.get(viewToken);
-    if (view?.actorToken !== accessToken)
+    if (view?.actorToken !== accessToken) {
       throw new SlidesWorkspaceError("VIEW_NOT_FOUND", "The crashed view is not active");
+    }
     cancelRendererFlushForView(workspace, view, "The renderer crashed during flush");
     removeView(workspace, view);
     if (access.state === "active") access.state = "crash-contained";
@@ -41,8 +42,9 @@ export async function reattachCrashContainedView(
   return workspace.mutex.run(() => {
     assertWorkspaceAccepting(workspace);
     const access = requireAccess(workspace, accessToken);
-    if (access.state !== "crash-contained")
+    if (access.state !== "crash-contained") {
       throw invalidRequest("Only crash-contained access can be manually reattached");
+    }
     assertPermission(access.actor, "manage-views");
     access.state = "active";
     return { viewToken: addView(workspace, access, request) };

@@ -84,6 +84,16 @@ describe("gestures", () => {
     expect([shown(), workspace.inspectGesture(viewToken)]).toEqual([[10, 25, 30], undefined]);
   });
 
+  test("a commit doesn't end the drag that began while it waited", async () => {
+    const { workspace, viewToken } = await editing();
+    await workspace.beginGesture(viewToken, 0, move(1, 21), "gesture:first");
+    await Promise.all([
+      workspace.commitGesture(viewToken, move(1, 21), "gesture:first"),
+      workspace.beginGesture(viewToken, 0, move(2, 31), "gesture:second"),
+    ]);
+    expect(workspace.inspectGesture(viewToken)).toEqual(move(2, 31));
+  });
+
   test("a gesture that another writer overtook fails and ends", async () => {
     const { workspace, viewToken, edit } = await editing();
     await workspace.beginGesture(viewToken, 0, move(1, 21));

@@ -14,7 +14,7 @@ export const CANONICAL_APPLY_TXN_OP_NAMES: readonly OpName[] = CALLABLE_OPS.flat
   return name === "setCustomGeometry" || name === "setSlideLayout" ? [] : [name];
 });
 
-export function opDoc(name: string): OpDoc | undefined {
+function opDoc(name: string): OpDoc | undefined {
   return isOpName(name) ? OP_DOCS[name] : undefined;
 }
 

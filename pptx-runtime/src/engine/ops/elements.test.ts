@@ -68,6 +68,17 @@ it("flips a turned element where it stands", () => {
   expect(element(opened, EL.shape).transform).toEqual({ offset: box, rot: 5400000, flipH: true, flipV: false });
 });
 
+it("shows the transparency that a new fill colour keeps", () => {
+  for (const fill of ["#00000033", "#FF0000"]) apply(opened, on(EL.shape, "setFill", { fill }));
+  expect(element(opened, EL.shape)).toMatchObject({ fill: { color: "#FF000033" } });
+});
+
+it("leaves the links in an element's text when it clears the element's link", async () => {
+  const paragraphs = [{ runs: [{ text: "a", link: { kind: "url", url: "https://example.com/" } }] }];
+  apply(opened, on(EL.text, "setText", { paragraphs }), on(EL.text, "setLink", { link: null }));
+  expect(await savedXml(opened, EL.text)).toContain("<a:hlinkClick");
+});
+
 it("keeps an arrowhead when the outline changes", () => {
   apply(opened, on(EL.connector, "setStroke", { stroke: line }));
   expect(element(opened, EL.connector)).toMatchObject({ stroke: { width: 12700, tailEnd: { type: "triangle" } } });

@@ -6,6 +6,7 @@ import {
   fromDegrees,
   type ImageSource,
   type OpenedPptx,
+  reparseElement,
   setElementFill,
   setElementImageFill,
   strokePatchToModel,
@@ -20,6 +21,7 @@ import {
   groupIdOf,
   resolveElementOrChild,
   targetId,
+  topLevelOf,
 } from "../targets.ts";
 
 const STOPS = z.array(z.object({ pos: z.number(), color: z.string() }));
@@ -90,11 +92,12 @@ const setStroke = defineOp({
       target: resolveElementOrChild(ctx, op, { types: ["text", "shape", "picture"], allowPart: true }),
     };
   },
-  apply({ stroke, target }, _ctx, op) {
+  apply({ stroke, target }, { opened }, op) {
     if ("group" in target) {
       const { slide, group, childId } = target;
       if (!editGroupChildStroke(slide, group.id, childId, stroke))
         throw refusal(op, `no child "${childId}" in group "${group.id}", or it does not support strokes`);
+      if (stroke) rereadStroke(opened, target);
       return { after: stroke };
     }
     const { el } = target;
@@ -103,9 +106,18 @@ const setStroke = defineOp({
     if (stroke) el.stroke = strokePatchToModel({ ...stroke, dash: stroke.dash ?? "solid" }, before);
     else delete el.stroke;
     el.dirtyStroke = true;
+    if (stroke && !before && target.index >= 0) rereadStroke(opened, target);
     return { before, after: stroke };
   },
 });
+
+/** A line that was switched off keeps its arrowheads and join in the XML, and shows them again once it is drawn. */
+function rereadStroke(opened: OpenedPptx, target: ElementTarget | ChildTarget): void {
+  const element = "el" in target ? target.el : childOf(target);
+  const top = reparseElement(opened, target.slide, topLevelOf(target));
+  const fresh = top?.type === "group" ? top.children.find(({ nvId }) => nvId === element?.nvId) : top;
+  if (element && fresh && "stroke" in fresh) Object.assign(element, { stroke: fresh.stroke });
+}
 
 const setImageFill = defineOp({
   name: "setImageFill",

@@ -1,7 +1,6 @@
 import { describe, expect, it } from "vitest";
 import { isShapeElement, materializeSlide, openPptx, paragraphsOf, savePptx } from "../../../pptx-engine/index.ts";
 import { buildDeck, shapeXml } from "../../../testing/index.ts";
-import { unsavedLooks } from "../testing/edit-promises.ts";
 import { apply, EL, element, on, openSampleDeck, refusalOf, savedXml } from "../testing/sample-deck.ts";
 
 const run = (properties: string, text = "a") => `<a:r>${properties || "<a:rPr/>"}<a:t>${text}</a:t></a:r>`;
@@ -151,10 +150,4 @@ it.each([
   [on(EL.shape, "setParagraphFormat", { format: { align: "left" } }), "has no paragraphs to format."],
 ])("refuses %j", async (op, message) => {
   expect(refusalOf(await openSampleDeck(), op)).toContain(message);
-});
-
-it("shows an empty line and a line break as they are saved after setFont", async () => {
-  const opened = await deckWith(paragraph("") + paragraph("<a:br/>"));
-  apply(opened, on("e_2", "setFont", { font: { fontSizePt: 40 } }));
-  expect(unsavedLooks(opened, await openPptx(await savePptx(opened)))).toEqual([]);
 });

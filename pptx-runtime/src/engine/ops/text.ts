@@ -5,8 +5,6 @@ import {
   findShapeTarget,
   isConnectorXml,
   isShapeElement,
-  type OpenedPptx,
-  reparseElement,
   type ShapeTarget,
   setElementFont,
   setElementParagraphFormat,
@@ -24,9 +22,11 @@ import {
   groupIdOf,
   resolveElementOrChild,
   targetId,
+  topLevelOf,
 } from "../targets.ts";
 import { BULLET_KIND, EDIT_PARAGRAPH, TEXT_ALIGN } from "./edit-paragraphs.ts";
 import { plainText, replaceText } from "./replace-text.ts";
+import { rereadText } from "./reread.ts";
 
 const EDIT_PARAGRAPHS = z.array(EDIT_PARAGRAPH);
 
@@ -72,7 +72,7 @@ const setText = defineOp({
     const levelChanged = withResourceCleanup(opened, target.slide, () =>
       replaceText(holder, paragraphs, (merged) => onSlide && ensureRunLinkRels(opened, target.index, merged)),
     );
-    if (onSlide) rereadText(opened, target);
+    if (onSlide) rereadText(opened, target.slide, topLevelOf(target));
     return { before, after: { levelDirty: levelChanged && "el" in target } };
   },
 });
@@ -90,25 +90,6 @@ function textHolder(op: OpRecord, target: ElementTarget | ChildTarget): ShapeTar
   return holder;
 }
 
-/**
- * Only the reader knows what text inherits: new text its placeholder's look, a link its colour, a level its indent and
- * bullet, a script its typeface. The shape alone is read again, so the slide's elements keep their ids.
- */
-function rereadText(opened: OpenedPptx, target: ElementTarget | ChildTarget): void {
-  if ("el" in target && target.el.type === "table") {
-    const table = reparseElement(opened, target.slide, target.el);
-    if (table?.type === "table") target.el.rows = table.rows;
-    return;
-  }
-  const holder = findShapeTarget(target.slide, targetId(target), groupIdOf(target));
-  // Pending edits are written from marks in the model, which a text that is read again doesn't have.
-  if (!holder?.rewrite((xml) => xml)) return;
-  const fresh = reparseElement(opened, target.slide, "el" in target ? target.el : target.group);
-  const shape =
-    "group" in target && fresh?.type === "group" ? fresh.children[target.group.children.indexOf(holder.shape)] : fresh;
-  if (isShapeElement(shape) && shape.text) holder.shape.text = shape.text;
-}
-
 const setFont = defineOp({
   name: "setFont",
   scope: "slide",
@@ -119,7 +100,7 @@ const setFont = defineOp({
         ? setElementFont(target.slide, target.el.id, font)
         : setGroupChildFont(target.slide, target.group.id, target.childId, font);
     if (!formatted) throw refusal(op, `element "${targetId(target)}" has no editable text to format`);
-    rereadText(opened, target);
+    rereadText(opened, target.slide, topLevelOf(target));
     return { after: font };
   },
 });
@@ -134,7 +115,7 @@ const setParagraphFormat = defineOp({
         ? setElementParagraphFormat(target.slide, target.el.id, format)
         : setGroupChildParagraphFormat(target.slide, target.group.id, target.childId, format);
     if (!formatted) throw refusal(op, `element "${targetId(target)}" has no paragraphs to format`);
-    if (format.indentDelta) rereadText(opened, target);
+    if (format.indentDelta) rereadText(opened, target.slide, topLevelOf(target));
     return { after: format };
   },
 });

@@ -16,9 +16,9 @@ export interface Step {
 /** What the runtime throws for a write into a frozen record or a slip in the code, as opposed to a refusal. */
 const CRASH = /Cannot (assign|add|delete|read|define) |is not (a function|iterable|defined|extensible)/;
 
-export async function* randomRun(file: Uint8Array, donor: Donor, seed: number): AsyncGenerator<Step> {
+export async function* randomRun(original: Uint8Array, donor: Donor, seed: number): AsyncGenerator<Step> {
   const d = new Dice(seed);
-  let state = freezeDeck(await openPptx(file));
+  let state = freezeDeck(await openPptx(original));
   let saved = await savePptx(state);
   for (;;) {
     const ops = randomBatch(d, state, donor);
@@ -31,13 +31,11 @@ export async function* randomRun(file: Uint8Array, donor: Donor, seed: number): 
     const file = await savePptx(freezeDeck(edited));
     const reopened = await openPptx(file);
     const { added, removed, changed } = comparePackages(saved, await savePptx(state));
+    // An untouched slide is drawn only now and then, which keeps a long run quick.
+    const known = state.deck.slides.filter(() => !d.oneIn(4));
     const breaches = [
       ...[...added, ...removed, ...changed].map((path) => `${path} changed in the earlier state`),
-      ...unsavedLooks(
-        edited,
-        reopened,
-        state.deck.slides.filter(() => !d.oneIn(4)),
-      ),
+      ...unsavedLooks(edited, reopened, known),
       ...strayWrites(saved, file, state, ops),
       ...unsteadyIds(state, edited, reopened),
       ...(await newPackageProblems(saved, file)),

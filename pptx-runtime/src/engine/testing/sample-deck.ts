@@ -46,7 +46,7 @@ const DOUBLED_GROUP = groupXml(
   '<a:chOff x="0" y="0"/><a:chExt cx="100" cy="50"/>',
 );
 
-export const SAMPLE_FILE = buildDeck({
+const SAMPLE_FILE = buildDeck({
   slides: [
     {
       shapes: [

@@ -30,7 +30,7 @@ export function failureReceiptOp(op: unknown, budget = FAILURE_OP_ECHO_BUDGET): 
   };
 }
 
-export function echoableValue(value: unknown, depth = 0): unknown {
+function echoableValue(value: unknown, depth = 0): unknown {
   if (depth > MAX_DEPTH) return "[omitted:depth]";
   if (value instanceof ArrayBuffer || ArrayBuffer.isView(value)) return { omitted: value.byteLength, binary: true };
   // JSON has no big integers, and an echo that can't be measured would turn one op's failure into an exception.

@@ -35,6 +35,7 @@ export function opsStayOnTheirSlides(ops: readonly unknown[]): boolean {
 
 /** A copy for exactly these ops; for further ops, fork it again. */
 export function forkOpenedForOps(opened: OpenedPptx, ops: readonly unknown[]): OpenedPptx {
+  if (ops.filter(isOpRecord).every(writesIntoNoSlide)) return withSlides(opened, opened.deck.slides.slice());
   if (!opsStayOnTheirSlides(ops)) return cloneOpened(opened);
   const slides = opened.deck.slides.slice();
   for (const [index, slideOps] of opsBySlide(opened, ops)) {
@@ -52,6 +53,11 @@ export function forkPartsForOps(
 ): Map<string, SlideModel> {
   const addressed = new Set(ops.filter(isOpRecord).map(targetedPart));
   return new Map([...parts].map(([path, part]) => [path, addressed.has(path) ? cloneSlide(part) : part]));
+}
+
+/** A slide that is pasted as a picture lands on an existing one, and an element that any op names gets a creation id. */
+function writesIntoNoSlide(op: OpRecord): boolean {
+  return opDocumentMutationScope(op.op) === "deck" && op.mode !== "picture" && targetOf(op).el === undefined;
 }
 
 function canForkInteractiveSlide(ops: readonly OpRecord[]): boolean {

@@ -177,6 +177,11 @@ describe("a fork", () => {
     expect(slides[0]?.elements.filter((el) => !shared.has(el)).map(elementDurableId)).toEqual([EL.text, EL.connector]);
   });
 
+  it("copies no slide for a change of the slide list", () => {
+    const { slides } = forkOpenedForOps(opened, [{ op: "moveSlide", target: { slide: 0 }, to: 1 }]).deck;
+    expect(slides.filter((slide, index) => slide !== opened.deck.slides[index])).toEqual([]);
+  });
+
   it.each([
     ["a child moves", [on(EL.child, "setTransform", { box, group: EL.group })]],
     ["the group is named in the target", [{ ...move, target: { slide: 0, el: EL.child, group: EL.group } }]],
@@ -191,6 +196,8 @@ describe("a fork", () => {
       ],
     ],
     ["a layout is edited", [retitleLayout]],
+    ["a slide is pasted as a picture", [{ op: "pasteSlide", afterIndex: 0, mode: "picture", png: "AAAA" }]],
+    ["a slide's duplication names an element", [on(EL.text, "duplicateSlide")]],
   ])("keeps the original whole when %s", (_, ops) => {
     if (ops.length > 1)
       apply(

@@ -1,4 +1,4 @@
-import { link, readFile, rename, writeFile } from "node:fs/promises";
+import { constants, link, lstat, readFile, rename, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { errorCode } from "../../../../shared/index.ts";
 import { DocumentOwnershipError } from "./errors.ts";
@@ -85,8 +85,9 @@ export class DocumentLock {
     await removeQuietly(claimPath);
   }
 
-  /** False when the file exists. */
+  /** False when the file exists, even on a disk too full for the temporary file. */
   async #create(path: string): Promise<boolean> {
+    if (await unlessMissing(lstat(path))) return false;
     try {
       await this.#throughTempFile(() =>
         link(this.#tempPath, path).catch((error) => {
@@ -119,9 +120,10 @@ export class DocumentLock {
   }
 }
 
-/** Nothing for a missing file; one that cannot be read counts as empty. */
+/** Nothing for a missing file; one that cannot be read counts as empty, and so does a link, which may lead nowhere. */
 function readLock(path: string): Promise<string | undefined> {
-  return unlessMissing(readFile(path, "utf8")).catch(() => "");
+  const flag = constants.O_RDONLY | constants.O_NOFOLLOW;
+  return unlessMissing(readFile(path, { encoding: "utf8", flag })).catch(() => "");
 }
 
 function unavailable(what: string): (cause: unknown) => never {

@@ -1,4 +1,4 @@
-import { readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { readdir, readFile, rm, symlink, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { setTimeout } from "node:timers/promises";
 import { expect, it, onTestFinished } from "vitest";
@@ -64,6 +64,13 @@ it("takes over from a process that died while it was taking over", async () => {
   for (const path of [lockPath, `${lockPath}.claim`]) await writeFile(path, rivalLock({ processId: 0 }));
   await guard.release(await guard.acquire("key", OWNER));
   expect(await readdir(lockDirectory)).toEqual([]);
+});
+
+it.skipIf(process.platform === "win32")("takes over a lock that is a link to nowhere", async () => {
+  const { guard, lockPath, read } = newGuard();
+  await symlink(`${lockPath}.gone`, lockPath);
+  const lease = await guard.acquire("key", OWNER);
+  expect(await read()).toMatchObject(lease);
 });
 
 it("holds a lease until it is released, moved or disposed of", async () => {

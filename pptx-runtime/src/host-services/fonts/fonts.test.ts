@@ -33,6 +33,7 @@ const FILES: Record<string, Uint8Array> = {
   "system/consolab.ttf": buildFont({ family: "Consolas", subfamily: "Bold" }),
   "system/calibril.ttf": buildFont({ family: "Calibri Light" }),
   "system/Caladea-Regular.ttf": buildFont({ family: "Caladea" }),
+  "system/NotoSansThai.ttf": buildFont({ family: "Noto Sans Thai", chars: "กข", advance: 700 }),
   "system/empty.ttf": new Uint8Array(),
   "system/endless.ttc": Buffer.from("ttcf\0\x01\0\0\xff\xff\xff\xff", "latin1"),
   "system/times.ttf": buildFont({ family: "Times New Roman" }),
@@ -168,6 +169,17 @@ describe("measuring", () => {
     const metrics = embedding({ chars: "אָ" });
     expect(metrics.measure("אָ", style("Own"))).toBe(50);
     expect(metrics.measure("אב", style("Own"))).toBe(heuristic.measure("אב", style("Own")));
+  });
+
+  test("a complex script that the family lacks is measured and drawn in one that has it", () => {
+    const metrics = installed();
+    expect(metrics.measure("กข", style("Calibri"))).toBe(140);
+    expect(metrics.displayFamily(style("Calibri"), "กข")).toBe("Noto Sans Thai");
+    expect(embedding({ chars: "กข" }).displayFamily(style("Own"), "กข")).toBe("Own");
+  });
+
+  test.each([..."℃Ⅲ⭐⏰"])("%s, which Latin faces lack, is given a whole em", (symbol) => {
+    expect(installed().measure(symbol, style("Arial"))).toBe(100);
   });
 
   test("an unusable embedded face leaves its family to the machine's fonts", () => {

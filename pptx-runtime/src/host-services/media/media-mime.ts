@@ -17,7 +17,7 @@ const SIGNATURE_BYTES = 44;
 
 const EXT_MIME = new Map([...IMAGE_MIME, ["svg", "image/svg+xml"], ["emf", "image/x-emf"], ["wmf", "image/x-wmf"]]);
 
-export function sniffImageMime(bytes: Uint8Array): string | undefined {
+function sniffImageMime(bytes: Uint8Array): string | undefined {
   const head = bufferView(bytes).toString("latin1", 0, SIGNATURE_BYTES);
   return SIGNATURES.find(([, marks]) =>
     Object.entries(marks).every(([at, mark]) => head.startsWith(mark, Number(at))),

@@ -6,7 +6,7 @@ import { sha256 } from "../../host-services/index.ts";
 import { readRecoveryDowngradeCheckpoint, scanRecoveryDowngradeCandidates } from "../index.ts";
 import { generationWith, records } from "../testing/journal-records.ts";
 import { placesIn } from "../testing/test-document.ts";
-import type { NewRecoveryRecord } from "./records.ts";
+import type { NewRecoveryRecord } from "./journal/records.ts";
 
 const { checkpoint, txn, intent, saved, began } = records;
 

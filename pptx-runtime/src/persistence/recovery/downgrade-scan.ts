@@ -8,13 +8,13 @@ import { join } from "node:path";
 import { compact, errorMessage } from "../../../../shared/index.ts";
 import { isSha256, sha256, unlessMissing } from "../../host-services/index.ts";
 import { corruptStore } from "../errors.ts";
-import { inspectRecoveryGeneration, type RecoveryScan } from "./inspection.ts";
-import { generationPaths, isRecoveryId, MIGRATING_SUFFIX } from "./layout.ts";
-import type { RecoveryBinding } from "./manifest.ts";
-import { requireOwnedDirectory } from "./owned-files.ts";
-import { analyzeContentRecords } from "./replay.ts";
-import type { Replay } from "./replay-state.ts";
-import { incompleteSaveIds, savedState } from "./save-history.ts";
+import { analyzeContentRecords } from "./replay/replay.ts";
+import { incompleteSaveIds, savedState } from "./replay/save-history.ts";
+import type { Replay } from "./replay/state.ts";
+import { inspectRecoveryGeneration, type RecoveryScan } from "./store/inspection.ts";
+import { generationPaths, isRecoveryId, MIGRATING_SUFFIX } from "./store/layout.ts";
+import type { RecoveryBinding } from "./store/manifest.ts";
+import { requireOwnedDirectory } from "./store/owned-files.ts";
 
 export interface RecoveryDowngradeCandidate {
   readonly recoveryId: string;

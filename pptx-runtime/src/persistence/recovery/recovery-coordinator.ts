@@ -7,14 +7,14 @@ import {
   unlessMissing,
 } from "../../host-services/index.ts";
 import { RecoveryCoordinatorError, RecoveryStoreError } from "../errors.ts";
-import { inspectRecoveryGeneration } from "./inspection.ts";
-import type { RecoveryBinding, RecoveryManifest } from "./manifest.ts";
-import { isText, type RecoveryRecord } from "./records.ts";
-import { analyzeContentRecords, replayRecord } from "./replay.ts";
-import { closingRecord } from "./replay-compounds.ts";
-import type { CompoundTerminal, Replay, ReplayState } from "./replay-state.ts";
-import { incompleteSaveIds, savesAttemptedAfter } from "./save-history.ts";
-import { FileRecoveryStore } from "./store.ts";
+import { isText, type RecoveryRecord } from "./journal/records.ts";
+import { closingRecord } from "./replay/compounds.ts";
+import { analyzeContentRecords, replayRecord } from "./replay/replay.ts";
+import { incompleteSaveIds, savesAttemptedAfter } from "./replay/save-history.ts";
+import type { CompoundTerminal, Replay, ReplayState } from "./replay/state.ts";
+import { inspectRecoveryGeneration } from "./store/inspection.ts";
+import type { RecoveryBinding, RecoveryManifest } from "./store/manifest.ts";
+import { FileRecoveryStore } from "./store/store.ts";
 
 /** The leases and the store are the caller's: it releases the former when it is done with the document. */
 export interface RecoveredDocument {
@@ -32,7 +32,7 @@ export interface RecoveredDocument {
 
 export type RecoveryResult = { readonly kind: "clean" } | RecoveredDocument;
 
-export interface RecoveryCoordinatorOptions {
+interface RecoveryCoordinatorOptions {
   readonly rootDirectory: string;
   readonly ownership: DocumentOwnershipGuard;
   readonly owner: DocumentOwner;

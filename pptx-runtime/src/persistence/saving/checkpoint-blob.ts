@@ -2,7 +2,7 @@ import { savePptx } from "../../../pptx-engine/index.ts";
 import { sha256 } from "../../host-services/index.ts";
 import { type DocumentState, persistedState } from "../document-state.ts";
 import { PersistenceCoordinatorError } from "../errors.ts";
-import type { PersistedBlob } from "../recovery/blobs.ts";
+import type { PersistedBlob } from "../recovery/store/blobs.ts";
 
 const PPTX_MEDIA_TYPE = "application/vnd.openxmlformats-officedocument.presentationml.presentation";
 

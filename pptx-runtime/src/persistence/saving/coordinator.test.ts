@@ -6,7 +6,7 @@ import { scratchFolder } from "../../../testing/scratch.ts";
 import { captureDiskStamp, sha256 } from "../../host-services/index.ts";
 import { FileReplaceGuard } from "../file-replace.ts";
 import { SaveQueue, scanRecoveryDowngradeCandidates } from "../index.ts";
-import { FileRecoveryStore } from "../recovery/store.ts";
+import { FileRecoveryStore } from "../recovery/store/store.ts";
 import { readyToSave, SAVE_KINDS, stepsOf } from "../testing/stepped-save.ts";
 import {
   deckOfVersion,
@@ -147,6 +147,25 @@ it.each(SAVE_KINDS)("%s fails safely on a disk full before the rename, and succe
     expect(test.document.persistenceHealth, where).toBe("healthy");
   });
   await Promise.all(failures);
+});
+
+it.each([
+  ["save", "temp-write", "PERSISTENCE_QUARANTINED"],
+  ["save", "after-replace", "PERSISTENCE_COMMIT_UNCERTAIN"],
+  ["save-as-new", "temp-write", "PERSISTENCE_COMMIT_UNCERTAIN"],
+  ["save-as-new", "after-manifest-switch", "PERSISTENCE_COMMIT_UNCERTAIN"],
+])("%s on a disk that stays full from %s on quarantines the document, and loses nothing", async (kind, from, code) => {
+  const test = await readyToSave(scratchFolder(), kind);
+  test.onStep((step) => {
+    if (step !== from) return;
+    test.onStep(diskFull);
+    diskFull();
+  });
+  await expect(test.save()).rejects.toMatchObject({ code });
+  expect(test.document).toMatchObject({ persistenceHealth: "quarantined", path: test.deck, state: { dirty: true } });
+  expect(await heldLocks(test)).toHaveLength(kind === "save" ? 1 : 2);
+  await test.ownership.dispose();
+  expect(await recoverIn(test.folder)).toMatchObject({ kind: "recovered", revision: 2 });
 });
 
 describe("Save As", () => {

@@ -1,6 +1,6 @@
 import type { PersistentDocument } from "../port.ts";
-import type { NewRecoveryRecord } from "../recovery/records.ts";
-import type { DurabilityPort } from "../recovery/store.ts";
+import type { NewRecoveryRecord } from "../recovery/journal/records.ts";
+import type { DurabilityPort } from "../recovery/store/store.ts";
 
 /** Appends a record in a document's name, and keeps the document's journal sequence up with it. */
 export async function appendFor(

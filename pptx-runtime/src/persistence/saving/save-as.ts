@@ -1,7 +1,7 @@
 import type { DiskStamp, SaveAsTarget } from "../../host-services/index.ts";
 import { PersistenceCoordinatorError } from "../errors.ts";
 import type { PersistentDocument, SaveResult } from "../port.ts";
-import type { RecoveryManifest } from "../recovery/manifest.ts";
+import type { RecoveryManifest } from "../recovery/store/manifest.ts";
 import { type PreparedSave, SaveAttempt, type SaveServices } from "./save-attempt.ts";
 
 /**

@@ -5,12 +5,12 @@ import type { StepHooks } from "../durable-file.ts";
 import { FileReplaceError, PersistenceCoordinatorError } from "../errors.ts";
 import type { CommitOptions, FileReplaceGuard, PreparedReplacement, ReplaceTarget } from "../file-replace.ts";
 import type { PersistentDocument, SaveResult } from "../port.ts";
-import type { NewRecoveryRecord } from "../recovery/records.ts";
-import type { FileRecoveryStore } from "../recovery/store.ts";
+import type { NewRecoveryRecord } from "../recovery/journal/records.ts";
+import type { FileRecoveryStore } from "../recovery/store/store.ts";
 import { referenceTo, type SerializedState } from "./checkpoint-blob.ts";
 import { appendFor } from "./document-journal.ts";
 
-export type CoordinatorStep =
+type CoordinatorStep =
   | "after-save-intent"
   | "after-path-rekey-pending-record"
   | "after-pending-manifest"

@@ -1,10 +1,10 @@
-/** Journal records by hand, above all the kinds that nothing writes any more. */
+/** Journal records by hand, above all the kinds that nothing writes. */
 import { sha256 } from "../../host-services/index.ts";
-import type { NewRecoveryRecord } from "../recovery/records.ts";
-import { FileRecoveryStore } from "../recovery/store.ts";
+import type { NewRecoveryRecord } from "../recovery/journal/records.ts";
+import { FileRecoveryStore } from "../recovery/store/store.ts";
 import { deckOfVersion, placesIn, RECOVERY_ID } from "./test-document.ts";
 
-export const BOUND_KEY = "dev:1:/a.pptx";
+const BOUND_KEY = "dev:1:/a.pptx";
 
 const DECKS = [0, 1, 2, 3].map(deckOfVersion).map((bytes) => ({ hash: sha256(bytes), bytes }));
 const COMPOUND = { compoundId: "c", documentId: "doc:test", ownerToken: "owner", baseRevision: 0 };

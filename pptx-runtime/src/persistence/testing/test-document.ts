@@ -13,7 +13,7 @@ import {
   RecoveryCoordinator,
   type SaveSnapshot,
 } from "../index.ts";
-import { inspectRecoveryGeneration } from "../recovery/inspection.ts";
+import { inspectRecoveryGeneration } from "../recovery/store/inspection.ts";
 
 export const RECOVERY_ID = "recovery-test";
 export const OWNER = { processId: process.pid, surface: "test" };

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { buildDeck, groupXml, shapeXml } from "../../../../testing/index.ts";
-import { retype } from "../../testing/edits.ts";
+import { move, retype } from "../../testing/edits.ts";
 import { editing } from "../../testing/test-workspace.ts";
 
 const HEIGHT = 400000;
@@ -62,4 +62,25 @@ test("an edit of a vertical frame is refused as a whole", async () => {
   const { edit, revision } = await withSlide(frame(2, "one", 'vert="eaVert"'));
   await expect(edit(retype(0, TALL_TEXT))).rejects.toThrow("autofit:resize currently supports horizontal text");
   expect(revision()).toBe(0);
+});
+
+test("a new vertical frame is refused too", async () => {
+  const { edit } = await withSlide();
+  const text = { paragraphs: [{ runs: [{ text: "one" }] }], bodyPr: { vert: "eaVert", autofit: "resize" } };
+  const offset = { x: 0, y: 0, cx: 9, cy: 9 };
+  await expect(edit({ op: "addElement", target: { slide: 0 }, kind: "textbox", offset, ...text })).rejects.toThrow(
+    "autofit:resize currently supports horizontal text",
+  );
+});
+
+test.each([
+  move(0, 11),
+  { op: "duplicateSlide", target: { slide: 0 } },
+  { op: "ungroupElement", target: { slide: 0, el: "e_3" } },
+  { op: "setSlideSize", cx: 9144000, cy: 5143500 },
+  { op: "applyTheme", name: "Serif", colors: {}, minorFont: "Georgia" },
+])("frames that can't be grown don't stand in the way of $op", async (op) => {
+  const nested = groupXml([frame(4, "one", 'vert="eaVert"'), groupXml([frame(6)], { id: 5 })], { id: 3 });
+  const { edit } = await withSlide(frame(2, "one", 'vert="eaVert"'), nested);
+  expect(await edit(op)).toMatchObject({ kind: "committed" });
 });

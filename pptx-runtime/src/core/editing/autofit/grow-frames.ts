@@ -1,10 +1,11 @@
 /** A frame that follows its text grows in the same revision as the edit that made the text too tall for it. */
 import { ANGLE_UNITS_PER_DEGREE, compact, EMU_PER_PX } from "../../../../../shared/index.ts";
-import type { RenderNode, RenderSlide } from "../../../../pptx-render/index.ts";
+import type { RenderSlide, TextLayout } from "../../../../pptx-render/index.ts";
 import type { AppliedRecord, OpRecord } from "../../../engine/index.ts";
 import type { DocumentState } from "../../../persistence/index.ts";
 import { depthFirst } from "../../rendering/node-ids.ts";
 import type { SlideRenderer } from "../../rendering/render-slide.ts";
+import { sharedContentDiffers } from "../../session/document-state.ts";
 import { draftOf } from "../drafts.ts";
 import { collectResizeFrames, type ResizeFrame } from "./resize-frames.ts";
 
@@ -12,18 +13,22 @@ const TOLERANCE_PX = 0.01;
 const UNSUPPORTED =
   "autofit:resize currently supports horizontal text in top-level shapes or direct group children; resize this frame explicitly.";
 
+type FrameTest = (frame: ResizeFrame) => boolean;
+
 /** `edited` with its frames grown, and the records of that. Only slides with a changed frame are rendered. */
 export function growTextFrames(
   edited: DocumentState,
   base: DocumentState,
+  records: readonly AppliedRecord[],
   render: SlideRenderer,
 ): { draft: DocumentState; records: AppliedRecord[] } {
+  const wasWritten = writtenBy(records, edited, base);
   const earlier = base.opened.deck.slides;
   const ops = edited.opened.deck.slides.flatMap((slide, index) => {
     if (slide === earlier[index]) return [];
     const previous = earlier.find(({ path }) => path === slide.path);
     const frames = collectResizeFrames(slide, previous);
-    return frames.length > 0 ? autofitOps(frames, render(edited.opened, slide, index + 1), index) : [];
+    return frames.length > 0 ? autofitOps(frames, render(edited.opened, slide, index + 1), index, wasWritten) : [];
   });
   if (ops.length === 0) return { draft: edited, records: [] };
 
@@ -32,15 +37,32 @@ export function growTextFrames(
   return { draft, records: transaction.records ?? [] };
 }
 
-function autofitOps(frames: readonly ResizeFrame[], { nodes, scale }: RenderSlide, slideIndex: number): OpRecord[] {
+/**
+ * Whether the edit wrote a frame's text. Moving, copying or regrouping the frame doesn't, nor does a change of what
+ * every slide inherits: a frame that can't be grown must not stand in the way of those.
+ */
+function writtenBy(records: readonly AppliedRecord[], edited: DocumentState, base: DocumentState): FrameTest {
+  const added = records.flatMap(({ op, created = [] }) => (op.op === "addElement" ? created : []));
+  return ({ element, textChanged }) =>
+    added.includes(element.id) || (textChanged && !sharedContentDiffers(edited, base));
+}
+
+function autofitOps(
+  frames: readonly ResizeFrame[],
+  { nodes, scale }: RenderSlide,
+  slideIndex: number,
+  wasWritten: FrameTest,
+): OpRecord[] {
   const allNodes = depthFirst(nodes);
   return frames.flatMap((frame) => {
-    const { id, transform } = frame.element;
-    const cy = grownHeight(
-      frame,
-      allNodes.find(({ sourceId }) => sourceId === id),
-      scale,
-    );
+    const { id, transform, text } = frame.element;
+    const node = allNodes.find(({ sourceId }) => sourceId === id);
+    if ((node?.type !== "shape" && node?.type !== "text") || !node.text) return [];
+    if (text?.vert || frame.groups.length > 1) {
+      if (wasWritten(frame)) throw new Error(UNSUPPORTED);
+      return [];
+    }
+    const cy = grownHeight(transform.offset.cy, node.box.h, node.text, scale);
     if (cy === undefined) return [];
     return compact({
       op: "setTransform",
@@ -53,16 +75,10 @@ function autofitOps(frames: readonly ResizeFrame[], { nodes, scale }: RenderSlid
 }
 
 /** In the EMU of the frame's own group. Absent when the text fits: a frame never shrinks. */
-function grownHeight(frame: ResizeFrame, node: RenderNode | undefined, slideScale: number): number | undefined {
-  if ((node?.type !== "shape" && node?.type !== "text") || !node.text) return undefined;
-  const { element, groups, selfChanged } = frame;
-  if (element.text?.vert || groups.length > 1) {
-    if (selfChanged) throw new Error(UNSUPPORTED);
-    return undefined;
-  }
-  const { contentHeight, insets } = node.text;
+function grownHeight(heightEmu: number, heightPx: number, layout: TextLayout, slideScale: number): number | undefined {
+  const { contentHeight, insets } = layout;
   const neededPx = contentHeight + insets.t + insets.b;
-  if (neededPx <= node.box.h + TOLERANCE_PX) return undefined;
-  const emuPerPx = node.box.h === 0 ? EMU_PER_PX / slideScale : element.transform.offset.cy / node.box.h;
+  if (neededPx <= heightPx + TOLERANCE_PX) return undefined;
+  const emuPerPx = heightPx === 0 ? EMU_PER_PX / slideScale : heightEmu / heightPx;
   return Math.ceil(neededPx * emuPerPx);
 }

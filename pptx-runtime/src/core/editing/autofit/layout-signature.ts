@@ -41,8 +41,8 @@ const RUN_FIELDS = [
   "field",
 ] as const;
 
-export function laysOutAlike(a: TextBodyModel, b: TextBodyModel): boolean {
-  return a === b || isDeepStrictEqual(layoutSignature(a), layoutSignature(b));
+export function laysOutAlike(a: TextBodyModel | undefined, b: TextBodyModel | undefined): boolean {
+  return a === b || isDeepStrictEqual(a && layoutSignature(a), b && layoutSignature(b));
 }
 
 function layoutSignature(body: TextBodyModel): unknown[] {

@@ -15,8 +15,8 @@ export interface ResizeFrame {
   readonly element: ShapeElement;
   /** The ids of the groups around it, outermost first. */
   readonly groups: readonly string[];
-  /** The frame itself is new or changed, and not only a group around it. */
-  readonly selfChanged: boolean;
+  /** It was there before, with text that was laid out otherwise. */
+  readonly textChanged: boolean;
 }
 
 /** Two earlier elements answer to the same id. Nothing is grown on such a guess. */
@@ -47,8 +47,10 @@ function framesAmong(
       return framesAmong(element.children, before?.children ?? [], [...groups, element.id], changed);
     }
     if (!isShapeElement(element)) return [];
-    const selfChanged = previous !== AMBIGUOUS && !isSameFrame(element, previous);
-    return selfChanged || groupChanged ? [{ element, groups, selfChanged }] : [];
+    const before = previous !== AMBIGUOUS && isShapeElement(previous) ? previous : undefined;
+    const textChanged = before !== undefined && !laysOutAlike(element.text, before.text);
+    const isNewOrMoved = previous !== AMBIGUOUS && !isDeepStrictEqual(element.transform, before?.transform);
+    return textChanged || isNewOrMoved || groupChanged ? [{ element, groups, textChanged }] : [];
   });
 }
 
@@ -59,11 +61,6 @@ function mayResize(element: SlideElement): boolean {
 
 function isPlacedAlike(a: GroupElement, b: GroupElement): boolean {
   return isDeepStrictEqual([a.transform, a.childOffset], [b.transform, b.childOffset]);
-}
-
-function isSameFrame({ text, transform }: ShapeElement, previous: SlideElement | undefined): boolean {
-  if (!previous || !isShapeElement(previous) || !previous.text || !text) return false;
-  return isDeepStrictEqual(transform, previous.transform) && laysOutAlike(text, previous.text);
 }
 
 /** Most certain first: an element's own id lasts only until its slide is read again. */

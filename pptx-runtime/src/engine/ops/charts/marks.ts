@@ -46,7 +46,7 @@ export function chartMarksFor(opened: OpenedPptx, slideIndex: number, chart: Mar
 }
 
 /** Only colours that stand out from the slide's background, the most used first. */
-export function chartMarkPalette(opened: OpenedPptx, slideIndex: number): string[] {
+function chartMarkPalette(opened: OpenedPptx, slideIndex: number): string[] {
   const slide = opened.deck.slides[slideIndex];
   if (!slide) return [];
   const background = luminance(fillColors(slide.background)[0] ?? "") ?? 1;

@@ -106,6 +106,7 @@ const search = { op: "findReplace", find: "z", replace: "" };
 it.each([
   [{ op: "setSlideSize", cx: 12192000, cy: 6858000 }, "the deck size could not be changed."],
   [{ op: "setSlideSize", cx: 0, cy: 6858000 }, "cx is not valid"],
+  [{ op: "setSlideSize", cx: 12192000, cy: 720 }, "cy is not valid"],
   [search, '"z" was not found anywhere in the deck. Matching is per text run'],
   [{ ...search, slideIndex: 0, elementId: "e_2" }, 'was not found in element "e_2" on slide 0.'],
   [

@@ -5,8 +5,10 @@ import { type DeckModel, matchesElementRef, replaceAllInDeck, setSlideSize } fro
 import { isFiniteNumber, readField, readText } from "../../fields.ts";
 import { needs, refusal } from "../../guided-error.ts";
 import { defineOp, type OpRecord } from "../../op.ts";
+import { rereadText } from "../reread.ts";
 
-const PAGE_LENGTH = z.number().transform(Math.round).pipe(z.int().positive());
+/** From 1 to 56 inches; the format allows no other page, and other programs take the file for damaged. */
+const PAGE_LENGTH = z.number().transform(Math.round).pipe(z.int().min(914400).max(51206400));
 
 const setSlideSizeOp = defineOp({
   name: "setSlideSize",
@@ -43,7 +45,10 @@ const findReplaceOp = defineOp({
   apply({ find, replace, scope, elementId }, { opened }, op) {
     const flags = { matchCase: Boolean(op.matchCase), firstOnly: Boolean(op.firstOnly) };
     const options = compact({ ...flags, slideIndex: scope.slideIndex, elementId });
-    const { count } = replaceAllInDeck(opened.deck, find, replace, options);
+    const { count } = replaceAllInDeck(opened.deck, find, replace, {
+      ...options,
+      onReplaced: (slide, element) => rereadText(opened, slide, element),
+    });
     if (count > 0) return { after: { count } };
     throw refusal(
       op,

@@ -5,10 +5,8 @@ import {
   addElement,
   type CustomGeometryModel,
   ensureRunLinkRels,
-  isShapeElement,
   LINE_KINDS,
   PRESET_SHAPE_NAMES,
-  reparseElement,
   type StrokePatch,
   setElementFill,
   setElementTextBodyProps,
@@ -20,6 +18,7 @@ import { defineOp, type OpRecord } from "../../op.ts";
 import { resolveSlide } from "../../targets.ts";
 import { BODY_PATCH } from "../appearance.ts";
 import { GRADIENT, STROKE } from "../paint.ts";
+import { rereadText } from "../reread.ts";
 import { NEW_PARAGRAPHS } from "./new-paragraphs.ts";
 
 const HAIRLINE_EMU = EMU_PER_PX;
@@ -49,9 +48,7 @@ export const addElementOp = defineOp({
       element.stroke = { ...element.stroke, ...strokePatchToModel(spec.stroke) };
       element.dirtyStroke = true;
     }
-    // Only the reader knows the font, size and colour that new text inherits from the deck.
-    const fresh = element.text && reparseElement(opened, slide, element);
-    if (isShapeElement(fresh) && fresh.text) element.text = fresh.text;
+    if (!isLine) rereadText(opened, slide, element);
     return { created: [element.id] };
   },
 });

@@ -2,6 +2,7 @@
 import { ANGLE_UNITS_PER_DEGREE } from "../../../../../shared/index.ts";
 import {
   type GradientPatch,
+  hasVisibleText,
   type ImageSource,
   type OpenedPptx,
   resetSlideBackground,
@@ -99,8 +100,7 @@ function repaintFullBleedBackdrops(opened: OpenedPptx, slide: SlideModel, fill: 
 
 function isBlankPaintedShape(element: SlideElement): boolean {
   if (element.type !== "shape" && element.type !== "text") return false;
-  const hasText = element.text?.paragraphs.some(({ runs }) => runs.some(({ text }) => text.trim() !== ""));
-  return !hasText && (element.fill?.type === "solid" || element.fill?.type === "gradient");
+  return !hasVisibleText(element) && (element.fill?.type === "solid" || element.fill?.type === "gradient");
 }
 
 function coversPage({ transform: { offset } }: SlideElement, page: SlideSize): boolean {

@@ -1,4 +1,3 @@
-import { inconsistent, integerField, requiredCheckpoint, stringField } from "./record-fields.ts";
 import {
   checkpointOf,
   isRecoveryRecordKind,
@@ -6,9 +5,10 @@ import {
   isWholeNumber,
   type RecoveryRecord,
   type RecoveryRecordKind,
-} from "./records.ts";
-import { beginCompound, cancelCompound, commitCompound, decideCompound, mutateCompound } from "./replay-compounds.ts";
-import { chainStep, type Replay } from "./replay-state.ts";
+} from "../journal/records.ts";
+import { beginCompound, cancelCompound, commitCompound, decideCompound, mutateCompound } from "./compounds.ts";
+import { inconsistent, integerField, requiredCheckpoint, stringField } from "./record-fields.ts";
+import { chainStep, type Replay } from "./state.ts";
 
 const EFFECTS: Partial<Record<RecoveryRecordKind, (replay: Replay, record: RecoveryRecord) => void>> = {
   checkpoint: takeCheckpoint,

@@ -1,5 +1,5 @@
+import { isDiscard, type RecoveryRecord } from "../journal/records.ts";
 import { inconsistent, integerField, requiredCheckpoint, stringField } from "./record-fields.ts";
-import { isDiscard, type RecoveryRecord } from "./records.ts";
 
 /** The document as the records so far establish it. */
 export interface ReplayState {

@@ -1,8 +1,8 @@
 import { open, stat } from "node:fs/promises";
-import { PRIVATE_FILE_MODE } from "../../host-services/index.ts";
-import { type StepHooks, truncateDurably, withOpenFile } from "../durable-file.ts";
-import { corruptStore, RecoveryStoreError } from "../errors.ts";
-import { frameRecoveryRecord, isRepairableTailDamage, type JournalInspection } from "./journal.ts";
+import { PRIVATE_FILE_MODE } from "../../../host-services/index.ts";
+import { type StepHooks, truncateDurably, withOpenFile } from "../../durable-file.ts";
+import { corruptStore, RecoveryStoreError } from "../../errors.ts";
+import { frameRecoveryRecord, isRepairableTailDamage, type JournalInspection } from "./frames.ts";
 import { isRecoveryRecordKind, type NewRecoveryRecord, RECORD_VERSIONS } from "./records.ts";
 
 export type JournalStep = "journal-append" | "journal-fsync";

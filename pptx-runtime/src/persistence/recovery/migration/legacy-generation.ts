@@ -1,20 +1,20 @@
 /** Read-only validation of a generation in the legacy layout, whose manifest and records carry no reader versions. */
 import { join } from "node:path";
-import { compact, isRecord } from "../../../../shared/index.ts";
-import { isSha256 } from "../../host-services/index.ts";
-import { corruptStore } from "../errors.ts";
-import { findMismatchedBlob } from "./blobs.ts";
-import { inspectRecoveryJournal, isRepairableTailDamage } from "./journal.ts";
-import type { GenerationPaths } from "./layout.ts";
-import { describesGeneration } from "./manifest.ts";
-import { readOwnedRegularFile, requireOwnedDirectory } from "./owned-files.ts";
-import { type BlobReference, blobEntries, isWholeNumber, type RecoveryRecord } from "./records.ts";
+import { compact, isRecord } from "../../../../../shared/index.ts";
+import { isSha256 } from "../../../host-services/index.ts";
+import { corruptStore } from "../../errors.ts";
+import { inspectRecoveryJournal, isRepairableTailDamage } from "../journal/frames.ts";
+import { type BlobReference, blobEntries, isWholeNumber, type RecoveryRecord } from "../journal/records.ts";
+import { findMismatchedBlob } from "../store/blobs.ts";
+import type { GenerationPaths } from "../store/layout.ts";
+import { describesGeneration } from "../store/manifest.ts";
+import { readOwnedRegularFile, requireOwnedDirectory } from "../store/owned-files.ts";
 
 export const LEGACY_SCHEMA_VERSION = 1;
 const MAX_MANIFEST_BYTES = 1024 * 1024;
 const MAX_CONTENT_BYTES = 512 * 1024 * 1024;
 
-export interface LegacyGeneration {
+interface LegacyGeneration {
   readonly manifest: Record<string, unknown>;
   /** Without a torn last frame. */
   readonly records: readonly RecoveryRecord[];

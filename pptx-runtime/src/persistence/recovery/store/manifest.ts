@@ -1,6 +1,6 @@
-import { isRecord } from "../../../../shared/index.ts";
-import { corruptStore } from "../errors.ts";
-import { isWholeNumber } from "./records.ts";
+import { isRecord } from "../../../../../shared/index.ts";
+import { corruptStore } from "../../errors.ts";
+import { isWholeNumber } from "../journal/records.ts";
 
 export const MANIFEST_VERSIONS = { schemaVersion: 3, minimumReaderVersion: 3, writerVersion: 3 } as const;
 

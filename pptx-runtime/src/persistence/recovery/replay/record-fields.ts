@@ -1,6 +1,6 @@
 /** The members that the replay cannot do without; a record that lacks one ends it. */
-import { RecoveryCoordinatorError } from "../errors.ts";
-import { checkpointOf, isText, isWholeNumber, type RecoveryRecord } from "./records.ts";
+import { RecoveryCoordinatorError } from "../../errors.ts";
+import { checkpointOf, isText, isWholeNumber, type RecoveryRecord } from "../journal/records.ts";
 
 export function inconsistent(message: string): RecoveryCoordinatorError {
   return new RecoveryCoordinatorError("RECOVERY_STORE_CORRUPT", message);

@@ -3,9 +3,9 @@
  *
  *     0 magic "QVPJ" | 4 schema | 6 reserved | 8 sequence | 16 payload length | 20 payload SHA-256 | 52 payload
  */
-import { isRecord } from "../../../../shared/index.ts";
-import { sha256 } from "../../host-services/index.ts";
-import { RecoveryStoreError } from "../errors.ts";
+import { isRecord } from "../../../../../shared/index.ts";
+import { sha256 } from "../../../host-services/index.ts";
+import { RecoveryStoreError } from "../../errors.ts";
 import { isRecoveryRecordKind, RECORD_VERSIONS, type RecoveryRecord } from "./records.ts";
 
 const JOURNAL_MAGIC = "QVPJ";
@@ -17,7 +17,7 @@ const OFFSET = { schema: 4, sequence: 8, length: 16, digest: 20 };
 type DamageKind =
   "partial-header" | "magic" | "schema" | "length" | "partial-payload" | "checksum" | "json" | "record" | "sequence";
 
-export interface JournalTailDamage {
+interface JournalTailDamage {
   readonly kind: DamageKind;
   /** Of the first frame that failed. */
   readonly offset: number;

@@ -1,11 +1,11 @@
 import { expect, it } from "vitest";
-import { sha256 } from "../../host-services/index.ts";
+import { sha256 } from "../../../host-services/index.ts";
 import {
   encodeRecoveryJournal,
   frameRecoveryRecord,
   inspectRecoveryJournal,
   isRepairableTailDamage,
-} from "./journal.ts";
+} from "./frames.ts";
 
 const record = (journalSequence: number) => ({ kind: "txn", kindVersion: 1, payloadVersion: 1, journalSequence });
 

@@ -1,15 +1,15 @@
 import { randomUUID } from "node:crypto";
 import { lstat, mkdir, rename } from "node:fs/promises";
 import { dirname, join } from "node:path";
-import { PRIVATE_FOLDER_MODE, unlessMissing } from "../../host-services/index.ts";
-import { syncDirectoryStrictly, writePrivateFile } from "../durable-file.ts";
-import { corruptStore, RecoveryStoreError } from "../errors.ts";
-import { encodeRecoveryJournal } from "./journal.ts";
-import { type GenerationPaths, generationPaths, isRecoveryId, MIGRATING_SUFFIX } from "./layout.ts";
+import { PRIVATE_FOLDER_MODE, unlessMissing } from "../../../host-services/index.ts";
+import { syncDirectoryStrictly, writePrivateFile } from "../../durable-file.ts";
+import { corruptStore, RecoveryStoreError } from "../../errors.ts";
+import { encodeRecoveryJournal } from "../journal/frames.ts";
+import { RECORD_VERSIONS, type RecoveryRecord } from "../journal/records.ts";
+import { type GenerationPaths, generationPaths, isRecoveryId, MIGRATING_SUFFIX } from "../store/layout.ts";
+import { formatManifest, hasCurrentVersions, MANIFEST_VERSIONS } from "../store/manifest.ts";
+import { requireOwnedDirectory } from "../store/owned-files.ts";
 import { LEGACY_SCHEMA_VERSION, readOwnedManifest, validateLegacy } from "./legacy-generation.ts";
-import { formatManifest, hasCurrentVersions, MANIFEST_VERSIONS } from "./manifest.ts";
-import { requireOwnedDirectory } from "./owned-files.ts";
-import { RECORD_VERSIONS, type RecoveryRecord } from "./records.ts";
 
 /**
  * Carries one generation from the legacy root into the current one. It is validated where it lies, converted under a

@@ -1,8 +1,8 @@
 import { appendFile, readdir, readFile, rename, rm, stat, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, it } from "vitest";
-import { scratchFolder } from "../../../testing/scratch.ts";
-import { sha256 } from "../../host-services/index.ts";
+import { scratchFolder } from "../../../../testing/scratch.ts";
+import { sha256 } from "../../../host-services/index.ts";
 import { inspectRecoveryGeneration } from "./inspection.ts";
 import { generationPaths } from "./layout.ts";
 import { FileRecoveryStore, type RecoveryStoreHooks } from "./store.ts";

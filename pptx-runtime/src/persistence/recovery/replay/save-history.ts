@@ -1,10 +1,17 @@
 /** What a journal says about saves. These readings never fail: a malformed member is passed over. */
-import { compact } from "../../../../shared/index.ts";
-import { isSha256 } from "../../host-services/index.ts";
-import { checkpointOf, isDiscard, isSaveCommit, isText, isWholeNumber, type RecoveryRecord } from "./records.ts";
-import type { ReplayState } from "./replay-state.ts";
+import { compact } from "../../../../../shared/index.ts";
+import { isSha256 } from "../../../host-services/index.ts";
+import {
+  checkpointOf,
+  isDiscard,
+  isSaveCommit,
+  isText,
+  isWholeNumber,
+  type RecoveryRecord,
+} from "../journal/records.ts";
+import type { ReplayState } from "./state.ts";
 
-export interface SavedState {
+interface SavedState {
   readonly savedRevision: number;
   /** The digest of the file as last saved. */
   readonly sourceHash?: string;

@@ -1,8 +1,8 @@
 /** A compound operation in the journal: it begins, mutates, may record its decision, and is committed or cancelled. */
-import { isSha256 } from "../../host-services/index.ts";
+import { isSha256 } from "../../../host-services/index.ts";
+import type { NewRecoveryRecord, RecoveryRecord } from "../journal/records.ts";
 import { inconsistent, integerField, requiredCheckpoint, stringField } from "./record-fields.ts";
-import type { NewRecoveryRecord, RecoveryRecord } from "./records.ts";
-import { type CompoundTerminal, chainStep, type OpenCompound, type Replay, type ReplayState } from "./replay-state.ts";
+import { type CompoundTerminal, chainStep, type OpenCompound, type Replay, type ReplayState } from "./state.ts";
 
 export function beginCompound(replay: Replay, record: RecoveryRecord): void {
   const compoundId = stringField(record, "compoundId");

@@ -1,8 +1,8 @@
-import { isRecord } from "../../../../shared/index.ts";
-import { isSha256 } from "../../host-services/index.ts";
+import { isOneOf, isRecord } from "../../../../../shared/index.ts";
+import { isSha256 } from "../../../host-services/index.ts";
 
-/** "txn" and the compound kinds that do not end a compound have no writer any more, but journals may hold them. */
-export const RECOVERY_RECORD_KINDS = [
+/** Nothing writes "txn" or the compound kinds that do not end a compound, but a journal that holds them is replayed. */
+const RECOVERY_RECORD_KINDS = [
   "checkpoint",
   "txn",
   "reset",
@@ -46,7 +46,7 @@ export interface BlobReference {
 }
 
 export function isRecoveryRecordKind(kind: unknown): kind is RecoveryRecordKind {
-  return RECOVERY_RECORD_KINDS.some((known) => known === kind);
+  return isOneOf(kind, RECOVERY_RECORD_KINDS);
 }
 
 export function isWholeNumber(value: unknown): value is number {

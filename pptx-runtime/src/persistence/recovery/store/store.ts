@@ -1,13 +1,15 @@
 import { randomUUID } from "node:crypto";
 import { appendFile, readdir, readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
-import { errorCode } from "../../../../shared/index.ts";
-import { isSha256, makePrivateFolder, PRIVATE_FILE_MODE, setMode } from "../../host-services/index.ts";
-import { type StepHooks, syncDirectory, writePrivateFile } from "../durable-file.ts";
-import { corruptStore, RecoveryStoreError } from "../errors.ts";
+import { errorCode } from "../../../../../shared/index.ts";
+import { isSha256, makePrivateFolder, PRIVATE_FILE_MODE, setMode } from "../../../host-services/index.ts";
+import { type StepHooks, syncDirectory, writePrivateFile } from "../../durable-file.ts";
+import { corruptStore, RecoveryStoreError } from "../../errors.ts";
+import { type NewRecoveryRecord, referencedBlobs } from "../journal/records.ts";
+import { type JournalStep, JournalWriter } from "../journal/writer.ts";
+import { savesAttemptedAfter } from "../replay/save-history.ts";
 import { type BlobStep, corruptBlob, findMismatchedBlob, type PersistedBlob, writeBlob } from "./blobs.ts";
 import { blobsInUse, inspectRepairableJournal, type RecoveryScan } from "./inspection.ts";
-import { type JournalStep, JournalWriter } from "./journal-writer.ts";
 import { type GenerationPaths, generationPaths, isRecoveryId } from "./layout.ts";
 import {
   formatManifest,
@@ -16,10 +18,8 @@ import {
   type RecoveryManifest,
   validateManifest,
 } from "./manifest.ts";
-import { type NewRecoveryRecord, referencedBlobs } from "./records.ts";
-import { savesAttemptedAfter } from "./save-history.ts";
 
-export type RecoveryStoreStep = BlobStep | JournalStep | "manifest-replace" | "manifest-directory-fsync";
+type RecoveryStoreStep = BlobStep | JournalStep | "manifest-replace" | "manifest-directory-fsync";
 export type RecoveryStoreHooks = StepHooks<RecoveryStoreStep>;
 
 /** The writing side of a recovery store. */

@@ -1,13 +1,13 @@
 /** Reading a generation without opening a store: nothing is created, repaired or changed. */
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
-import { unlessMissing } from "../../host-services/index.ts";
-import { corruptStore, RecoveryStoreError } from "../errors.ts";
+import { unlessMissing } from "../../../host-services/index.ts";
+import { corruptStore, RecoveryStoreError } from "../../errors.ts";
+import { inspectRecoveryJournal, isRepairableTailDamage, type JournalInspection } from "../journal/frames.ts";
+import { type BlobReference, referencedBlobs } from "../journal/records.ts";
 import { corruptBlob, findMismatchedBlob } from "./blobs.ts";
-import { inspectRecoveryJournal, isRepairableTailDamage, type JournalInspection } from "./journal.ts";
 import { generationPaths, isRecoveryId } from "./layout.ts";
 import { type RecoveryManifest, validateManifest } from "./manifest.ts";
-import { type BlobReference, referencedBlobs } from "./records.ts";
 
 /** Any `tailDamage` is a torn last frame; worse damage fails the scan. */
 export interface RecoveryScan extends JournalInspection {

@@ -1,11 +1,11 @@
 import { appendFile, cp, link, mkdir, readdir, readFile, rename, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, it } from "vitest";
-import { scratchFolder } from "../../../testing/scratch.ts";
-import { sha256 } from "../../host-services/index.ts";
-import { inspectRecoveryGeneration } from "./inspection.ts";
-import { encodeRecoveryJournal } from "./journal.ts";
-import { generationPaths } from "./layout.ts";
+import { scratchFolder } from "../../../../testing/scratch.ts";
+import { sha256 } from "../../../host-services/index.ts";
+import { encodeRecoveryJournal } from "../journal/frames.ts";
+import { inspectRecoveryGeneration } from "../store/inspection.ts";
+import { generationPaths } from "../store/layout.ts";
 import { migrateRecoveryNamespaceV3 } from "./migration.ts";
 
 const hash = sha256("deck");

@@ -1,10 +1,10 @@
 import { appendFile, readdir } from "node:fs/promises";
 import { describe, expect, it } from "vitest";
-import { scratchFolder } from "../../../testing/scratch.ts";
-import { sha256 } from "../../host-services/index.ts";
-import { generationWith, records } from "../testing/journal-records.ts";
-import { guardIn, OWNER, placesIn, recoverIn, versionOf } from "../testing/test-document.ts";
-import type { NewRecoveryRecord } from "./records.ts";
+import { scratchFolder } from "../../../../testing/scratch.ts";
+import { sha256 } from "../../../host-services/index.ts";
+import { generationWith, records } from "../../testing/journal-records.ts";
+import { guardIn, OWNER, placesIn, recoverIn, versionOf } from "../../testing/test-document.ts";
+import type { NewRecoveryRecord } from "../journal/records.ts";
 import { analyzeContentRecords } from "./replay.ts";
 import { savedState } from "./save-history.ts";
 

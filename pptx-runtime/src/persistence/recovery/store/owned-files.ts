@@ -1,7 +1,7 @@
 /** Recovery data that this process did not just write is trusted only when it is the user's own and no link. */
 import type { Stats } from "node:fs";
 import { lstat, readFile } from "node:fs/promises";
-import { corruptStore } from "../errors.ts";
+import { corruptStore } from "../../errors.ts";
 
 export async function requireOwnedDirectory(
   path: string,

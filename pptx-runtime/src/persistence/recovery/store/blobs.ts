@@ -2,10 +2,10 @@
 import { randomUUID } from "node:crypto";
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
-import { isSha256, sha256, unlessMissing } from "../../host-services/index.ts";
-import { type StepHooks, syncDirectory, writePrivateFile } from "../durable-file.ts";
-import { corruptStore, RecoveryStoreError } from "../errors.ts";
-import type { BlobReference } from "./records.ts";
+import { isSha256, sha256, unlessMissing } from "../../../host-services/index.ts";
+import { type StepHooks, syncDirectory, writePrivateFile } from "../../durable-file.ts";
+import { corruptStore, RecoveryStoreError } from "../../errors.ts";
+import type { BlobReference } from "../journal/records.ts";
 
 export type BlobStep =
   "blob-temp-write" | "blob-file-fsync" | "blob-hash-verify" | "blob-rename" | "blob-directory-fsync";

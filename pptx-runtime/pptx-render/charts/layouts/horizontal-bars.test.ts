@@ -1,0 +1,20 @@
+import { expect, it } from "vitest";
+import { BOX, draw, labelOf, texts } from "../testing/draw-chart.ts";
+
+it("runs categories and series upward, with the legend to match", () => {
+  const rows = [
+    { name: "S", values: [1, 2] },
+    { name: "T", values: [3, 4] },
+  ];
+  const node = draw(rows, { barDir: "bar", legendPos: "r", legendOverlay: true });
+  const [sA, sB, tA] = node.bars;
+  expect(sB!.y).toBeLessThan(tA!.y);
+  expect(tA!.y + tA!.h).toBeCloseTo(sA!.y);
+  expect(texts(node).slice(-2)).toEqual(["T", "S"]);
+  expect(labelOf(node, "S").x + 5).toBeLessThanOrEqual(BOX.w);
+});
+
+it("labels beyond the tip on a reversed axis", () => {
+  const node = draw([[7.5]], { barDir: "bar", valAxis: { reversed: true }, dataLabels: true });
+  expect(labelOf(node, "7.5").x + 13.5 + 4).toBeCloseTo(node.bars[0]!.x);
+});

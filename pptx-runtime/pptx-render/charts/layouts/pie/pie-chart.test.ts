@@ -1,0 +1,35 @@
+import { expect, it } from "vitest";
+import { draw, near, texts } from "../../testing/draw-chart.ts";
+
+it("gives slices to positive values only, in their points' colours", () => {
+  const node = draw([[3, 0, -2, 5]], { kind: "pie", firstSliceAngDeg: 90, holePct: 95, legendPos: "b" });
+  expect(node.wedges).toMatchObject([
+    { startDeg: 0, sweepDeg: 135, color: "#4472C4" },
+    { startDeg: 135, sweepDeg: 225, color: "#FFC000" },
+  ]);
+  expect(node.wedges![0]!.innerR / node.wedges![0]!.outerR).toBeCloseTo(0.9);
+  expect(node.swatches).toHaveLength(4);
+});
+
+it("shrinks to make room for a slice that is pulled out", () => {
+  const { outerR } = draw([[1, 1]], { kind: "pie" }).wedges![0]!;
+  const [out, kept] = draw([{ values: [1, 1], pointExplosionPct: [25] }], { kind: "pie" }).wedges!;
+  expect([out!.outerR, out!.cx - kept!.cx]).toEqual(near(outerR / 1.5, outerR / 3));
+});
+
+it("lets a point override its label", () => {
+  const off = { on: false, pct: false, ser: false, cat: false, val: false };
+  const dataLabelPoints = [
+    { ...off, idx: 1 },
+    { ...off, idx: 2, serIdx: 0, on: true, cat: true, val: true },
+  ];
+  expect(texts(draw([[1, 1, 1]], { kind: "pie", dataLabels: true, dataLabelsPct: true, dataLabelPoints }))).toEqual([
+    "33%",
+    "C, 1",
+  ]);
+});
+
+it("splits the rim of a tilted pie where a slice begins in front", () => {
+  const node = draw([[1]], { kind: "pie", pseudo3D: true, firstSliceAngDeg: 100 });
+  expect(node.paths!.map(({ fill }) => fill)).toEqual(["#31528d", "#31528d", "#4472C4"]);
+});

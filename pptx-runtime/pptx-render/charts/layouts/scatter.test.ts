@@ -1,0 +1,20 @@
+import { expect, it } from "vitest";
+import { draw } from "../testing/draw-chart.ts";
+
+it.each([
+  ["lineMarker", 1, 2],
+  ["marker", 0, 2],
+  ["smooth", 1, 0],
+])("the style %s has %i lines and %i markers", (scatterStyle, lines, markers) => {
+  const node = draw([[1, undefined, 3]], { kind: "scatter", scatterStyle });
+  expect([node.polylines.length, node.markers.length]).toEqual([lines, markers]);
+});
+
+it.each([
+  [{}, 0.5],
+  [{ bubbleSizeIsWidth: true }, 0.25],
+] as const)("sizes bubbles with %o", (chart, ratio) => {
+  const { markers, polylines } = draw([{ values: [1, 2, 3], bubbleSizes: [4, 1, 0] }], { kind: "scatter", ...chart });
+  expect(markers.map(({ r }) => r / markers[0]!.r)).toEqual([1, ratio]);
+  expect(polylines).toEqual([]);
+});
