@@ -3,7 +3,7 @@ import { destroyedError } from "../base/errors.ts";
 import { goesAhead, Observable, type Refusable } from "../base/events.ts";
 import { type Lack, lack } from "../base/lacks.ts";
 import { type Point, type Rectangle, type Size, sameSize } from "../base/rectangles.ts";
-import { ignore, Sequence } from "../base/waiting.ts";
+import { ignore, Sequence, within } from "../base/waiting.ts";
 import type { Browser } from "../browser/browser.ts";
 import type { AskUser, MenuItem } from "../dialogs/form.ts";
 import { DesktopPage, type PageOptions, type PageServices } from "../page/desktop-page.ts";
@@ -44,6 +44,7 @@ export interface WindowEvents extends FrameEvents {
 
 /** Focus that leaves for another program from within a view doesn't reach the shell as an event. */
 const FOCUS_EVENTS = ["focus", "blur", "destroyed"] as const;
+const HEAD_START_MS = 500;
 const WHITE = "#ffffff";
 let lastWindowId = 0;
 
@@ -225,14 +226,24 @@ export class DesktopWindow extends Observable<WindowEvents> {
   }
 
   #seatPage(options: PageOptions, layout: Omit<ViewLayout, "layer" | "zoom">) {
+    const awaitTurn = async () => layout.bounds && this.#ownPageLoaded();
     const inMemory = options.session?.isPersistent === false;
-    const seat = new ViewSeat(this.#shell, inMemory, { ...layout, layer: this.#topLayer++, zoom: 1 });
+    const seat = new ViewSeat(this.#shell, inMemory, { ...layout, layer: this.#topLayer++, zoom: 1 }, awaitTurn);
     const page = new DesktopPage(seat, this.#services, options);
     this.#pages.add(page);
     page.on("dom-ready", () => seat.renewFocus());
     page.on("destroyed", () => this.#pages.delete(page));
     for (const name of FOCUS_EVENTS) page.on(name, () => void this.#shell.refreshState().catch(ignore));
     return { page, seat };
+  }
+
+  /** Starting a view's process holds the browser up, so the window's own page gets a head start. */
+  async #ownPageLoaded(): Promise<void> {
+    // A load that is ordered in the same breath counts.
+    await Promise.resolve();
+    if (!this.page.isLoading) return;
+    const loaded = new Promise<void>((resolve) => this.page.once("load-stopped", resolve));
+    await within(HEAD_START_MS, "Loading", loaded).catch(ignore);
   }
 
   #shellChanged(state: ShellState): void {

@@ -15,14 +15,16 @@ export class ViewSeat implements PageSeat {
   readonly top: Channel;
   readonly #id = ++lastSeatId;
   readonly #shell: Shell;
+  readonly #awaitTurn: () => Promise<void>;
   #traits: FrameTraits;
   #layout: ViewLayout;
   #isReleased = false;
 
-  constructor(shell: Shell, inMemory: boolean, layout: ViewLayout) {
+  constructor(shell: Shell, inMemory: boolean, layout: ViewLayout, awaitTurn: () => Promise<void>) {
     this.browser = shell.browser;
     this.top = shell.target.channel;
     this.#shell = shell;
+    this.#awaitTurn = awaitTurn;
     const isView = layout.bounds !== undefined;
     this.#traits = { inMemory, sandboxed: inMemory || isView, policy: "" };
     this.#layout = layout;
@@ -39,6 +41,7 @@ export class ViewSeat implements PageSeat {
   }
 
   async mount() {
+    await this.#awaitTurn();
     if (this.#isReleased) throw destroyedError();
     return { frameId: await this.#shell.mount(this.#id, this.#traits) };
   }

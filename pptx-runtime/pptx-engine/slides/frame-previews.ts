@@ -23,7 +23,7 @@ export function diagramPreview(
   const colorsXml = ctx.diagramColors?.get(relId("r:cs"));
 
   const drawingXml = ctx.diagramDrawings?.get(dataId);
-  if (drawingXml) {
+  if (drawingXml && mayHoldShapes(drawingXml)) {
     const drawingCtx = { ...ctx, mediaRels: ctx.diagramMediaRels?.get(dataId) ?? ctx.mediaRels };
     const drawn = parseDiagramDrawing(drawingXml, drawingCtx, diagramTextColors(dataXml, colorsXml, ctx));
     if (drawn.length > 1 || drawn.some(hasText)) return drawn;
@@ -34,6 +34,11 @@ export function diagramPreview(
   const { cx, cy } = frame.offset;
   const laidOut = layoutDiagramFallback(dataXml, ctx, cx, cy, shortLayoutId(layoutXml), colorsXml, layoutXml);
   return laidOut.length > 0 ? laidOut : undefined;
+}
+
+/** Many drawings are empty, and finding the text colours for one would take a parse of two larger parts. */
+function mayHoldShapes(drawingXml: string): boolean {
+  return /:sp\b/.test(drawingXml);
 }
 
 function hasText(shape: ShapeElement): boolean {

@@ -18,7 +18,7 @@ export type SlidesWorkspaceErrorCode =
 /** Code and message are passed on to pages and agents. */
 export class SlidesWorkspaceError extends CodedError<SlidesWorkspaceErrorCode> {}
 
-export type SchedulerErrorCode =
+type SchedulerErrorCode =
   | "DOCUMENT_BUSY"
   | "DOCUMENT_NOT_ACCEPTING_WRITES"
   | "PERSISTENCE_QUARANTINED"

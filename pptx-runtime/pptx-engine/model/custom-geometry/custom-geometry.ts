@@ -1,9 +1,9 @@
 /** An `a:custGeom` as path strings in fractions of the element's box. */
-import { roundTo } from "../../../../shared/index.ts";
 import type { XmlElement } from "../../xml/index.ts";
 import type { CustomGeometryModel } from "../records/geometry.ts";
 import { evalGuides, type Guide } from "./guides.ts";
 import { type PathCommand, toAbsCmds } from "./path-commands.ts";
+import { pathText } from "./path-text.ts";
 
 interface ResolvedPath {
   /** The path's own coordinate space; zero where it has none. */
@@ -12,7 +12,6 @@ interface ResolvedPath {
   readonly commands: readonly PathCommand[];
 }
 
-const DECIMALS = 5;
 const UNSTROKED = new Set(["0", "false", "none"]);
 
 /** Reads an `a:custGeom` for an element of the given size in EMU; absent when it draws nothing. */
@@ -36,7 +35,7 @@ export function parseCustGeom(
   const geometry: CustomGeometryModel = {};
   for (const { space, field, commands } of paths) {
     if (!field || commands.length === 0) continue;
-    const text = emitNorm(commands, space.x || sharedWidth, space.y || sharedHeight);
+    const text = pathText(commands, space.x || sharedWidth, space.y || sharedHeight);
     geometry[field] = geometry[field] ? `${geometry[field]} ${text}` : text;
   }
   return Object.keys(geometry).length > 0 ? geometry : undefined;
@@ -62,19 +61,4 @@ function maxCoord(paths: readonly ResolvedPath[], axis: "x" | "y"): number {
     .filter((path) => path.space[axis] === 0)
     .flatMap((path) => path.commands.flatMap((command) => command.points))
     .reduce((largest, point) => Math.max(largest, point[axis]), 0);
-}
-
-function emitNorm(commands: readonly PathCommand[], viewWidth: number, viewHeight: number): string {
-  const tokens: (string | number)[] = [];
-  for (const { letter, points } of commands) {
-    tokens.push(letter);
-    for (const { x, y } of points) tokens.push(fraction(x, viewWidth), fraction(y, viewHeight));
-  }
-  return tokens.join(" ");
-}
-
-/** Formulas can overflow; a path string holds only numbers that can be drawn. */
-function fraction(coordinate: number, extent: number): number {
-  const value = roundTo(coordinate / extent, DECIMALS);
-  return Math.abs(value) < 1e21 ? value : 0;
 }

@@ -17,6 +17,7 @@ const POINT_COMMANDS: ReadonlyMap<string, { letter: PathCommand["letter"]; point
   ["a:lnTo", { letter: "L", pointCount: 1 }],
   ["a:quadBezTo", { letter: "Q", pointCount: 2 }],
   ["a:cubicBezTo", { letter: "C", pointCount: 3 }],
+  ["a:close", { letter: "Z", pointCount: 0 }],
 ]);
 
 const TURN = 2 * Math.PI;
@@ -29,25 +30,29 @@ export function toAbsCmds(path: XmlElement, resolve: TokenResolver): PathCommand
   let current: PathPoint = { x: 0, y: 0 };
   let subPathStart = current;
   for (const node of path.children) {
-    for (const command of readCommand(node, current, resolve)) {
-      commands.push(command);
-      current = command.points.at(-1) ?? subPathStart;
-      if (command.letter === "M") subPathStart = current;
-    }
+    if (node.name === "a:arcTo") commands.push(...arcSegments(node, current, resolve));
+    const command = pointCommand(node, resolve);
+    if (command) commands.push(command);
+
+    const last = commands.at(-1);
+    current = last?.points.at(-1) ?? subPathStart;
+    if (last?.letter === "M") subPathStart = current;
   }
   return commands;
 }
 
-function readCommand(node: XmlElement, from: PathPoint, resolve: TokenResolver): PathCommand[] {
-  if (node.name === "a:close") return [{ letter: "Z", points: [] }];
-  if (node.name === "a:arcTo") return arcSegments(node, from, resolve);
+/** Absent when the command lacks a point; points beyond those it takes are ignored. */
+function pointCommand(node: XmlElement, resolve: TokenResolver): PathCommand | undefined {
   const kind = POINT_COMMANDS.get(node.name);
-  const given = node.all("a:pt");
-  if (!kind || given.length < kind.pointCount) return [];
-  const points = given
-    .slice(0, kind.pointCount)
-    .map((point) => ({ x: resolve(point.attr("x")), y: resolve(point.attr("y")) }));
-  return [{ letter: kind.letter, points }];
+  if (!kind) return undefined;
+  const points = new Array<PathPoint>(kind.pointCount);
+  let count = 0;
+  for (const point of node.children) {
+    if (point.name === "a:pt" && count < kind.pointCount) {
+      points[count++] = { x: resolve(point.attr("x")), y: resolve(point.attr("y")) };
+    }
+  }
+  return count === kind.pointCount ? { letter: kind.letter, points } : undefined;
 }
 
 /** An arc starts at the current point; its angles are those of rays from the ellipse's centre. */

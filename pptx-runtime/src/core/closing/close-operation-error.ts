@@ -15,7 +15,7 @@ const SYSTEM_CODES = [
   ["PATH_UNAVAILABLE", ["ENOENT", "ENOTDIR", "ENODEV"]],
 ] as const;
 
-export type CloseFailureCode =
+type CloseFailureCode =
   | (typeof UNCERTAIN_CODES)[number]
   | (typeof DOMAIN_CODES)[number]
   | (typeof SYSTEM_CODES)[number][0]

@@ -69,19 +69,24 @@ function freezeWorkspace(workspace: Workspace): QuiesceReservation {
     document.admission = "quiescing";
     releaseMasterLease(document);
   }
+  approveCancellable(reservation);
   return reservation;
+}
+
+function approveCancellable(reservation: QuiesceReservation): void {
+  for (const { operationId, abort } of operationsOf(accessesOf(reservation))) {
+    if (abort) reservation.approvedCancellableOperations.add(operationId);
+  }
 }
 
 /** Under the mutex. What it reports as cancellable may be cancelled from then on. */
 export function quiesceStatus(reservation: QuiesceReservation): QuiesceStatus {
-  const { handle, permit, approvedCancellableOperations } = reservation;
+  const { handle, permit } = reservation;
   const operations = [
     ...unsettledOpens(reservation).map(({ operationId }) => ({ operationId, cancellable: false })),
     ...operationsOf(accessesOf(reservation)).map(describeOperation),
   ];
-  for (const { operationId, cancellable } of operations) {
-    if (cancellable) approvedCancellableOperations.add(operationId);
-  }
+  approveCancellable(reservation);
   if (operations.length > 0) return { status: "blocked", handle, operations };
   const dirtyDocumentIds = dirtyDocuments(reservation).map(({ documentId }) => documentId);
   if (dirtyDocumentIds.length > 0) return { status: "decision-required", handle, dirtyDocumentIds };

@@ -11,7 +11,7 @@ import {
 import type { DocumentState } from "../../persistence/index.ts";
 import { forkDocumentStateForOps, sharedContentDiffers } from "../session/document-state.ts";
 
-export type DraftRequest = Pick<TxnRequest, "ops" | "isolation" | "dryRun">;
+type DraftRequest = Pick<TxnRequest, "ops" | "isolation" | "dryRun">;
 
 /** `draft` is present exactly when the transaction applied. */
 export function draftOf(base: DocumentState, request: DraftRequest): { transaction: TxnResult; draft?: DocumentState } {

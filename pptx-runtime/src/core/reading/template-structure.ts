@@ -14,7 +14,7 @@ import { readablePart } from "../session/document-state.ts";
 import { documentOf, type Workspace } from "../session/workspace.ts";
 import { type PlaceholderRef, placeholderOf } from "./slide-lookup.ts";
 
-export interface LayoutSlot extends PlaceholderRef {
+interface LayoutSlot extends PlaceholderRef {
   readonly id: string;
   readonly name?: string;
   readonly offset: EmuRect;

@@ -10,21 +10,21 @@ import type {
   TextBodyModel,
 } from "../../../pptx-engine/index.ts";
 
-export interface OutlineFill {
+interface OutlineFill {
   readonly type: FillModel["type"];
   readonly color?: string;
   /** How many a gradient has. */
   readonly stops?: number;
 }
 
-export interface OutlineText {
+interface OutlineText {
   readonly autofit: TextAutofit;
   readonly fontScale: number;
   readonly paragraphs: { runs: { text: string; fontSize?: number; color?: string }[] }[];
 }
 
 /** Lengths in EMU. */
-export interface OutlineElement {
+interface OutlineElement {
   readonly id: string;
   readonly type: ElementType;
   readonly box: EmuRect;

@@ -43,7 +43,7 @@ const DEFAULT_MAX_HISTORY_BYTES = 192 * 1024 * 1024;
 /** Called once the document has its new state. A failure is ignored: the change stands. */
 type Hook<Document> = (outbox: readonly OutboxEvent[], document: Document) => void;
 
-export interface SchedulerOptions<Document> extends Partial<HistoryLimits> {
+interface SchedulerOptions<Document> extends Partial<HistoryLimits> {
   /** Brings up to date what is derived from the state. Called first, and for every change. */
   readonly afterChange?: Hook<Document>;
   /** Not called for the mutations inside a compound operation, which the views hear of when it ends. */

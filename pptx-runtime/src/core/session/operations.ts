@@ -89,7 +89,7 @@ export async function inTurn<T>(workspace: Workspace, { document }: Access, run:
   }
 }
 
-export interface OwnedOperation<T> {
+interface OwnedOperation<T> {
   /** Unique within the access while it runs. */
   readonly operationId: string;
   readonly cancellable: boolean;

@@ -54,7 +54,7 @@ export interface DocumentSession extends PersistentDocument {
   quiesceEpoch?: string;
 }
 
-export interface SavedFileReceipt {
+interface SavedFileReceipt {
   readonly path: string;
   readonly outputHash: string;
   readonly receipt: string;

@@ -64,7 +64,7 @@ export interface QuiesceReservation {
   consumed: boolean;
   readonly frozen: readonly DocumentSession[];
   readonly pending: readonly PendingOpen[];
-  /** Every operation that one of its statuses reported as cancellable. */
+  /** Every operation that was cancellable at the freeze, or that one of its statuses reported as such. */
   readonly approvedCancellableOperations: Set<string>;
 }
 

@@ -5,7 +5,7 @@
 
 export type Edges = readonly number[];
 
-export type Change =
+type Change =
   | { readonly kind: "edit"; readonly apply: (edges: Edges) => Edges; readonly inRun: boolean }
   | { readonly kind: "undo" | "redo" | "cancel-run" | "commit-run" };
 

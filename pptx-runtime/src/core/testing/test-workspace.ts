@@ -19,8 +19,6 @@ import { deckWithEdges, edgesInFile, edgesShown, FIT_WIDTH, person } from "./edi
 
 const OWNER = { processId: process.pid, surface: "test" };
 
-export type TestHost = ReturnType<typeof testHost>;
-
 export function testHost(options: Partial<WorkspaceOptions> = {}, folder = scratchFolder()) {
   const source = new StableDocumentSource();
   const ownership = new OsDocumentOwnershipGuard({ lockDirectory: join(folder, "locks") });
