@@ -70,58 +70,60 @@ function kinds({ elements }: SlideModel): unknown[] {
   return elements.map((element) => [element.type, element.type === "passthrough" && element.previewShapes?.length]);
 }
 
-describe.skipIf(decks.length === 0).each(decks)("$name stays a sound package", { timeout: 60000 }, ({ bytes }) => {
-  test("when all elements are restyled", async () => {
-    const { opened, reopened } = await editDeck(bytes, (opened) => {
-      for (const [, slide] of firstSlides(opened)) {
-        engine.setSlideBackground(opened, slide, "#EEEEEE");
-        for (const element of slide.elements) restyle(opened, slide, element);
-      }
-      engine.replaceAllInDeck(opened.deck, "e", "<é>");
+describe.skipIf(decks.length === 0)("on real decks", () => {
+  describe.each(decks)("$name stays a sound package", ({ bytes }) => {
+    test("when all elements are restyled", async () => {
+      const { opened, reopened } = await editDeck(bytes, (opened) => {
+        for (const [, slide] of firstSlides(opened)) {
+          engine.setSlideBackground(opened, slide, "#EEEEEE");
+          for (const element of slide.elements) restyle(opened, slide, element);
+        }
+        engine.replaceAllInDeck(opened.deck, "e", "<é>");
+      });
+      const counts = ({ deck }: OpenedPptx) => deck.slides.map(({ elements }) => elements.length);
+      expect(counts(reopened)).toEqual(counts(opened));
     });
-    const counts = ({ deck }: OpenedPptx) => deck.slides.map(({ elements }) => elements.length);
-    expect(counts(reopened)).toEqual(counts(opened));
-  });
 
-  test("when tables, charts, groups, layouts and the page size change", async () => {
-    const { reopened } = await editDeck(bytes, (opened) => {
-      const layout = engine.listSlideLayouts(opened.archive).at(-1)?.path ?? "";
-      for (const [index] of firstSlides(opened)) {
-        engine.setSlideLayout(opened, index, layout);
-        engine.resetSlideLayout(opened, index);
-        restructure(opened, index);
-      }
-      engine.setSlideSize(opened, 10000000, 7000000);
+    test("when tables, charts, groups, layouts and the page size change", async () => {
+      const { reopened } = await editDeck(bytes, (opened) => {
+        const layout = engine.listSlideLayouts(opened.archive).at(-1)?.path ?? "";
+        for (const [index] of firstSlides(opened)) {
+          engine.setSlideLayout(opened, index, layout);
+          engine.resetSlideLayout(opened, index);
+          restructure(opened, index);
+        }
+        engine.setSlideSize(opened, 10000000, 7000000);
+      });
+      expect(reopened.deck.size).toEqual({ cx: 10000000, cy: 7000000 });
     });
-    expect(reopened.deck.size).toEqual({ cx: 10000000, cy: 7000000 });
-  });
 
-  test("when its slides are duplicated, the originals deleted, and all elements cut and pasted", async () => {
-    const { result, reopened } = await editDeck(bytes, (opened) =>
-      firstSlides(opened).map(([index, slide]) => {
-        engine.duplicateSlide(opened, index);
-        engine.deleteSlide(opened, index);
-        cutAndPaste(opened, index);
-        return kinds(slide);
-      }),
-    );
-    expect(firstSlides(reopened).map(([, slide]) => kinds(slide))).toEqual(result);
-  });
-
-  test("and so does another deck that takes its elements and slides", async ({ skip }) => {
-    if ((await packageProblems(bytes)).some((problem) => /missing part|names no relationship/.test(problem))) skip();
-    const source = await openPptx(bytes);
-    const page = await engine.extractMergeSlideSource(bytes);
-    const { reopened } = await editDeck({}, (opened) => {
-      for (const [index, slide] of firstSlides(source)) {
-        engine.insertBlankSlide(opened, index);
-        const items = slide.elements.map((element) => engine.copyElementData(source, slide, element));
-        engine.pasteElements(opened, index, items, SHIFT);
-      }
-      const bundle = engine.copySlide(source, 0);
-      if (bundle) engine.pasteSlide(opened, SLIDES_PER_DECK, bundle, { keepSourceFormatting: true });
-      if (page) engine.mergeSlideFromSource(opened, page);
+    test("when its slides are duplicated, the originals deleted, and all elements cut and pasted", async () => {
+      const { result, reopened } = await editDeck(bytes, (opened) =>
+        firstSlides(opened).map(([index, slide]) => {
+          engine.duplicateSlide(opened, index);
+          engine.deleteSlide(opened, index);
+          cutAndPaste(opened, index);
+          return kinds(slide);
+        }),
+      );
+      expect(firstSlides(reopened).map(([, slide]) => kinds(slide))).toEqual(result);
     });
-    for (const [index, slide] of firstSlides(source)) expect(kinds(slideAt(reopened, index))).toEqual(kinds(slide));
+
+    test("and so does another deck that takes its elements and slides", async ({ skip }) => {
+      if ((await packageProblems(bytes)).some((problem) => /missing part|names no relationship/.test(problem))) skip();
+      const source = await openPptx(bytes);
+      const page = await engine.extractMergeSlideSource(bytes);
+      const { reopened } = await editDeck({}, (opened) => {
+        for (const [index, slide] of firstSlides(source)) {
+          engine.insertBlankSlide(opened, index);
+          const items = slide.elements.map((element) => engine.copyElementData(source, slide, element));
+          engine.pasteElements(opened, index, items, SHIFT);
+        }
+        const bundle = engine.copySlide(source, 0);
+        if (bundle) engine.pasteSlide(opened, SLIDES_PER_DECK, bundle, { keepSourceFormatting: true });
+        if (page) engine.mergeSlideFromSource(opened, page);
+      });
+      for (const [index, slide] of firstSlides(source)) expect(kinds(slideAt(reopened, index))).toEqual(kinds(slide));
+    });
   });
 });
