@@ -7,6 +7,12 @@ export function compact<T extends object>(record: T): T {
   return result as T;
 }
 
+/** `compact`, but absent rather than empty. */
+export function unlessEmpty<T extends object>(record: T): T | undefined {
+  const present = compact(record);
+  return Object.keys(present).length > 0 ? present : undefined;
+}
+
 /** An object that is neither null nor an array. */
 export function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === "object" && value !== null && !Array.isArray(value);

@@ -4,3 +4,13 @@ export const EMU_PER_PT = 12700;
 export const EMU_PER_PX = 9525;
 /** Angles in presentation files are 60000ths of a degree. */
 export const ANGLE_UNITS_PER_DEGREE = 60000;
+/** Font sizes and exact spacings are written in hundredths of a point. */
+export const HUNDREDTHS_PER_POINT = 100;
+/** Percentages are written in thousandths of a percent. */
+export const THOUSANDTHS_PER_PERCENT = 1000;
+/** 100 %, as it is written. */
+export const PERCENT_SCALE = 100 * THOUSANDTHS_PER_PERCENT;
+
+export const RADIANS_PER_DEGREE = Math.PI / 180;
+/** In bytes. */
+export const MIB = 1024 * 1024;

@@ -2,8 +2,12 @@
 export { isConnectorPreset, isPillPreset, type PresetPaths, presetPath, presetPolygon } from "./geometry/index.ts";
 export { buildRenderSlide, type RenderSlideOptions } from "./slide/index.ts";
 export {
+  anchorShift,
   HeuristicMetrics,
+  hasPlainGlyphs,
   type InkBounds,
+  isBlank,
+  isFiniteInk,
   MIN_AUTOFIT_FONT_SCALE,
   type StyleMetrics,
   type TextMetrics,

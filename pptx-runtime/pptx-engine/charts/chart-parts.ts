@@ -3,10 +3,12 @@ import {
   addContentTypeOverride,
   ensureDefaultContentType,
   freePath,
+  isExternal,
   overrideContentType,
   type PackageArchive,
   type PackageRelationship,
   relativeTarget,
+  relsLeadingTo,
   relsPathFor,
   resolveTarget,
 } from "../package/index.ts";
@@ -16,19 +18,8 @@ export const CHART_CONTENT_TYPE = "application/vnd.openxmlformats-officedocument
 const WORKBOOK_CONTENT_TYPE = "application/vnd.openxmlformats-officedocument.spreadsheetml.sheet";
 const IN_CHARTS_FOLDER = /^ppt\/charts\/[^/]+\.xml$/;
 
-export function isExternal(rel: PackageRelationship | undefined): boolean {
-  return rel?.targetMode === "External";
-}
-
 export function isWorkbookRel(rel: PackageRelationship | undefined): boolean {
   return rel?.type.endsWith("/package") ?? false;
-}
-
-/** The relationships by which one part leads to another. */
-export function relsLeadingTo(archive: PackageArchive, from: string, to: string): PackageRelationship[] {
-  return [...archive.readRels(from).values()].filter(
-    (rel) => !isExternal(rel) && resolveTarget(from, rel.target) === to,
-  );
 }
 
 export function chartsUsingWorkbook(archive: PackageArchive, workbookPath: string): string[] {

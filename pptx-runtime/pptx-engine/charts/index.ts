@@ -1,9 +1,9 @@
+/** Chart parts: read into a model, written anew with their workbooks, and reworded in place. */
 export {
   CHART_CONTENT_TYPE,
   chartsUsingWorkbook,
   cloneChartPart,
   isChartRelType,
-  relsLeadingTo,
 } from "./chart-parts.ts";
 export { ChartError } from "./errors.ts";
 export { parseChartXml } from "./parse/classic-chart.ts";

@@ -1,3 +1,4 @@
+/** What a deck has beside its elements: slide list, layouts, themes, notes, comments, sections, links and animation. */
 export {
   ANIMATION_EFFECTS,
   ANIMATION_TRIGGERS,
@@ -59,7 +60,6 @@ export {
 export { remapDeckColors } from "./themes/color-remap.ts";
 export { createTemplateFamily, type TemplateFamily, type TemplateLayout } from "./themes/template-family.ts";
 export {
-  TEMPLATE_SLOT_TYPES,
   type TemplateFamilySpec,
   type TemplateLayoutSpec,
   type TemplateSlotSpec,

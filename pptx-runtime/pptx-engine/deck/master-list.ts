@@ -1,7 +1,7 @@
 /** The presentation's master list. Masters and layouts draw their ids from one range, and no two may share one. */
 import { MASTER_PART_RE, type PackageArchive, PRESENTATION_PATH } from "../package/index.ts";
 import { findElements, getAttr, intOr, xmlTag } from "../xml/index.ts";
-import { withListEntry } from "./slide-list.ts";
+import { withListEntry } from "./id-lists.ts";
 
 export const FIRST_MASTER_ID = 0x80000000;
 const LAST_MASTER_ID = 0xffffffff;
@@ -24,5 +24,5 @@ export function nextMasterId(archive: PackageArchive, layoutCount: number): numb
 export function listMaster(archive: PackageArchive, id: number, rId: string): void {
   const xml = archive.readText(PRESENTATION_PATH) ?? "";
   const entry = xmlTag("p:sldMasterId", { id, "r:id": rId });
-  archive.writeText(PRESENTATION_PATH, withListEntry(xml, "p:sldMasterIdLst", [], entry));
+  archive.writeText(PRESENTATION_PATH, withListEntry(xml, "p:sldMasterIdLst", entry));
 }

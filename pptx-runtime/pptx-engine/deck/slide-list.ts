@@ -7,24 +7,21 @@ import {
   resolveTarget,
 } from "../package/index.ts";
 import {
-  appendChild,
   type ElementSpan,
   findElement,
   findElements,
   getAttr,
   insertAt,
-  insertChildAfter,
   intOr,
   replaceInner,
-  rewriteElement,
   sliceSpan,
   xmlTag,
 } from "../xml/index.ts";
+import { withListEntry } from "./id-lists.ts";
 import { SLIDE_CONTENT_TYPE } from "./new-parts.ts";
 import { relate } from "./part-relations.ts";
 
 export const FIRST_SLIDE_ID = 256;
-const BEFORE_SLIDE_LIST = ["p:sldMasterIdLst", "p:notesMasterIdLst", "p:handoutMasterIdLst"];
 
 export interface SlideEntry {
   readonly sldId: string;
@@ -66,16 +63,9 @@ export function registerSlidePart(archive: PackageArchive, slidePath: string, af
   const previous = afterPath === undefined ? undefined : entries.find(({ path }) => path === afterPath);
   archive.writeText(
     PRESENTATION_PATH,
-    previous ? insertAt(xml, previous.span.end, entry) : withListEntry(xml, "p:sldIdLst", BEFORE_SLIDE_LIST, entry),
+    previous ? insertAt(xml, previous.span.end, entry) : withListEntry(xml, "p:sldIdLst", entry),
   );
   return true;
-}
-
-/** The presentation part with an entry at the end of one of its lists; a missing list goes behind the `earlier` ones. */
-export function withListEntry(xml: string, listName: string, earlier: readonly string[], entry: string): string {
-  const list = findElement(xml, listName);
-  if (list) return appendChild(xml, list, entry);
-  return rewriteElement(xml, "p:presentation", (root) => insertChildAfter(root, earlier, xmlTag(listName, {}, entry)));
 }
 
 /** Rewrites the list in `order`, the old positions; false, with nothing written, when the list has another length. */

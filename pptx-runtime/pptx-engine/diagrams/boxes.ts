@@ -1,5 +1,5 @@
 /** The boxes that the layout families place, and the slide shape that each one becomes. */
-import { EMU_PER_PX } from "../../../shared/index.ts";
+import { EMU_PER_PX, HUNDREDTHS_PER_POINT } from "../../../shared/index.ts";
 import { escapeXmlText } from "../xml/index.ts";
 import type { OwnFill } from "./data-model.ts";
 import { rgbXml } from "./preview-shape.ts";
@@ -76,7 +76,7 @@ function textXml({ lines = [], anchor = "ctr", align = "ctr", textColor = "#FFFF
       lvl > 0
         ? `<a:pPr algn="${align}" marL="${BULLET_MARGIN_EMU * lvl}" indent="${BULLET_INDENT_EMU}"><a:buChar char="•"/></a:pPr>`
         : `<a:pPr algn="${align}"><a:buNone/></a:pPr>`;
-    const style = `<a:rPr sz="${Math.round(100 * sizePt)}"${bold ? ' b="1"' : ""}>${fillXml(textColor)}</a:rPr>`;
+    const style = `<a:rPr sz="${Math.round(HUNDREDTHS_PER_POINT * sizePt)}"${bold ? ' b="1"' : ""}>${fillXml(textColor)}</a:rPr>`;
     return `<a:p>${properties}<a:r>${style}<a:t>${escapeXmlText(text)}</a:t></a:r></a:p>`;
   });
   return `<p:txBody><a:bodyPr anchor="${anchor}"/>${paragraphs.join("")}</p:txBody>`;

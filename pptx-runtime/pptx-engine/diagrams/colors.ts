@@ -1,9 +1,7 @@
 /** What a diagram's colour definition gives its texts and its nodes. Colour modifiers are not applied. */
-import { mixColors, resolveColor, type SlideParseContext } from "../model/index.ts";
+import { DEFAULT_ACCENT, mixColors, resolveColor, type SlideParseContext } from "../model/index.ts";
 import { escapeXmlAttr, parseXml, tryParseXml, type XmlElement } from "../xml/index.ts";
 import { dataModelOf, pointsOf } from "./data-model.ts";
-
-export const DEFAULT_ACCENT = "#4472C4";
 
 /** Never empty. */
 export type CycleColors = readonly [string, ...string[]];

@@ -1,3 +1,4 @@
+/** What a diagram shows: the shapes of its drawing part, or else a layout of its data. */
 export { diagramTextColors } from "./colors.ts";
 export { parseDiagramDrawing } from "./drawing.ts";
 export { layoutDiagramFallback } from "./fallback-layout.ts";

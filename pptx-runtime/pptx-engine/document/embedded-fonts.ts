@@ -44,14 +44,16 @@ function stripEot(bytes: Uint8Array): Uint8Array | undefined {
 /** The usable faces, and the families of the entries that have none. */
 export function extractEmbeddedFonts(archive: PackageArchive): { faces: EmbeddedFontFace[]; skipped: string[] } {
   const presentation = archive.readXml(PRESENTATION_PATH)?.children[0];
-  const entries = childrenNamed(presentation, "embeddedFontLst").flatMap((list) => childrenNamed(list, "embeddedFont"));
+  const entries = childrenByLocalName(presentation, "embeddedFontLst").flatMap((list) =>
+    childrenByLocalName(list, "embeddedFont"),
+  );
   const faces: EmbeddedFontFace[] = [];
   const skipped = new Set<string>();
   for (const entry of entries) {
-    const family = firstAttribute(entry, "font", "typeface");
+    const family = childAttr(entry, "font", "typeface");
     if (!family) continue;
     const usable = SLOTS.flatMap(({ slot, bold, italic }) => {
-      const data = readFont(archive, firstAttribute(entry, slot, "r:id"));
+      const data = readFont(archive, childAttr(entry, slot, "r:id"));
       return data ? [{ family, bold, italic, data }] : [];
     });
     faces.push(...usable);
@@ -67,12 +69,12 @@ function readFont(archive: PackageArchive, relId: string | undefined): Uint8Arra
 }
 
 /** The font list is read under whatever prefix it is written with. */
-function childrenNamed(parent: XmlElement | undefined, localName: string): XmlElement[] {
+function childrenByLocalName(parent: XmlElement | undefined, localName: string): XmlElement[] {
   return parent?.children.filter((child) => child.name.endsWith(`:${localName}`)) ?? [];
 }
 
-function firstAttribute(entry: XmlElement, localName: string, attribute: string): string | undefined {
-  return childrenNamed(entry, localName)
+function childAttr(entry: XmlElement, localName: string, attribute: string): string | undefined {
+  return childrenByLocalName(entry, localName)
     .map((child) => child.attr(attribute))
     .find(Boolean);
 }

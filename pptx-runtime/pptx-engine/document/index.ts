@@ -1,6 +1,13 @@
+/** The life of an opened deck: opening, writing edited elements back into their slides, and saving. */
 export { deleteElement, releaseElement, reorderElement, takeElement, type ZOrderMove } from "./element-list.ts";
 export { elementIsDirty, foldElement, patchedElementXml } from "./element-xml.ts";
-export { appendRawElements, materializeSlide, reparseElement } from "./materialize.ts";
+export {
+  appendRawElement,
+  appendRawElements,
+  materializeSlide,
+  type RereadElement,
+  reparseElement,
+} from "./materialize.ts";
 export { openPptx, reparseDeck } from "./open.ts";
 export { buildZip, savePptx } from "./save.ts";
 export { cleanupDeletedElementResources, cleanupSupersededSlideResources, liveSlideXml } from "./slide-resources.ts";

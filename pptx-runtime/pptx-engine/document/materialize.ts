@@ -38,6 +38,19 @@ export function appendRawElements(
   return slide && { slide, elementIds: slide.elements.slice(count).map((element) => element.id) };
 }
 
+/** A slide as it was read again after an edit, and the id that the added or edited element has in it. */
+export interface RereadElement {
+  readonly slide: SlideModel;
+  readonly elementId: string;
+}
+
+/** `appendRawElements` for one element; null too when its XML doesn't read as one. */
+export function appendRawElement(opened: OpenedPptx, slideIndex: number, xml: string): RereadElement | null {
+  const appended = appendRawElements(opened, slideIndex, [xml]);
+  const elementId = appended?.elementIds.at(-1);
+  return appended && elementId ? { slide: appended.slide, elementId } : null;
+}
+
 /** Carries XML until the slide is read again. */
 function rawElement(xml: string, spIndex: number): PassthroughElement {
   return {

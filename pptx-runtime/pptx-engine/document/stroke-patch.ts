@@ -1,10 +1,9 @@
 /** Between an outline in the model and the request that writes it. */
 import { compact } from "../../../shared/index.ts";
-import type { StrokeModel } from "../model/index.ts";
+import { LINE_CAPS, type StrokeModel, solid } from "../model/index.ts";
 import type { StrokePatch } from "../patch/index.ts";
 
 const XML_CAPS = { flat: "flat", round: "rnd", square: "sq" } as const;
-const MODEL_CAPS = { flat: "flat", rnd: "round", sq: "square" } as const;
 
 /** Null, which removes the outline, for one that is neither solid nor a gradient. Every gradient becomes linear. */
 export function modelStrokeToPatch({ fill, width, dash, cap, join, compound }: StrokeModel): StrokePatch | null {
@@ -30,10 +29,10 @@ export function strokePatchToModel(patch: StrokePatch, previous?: StrokeModel): 
     ...previous,
     fill: gradient
       ? { type: "gradient", stops: [...gradient.stops], angle: Math.round(gradient.angle ?? 0) }
-      : { type: "solid", color },
+      : solid(color),
     width: widthEmu,
     dash: dash === "solid" || dash === "" ? undefined : dash,
-    cap: cap ? MODEL_CAPS[cap] : previous?.cap,
+    cap: cap ? LINE_CAPS.get(cap) : previous?.cap,
     join,
     compound: compound === "sng" ? undefined : compound,
   });

@@ -1,7 +1,9 @@
 /** How an image for a fill or a background reaches a slide. */
+
+import { relate } from "../deck/index.ts";
 import type { ImageFill, OpenedPptx, SlideModel } from "../model/index.ts";
-import { appendRel, type PackageArchive, relativeTarget, resolveTarget } from "../package/index.ts";
-import { addImageMediaAndRel, IMAGE_REL_TYPE } from "../patch/index.ts";
+import { type PackageArchive, resolveTarget } from "../package/index.ts";
+import { addImageMediaAndRel } from "../patch/index.ts";
 
 /** New bytes with their file extension, or an image part that the package has. */
 export type ImageSource = { readonly bytes: Uint8Array; readonly ext: string } | { readonly mediaPath: string };
@@ -11,7 +13,7 @@ function imageRelFor(archive: PackageArchive, slide: SlideModel, mediaPath: stri
   for (const { id, type, target } of archive.readRels(slide.path).values()) {
     if (type.endsWith("/image") && resolveTarget(slide.path, target) === mediaPath) return id;
   }
-  return appendRel(archive, slide.path, { type: IMAGE_REL_TYPE, target: relativeTarget(slide.path, mediaPath) });
+  return relate(archive, slide.path, "image", mediaPath);
 }
 
 /** Null, with nothing changed, for an unsupported format or a part that the package lacks. */

@@ -1,3 +1,4 @@
+/** Edits on an opened deck, each of which changes the model and the XML behind it. */
 export { addChart } from "./charts/add-chart.ts";
 export { chartFrame, chartPart, chartPartIsShared } from "./charts/chart-frame.ts";
 export type { ChartEditPatch, ChartElementData, ChartSeriesData } from "./charts/chart-options.ts";
@@ -5,7 +6,6 @@ export { editChartText, readChartText } from "./charts/chart-text.ts";
 export { editChartElement, getChartElementData, markChartEditable } from "./charts/edit-chart.ts";
 export { type CopiedElement, type CopiedRelationship, copyElementData } from "./clipboard/copy.ts";
 export { type PasteShift, pasteElements } from "./clipboard/paste.ts";
-export { elementById, isShapeElement, isShapeOrPicture } from "./find-element.ts";
 export { editGroupChildStroke, editGroupChildTransform } from "./groups/child-edits.ts";
 export {
   findGroupChild,
@@ -59,12 +59,18 @@ export {
 export { deleteSlide } from "./slide-list/delete.ts";
 export { duplicateSlide, insertBlankSlide, insertSlideWithLayout, pasteSlide } from "./slide-list/insert.ts";
 export { extractMergeSlideSource, type MergeSlideSource, mergeSlideFromSource } from "./slide-list/merge.ts";
+export { addTable } from "./tables/add-table.ts";
 export { editTableCellText, setTableCellAnchor } from "./tables/cell-content.ts";
 export { mergeTableCells, type TableMergeEdit } from "./tables/merging.ts";
 export { resizeTable, setTableColWidth, setTableRowHeight } from "./tables/sizing.ts";
 export { editTableStructure, type TableStructureEdit } from "./tables/structure.ts";
-export { addTable, editTableStyle } from "./tables/style.ts";
+export { editTableStyle } from "./tables/style.ts";
 export { applyFontPatch, type ElementFontPatch, setElementFont, setGroupChildFont } from "./text/font.ts";
-export { applyParagraphFormat, type ParagraphFormatPatch } from "./text/paragraph-format.ts";
+export {
+  applyParagraphFormat,
+  DEEPEST_LEVEL,
+  moveToLevel,
+  type ParagraphFormatPatch,
+} from "./text/paragraph-format.ts";
 export { setElementParagraphFormat, setGroupChildParagraphFormat } from "./text/paragraphs.ts";
 export { type ReplaceOptions, replaceAllInDeck } from "./text/replace-all.ts";

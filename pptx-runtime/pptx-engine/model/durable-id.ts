@@ -3,7 +3,15 @@
  * from the element's XML on every call and are unique within one slide at most.
  */
 import { getOrCreate } from "../../../shared/index.ts";
-import { creationIdIn, type ElementSpan, findElement, findStartTag, getAttr, withCreationId } from "../xml/index.ts";
+import {
+  attrOfFirst,
+  creationIdIn,
+  type ElementSpan,
+  findElement,
+  findStartTags,
+  getAttr,
+  withCreationId,
+} from "../xml/index.ts";
 import type { SlideModel } from "./records/deck.ts";
 import type { SlideElement } from "./records/elements.ts";
 
@@ -79,15 +87,14 @@ function stampedId(xml: string, properties: ElementSpan | undefined): string | u
 }
 
 function numericId(xml: string): string | undefined {
-  const tag = findStartTag(xml, PROPERTIES);
-  const id = tag && getAttr(xml, "id", tag.start);
+  const id = attrOfFirst(xml, PROPERTIES, "id");
   return id && /^\d+$/.test(id) ? id : undefined;
 }
 
 /** Of several with one id, the first counts. */
 function propertiesStartsById(xml: string): Map<string | undefined, number> {
   const starts = new Map<string | undefined, number>();
-  for (let tag = findStartTag(xml, PROPERTIES); tag; tag = findStartTag(xml, PROPERTIES, tag.end)) {
+  for (const tag of findStartTags(xml, PROPERTIES)) {
     const id = getAttr(xml, "id", tag.start);
     if (!starts.has(id)) starts.set(id, tag.start);
   }

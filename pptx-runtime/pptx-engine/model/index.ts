@@ -1,9 +1,10 @@
+/** The records of the document model, and the readers of themes, paint, text, shapes, pictures and tables. */
 export { parseCustGeom } from "./custom-geometry/custom-geometry.ts";
 export { parseAvLst } from "./drawing/adjust-values.ts";
 export { parseDuotone } from "./drawing/blip.ts";
 export { parseReflection, parseScene3D, parseShadow } from "./drawing/effects.ts";
 export { parseFill, solid } from "./drawing/fill.ts";
-export { line, parseStroke } from "./drawing/stroke.ts";
+export { LINE_CAPS, line, parseStroke } from "./drawing/stroke.ts";
 export { referencedFill } from "./drawing/style-refs.ts";
 export { parseRect, parseXfrm } from "./drawing/transform.ts";
 export {
@@ -17,6 +18,16 @@ export {
   slideDurableId,
 } from "./durable-id.ts";
 export { detachedAnchor, uid } from "./element-identity.ts";
+export {
+  chartById,
+  elementById,
+  groupById,
+  isShapeElement,
+  isShapeOrPicture,
+  pictureById,
+  shapeById,
+  tableById,
+} from "./find-element.ts";
 export { readablePartTop } from "./part-source.ts";
 export { resolvePlaceholderPresetGeom, resolvePlaceholderTransform } from "./placeholders/inheritance.ts";
 export { FOOTER_TYPES, isFooterType, TITLE_TYPES } from "./placeholders/matching.ts";
@@ -62,6 +73,7 @@ export type {
   TableElement,
 } from "./records/elements.ts";
 export type { AdjustValues, CustomGeometryModel, ElementTransform, EmuRect, Sides } from "./records/geometry.ts";
+export { SIDE_NAMES } from "./records/geometry.ts";
 export type {
   LevelStyle,
   MasterTextStyles,
@@ -108,7 +120,7 @@ export type {
   VerticalText,
 } from "./records/text.ts";
 export type { ColorMap, SchemeColorName, ThemeModel } from "./records/theme.ts";
-export { SCHEME_COLOR_NAMES } from "./records/theme.ts";
+export { ACCENTS, SCHEME_COLOR_NAMES } from "./records/theme.ts";
 export { parseConnector } from "./shapes/connector.ts";
 export { parsePicture } from "./shapes/picture.ts";
 export { parseSpShape } from "./shapes/shape.ts";
@@ -118,9 +130,16 @@ export { resolveTableStyle } from "./tables/resolve-style.ts";
 export { parseTable } from "./tables/table.ts";
 export { ANCHOR_MAP, DEFAULT_BODY_INSETS } from "./text/body-properties.ts";
 export { parseDefaultTextStyle, parseMasterTextStyles } from "./text/list-styles.ts";
+export { plainText } from "./text/plain-text.ts";
 export { parseTextBody } from "./text/text-body.ts";
 export { resolveColor, resolveColorNode } from "./theme/color.ts";
-export { DEFAULT_CLR_MAP_XML, parseClrMap, resolveSchemeColor } from "./theme/color-map.ts";
+export {
+  DEFAULT_ACCENT,
+  DEFAULT_ACCENTS,
+  DEFAULT_CLR_MAP_XML,
+  parseClrMap,
+  resolveSchemeColor,
+} from "./theme/color-map.ts";
 export {
   type Hsl,
   hexToRgb,
@@ -134,4 +153,4 @@ export {
 export { collectExplicitColors, hueDist, isNeutral, recolorXml } from "./theme/explicit-colors.ts";
 export { PRESET_COLORS } from "./theme/preset-colors.ts";
 export { parseTheme, resolveFontRef } from "./theme/theme.ts";
-export { hasVisibleText, strokeInvisible } from "./visibility.ts";
+export { coversPage, hasVisibleText, strokeInvisible } from "./visibility.ts";

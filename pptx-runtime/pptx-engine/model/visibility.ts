@@ -1,5 +1,8 @@
-/** Whether a part of an element shows anything. */
+/** Whether a part of an element shows anything, and whether an element hides the page behind it. */
+import { EMU_PER_PX } from "../../../shared/index.ts";
+import type { SlideSize } from "../package/index.ts";
 import type { ShapeElement } from "./records/elements.ts";
+import type { EmuRect } from "./records/geometry.ts";
 import type { StrokeModel } from "./records/paint.ts";
 
 const INVISIBLE_COLOR = /^(?:none|#?[0-9a-f]{6}00)$/i;
@@ -11,4 +14,12 @@ export function strokeInvisible(stroke: StrokeModel | undefined): boolean {
 
 export function hasVisibleText({ text }: ShapeElement): boolean {
   return text?.paragraphs.some(({ runs }) => runs.some((run) => run.text.trim() !== "")) ?? false;
+}
+
+const COVER_TOL = 2 * EMU_PER_PX;
+
+/** Whether a rectangle reaches every edge of the page and takes no more than `maxArea` page areas. */
+export function coversPage({ x, y, cx, cy }: EmuRect, page: SlideSize, maxArea: number): boolean {
+  const reachesEdges = Math.max(x, y, page.cx - x - cx, page.cy - y - cy) <= COVER_TOL;
+  return reachesEdges && cx * cy <= page.cx * page.cy * maxArea;
 }

@@ -1,6 +1,7 @@
 import { createHash } from "node:crypto";
 import { compact } from "../../../shared/index.ts";
 import { parseXml, type XmlElement } from "../xml/index.ts";
+import { bufferView } from "./bytes.ts";
 import { PackageError } from "./errors.ts";
 import { PartMap } from "./part-map.ts";
 import { PRESENTATION_PATH, relsPathFor, resolveTarget } from "./part-paths.ts";
@@ -66,7 +67,7 @@ export class PackageArchive {
   /** A byte-order mark stays in the text, so that writing the text back keeps it. */
   readText(path: string): string | undefined {
     const bytes = this.entries.get(path);
-    return bytes && Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length).toString();
+    return bytes && bufferView(bytes).toString();
   }
 
   writeText(path: string, text: string): void {

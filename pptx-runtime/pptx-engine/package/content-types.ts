@@ -1,13 +1,13 @@
 /** The content-types part: looked up, added to and pruned as text. A package that lacks the part is left without. */
 import {
   appendChild,
-  escapeXmlAttr,
   findElement,
   findElements,
   getAttr,
   innerXml,
   replaceElements,
   replaceInner,
+  xmlTag,
 } from "../xml/index.ts";
 import type { PackageArchive } from "./archive.ts";
 import { CONTENT_TYPES_PATH } from "./part-paths.ts";
@@ -48,8 +48,7 @@ export function defaultContentType(archive: PackageArchive, extension: string): 
 /** Registers a part, unless it is registered already, be it as another type. */
 export function addContentTypeOverride(archive: PackageArchive, partPath: string, contentType: string): void {
   if (contentTypes(archive)?.overrides.has(`/${partPath}`)) return;
-  const entry = `<Override PartName="/${escapeXmlAttr(partPath)}" ContentType="${escapeXmlAttr(contentType)}"/>`;
-  addEntry(archive, entry, "last");
+  addEntry(archive, xmlTag("Override", { PartName: `/${partPath}`, ContentType: contentType }), "last");
 }
 
 /** Registers an extension, unless it is registered already: a second `Default` for it makes the package invalid. */
@@ -60,8 +59,7 @@ export function ensureDefaultContentType(
   position: "first" | "last" = "last",
 ): void {
   if (contentTypes(archive)?.defaults.has(extension.toLowerCase())) return;
-  const entry = `<Default Extension="${escapeXmlAttr(extension)}" ContentType="${escapeXmlAttr(contentType)}"/>`;
-  addEntry(archive, entry, position);
+  addEntry(archive, xmlTag("Default", { Extension: extension, ContentType: contentType }), position);
 }
 
 function addEntry(archive: PackageArchive, entry: string, position: "first" | "last"): void {
@@ -80,4 +78,14 @@ export function removeContentTypeOverrides(archive: PackageArchive, removedParts
     removedParts.has(getAttr(entry, "PartName")?.replace(/^\//, "") ?? "") ? "" : entry,
   );
   if (pruned !== xml) archive.writeText(CONTENT_TYPES_PATH, pruned);
+}
+
+/** The root element of a new package's content types: the defaults that every package needs, and these parts. */
+export function contentTypesXml(overrides: readonly (readonly [partPath: string, contentType: string])[]): string {
+  const entries = [
+    xmlTag("Default", { Extension: "rels", ContentType: "application/vnd.openxmlformats-package.relationships+xml" }),
+    xmlTag("Default", { Extension: "xml", ContentType: "application/xml" }),
+    ...overrides.map(([path, type]) => xmlTag("Override", { PartName: `/${path}`, ContentType: type })),
+  ];
+  return xmlTag("Types", { xmlns: "http://schemas.openxmlformats.org/package/2006/content-types" }, entries.join(""));
 }

@@ -1,12 +1,14 @@
+/** The package: a ZIP archive of parts, with their paths, relationships and content types. */
 export {
   PackageArchive,
   type PackageRelationship,
   parseRelationships,
-  type SlideChain,
   type SlideSize,
 } from "./archive.ts";
+export { bufferView } from "./bytes.ts";
 export {
   addContentTypeOverride,
+  contentTypesXml,
   defaultContentType,
   ensureDefaultContentType,
   overrideContentType,
@@ -15,7 +17,6 @@ export {
 export { PackageError } from "./errors.ts";
 export {
   EMPTY_STATS,
-  type LiveXml,
   type PartCleanupStats,
   removePartWithOwnedResources,
   removeRelationshipAndCollectOwnedTarget,
@@ -40,9 +41,12 @@ export {
 export {
   appendRel,
   appendRelationship,
+  isExternal,
+  lowestFreeRelId,
   type NewRelationship,
   relationshipsXml,
   relationshipType,
+  relsLeadingTo,
   stripRelationships,
 } from "./relationships.ts";
 export { attributeValues, model3dRefs } from "./resource-references.ts";

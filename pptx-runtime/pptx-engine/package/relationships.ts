@@ -1,16 +1,16 @@
 /** Adding and removing the entries of relationships parts, as text: every other character stays. */
 import {
   appendChild,
-  escapeXmlAttr,
   findElement,
   getAttr,
   PACKAGE_RELATIONSHIPS_NS,
   RELATIONSHIP_NS,
   replaceElements,
   XML_DECLARATION,
+  xmlTag,
 } from "../xml/index.ts";
-import type { PackageArchive } from "./archive.ts";
-import { relsPathFor } from "./part-paths.ts";
+import type { PackageArchive, PackageRelationship } from "./archive.ts";
+import { relsPathFor, resolveTarget } from "./part-paths.ts";
 
 export interface NewRelationship {
   /** Left out, a free one is given. */
@@ -28,8 +28,7 @@ export function relationshipType(kind: string): string {
 }
 
 function relationshipXml(id: string, { type, target, external }: NewRelationship): string {
-  const mode = external ? ' TargetMode="External"' : "";
-  return `<Relationship Id="${escapeXmlAttr(id)}" Type="${escapeXmlAttr(type)}" Target="${escapeXmlAttr(target)}"${mode}/>`;
+  return xmlTag("Relationship", { Id: id, Type: type, Target: target, TargetMode: external ? "External" : undefined });
 }
 
 /** A whole new relationships part. Entries that bring no id are numbered by their position, from "rId1". */
@@ -69,4 +68,23 @@ export function stripRelationships(relsXml: string, ids: ReadonlySet<string>): s
     const id = getAttr(entry, "Id");
     return id !== undefined && ids.has(id) ? "" : entry;
   });
+}
+
+/** Whether a relationship leads out of the package. */
+export function isExternal(rel: PackageRelationship | undefined): boolean {
+  return rel?.targetMode === "External";
+}
+
+/** Unlike the id that `appendRel` gives, this one fills a gap in the numbering. */
+export function lowestFreeRelId(rels: ReadonlyMap<string, PackageRelationship>): string {
+  let number = 1;
+  while (rels.has(`rId${number}`)) number++;
+  return `rId${number}`;
+}
+
+/** The relationships by which one part leads to another. */
+export function relsLeadingTo(archive: PackageArchive, from: string, to: string): PackageRelationship[] {
+  return [...archive.readRels(from).values()].filter(
+    (rel) => !isExternal(rel) && resolveTarget(from, rel.target) === to,
+  );
 }

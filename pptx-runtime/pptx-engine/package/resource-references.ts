@@ -29,7 +29,7 @@ export function isOwnedResourcePath(path: string): boolean {
 }
 
 /** No value holds a "<", so a quote that someone typed and never closed can't hide the tags that follow. */
-const ATTRIBUTE = /\s[\w:.-]+\s*=\s*(?:"([^"<]*)"|'([^'<]*)')/g;
+const ATTRIBUTE_VALUE = /\s[\w:.-]+\s*=\s*(?:"([^"<]*)"|'([^'<]*)')/g;
 const MODEL_3D_REF = /vontra-3d:(ppt\/media\/[^"'&<\s]+)/g;
 
 /**
@@ -37,7 +37,7 @@ const MODEL_3D_REF = /vontra-3d:(ppt\/media\/[^"'&<\s]+)/g;
  * reference, as does text that merely looks like an attribute: erring this way only keeps a part longer.
  */
 export function attributeValues(xml: string): Set<string> {
-  return new Set(Array.from(xml.matchAll(ATTRIBUTE), (match) => match[1] ?? match[2] ?? ""));
+  return new Set(Array.from(xml.matchAll(ATTRIBUTE_VALUE), (match) => match[1] ?? match[2] ?? ""));
 }
 
 /** The media parts that a text names as 3D models, which keeps them alive without a relationship. */

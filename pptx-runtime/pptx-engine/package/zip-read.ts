@@ -1,6 +1,7 @@
 import { promisify } from "node:util";
 import { crc32, inflateRaw, inflateRawSync } from "node:zlib";
-import { errorMessage, sumOf } from "../../../shared/index.ts";
+import { errorMessage, MIB, sumOf } from "../../../shared/index.ts";
+import { bufferView } from "./bytes.ts";
 import { PackageError } from "./errors.ts";
 import {
   DEFLATED,
@@ -14,7 +15,6 @@ import {
   ZIP64_LOCATOR,
 } from "./zip-format.ts";
 
-const MIB = 1024 * 1024;
 const MAX_TOTAL_SIZE = 2048 * MIB;
 /** Large decks are large for their media, which barely compress: only a hostile file expands both far and manyfold. */
 const MAX_EXPANSION = { freeSize: 256 * MIB, ratio: 50 };
@@ -75,7 +75,7 @@ function verified(entry: ListedEntry, content: Uint8Array): Uint8Array {
 }
 
 function listEntries(bytes: Uint8Array): ListedEntry[] {
-  const file = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length);
+  const file = bufferView(bytes);
   let entries: ListedEntry[];
   try {
     entries = readDirectory(file);

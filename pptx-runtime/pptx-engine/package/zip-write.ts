@@ -69,14 +69,14 @@ function assemble(entries: readonly PackedEntry[]): Uint8Array {
   return Buffer.concat([...body, ...directory, directoryEnd(entries.length, directorySize, offset)]);
 }
 
-function record({ signature, size }: { signature: number; size: number }): Buffer {
+function blankRecord({ signature, size }: { signature: number; size: number }): Buffer {
   const bytes = Buffer.alloc(size);
   bytes.writeUInt32LE(signature, 0);
   return bytes;
 }
 
 function localHeader(entry: PackedEntry, nameLength: number): Buffer {
-  const header = record(LOCAL_HEADER);
+  const header = blankRecord(LOCAL_HEADER);
   header.writeUInt16LE(VERSION_NEEDED, 4);
   header.writeUInt16LE(nameLength === entry.path.length ? 0 : FLAG_UTF8_NAME, 6);
   header.writeUInt16LE(entry.stored ? STORED : DEFLATED, 8);
@@ -90,7 +90,7 @@ function localHeader(entry: PackedEntry, nameLength: number): Buffer {
 
 /** Repeats the fields of the entry's local header, and says where that stands. */
 function directoryHeader(local: Buffer, offset: number): Buffer {
-  const header = record(DIRECTORY_HEADER);
+  const header = blankRecord(DIRECTORY_HEADER);
   header.writeUInt16LE(VERSION_NEEDED, 4);
   local.copy(header, 6, 4);
   header.writeUInt32LE(offset, 42);
@@ -98,7 +98,7 @@ function directoryHeader(local: Buffer, offset: number): Buffer {
 }
 
 function directoryEnd(count: number, size: number, offset: number): Buffer {
-  const end = record(DIRECTORY_END);
+  const end = blankRecord(DIRECTORY_END);
   end.writeUInt16LE(count, 8);
   end.writeUInt16LE(count, 10);
   end.writeUInt32LE(size, 12);

@@ -1,23 +1,23 @@
+/** Writing XML: patches that change what an edit concerns and keep the rest, and builders of new elements. */
 export { customGeometryXml } from "./geometry/custom-geometry.ts";
 export { patchPictureSrcRect } from "./geometry/picture-crop.ts";
+export { GEOMETRY_TAGS, presetGeometryXml } from "./geometry/preset-geometry.ts";
 export { PRESET_SHAPE_NAMES } from "./geometry/preset-names.ts";
 export { offsetXml, patchElementXfrm } from "./geometry/transform.ts";
 export type { NewBodyProperties, NewElementSpec, NewStroke } from "./new-elements/element-spec.ts";
 export { buildGrpSpXml, calcBoundingBox } from "./new-elements/group.ts";
-export { newCNvPrXml, nextCNvPrId, presetGeometryXml, shapeIdsIn } from "./new-elements/insertion.ts";
+export { newCNvPrXml, nextCNvPrId, shapeIdsIn } from "./new-elements/insertion.ts";
 export { LINE_KINDS } from "./new-elements/line.ts";
 export {
   addImageMediaAndRel,
   addPicture,
   findReusableMediaPart,
   IMAGE_MIME,
-  IMAGE_REL_TYPE,
   type NewPictureSpec,
 } from "./new-elements/picture.ts";
 export { addElement } from "./new-elements/shape.ts";
 export { buildTableXml, type NewTableSpec } from "./new-elements/table.ts";
 export { hex6, srgbClrXml, srgbHex } from "./paint/color.ts";
-export { GEOMETRY_TAGS } from "./paint/default-geometry.ts";
 export {
   FILL_TAGS,
   type FillPatch,
@@ -43,6 +43,7 @@ export { patchTableStyleXml } from "./tables/restyle.ts";
 export type { CellAddress, TableStyleEdit } from "./tables/style-edit.ts";
 export { TABLE_STYLE_PRESETS } from "./tables/style-presets.ts";
 export type { TableBorderMode, TableStyleRegion, TableStyleSpec } from "./tables/style-spec.ts";
+export { HAIRLINE_EMU } from "./tables/style-spec.ts";
 export { ensureTableStyleXml } from "./tables/style-xml.ts";
 export { isCjkFontFamily } from "./text/font-families.ts";
 export { familySlots, slotsXml } from "./text/font-slots.ts";

@@ -24,7 +24,7 @@ export function parseChartFrame(
   ctx: SlideParseContext,
 ): ChartElement | undefined {
   const extended = data.attr("uri")?.includes("/chartex") ? readExtendedChart(data, ctx) : undefined;
-  const chart = extended ?? readChart(data, ctx);
+  const chart = extended ?? readClassicChart(data, ctx);
   if (!chart) return undefined;
   const cNvPr = frame.at("p:nvGraphicFramePr", "p:cNvPr");
   return compact<ChartElement>({
@@ -43,7 +43,7 @@ function readExtendedChart(data: XmlElement, ctx: SlideParseContext): ChartModel
   return xml ? parseChartExXml(xml, ctx.theme) : undefined;
 }
 
-function readChart(data: XmlElement, ctx: SlideParseContext): ChartModel | undefined {
+function readClassicChart(data: XmlElement, ctx: SlideParseContext): ChartModel | undefined {
   const relId = data.child("c:chart")?.attr("r:id") ?? "";
   const xml = ctx.chartXmls?.get(relId);
   const chartCtx = { ...ctx, mediaRels: ctx.chartMediaRels?.get(relId) };

@@ -21,7 +21,7 @@ interface ElementKind {
   readonly parse: (node: XmlElement, anchor: ElementAnchor, ctx: SlideParseContext) => SlideElement;
 }
 
-const KINDS: ReadonlyMap<string, ElementKind> = new Map<string, ElementKind>([
+const ELEMENT_KINDS: ReadonlyMap<string, ElementKind> = new Map<string, ElementKind>([
   ["p:sp", { nvPr: "p:nvSpPr", parse: parseSpShape }],
   ["p:pic", { nvPr: "p:nvPicPr", parse: parsePicture }],
   ["p:grpSp", { nvPr: "p:nvGrpSpPr", parse: (node, anchor, ctx) => parseGroup(node, anchor, ctx, parseGroupChild) }],
@@ -32,7 +32,7 @@ const KINDS: ReadonlyMap<string, ElementKind> = new Map<string, ElementKind>([
 /** Always gives an element, so that the text of what is hidden, empty or unknown is still there to be saved. */
 export function parseShapeNode(node: XmlElement, anchor: ElementAnchor, ctx: SlideParseContext): SlideElement {
   if (node.name === "mc:AlternateContent") return parseAlternateContent(node, anchor, ctx);
-  const kind = KINDS.get(node.name);
+  const kind = ELEMENT_KINDS.get(node.name);
   return kind && node.isGiven && !isHidden(node, kind)
     ? kind.parse(node, anchor, ctx)
     : silentPassthrough(anchor, node);
@@ -40,7 +40,7 @@ export function parseShapeNode(node: XmlElement, anchor: ElementAnchor, ctx: Sli
 
 /** A child that is hidden or of no known kind is left out: the group's own text keeps it. */
 function parseGroupChild(node: XmlElement, ctx: SlideParseContext): SlideElement | undefined {
-  const kind = KINDS.get(node.name);
+  const kind = ELEMENT_KINDS.get(node.name);
   if (!kind || isHidden(node, kind)) return undefined;
   const child = kind.parse(node, detachedAnchor(), ctx);
   const nvId = node.at(kind.nvPr, "p:cNvPr")?.attr("id");

@@ -3,6 +3,7 @@ import { diagramTextColors, findDescendantPic, layoutDiagramFallback, parseDiagr
 import {
   type ElementAnchor,
   type ElementTransform,
+  hasVisibleText,
   type PictureElement,
   parsePicture,
   type ShapeElement,
@@ -26,7 +27,7 @@ export function diagramPreview(
   if (drawingXml && mayHoldShapes(drawingXml)) {
     const drawingCtx = { ...ctx, mediaRels: ctx.diagramMediaRels?.get(dataId) ?? ctx.mediaRels };
     const drawn = parseDiagramDrawing(drawingXml, drawingCtx, diagramTextColors(dataXml, colorsXml, ctx));
-    if (drawn.length > 1 || drawn.some(hasText)) return drawn;
+    if (drawn.length > 1 || drawn.some(hasVisibleText)) return drawn;
   }
   if (!dataXml) return undefined;
 
@@ -39,10 +40,6 @@ export function diagramPreview(
 /** Many drawings are empty, and finding the text colours for one would take a parse of two larger parts. */
 function mayHoldShapes(drawingXml: string): boolean {
   return /:sp\b/.test(drawingXml);
-}
-
-function hasText(shape: ShapeElement): boolean {
-  return shape.text?.paragraphs.some((paragraph) => paragraph.runs.some((run) => run.text.trim() !== "")) ?? false;
 }
 
 function shortLayoutId(layoutXml: string | undefined): string | undefined {

@@ -15,7 +15,7 @@ import { parseChartFrame } from "./chart-frame.ts";
 import { diagramPreview, olePreview } from "./frame-previews.ts";
 
 /** What the `uri` of the graphic data must hold; the first match decides. */
-const KINDS: readonly [uriPart: string, kind: PassthroughElement["kind"]][] = [
+const FRAME_KINDS: readonly [uriPart: string, kind: PassthroughElement["kind"]][] = [
   ["/table", "table"],
   ["/chart", "chart"],
   ["/diagram", "smartart"],
@@ -30,7 +30,7 @@ export function graphicFramePassthrough(
 ): TableElement | ChartElement | PassthroughElement {
   const data = frame.at("a:graphic", "a:graphicData");
   const uri = data?.attr("uri") ?? "";
-  const kind = KINDS.find(([uriPart]) => uri.includes(uriPart))?.[1] ?? "unknown";
+  const kind = FRAME_KINDS.find(([uriPart]) => uri.includes(uriPart))?.[1] ?? "unknown";
 
   const tbl = kind === "table" ? data?.child("a:tbl") : undefined;
   const table = tbl && parseTable(frame, tbl, anchor, ctx);

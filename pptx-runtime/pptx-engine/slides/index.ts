@@ -1,7 +1,8 @@
+/** A slide, layout or master part becomes a `SlideModel`, with all that it inherits and relates to. */
 export { inheritedBackground } from "./background.ts";
 export { buildDecorations } from "./decorations.ts";
 export { type GroupChildSlice, sliceGroupChildren, sliceGroupChildXmls } from "./group.ts";
-export { type SlideInheritance, slideInheritanceCtx } from "./inheritance.ts";
+export { slideInheritanceCtx } from "./inheritance.ts";
 export {
   byPartNumber,
   cSldName,

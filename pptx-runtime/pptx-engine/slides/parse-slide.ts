@@ -1,7 +1,7 @@
 /** The text of a slide, layout or master becomes a model in which every element keeps the span it was read from. */
 import { compact } from "../../../shared/index.ts";
 import type { SlideElement, SlideModel, SlideParseContext } from "../model/index.ts";
-import { elementParser, findStartTag, getAttr, scanSlide, sliceSpan, type XmlElement } from "../xml/index.ts";
+import { attrOfFirst, elementParser, scanSlide, sliceSpan, type XmlElement, xmlBoolean } from "../xml/index.ts";
 import { inheritedBackground, parseBackground } from "./background.ts";
 import { parseShapeNode } from "./dispatch.ts";
 
@@ -62,7 +62,5 @@ function shapeParser(xml: string): (start: number) => XmlElement {
 }
 
 export function hidesMasterShapes(xml: string, rootName: "p:sld" | "p:sldLayout"): boolean {
-  const root = findStartTag(xml, rootName);
-  const value = root && getAttr(xml, "showMasterSp", root.start);
-  return value === "0" || value === "false";
+  return xmlBoolean(attrOfFirst(xml, rootName, "showMasterSp")) === false;
 }

@@ -2,6 +2,7 @@
  * What many slides read from one theme, master, layout or presentation part is read once for each version of that
  * part. All of it is shared, so nothing from here may become part of a slide's model, which edits change in place.
  */
+import { getOrCreate } from "../../../shared/index.ts";
 import { parseTheme, type ThemeModel } from "../model/index.ts";
 import { type PackageArchive, PRESENTATION_PATH, resolveTarget } from "../package/index.ts";
 
@@ -15,10 +16,7 @@ export function readTheme(
 ): ThemeModel | undefined {
   const variants = themePath === undefined ? undefined : archive.derive(themePath, themeVariants);
   if (!variants || !clrMap) return variants?.plain;
-  const key = JSON.stringify(clrMap);
-  const theme = variants.mapped.get(key) ?? { ...variants.plain, clrMap };
-  variants.mapped.set(key, theme);
-  return theme;
+  return getOrCreate(variants.mapped, JSON.stringify(clrMap), () => ({ ...variants.plain, clrMap }));
 }
 
 function themeVariants(themeXml: string): { plain: ThemeModel; mapped: Map<string, ThemeModel> } {
@@ -33,9 +31,7 @@ export function themedReading<T>(read: (xml: string, theme: ThemeModel | undefin
   return (archive: PackageArchive, path: string | undefined, theme: ThemeModel | undefined): T | undefined => {
     const part = path === undefined ? undefined : archive.derive(path, withReadings);
     if (!part) return undefined;
-    const reading = part.byTheme.get(theme ?? NO_THEME) ?? { value: read(part.xml, theme) };
-    part.byTheme.set(theme ?? NO_THEME, reading);
-    return reading.value;
+    return getOrCreate(part.byTheme, theme ?? NO_THEME, () => ({ value: read(part.xml, theme) })).value;
   };
 }
 

@@ -1,7 +1,7 @@
 /** What the relationships of a slide lead to: images, links, charts, media, previews and diagrams, by relationship id. */
 import type { AvTarget } from "../model/index.ts";
 import { type PackageArchive, type PackageRelationship, resolveTarget } from "../package/index.ts";
-import { findElements, findStartTag, getAttr } from "../xml/index.ts";
+import { findElements, findStartTags, getAttr, innerXml } from "../xml/index.ts";
 import { partMediaRels, slidePosition } from "./part-readings.ts";
 
 type RelatedParts = ReturnType<typeof noRelatedParts>;
@@ -36,11 +36,11 @@ const READERS: ReadonlyMap<string, (parts: RelatedParts, link: Link) => void> = 
   ["/hyperlink", (parts, { id, target }) => void parts.hlinkRels.set(id, target)],
   ["/slide", addSlideLink],
   ["/image", (parts, { id, path }) => void parts.mediaRels.set(id, path)],
-  ["/chart", addChart],
-  ["/chartEx", addChart],
-  ["/video", addMedia],
-  ["/audio", addMedia],
-  ["/media", addMedia],
+  ["/chart", addChartParts],
+  ["/chartEx", addChartParts],
+  ["/video", addAvTarget],
+  ["/audio", addAvTarget],
+  ["/media", addAvTarget],
   ["/vmlDrawing", addVmlPreviews],
   ["/diagramData", addDiagram],
   ["/diagramLayout", (parts, link) => void addText(parts.diagramLayouts, link)],
@@ -68,11 +68,11 @@ function addSlideLink(parts: RelatedParts, { archive, id, path }: Link): void {
   if (position !== undefined) parts.hlinkRels.set(id, `slide:${position}`);
 }
 
-function addMedia(parts: RelatedParts, { id, target, targetMode, path }: Link): void {
+function addAvTarget(parts: RelatedParts, { id, target, targetMode, path }: Link): void {
   parts.avRels.set(id, targetMode === "External" ? { target, external: true } : { target: path });
 }
 
-function addChart(parts: RelatedParts, link: Link): void {
+function addChartParts(parts: RelatedParts, link: Link): void {
   const { archive, id, path } = link;
   if (!addText(parts.chartXmls, link)) return;
   parts.chartMediaRels.set(id, partMediaRels(archive, path));
@@ -89,7 +89,7 @@ function addVmlPreviews(parts: RelatedParts, { archive, path }: Link): void {
   if (!vml) return;
   const rels = archive.readRels(path);
   for (const shape of findElements(vml, "v:shape")) {
-    const relId = firstAttribute(vml.slice(shape.innerStart, shape.innerEnd), "v:imagedata", "o:relid");
+    const relId = firstStatedAttr(innerXml(vml, shape), "v:imagedata", "o:relid");
     const image = relId ? rels.get(relId) : undefined;
     if (!image) continue;
     for (const name of ["id", "o:spid"]) {
@@ -109,7 +109,7 @@ function addDiagram(parts: RelatedParts, link: Link): void {
 
 /** The data part names its drawing by a relationship of the slide or, from some producers, of its own. */
 function diagramDrawingPath(dataXml: string, { archive, slidePath, path }: Link): string | undefined {
-  const relId = firstAttribute(dataXml, "dsp:dataModelExt", "relId");
+  const relId = firstStatedAttr(dataXml, "dsp:dataModelExt", "relId");
   if (!relId) return undefined;
   for (const owner of [slidePath, path]) {
     const drawing = archive.readRels(owner).get(relId);
@@ -119,8 +119,8 @@ function diagramDrawingPath(dataXml: string, { archive, slidePath, path }: Link)
 }
 
 /** The first value, not empty, that a tag of this name gives the attribute. */
-function firstAttribute(xml: string, tagName: string, attribute: string): string | undefined {
-  for (let tag = findStartTag(xml, tagName); tag; tag = findStartTag(xml, tagName, tag.end)) {
+function firstStatedAttr(xml: string, tagName: string, attribute: string): string | undefined {
+  for (const tag of findStartTags(xml, tagName)) {
     const value = getAttr(xml, attribute, tag.start);
     if (value) return value;
   }

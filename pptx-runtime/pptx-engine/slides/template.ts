@@ -2,13 +2,14 @@
 import type { FOOTER_TYPES } from "../model/index.ts";
 import type { PackageArchive } from "../package/index.ts";
 import {
+  attrOfFirst,
   findElements,
-  findStartTag,
   getAttr,
   scanSlide,
   sliceSpan,
   tryParseXml,
   type XmlElement,
+  xmlBoolean,
 } from "../xml/index.ts";
 import { hidesMasterShapes } from "./parse-slide.ts";
 
@@ -64,8 +65,7 @@ function templateShape(xml: string): TemplateShape {
 }
 
 function hfState(xml: string, type: FooterType): FooterState {
-  const hf = findStartTag(xml, "p:hf");
-  const value = hf && getAttr(xml, type, hf.start);
-  if (value === "1" || value === "true") return "on";
-  return value === "0" || value === "false" ? "off" : "unset";
+  const isOn = xmlBoolean(attrOfFirst(xml, "p:hf", type));
+  if (isOn === undefined) return "unset";
+  return isOn ? "on" : "off";
 }

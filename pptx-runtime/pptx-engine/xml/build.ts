@@ -1,4 +1,8 @@
+/** Writing new XML. */
 import { escapeXmlAttr } from "./escape.ts";
+
+/** Opens every part that the engine creates. */
+export const XML_DECLARATION = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\r\n';
 
 /** Attributes in the order in which they are written; an `undefined` one is left out. */
 export type XmlAttributes = Readonly<Record<string, string | number | undefined>>;

@@ -10,6 +10,7 @@ import {
   insertAt,
   replaceInner,
   replaceSpan,
+  rewriteSpans,
   sliceSpan,
 } from "./spans.ts";
 import { type NamedSpan, nextTag } from "./tag-scan.ts";
@@ -25,6 +26,10 @@ export function ownChildren(element: string): NamedSpan[] {
   return root ? childSpans(element, root) : [];
 }
 
+function childrenNamed(element: string, names: readonly string[]): NamedSpan[] {
+  return ownChildren(element).filter(({ name }) => names.includes(name));
+}
+
 /** The first direct child that has one of the names. */
 export function ownChild(element: string, names: readonly string[]): NamedSpan | undefined {
   return ownChildren(element).find((child) => names.includes(child.name));
@@ -38,7 +43,7 @@ export function ownChildXml(element: string, names: readonly string[]): string |
 
 /** The text of every direct child that has one of the names. */
 export function ownChildrenXml(element: string, names: readonly string[]): string[] {
-  return ownChildren(element).flatMap((child) => (names.includes(child.name) ? sliceSpan(element, child) : []));
+  return childrenNamed(element, names).map((child) => sliceSpan(element, child));
 }
 
 /** Rewrites the first element of a name, at any depth; `rewrite` gets the element's text, and "" removes it. */
@@ -53,15 +58,7 @@ export function rewriteChildren(
   names: readonly string[],
   rewrite: (child: string, index: number) => string,
 ): string {
-  let result = "";
-  let done = 0;
-  let index = 0;
-  for (const child of ownChildren(element)) {
-    if (!names.includes(child.name)) continue;
-    result += element.slice(done, child.start) + rewrite(sliceSpan(element, child), index++);
-    done = child.end;
-  }
-  return result + element.slice(done);
+  return rewriteSpans(element, childrenNamed(element, names), rewrite);
 }
 
 export function removeChildren(element: string, names: readonly string[]): string {
@@ -78,7 +75,7 @@ export function replaceChildren(
   children: readonly string[],
   later: readonly string[] = [],
 ): string {
-  const last = ownChildren(element).filter(({ name }) => names.includes(name)).length - 1;
+  const last = childrenNamed(element, names).length - 1;
   if (last < 0) return insertChildBefore(element, later, children.join(""));
   return rewriteChildren(element, names, (_, index) =>
     index < last ? (children[index] ?? "") : children.slice(last).join(""),

@@ -33,7 +33,7 @@ export class XmlElement {
   /** True for "1" and "true", false for any other value, absent without the attribute. */
   flag(name: string): boolean | undefined {
     const value = this.attr(name);
-    return value === undefined ? undefined : value === "1" || value === "true";
+    return value === undefined ? undefined : xmlBoolean(value) === true;
   }
 
   /** Every attribute as a name and a value, in document order. */
@@ -77,6 +77,12 @@ export class XmlElement {
   get hasContent(): boolean {
     return this.attributes.length > 0 || this.children.length > 0;
   }
+}
+
+/** A boolean in either of its spellings; absent for any other text. */
+export function xmlBoolean(value: string | undefined): boolean | undefined {
+  if (value === "1" || value === "true") return true;
+  return value === "0" || value === "false" ? false : undefined;
 }
 
 /** The leading decimal integer of a text: "12.7" gives 12, "1e5" gives 1, "x" nothing. */

@@ -1,10 +1,5 @@
-import { CodedError } from "../../../shared/index.ts";
-
-export class XmlError extends CodedError<"XML_MALFORMED"> {
-  constructor(message: string) {
-    super("XML_MALFORMED", message);
-  }
-}
+/** Between text and the form that it takes in XML. */
+import { XmlError } from "./errors.ts";
 
 const ENTITIES: Readonly<Record<string, string>> = { lt: "<", gt: ">", amp: "&", quot: '"', apos: "'" };
 const REFERENCE = /&(?:(lt|gt|amp|quot|apos)|#x([0-9a-fA-F]+)|#([0-9]+));/g;
@@ -38,6 +33,3 @@ export function escapeXmlAttr(text: string): string {
     .replaceAll('"', "&quot;")
     .replace(/[\t\n\r]/g, (space) => `&#${space.charCodeAt(0)};`);
 }
-
-/** Opens every part that the engine creates. */
-export const XML_DECLARATION = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\r\n';

@@ -1,4 +1,7 @@
-export { attributesXml, type XmlAttributes, xmlTag } from "./build.ts";
+/** XML two ways: parsed into elements for reading, and scanned as raw text for rewriting single spans of it. */
+
+export { appendAttr, attrOfFirst, getAttr, patchAttrs, prependAttr, removeAttr, setAttr } from "./attributes.ts";
+export { attributesXml, XML_DECLARATION, type XmlAttributes, xmlTag } from "./build.ts";
 export {
   insertChildAfter,
   insertChildBefore,
@@ -21,8 +24,9 @@ export {
   newGuid,
   withCreationId,
 } from "./creation-id.ts";
-export { intOr, leadingInt, XmlElement } from "./element.ts";
-export { decodeCharRefs, escapeXmlAttr, escapeXmlText, XML_DECLARATION, XmlError } from "./escape.ts";
+export { intOr, leadingInt, XmlElement, xmlBoolean } from "./element.ts";
+export { XmlError } from "./errors.ts";
+export { decodeCharRefs, escapeXmlAttr, escapeXmlText } from "./escape.ts";
 export { withInheritedNamespaces } from "./namespace-scope.ts";
 export {
   CHART_NS,
@@ -34,28 +38,22 @@ export {
   SLIDE_NAMESPACES,
   SPREADSHEET_NS,
 } from "./namespaces.ts";
-export { elementParser, type ParseOptions, parseXml, tryParseXml } from "./parse.ts";
-export { type ShapeSpan, type SlideScan, scanSlide } from "./slide-scan.ts";
+export { elementParser, parseXml, tryParseXml } from "./parse.ts";
+export { type SlideScan, scanSlide } from "./slide-scan.ts";
 export {
-  appendAttr,
   appendChild,
-  attrOfFirst,
   childSpans,
   type ElementSpan,
   findChild,
   findElement,
   findElements,
   findStartTag,
-  getAttr,
+  findStartTags,
   innerXml,
   insertAt,
-  patchAttrs,
-  prependAttr,
-  removeAttr,
   replaceElements,
   replaceInner,
   replaceSpan,
-  setAttr,
   sliceSpan,
 } from "./spans.ts";
 export { type NamedSpan, nextTag, type Span, type Tag, topLevelChildren } from "./tag-scan.ts";

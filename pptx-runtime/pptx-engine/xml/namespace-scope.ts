@@ -1,5 +1,5 @@
 /** An element that is moved keeps the meaning of its prefixes only if it takes their declarations along. */
-import { appendAttr, getAttr } from "./spans.ts";
+import { appendAttr, getAttr } from "./attributes.ts";
 import { nextTag } from "./tag-scan.ts";
 
 /** Every slide declares these. */

@@ -1,5 +1,6 @@
 import { XmlElement } from "./element.ts";
-import { decodeCharRefs, XmlError } from "./escape.ts";
+import { XmlError } from "./errors.ts";
+import { decodeCharRefs } from "./escape.ts";
 
 export interface ParseOptions {
   /** Trim white space around attribute values, as the readers of themes, styles and relationships expect. */

@@ -1,8 +1,10 @@
 /** A chart model becomes a chart node: the title takes its band, and the layout of the chart's kind fills the rest. */
+
 import type { CartesianPlotKind, ChartKind, ChartModel } from "../../pptx-engine/index.ts";
 import type { TextMetrics } from "../text/index.ts";
 import type { ChartRenderNode, RenderBox, Viewport } from "../tree/index.ts";
 import { ChartCanvas, type ChartLayout } from "./canvas.ts";
+import { MIN_PLOT_SIZE } from "./elements/axes.ts";
 import { extrudeBars } from "./elements/bar-faces.ts";
 import { drawTitle, measureTitle } from "./elements/title.ts";
 import { layOutCategoryChart } from "./layouts/category/category-chart.ts";
@@ -41,7 +43,8 @@ export function buildChartNode(
   const frame = new ChartCanvas(node, model, viewport.scale, metrics);
   const title = measureTitle(frame);
   const band = title?.band ?? 0;
-  if (!LAYOUTS[model.kind](band > 0 ? frame.withHeight(Math.max(box.h - band, 10)) : frame)) return undefined;
+  if (!LAYOUTS[model.kind](band > 0 ? frame.withHeight(Math.max(box.h - band, MIN_PLOT_SIZE)) : frame))
+    return undefined;
   if (band > 0) shiftChartNode(node, band);
   if (model.pseudo3D) extrudeBars(frame);
   if (title) drawTitle(frame, title);

@@ -1,7 +1,6 @@
 /** How a chart looks where its part says nothing. A chart with a style part beside it gets the softer greys. */
-import type { ChartAxisModel, ChartModel } from "../../pptx-engine/index.ts";
+import { type ChartAxisModel, type ChartModel, DEFAULT_ACCENTS } from "../../pptx-engine/index.ts";
 
-const PALETTE = ["#4472C4", "#ED7D31", "#A5A5A5", "#FFC000", "#5B9BD5", "#70AD47"] as const;
 const TRANSPARENT = "#00000000";
 const LABEL_FONT = "Calibri";
 const CJK_TEXT_RE = /[\u2E80-\u9FFF\uAC00-\uD7AF\uF900-\uFAFF]/;
@@ -13,8 +12,8 @@ export const SCAFFOLD_COLOR = "#D9D9D9";
 
 /** The theme's accents, round and round. */
 export function paletteColor({ themePalette }: ChartModel, index: number): string {
-  const palette = themePalette?.length ? themePalette : PALETTE;
-  return palette[index % palette.length] ?? PALETTE[0];
+  const palette = themePalette?.length ? themePalette : DEFAULT_ACCENTS;
+  return palette[index % palette.length] ?? DEFAULT_ACCENTS[0];
 }
 
 export function seriesColor(model: ChartModel, seriesIndex: number): string {

@@ -1,1 +1,2 @@
+/** Charts laid out as flat lists of lines, shapes and labels. */
 export { buildChartNode } from "./chart-node.ts";

@@ -1,5 +1,6 @@
+/** The outlines of preset shapes and connectors, in the pixels of their box. */
 export { connectorBezier, connectorPoints, isConnectorPreset } from "./connectors.ts";
 export { PathB } from "./path-builder.ts";
-export { D2R, ellipsePoint, type Point } from "./preset-frame.ts";
+export { ADJUST_UNITS, D2R, ellipsePoint, type Point } from "./preset-frame.ts";
 export { type PresetPaths, presetPath } from "./preset-path.ts";
 export { isPillPreset, presetPolygon } from "./preset-polygon.ts";

@@ -33,14 +33,18 @@ export class PathB {
     return this.#append("Z");
   }
 
-  /** An open sub-path through the points. */
-  polyline(...points: readonly Point[]): this {
+  /** An open sub-path through the points, which may be more than can be spread into a call. */
+  through(points: readonly Point[]): this {
     for (const [index, [x, y]] of points.entries()) this[index === 0 ? "M" : "L"](x, y);
     return this;
   }
 
+  polyline(...points: readonly Point[]): this {
+    return this.through(points);
+  }
+
   polygon(...points: readonly Point[]): this {
-    return this.polyline(...points).Z();
+    return this.through(points).Z();
   }
 
   /** An elliptical arc between parametric angles; without `move` the pen already stands at its start. */

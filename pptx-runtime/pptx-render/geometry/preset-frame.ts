@@ -1,4 +1,4 @@
-import { ANGLE_UNITS_PER_DEGREE, clamp } from "../../../shared/index.ts";
+import { ANGLE_UNITS_PER_DEGREE, clamp, RADIANS_PER_DEGREE } from "../../../shared/index.ts";
 import type { AdjustValues } from "../../pptx-engine/index.ts";
 
 export type Point = readonly [x: number, y: number];
@@ -52,7 +52,8 @@ export function transposedFrame(frame: PresetFrame): PresetFrame {
   return { ...frame, w: frame.h, h: frame.w, hc: frame.vc, vc: frame.hc };
 }
 
-export const D2R = Math.PI / 180;
+/** Short, for formulas that are full of angles. */
+export const D2R = RADIANS_PER_DEGREE;
 
 /** The point at a parametric angle: 0° is the right end, 90° the bottom. */
 export function ellipsePoint(cx: number, cy: number, rx: number, ry: number, deg: number): Point {

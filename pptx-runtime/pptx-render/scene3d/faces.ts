@@ -35,13 +35,15 @@ export function shadedFaces(
   const capFaces = (cap: Cap, color: string, rest?: Partial<ExtrusionFace>): ExtrusionFace[] => {
     const rings = capRings(prism, cap);
     if (!camera.sees(rings[0] ?? [], camera.turn(CAP_NORMALS[cap]))) return [];
-    return [{ path: facePath(rings, camera), color: lit(color, CAP_NORMALS[cap], { ...material, spec: 0 }), ...rest }];
+    return [
+      { path: ringsPath(rings, camera), color: lit(color, CAP_NORMALS[cap], { ...material, specular: 0 }), ...rest },
+    ];
   };
 
   const walls = prism.walls
     .filter(({ vertices, normal }) => camera.sees(vertices, camera.turn(normal)))
     .sort((a, b) => centroid(a.vertices)[2] - centroid(b.vertices)[2])
-    .map(({ vertices, normal }) => ({ path: facePath([vertices], camera), color: lit(sideColor, normal) }));
+    .map(({ vertices, normal }) => ({ path: ringsPath([vertices], camera), color: lit(sideColor, normal) }));
   const outline = compact({ stroke: stroke?.color, strokeWidthPx: stroke?.widthPx });
   return [
     ...capFaces("back", camera.legacy ? sideColor : frontColor),
@@ -58,9 +60,9 @@ export function wireframeFaces(prism: Prism, camera: Camera, { stroke }: Paint):
     }),
   );
   const paths = [
-    facePath(capRings(prism, "back"), camera),
+    ringsPath(capRings(prism, "back"), camera),
     ...corners.map(({ front, back }) => new PathB().polyline(camera.project(front), camera.project(back)).d()),
-    facePath(capRings(prism, "front"), camera),
+    ringsPath(capRings(prism, "front"), camera),
   ];
   const strokeWidthPx = Math.max(stroke?.widthPx ?? 1, MIN_WIRE_PX);
   return paths.map((path) => ({ path, color: "transparent", stroke: stroke?.color ?? "#000000", strokeWidthPx }));
@@ -75,7 +77,7 @@ function capRings({ rings }: Prism, cap: Cap): Vector[][] {
   return rings.map((ring) => ring.map((vertices) => vertices[cap]));
 }
 
-function facePath(rings: readonly (readonly Vector[])[], camera: Camera): string {
+function ringsPath(rings: readonly (readonly Vector[])[], camera: Camera): string {
   return rings.reduce((path, ring) => path.polygon(...ring.map(camera.project)), new PathB()).d();
 }
 

@@ -20,7 +20,7 @@ export function sceneLights({ lightRig, lightRot, lightDir }: Scene3DModel): Lig
 export function shade(color: string, normal: Vector, viewNormal: Vector, rig: LightRig, material: Material): string {
   const { rim = 1 } = material;
   const rimFactor = rim + (1 - rim) * Math.min(1, Math.abs(viewNormal[2]));
-  const gloss = highlight(viewNormal, rig, material);
+  const gloss = glossOf(viewNormal, rig, material);
   const base = hexToRgb(color);
   const channel = (index: 0 | 1 | 2) => {
     let factor = rig.ambient * material.ambient;
@@ -32,9 +32,9 @@ export function shade(color: string, normal: Vector, viewNormal: Vector, rig: Li
   return rgbToHex(channel(0), channel(1), channel(2)).toLowerCase();
 }
 
-function highlight(viewNormal: Vector, { lights }: LightRig, { spec, shin }: Material): number {
+function glossOf(viewNormal: Vector, { lights }: LightRig, { specular, shininess }: Material): number {
   return lights.reduce((sum, { direction: [x, y, z], intensity }) => {
     const halfway = normalize([x, y, z + 1]);
-    return sum + Math.max(0, dot(viewNormal, halfway)) ** shin * spec * Math.max(...intensity);
+    return sum + Math.max(0, dot(viewNormal, halfway)) ** shininess * specular * Math.max(...intensity);
   }, 0);
 }

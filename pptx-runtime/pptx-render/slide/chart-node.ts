@@ -1,6 +1,6 @@
 /** A laid-out chart is given its frame, the lines drawn over it, and the summary that the chart editor shows. */
 import { compact } from "../../../shared/index.ts";
-import { type ChartElement, type ChartModel, EDITABLE_CHART_MARKER, type FillModel } from "../../pptx-engine/index.ts";
+import { type ChartElement, type ChartModel, EDITABLE_CHART_MARKER } from "../../pptx-engine/index.ts";
 import { buildChartNode } from "../charts/index.ts";
 import {
   type ChartRenderNode,
@@ -8,21 +8,18 @@ import {
   type ChartStyleKind,
   emuToPx,
   type RenderBox,
-  resolveFill,
 } from "../tree/index.ts";
-import { type NodeContext, nodeBase } from "./node-context.ts";
+import { type NodeContext, nodeBase, visibleFill } from "./node-context.ts";
 
 const MIN_USER_LINE_PX = 0.75;
 
 /** Nothing for a chart that cannot be drawn. */
 export function buildChart(element: ChartElement, box: RenderBox, context: NodeContext): ChartRenderNode | undefined {
-  const { viewport, metrics, media } = context;
+  const { viewport, metrics } = context;
   const { chart } = element;
   const { id, sourceId } = nodeBase(element.id, box);
   const node = buildChartNode(id, sourceId, chart, box, viewport, metrics);
   if (!node) return undefined;
-  const visibleFill = (fill?: FillModel) =>
-    fill && fill.type !== "none" ? resolveFill(fill, viewport, media) : undefined;
   const userLines = (chart.userLines ?? []).map(({ x1, y1, x2, y2, color, widthEmu }) => ({
     x1: x1 * box.w,
     y1: y1 * box.h,
@@ -35,9 +32,9 @@ export function buildChart(element: ChartElement, box: RenderBox, context: NodeC
     ...node,
     appCreated: element.descr === EDITABLE_CHART_MARKER || undefined,
     styleInfo: chartStyleInfo(chart),
-    bgFill: visibleFill(chart.bgFill),
+    bgFill: visibleFill(chart.bgFill, context),
     border: chart.border && { color: chart.border.color, widthPx: emuToPx(chart.border.widthEmu, viewport.scale) },
-    plotRect: node.plotRect && compact({ ...node.plotRect, fill: visibleFill(chart.plotFill) }),
+    plotRect: node.plotRect && compact({ ...node.plotRect, fill: visibleFill(chart.plotFill, context) }),
     axisLines: [...node.axisLines, ...userLines],
   });
 }

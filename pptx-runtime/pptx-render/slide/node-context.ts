@@ -1,11 +1,13 @@
 /** What the builders of all kinds of nodes share. */
-import type { PictureElement, ShapeElement } from "../../pptx-engine/index.ts";
+import type { FillModel, PictureElement, ShapeElement } from "../../pptx-engine/index.ts";
 import type { TextMetrics } from "../text/index.ts";
 import {
   type MediaResolver,
   type RenderBox,
   type RenderEffects,
+  type RenderFill,
   type RenderNodeBase,
+  resolveFill,
   resolveGlow,
   resolveReflection,
   resolveShadow,
@@ -30,4 +32,9 @@ export function nodeEffects(element: ShapeElement | PictureElement, viewport: Vi
     glow: resolveGlow(element.glow, viewport),
     reflection: resolveReflection(element.reflection, viewport),
   };
+}
+
+/** For the fills that a node leaves out when there is nothing to paint. */
+export function visibleFill(fill: FillModel | undefined, { viewport, media }: NodeContext): RenderFill | undefined {
+  return fill && fill.type !== "none" ? resolveFill(fill, viewport, media) : undefined;
 }

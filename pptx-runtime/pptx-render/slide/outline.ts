@@ -2,6 +2,7 @@
 import { clamp, compact, EMU_PER_PT, isOneOf } from "../../../shared/index.ts";
 import type { AdjustValues, ArrowEndModel, PictureElement, ShapeElement } from "../../pptx-engine/index.ts";
 import {
+  ADJUST_UNITS,
   connectorBezier,
   connectorPoints,
   isConnectorPreset,
@@ -49,7 +50,10 @@ export function pictureClip(picture: PictureElement, box: RenderBox): RenderClip
 /** Empty for a rectangle, an ellipse and an unknown preset, which are drawn from the box. */
 function presetOutline(preset: string | undefined, { w, h }: RenderBox, adjust?: AdjustValues): ShapeGeometry {
   if (preset === "roundRect") {
-    return { cornerRadiusPx: (Math.min(w, h) * clamp(adjust?.adj ?? DEFAULT_CORNER_ADJUST, 0, 50000)) / 100000 };
+    return {
+      cornerRadiusPx:
+        (Math.min(w, h) * clamp(adjust?.adj ?? DEFAULT_CORNER_ADJUST, 0, ADJUST_UNITS / 2)) / ADJUST_UNITS,
+    };
   }
   if (isPillPreset(preset)) return { cornerRadiusPx: Math.min(w, h) / 2 };
   const polygonPoints = presetPolygon(preset, w, h, adjust);

@@ -1,19 +1,15 @@
 import { compact } from "../../../shared/index.ts";
 import type { ColorChange, PictureElement, Scene3DModel } from "../../pptx-engine/index.ts";
 import { flatCameraMirror } from "../scene3d/index.ts";
-import { hexAlpha } from "../text/index.ts";
-import { emuToPx, imageEffects, type PictureRenderNode, type RenderBox, resolveFill } from "../tree/index.ts";
-import { type NodeContext, nodeBase, nodeEffects } from "./node-context.ts";
+import { emuToPx, hexAlpha, imageEffects, type PictureRenderNode, type RenderBox } from "../tree/index.ts";
+import { type NodeContext, nodeBase, nodeEffects, visibleFill } from "./node-context.ts";
 import { pictureClip } from "./outline.ts";
 
 export const PAPER_COLOR = "#FFFFFF";
 const METAFILE_RE = /^data:image\/(?:x-)?(?:emf|wmf|emz|wmz)[;,]/;
 
-export function buildPicture(
-  picture: PictureElement,
-  box: RenderBox,
-  { viewport, media }: NodeContext,
-): PictureRenderNode {
+export function buildPicture(picture: PictureElement, box: RenderBox, context: NodeContext): PictureRenderNode {
+  const { viewport, media } = context;
   const { mediaRef, fill, softEdge, srcRect } = picture;
   const dataUrl = picture.dataUrl || (mediaRef ? media?.(mediaRef) : undefined);
   return compact<PictureRenderNode>({
@@ -27,7 +23,7 @@ export function buildPicture(
     media: picture.media?.kind,
     name: picture.name,
     descr: picture.descr,
-    fill: fill && fill.type !== "none" ? resolveFill(fill, viewport, media) : undefined,
+    fill: visibleFill(fill, context),
     bgColor: dataUrl && METAFILE_RE.test(dataUrl) ? metafileBacking(picture.clrChange) : undefined,
     ...imageEffects(picture),
     ...nodeEffects(picture, viewport),

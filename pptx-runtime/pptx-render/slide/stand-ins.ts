@@ -1,4 +1,5 @@
 /** What is shown for content that the model doesn't hold: a diagram's preview, or a labelled chip. */
+import { maxOf } from "../../../shared/index.ts";
 import type { GroupElement, PassthroughElement, PassthroughKind, ShapeElement } from "../../pptx-engine/index.ts";
 import { D2R } from "../geometry/index.ts";
 import { type PlaceholderChipNode, type RenderBox, rotToDeg } from "../tree/index.ts";
@@ -22,7 +23,10 @@ export function chipNode(sourceId: string, box: RenderBox, kind: PassthroughKind
 export function previewGroup({ id, anchor, transform }: PassthroughElement, children: ShapeElement[]): GroupElement {
   const corners = children.map(farCorner);
   const extent = (frame: number, axis: "x" | "y") => {
-    const reach = corners.reduce((furthest, corner) => Math.max(furthest, corner[axis]), 0);
+    const reach = maxOf(
+      corners.map((corner) => corner[axis]),
+      0,
+    );
     return reach > PREVIEW_OVERSHOOT * frame ? reach : frame;
   };
   const childOffset = { x: 0, y: 0, cx: extent(transform.offset.cx, "x"), cy: extent(transform.offset.cy, "y") };

@@ -1,5 +1,11 @@
 /** What an element shows of the slide that it stands on. Elements are shared, so a changed one is a copy. */
-import type { FillModel, RunModel, ShapeElement, SlideElement } from "../../pptx-engine/index.ts";
+import {
+  type FillModel,
+  isShapeElement,
+  type RunModel,
+  type ShapeElement,
+  type SlideElement,
+} from "../../pptx-engine/index.ts";
 
 export function withSlideNum(element: SlideElement, slideNo: number): SlideElement {
   const number = String(slideNo);
@@ -19,7 +25,7 @@ export function withBackgroundFill(element: SlideElement, fill: FillModel): Slid
 }
 
 function mapShapes(element: SlideElement, change: (shape: ShapeElement) => ShapeElement): SlideElement {
-  if (element.type === "shape" || element.type === "text") return change(element);
+  if (isShapeElement(element)) return change(element);
   if (element.type !== "group") return element;
   const children = element.children.map((child) => mapShapes(child, change));
   return children.every((child, index) => child === element.children[index]) ? element : { ...element, children };

@@ -35,9 +35,9 @@ export function buildTable(table: TableElement, box: RenderBox, context: NodeCon
   const { cx, cy } = table.transform.offset;
   const gridX = runningSums(gridLengths(table.colWidths, cx, box.w, viewport));
   const totalW = gridX.at(-1) ?? 0;
-  const rows = table.rows.map((cells, row) => gridCells(cells, row, gridX, context));
+  const rows = table.rows.map((cells, row) => uncoveredCells(cells, row, gridX, context));
   const statedHeights = gridLengths(table.rowHeights, cy, box.h, viewport);
-  const gridY = runningSums(statedHeights.map((height, row) => grownHeight(rows[row] ?? [], height)));
+  const gridY = runningSums(statedHeights.map((height, row) => fittedRowHeight(rows[row] ?? [], height)));
   const totalH = gridY.at(-1) ?? 0;
   const place = (cell: GridCell) => (table.rtl ? { ...cell, x: totalW - cell.x - cell.w } : cell);
   return compact<TableRenderNode>({
@@ -76,7 +76,7 @@ function stretchOf(edges: readonly number[], first: number, span = 1): [start: n
   return [edge(first), edge(first + span) - edge(first)];
 }
 
-function gridCells(
+function uncoveredCells(
   cells: readonly TableCellModel[],
   row: number,
   gridX: readonly number[],
@@ -90,7 +90,7 @@ function gridCells(
 }
 
 /** A row grows to hold the text of its cells, except of those that span several rows. */
-function grownHeight(cells: readonly GridCell[], statedHeight: number): number {
+function fittedRowHeight(cells: readonly GridCell[], statedHeight: number): number {
   return cells.reduce((height, { model, textIn }) => {
     const text = (model.rowSpan ?? 1) > 1 ? undefined : textIn(height);
     return text ? Math.max(height, (text.inkBottom ?? text.contentHeight) + text.insets.t + text.insets.b) : height;

@@ -1,7 +1,9 @@
-export type { TextLayoutInput } from "./frame/content-area.ts";
+/** Text laid out in its frame as lines of glyph runs, and the metrics by which it is measured. */
+export { isBlank } from "./characters.ts";
+export { hasPlainGlyphs, isFiniteInk } from "./frame/certified-ink.ts";
+export { anchorShift, type TextLayoutInput } from "./frame/content-area.ts";
 export { TURN_PIVOT_EM } from "./frame/rotated.ts";
 export { HeuristicMetrics } from "./heuristic-metrics.ts";
-export { hexAlpha } from "./hex-alpha.ts";
 export { heightMatters, layoutText } from "./layout-text.ts";
 export type { InkBounds, StyleMetrics, TextMetrics, TextRunStyle } from "./metrics.ts";
 export { unbreakablePieces } from "./paragraph/kinsoku.ts";

@@ -41,10 +41,6 @@ export interface TextMetrics {
   displayFamily?(style: TextRunStyle, text: string): string;
   /** Whether another face stands in for a missing family. */
   substituted?(style: TextRunStyle): boolean;
-  /** May throw, which counts as no answer; so do bounds that fail `isValidInkBounds`. */
+  /** May throw, which counts as no answer; so do bounds that are not finite or are inside out. */
   runInkBounds?(text: string, style: TextRunStyle): InkBounds | undefined;
-}
-
-export function isValidInkBounds({ x0, y0, x1, y1, baselineDeltaPx, epsilonPx }: InkBounds): boolean {
-  return [x0, y0, x1, y1, baselineDeltaPx, epsilonPx].every(Number.isFinite) && x1 >= x0 && y1 >= y0 && epsilonPx >= 0;
 }

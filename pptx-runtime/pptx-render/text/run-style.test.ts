@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
+import { scaleHexAlpha } from "../tree/index.ts";
 import { applyCap, graphemes } from "./characters.ts";
 import { HeuristicMetrics } from "./heuristic-metrics.ts";
-import { scaleHexAlpha } from "./hex-alpha.ts";
 import { runStyle } from "./run-style.ts";
 import { symbolRunText } from "./symbol-font.ts";
 

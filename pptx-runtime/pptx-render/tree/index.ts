@@ -1,3 +1,4 @@
+/** The records of the render tree, and how lengths, fills, outlines and effects of the model become theirs. */
 export type {
   ChartAxisLine,
   ChartGridLine,
@@ -12,6 +13,7 @@ export type {
   ChartStyleKind,
   ChartWedge,
 } from "./chart-node.ts";
+export { hexAlpha, scaleHexAlpha } from "./hex-alpha.ts";
 export type { RenderNodeBase } from "./node-base.ts";
 export type {
   ExtrusionFace,

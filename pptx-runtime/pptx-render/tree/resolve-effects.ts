@@ -4,7 +4,9 @@ import { D2R } from "../geometry/index.ts";
 import type { RenderGlow, RenderReflection, RenderShadow } from "./styles.ts";
 import { emuToPx, type Viewport } from "./viewport.ts";
 
-export function resolveShadow(shadow: ShadowModel | undefined, { scale }: Viewport): RenderShadow | undefined {
+type Scaled = Pick<Viewport, "scale">;
+
+export function resolveShadow(shadow: ShadowModel | undefined, { scale }: Scaled): RenderShadow | undefined {
   if (!shadow) return undefined;
   const { color, dirDeg, algn } = shadow;
   const distPx = emuToPx(shadow.dist, scale);
@@ -24,13 +26,13 @@ export function resolveShadow(shadow: ShadowModel | undefined, { scale }: Viewpo
   });
 }
 
-export function resolveGlow(glow: GlowModel | undefined, { scale }: Viewport): RenderGlow | undefined {
+export function resolveGlow(glow: GlowModel | undefined, { scale }: Scaled): RenderGlow | undefined {
   return glow && { color: glow.color, blurPx: emuToPx(glow.radius, scale) };
 }
 
 export function resolveReflection(
   reflection: ReflectionModel | undefined,
-  { scale }: Viewport,
+  { scale }: Scaled,
 ): RenderReflection | undefined {
   if (!reflection) return undefined;
   const { blurRad, startA, endPos, dist } = reflection;

@@ -1,5 +1,5 @@
 /** Reading an op's unchecked fields into typed values. */
-import type { z } from "zod";
+import { z } from "zod";
 import { isOneOf, isRecord } from "../../../shared/index.ts";
 import {
   type CustomGeometryModel,
@@ -9,6 +9,15 @@ import {
 } from "../../pptx-engine/index.ts";
 import { GuidedError, needs, refusal } from "./guided-error.ts";
 import type { OpRecord } from "./op.ts";
+
+export const FOUR_SIDES = z.object({ l: z.number(), t: z.number(), r: z.number(), b: z.number() });
+export const TEXT_ANCHORS = ["top", "middle", "bottom"] as const;
+export const LEGEND_POSITIONS = ["b", "t", "r", "l", "none"] as const;
+
+/** A value for which null means the same as leaving it out. */
+export function nullAsAbsent<T>(schema: z.ZodType<T>) {
+  return schema.nullish().transform((value) => value ?? undefined);
+}
 
 export function isFiniteNumber(value: unknown): value is number {
   return Number.isFinite(value);

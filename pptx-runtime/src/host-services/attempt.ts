@@ -1,4 +1,4 @@
-/** What `step` gives, or nothing when it throws: unreadable font and image data is never an error, only absent. */
+/** What `step` gives, or nothing when it throws: for data that counts as absent when it is unreadable. */
 export function attempt<T>(step: () => T): T | undefined {
   try {
     return step();

@@ -1,3 +1,4 @@
+/** What the slides runtime needs of the machine: fonts to measure with, showable images, document files and locks. */
 export { captureDiskStamp, type DiskStamp, sameStamp } from "./documents/disk-stamp.ts";
 export {
   type DocumentIdentity,
@@ -23,6 +24,6 @@ export {
   type OwnershipLease,
 } from "./documents/ownership-guard.ts";
 export { type SaveAsTarget, type SaveGrant, WorkspaceSavePolicy } from "./documents/save-policy.ts";
-export { isSha256, sha256 } from "./documents/sha256.ts";
 export { type FontRegistryStats, fontRegistryStats, type PrivateFaceInfo } from "./fonts/private-faces.ts";
 export { NodeSlidesRenderResources } from "./render-resources.ts";
+export { isSha256, sha256 } from "./sha256.ts";

@@ -9,7 +9,15 @@ import { StableDocumentSource } from "../host-services/index.ts";
 import { inspectRecoveryJournal } from "./recovery/journal/frames.ts";
 import { inspectRecoveryGeneration } from "./recovery/store/inspection.ts";
 import { OTHER_VERSION, readyToSave, SAVE_KINDS } from "./testing/stepped-save.ts";
-import { guardIn, OWNER, placesIn, RECOVERY_ID, recoverIn, versionOf, versionOnDisk } from "./testing/test-document.ts";
+import {
+  deckVersion,
+  guardIn,
+  OWNER,
+  placesIn,
+  RECOVERY_ID,
+  recoverIn,
+  versionOnDisk,
+} from "./testing/test-document.ts";
 
 const DOOMED_PROCESS = new URL("./testing/doomed-process.ts", import.meta.url);
 
@@ -28,7 +36,7 @@ async function recovered(folder: string) {
   const result = await recoverIn(folder, ownership);
   await ownership.dispose();
   if (result.kind !== "recovered") throw new Error("Nothing was recovered");
-  return { ...result, version: versionOf(result.opened) };
+  return { ...result, version: deckVersion(result.opened) };
 }
 
 /** As the next start would: past the lock that the dead process left. */

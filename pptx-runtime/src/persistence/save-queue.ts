@@ -1,7 +1,5 @@
-import { compact, sumOf } from "../../../shared/index.ts";
+import { compact, MIB, sumOf } from "../../../shared/index.ts";
 import { SaveQueueError } from "./errors.ts";
-
-const MIB = 1024 * 1024;
 
 interface SaveQueueLimits {
   readonly maxActiveOperations: number;

@@ -2,6 +2,7 @@
 import { CodedError, deepCopy, roundTo } from "../../../shared/index.ts";
 import {
   type EmuRect,
+  hasVisibleText,
   isShapeElement,
   matchesElementRef,
   type ShapeElement,
@@ -16,6 +17,8 @@ import { hasUprightText, type TextNode, visibleRuns } from "./text-bounds.ts";
 
 const STEP_PT = 0.5;
 const DEFAULT_MIN_PT = 8;
+const SMALLEST_PT = 1;
+const LARGEST_PT = 200;
 
 export interface FontSizeRequest {
   /** Any form of the element's id. */
@@ -84,9 +87,7 @@ function trialFrame({ elements }: SlideModel, { elementId, box }: FontSizeReques
       "Target must be one top-level text/shape element from read_slide; groups and tables are not supported.",
     );
   }
-  if (!element.text.paragraphs.some(({ runs }) => runs.some(({ text }) => text.trim() !== ""))) {
-    throw new Error("Target has no non-empty text.");
-  }
+  if (!hasVisibleText(element)) throw new Error("Target has no non-empty text.");
   const { x, y, cx, cy } = box ?? element.transform.offset;
   if (![x, y, cx, cy].every(Number.isFinite) || cx <= 0 || cy <= 0) {
     throw new Error("box must contain finite x/y/cx/cy values and positive width/height.");
@@ -109,12 +110,12 @@ function largestFontSizePt({ text }: TextNode, slideScale: number): number {
 }
 
 function fontRange(request: FontSizeRequest, currentPt: number): FontRange {
-  const max = request.maxFontSizePt ?? Math.max(roundTo(currentPt, 2), request.minFontSizePt ?? 1);
+  const max = request.maxFontSizePt ?? Math.max(roundTo(currentPt, 2), request.minFontSizePt ?? SMALLEST_PT);
   const min = request.minFontSizePt ?? Math.min(DEFAULT_MIN_PT, max);
-  if (1 <= min && min <= max && max <= 200) return { minFontSizePt: min, maxFontSizePt: max };
+  if (SMALLEST_PT <= min && min <= max && max <= LARGEST_PT) return { minFontSizePt: min, maxFontSizePt: max };
   throw new CodedError(
     "INVALID_REQUEST",
-    "Font range must satisfy 1 <= minFontSizePt <= maxFontSizePt <= 200 (pt); " +
+    `Font range must satisfy ${SMALLEST_PT} <= minFontSizePt <= maxFontSizePt <= ${LARGEST_PT} (pt); ` +
       `received minFontSizePt=${min}, maxFontSizePt=${max}. ` +
       "Correct the explicit bounds; do not lower the readability floor just to retry.",
   );

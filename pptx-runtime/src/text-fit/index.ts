@@ -5,4 +5,4 @@ export {
   suggestFontSize,
 } from "./font-size-suggestion.ts";
 export type { TextMeasurement } from "./measure-text.ts";
-export { isFiniteInk, positionedTextBounds, type VisualBounds, visualBounds } from "./text-bounds.ts";
+export { positionedTextBounds, type VisualBounds, visualBounds } from "./text-bounds.ts";

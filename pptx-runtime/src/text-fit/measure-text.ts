@@ -2,7 +2,7 @@
 import type { PxRect } from "../../pptx-render/index.ts";
 import { positionedTextBounds, type TextNode, visualBounds } from "./text-bounds.ts";
 
-const TOLERANCE_PX = 0.5;
+const OVERFLOW_TOLERANCE_PX = 0.5;
 
 interface BoxPx {
   readonly x: number;
@@ -47,7 +47,7 @@ export function measureText(node: TextNode): TextMeasurement {
   if (!overflows.every(Number.isFinite)) throw new Error("Text measurement produced non-finite boundaries.");
 
   return {
-    fits: overflows.every((overflow) => overflow <= TOLERANCE_PX),
+    fits: overflows.every((overflow) => overflow <= OVERFLOW_TOLERANCE_PX),
     lineCount: lines.length,
     fontScale,
     textBoundsPx: bounds,

@@ -1,14 +1,18 @@
 /** Where a rendered node puts ink, in the pixels of its parent. */
-import type {
-  GlyphRun,
-  InkBox,
-  PxRect,
-  RenderBox,
-  RenderEffects,
-  RenderNode,
-  ShapeRenderNode,
-  TextLayout,
-  TextLine,
+import {
+  anchorShift,
+  type GlyphRun,
+  hasPlainGlyphs,
+  type InkBox,
+  isBlank,
+  isFiniteInk,
+  type PxRect,
+  type RenderBox,
+  type RenderEffects,
+  type RenderNode,
+  type ShapeRenderNode,
+  type TextLayout,
+  type TextLine,
 } from "../../pptx-render/index.ts";
 
 export interface VisualBounds {
@@ -20,24 +24,6 @@ export interface VisualBounds {
 
 export type TextNode = ShapeRenderNode & { readonly text: TextLayout };
 type InkedRun = GlyphRun & { readonly ink: InkBox; readonly inkEpsilonPx: number };
-
-const ANCHOR_SHARE = { top: 0, middle: 0.5, bottom: 1 } as const;
-
-/** What draws beyond a run's glyph outlines, or moves them from where they were measured. */
-const INK_SPOILERS = [
-  "outline",
-  "shadow",
-  "glow",
-  "reflection",
-  "highlight",
-  "underline",
-  "strike",
-  "rotate90",
-  "rotate270",
-  "letterSpacingPx",
-  "justifyExtraPx",
-  "rtl",
-] as const;
 
 export function visualBounds(node: RenderNode): VisualBounds {
   const { x, y, w, h } = node.box;
@@ -56,18 +42,13 @@ export function positionedTextBounds(node: RenderNode, visual: VisualBounds): Px
 
   const { insets } = text;
   const contentBottom = text.inkBottom ?? text.contentHeight;
-  const anchorShift = (Math.max(1, box.h - insets.t - insets.b) - contentBottom) * ANCHOR_SHARE[text.anchor];
+  const shift = anchorShift(text.anchor, Math.max(1, box.h - insets.t - insets.b) - contentBottom);
   const y0 = Math.min(...lines.map(({ top, leadAbove = 0 }) => top + leadAbove));
-  const y1 = Math.min(contentBottom + anchorShift, Math.max(...lines.map(({ top, height }) => top + height)));
+  const y1 = Math.min(contentBottom + shift, Math.max(...lines.map(({ top, height }) => top + height)));
   const isPlaced = runs.every(({ x, widthPx }) => Number.isFinite(x) && Number.isFinite(widthPx));
   const x0 = isPlaced ? Math.min(...runs.map(({ x }) => x)) : -insets.l;
   const x1 = isPlaced ? Math.max(...runs.map(({ x, widthPx }) => x + widthPx)) : box.w - insets.l;
   return inParent(node, { x0, y0, x1, y1: Math.max(y0, y1) });
-}
-
-export function isFiniteInk(ink: InkBox | undefined): ink is InkBox {
-  if (!ink) return false;
-  return [ink.x0, ink.y0, ink.x1, ink.y1].every(Number.isFinite) && ink.x1 >= ink.x0 && ink.y1 >= ink.y0;
 }
 
 /** Horizontal text in a frame that is neither rotated nor flipped. */
@@ -76,12 +57,13 @@ export function hasUprightText(node: RenderNode): node is TextNode {
 }
 
 export function visibleRuns(lines: readonly TextLine[]): GlyphRun[] {
-  return lines.flatMap(({ runs }) => runs.filter(({ text }) => text.trim() !== ""));
+  return lines.flatMap(({ runs }) => runs.filter(({ text }) => !isBlank(text)));
 }
 
 function trustedInk(node: RenderNode): VisualBounds | undefined {
-  if (!hasUprightText(node) || node.fill.kind !== "none" || hasShapeEffects(node) || node.text.extrusion)
+  if (!hasUprightText(node) || node.fill.kind !== "none" || hasShapeEffects(node) || node.text.extrusion) {
     return undefined;
+  }
   const runs = visibleRuns(node.text.lines);
   if (runs.length === 0 || !runs.every(hasTrustedInk)) return undefined;
   const edges = (edge: keyof InkBox) => runs.map(({ ink }) => ink[edge]);
@@ -98,7 +80,7 @@ function trustedInk(node: RenderNode): VisualBounds | undefined {
 function hasTrustedInk(run: GlyphRun): run is InkedRun {
   const { ink, inkEpsilonPx = Number.NaN } = run;
   const isMeasured = isFiniteInk(ink) && Number.isFinite(inkEpsilonPx) && inkEpsilonPx >= 0;
-  return isMeasured && !INK_SPOILERS.some((field) => run[field]);
+  return isMeasured && hasPlainGlyphs(run);
 }
 
 function fillsItsBox(node: RenderNode): boolean {

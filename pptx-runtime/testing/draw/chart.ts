@@ -1,9 +1,10 @@
 import { Path2D, type SKRSContext2D } from "@napi-rs/canvas";
+import { RADIANS_PER_DEGREE } from "../../../shared/index.ts";
 import { connectorBezier } from "../../pptx-render/geometry/index.ts";
 import type { ChartLabel, ChartPlotRect, ChartPolyline, ChartRenderNode, ChartWedge } from "../../pptx-render/index.ts";
 import { paintFill, paintStroke } from "./paint.ts";
 import { curvePath, ellipsePath, polygonPath, polylinePath, rectPath } from "./paths.ts";
-import { isolated, RADIANS_PER_DEGREE, type Surface } from "./surface.ts";
+import { isolated, type Surface } from "./surface.ts";
 import { canvasFont } from "./text.ts";
 
 /** Parts neighbours of one colour, such as the siblings of a sunburst. */

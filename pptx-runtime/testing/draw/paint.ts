@@ -1,6 +1,7 @@
 /** Fills, outlines and shadows. Each is painted in a box whose top-left corner is the canvas's origin. */
+
 import type { Path2D, SKRSContext2D } from "@napi-rs/canvas";
-import { clamp } from "../../../shared/index.ts";
+import { clamp, RADIANS_PER_DEGREE } from "../../../shared/index.ts";
 import { mixColors } from "../../pptx-engine/index.ts";
 import type {
   GlyphEffects,
@@ -10,7 +11,7 @@ import type {
   RenderStroke,
 } from "../../pptx-render/index.ts";
 import { recolored } from "./recolor.ts";
-import { isolated, RADIANS_PER_DEGREE, type Size, type Surface } from "./surface.ts";
+import { isolated, type Size, type Surface } from "./surface.ts";
 
 const MISSING_IMAGE_COLOR = "#C8C8C880";
 

@@ -1,13 +1,14 @@
 /** Walks a render tree. Reflections, soft edges, inner shadows and compound lines are left unpainted. */
+
 import { type Canvas, createCanvas, type Image, loadImage } from "@napi-rs/canvas";
-import { isRecord } from "../../../shared/index.ts";
+import { isRecord, RADIANS_PER_DEGREE } from "../../../shared/index.ts";
 import type { PlaceholderChipNode, RenderNode, RenderSlide, TableRenderNode } from "../../pptx-render/index.ts";
 import { paintChart } from "./chart.ts";
 import { paintFill, paintStroke } from "./paint.ts";
 import { polylinePath, rectPath } from "./paths.ts";
 import { paintPicture } from "./picture.ts";
 import { paintShape } from "./shape.ts";
-import { isolated, RADIANS_PER_DEGREE, type Surface } from "./surface.ts";
+import { isolated, type Surface } from "./surface.ts";
 import { paintText } from "./text.ts";
 
 export async function paintSlide(slide: RenderSlide): Promise<Canvas> {

@@ -11,8 +11,6 @@ export interface Size {
   readonly h: number;
 }
 
-export const RADIANS_PER_DEGREE = Math.PI / 180;
-
 /** Paints without leaving a trace in the state of the canvas. */
 export function isolated(ctx: SKRSContext2D, paint: () => void): void {
   ctx.save();

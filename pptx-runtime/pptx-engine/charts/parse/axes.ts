@@ -1,4 +1,4 @@
-import { ANGLE_UNITS_PER_DEGREE, compact } from "../../../../shared/index.ts";
+import { ANGLE_UNITS_PER_DEGREE, compact, HUNDREDTHS_PER_POINT, unlessEmpty } from "../../../../shared/index.ts";
 import type { ChartAxisModel, ChartModel } from "../../model/index.ts";
 import type { XmlElement } from "../../xml/index.ts";
 import type { Plots } from "./plots.ts";
@@ -66,7 +66,7 @@ function parseAxis(axis: MaybeElement, theme: MaybeTheme): ChartAxisModel | unde
     tickMarkSkip: above(1, intVal(axis, "c:tickMarkSkip")),
     ...readAxisTitle(axis.child("c:title"), theme),
   });
-  return Object.keys(model).length > 0 ? model : undefined;
+  return unlessEmpty(model);
 }
 
 function readTickLabels(axis: XmlElement, theme: MaybeTheme): ChartAxisModel {
@@ -76,7 +76,7 @@ function readTickLabels(axis: XmlElement, theme: MaybeTheme): ChartAxisModel {
   return {
     tickLblHidden: flag(val(axis, "c:tickLblPos") === "none"),
     labelColor: solidColor(text, theme),
-    labelSizePt: size && size / 100,
+    labelSizePt: size && size / HUNDREDTHS_PER_POINT,
     labelBold: flag(boldOf(text)),
     tickLblGarbage: flag(isHiddenText(text)),
     labelRotDeg: rotation && Math.abs(rotation) <= MAX_LABEL_ROTATION ? rotation / ANGLE_UNITS_PER_DEGREE : undefined,

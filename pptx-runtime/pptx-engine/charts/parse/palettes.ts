@@ -1,8 +1,7 @@
 /** The colours that a chart takes from its theme. */
-import { type ChartSeriesModel, scaleLuminance } from "../../model/index.ts";
+import { ACCENTS, type ChartSeriesModel, scaleLuminance } from "../../model/index.ts";
 import type { MaybeTheme } from "./settings.ts";
 
-const ACCENTS = ["accent1", "accent2", "accent3", "accent4", "accent5", "accent6"] as const;
 /** Chart styles come in rows of eight: grey, all accents, then shades of each accent in turn. */
 const STYLE_COLUMNS = 8;
 const FIRST_ACCENT_COLUMN = 2;

@@ -5,6 +5,8 @@ import type { XmlElement } from "../../xml/index.ts";
 import type { Plot } from "./plots.ts";
 import { above, flag, intVal, isOn, type MaybeElement, val } from "./settings.ts";
 
+/** Between bars and between the rows of a 3D chart, in percent of a bar. */
+const DEFAULT_GAP_PCT = 150;
 const PLOTS_3D = ["c:bar3DChart", "c:area3DChart", "c:line3DChart", "c:pie3DChart"];
 
 export function readPlotSettings({ kind, element: plot }: Plot, plotArea: XmlElement): Partial<ChartModel> {
@@ -13,7 +15,7 @@ export function readPlotSettings({ kind, element: plot }: Plot, plotArea: XmlEle
       return {
         grouping: val(plot, "c:grouping"),
         barDir: val(plot, "c:barDir") === "bar" ? "bar" : "col",
-        gapWidthPct: intVal(plot, "c:gapWidth") ?? 150,
+        gapWidthPct: intVal(plot, "c:gapWidth") ?? DEFAULT_GAP_PCT,
         overlapPct: intOrZero(plot, "c:overlap"),
       };
     case "area":
@@ -60,7 +62,7 @@ export function read3DSettings(view: MaybeElement, plotArea: XmlElement): Partia
   const depthOf = (plot: XmlElement): ChartArea3D => ({
     rotX: intVal(view, "c:rotX") ?? 15,
     rotY: intVal(view, "c:rotY") ?? 20,
-    gapDepthPct: intVal(plot, "c:gapDepth") ?? 150,
+    gapDepthPct: intVal(plot, "c:gapDepth") ?? DEFAULT_GAP_PCT,
     serAxLabels:
       seriesAxis !== undefined && !isOn(seriesAxis, "c:delete") && val(seriesAxis, "c:tickLblPos") !== "none",
   });

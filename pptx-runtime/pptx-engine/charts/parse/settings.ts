@@ -1,4 +1,6 @@
 /** Chart XML states nearly everything as a child with a `val` attribute; these read such settings and plain styles. */
+
+import { HUNDREDTHS_PER_POINT } from "../../../../shared/index.ts";
 import { resolveColorNode, type ThemeModel } from "../../model/index.ts";
 import { leadingInt, type XmlElement } from "../../xml/index.ts";
 
@@ -73,7 +75,7 @@ export function textDefaultsOf(owner: MaybeElement): MaybeElement {
 
 export function sizePtOf(runProperties: MaybeElement): number | undefined {
   const size = above(0, runProperties?.int("sz"));
-  return size && size / 100;
+  return size && size / HUNDREDTHS_PER_POINT;
 }
 
 export function boldOf(runProperties: MaybeElement): boolean | undefined {

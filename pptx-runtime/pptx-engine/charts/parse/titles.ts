@@ -63,7 +63,7 @@ function automaticTitle(chart: XmlElement, series: readonly ChartSeriesModel[]):
 
 /** The runs of a title's rich text as one line, unless they are blank. */
 function collectText(title: MaybeElement): string | undefined {
-  const runs = paragraphsOf(title).flatMap((paragraph) => paragraph.all("a:r"));
+  const runs = richParagraphs(title).flatMap((paragraph) => paragraph.all("a:r"));
   const text = runs.map((run) => run.child("a:t")?.text ?? "").join("");
   return text.trim() ? text : undefined;
 }
@@ -74,16 +74,16 @@ function richLines(title: XmlElement): string[] {
     if (child.name === "a:br") return "\n";
     return child.name === "a:r" ? (child.child("a:t")?.text ?? "") : "";
   };
-  return paragraphsOf(title)
+  return richParagraphs(title)
     .flatMap((paragraph) => paragraph.children.map(pieceOf).join("").split("\n"))
     .filter((line) => line.trim());
 }
 
-function paragraphsOf(title: MaybeElement): XmlElement[] {
+function richParagraphs(title: MaybeElement): XmlElement[] {
   return title?.at("c:tx", "c:rich")?.all("a:p") ?? [];
 }
 
 function firstRunProperties(title: MaybeElement): MaybeElement {
-  const [paragraph] = paragraphsOf(title);
+  const [paragraph] = richParagraphs(title);
   return paragraph?.child("a:r")?.given("a:rPr") ?? paragraph?.child("a:pPr")?.given("a:defRPr");
 }

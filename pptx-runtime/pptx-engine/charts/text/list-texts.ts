@@ -1,8 +1,8 @@
 /** The texts of a chart as items that say whether they can be edited. */
 import { compact } from "../../../../shared/index.ts";
 import type { ChartModel } from "../../model/index.ts";
-import type { PackageArchive } from "../../package/index.ts";
-import { isExternal, isWorkbookRel } from "../chart-parts.ts";
+import { isExternal, type PackageArchive } from "../../package/index.ts";
+import { isWorkbookRel } from "../chart-parts.ts";
 import { CACHED_TEXT_ONLY, type ExternalData, externalDataOf } from "./data-source.ts";
 import { locate } from "./locate.ts";
 import { spans } from "./span-tree.ts";

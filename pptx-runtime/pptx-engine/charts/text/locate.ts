@@ -25,7 +25,7 @@ export function locate(root: XmlSpanNode): LocatedChartText[] {
   const plotArea = chart?.child("c:plotArea");
   const plotChildren = plotArea?.children ?? [];
   return markAmbiguous([
-    ...textOf(chart?.child("c:title"), { field: "title" }),
+    ...ownText(chart?.child("c:title"), { field: "title" }),
     ...plotChildren.filter(({ name }) => AXES.has(name)).flatMap(axisTitle),
     ...(plotArea?.descendants("c:ser") ?? []).flatMap(seriesTexts),
     ...dataLabels(plotChildren.flatMap((plot) => plot.all("c:dLbls")).flatMap((labels) => labels.all("c:dLbl"))),
@@ -34,7 +34,7 @@ export function locate(root: XmlSpanNode): LocatedChartText[] {
 
 function axisTitle(axis: XmlSpanNode): LocatedChartText[] {
   const axisId = axis.child("c:axId")?.attr("val");
-  return axisId ? textOf(axis.child("c:title"), { field: "axisTitle", axisId }) : [];
+  return axisId ? ownText(axis.child("c:title"), { field: "axisTitle", axisId }) : [];
 }
 
 function seriesTexts(series: XmlSpanNode): LocatedChartText[] {
@@ -42,7 +42,7 @@ function seriesTexts(series: XmlSpanNode): LocatedChartText[] {
   if (seriesIndex === undefined) return [];
   const categories = series.all("c:cat").filter((cat) => cat.child("c:strRef") ?? cat.child("c:strLit"));
   return [
-    ...textOf(series, { field: "seriesName", seriesIndex }),
+    ...ownText(series, { field: "seriesName", seriesIndex }),
     ...categories.flatMap((cat) => cachedPoints(cat, cat.descendants("c:f")[0], { field: "category", seriesIndex })),
     ...dataLabels(series.descendants("c:dLbl"), { seriesIndex }),
     ...series
@@ -54,7 +54,7 @@ function seriesTexts(series: XmlSpanNode): LocatedChartText[] {
 function dataLabels(labels: readonly XmlSpanNode[], owner: { seriesIndex?: number } = {}): LocatedChartText[] {
   return labels.flatMap((label) => {
     const pointIndex = indexOf(label);
-    return pointIndex === undefined ? [] : textOf(label, { field: "dataLabel", ...owner, pointIndex });
+    return pointIndex === undefined ? [] : ownText(label, { field: "dataLabel", ...owner, pointIndex });
   });
 }
 
@@ -62,26 +62,26 @@ function cachedPoints(source: XmlSpanNode, formula: XmlSpanNode | undefined, of:
   return source.descendants("c:pt").flatMap((point) => {
     const pointIndex = validIndex(point.attr("idx"));
     if (pointIndex === undefined) return [];
-    return plainText({ ...of, pointIndex }, point.all("c:v").slice(0, 1), formula, pointIndex);
+    return unstyledText({ ...of, pointIndex }, point.all("c:v").slice(0, 1), formula, pointIndex);
   });
 }
 
 /** An element's `c:tx`: a rich text, the cached copy of a cell, or a literal. */
-function textOf(owner: XmlSpanNode | undefined, target: ChartTextTarget): LocatedChartText[] {
+function ownText(owner: XmlSpanNode | undefined, target: ChartTextTarget): LocatedChartText[] {
   const text = owner?.child("c:tx");
   if (!text) return [];
   const rich = text.child("c:rich");
   if (rich) return richText(target, rich);
   const reference = text.child("c:strRef");
-  if (!reference) return plainText(target, text.all("c:v"));
+  if (!reference) return unstyledText(target, text.all("c:v"));
   const value = reference
     .descendants("c:pt")
     .find((point) => point.attr("idx") === "0")
     ?.child("c:v");
-  return value ? plainText(target, [value], reference.child("c:f")) : [];
+  return value ? unstyledText(target, [value], reference.child("c:f")) : [];
 }
 
-function plainText(
+function unstyledText(
   target: ChartTextTarget,
   nodes: XmlSpanNode[],
   formula?: XmlSpanNode,

@@ -2,6 +2,8 @@
 import {
   CONTENT_TYPES_PATH,
   freePath,
+  isExternal,
+  lowestFreeRelId,
   type PackageArchive,
   parseRelationships,
   relationshipType,
@@ -19,7 +21,7 @@ import {
   replaceElements,
   xmlTag,
 } from "../../xml/index.ts";
-import { chartsUsingWorkbook, isExternal, isWorkbookRel, registerWorkbookExtension } from "../chart-parts.ts";
+import { chartsUsingWorkbook, isWorkbookRel, registerWorkbookExtension } from "../chart-parts.ts";
 import { ChartError } from "../errors.ts";
 import { settingsXml } from "./fragments.ts";
 import type { NewChartData } from "./new-chart.ts";
@@ -61,11 +63,7 @@ function relink(archive: PackageArchive, chartPath: string, oldIds: ReadonlySet<
   const relsPath = relsPathFor(chartPath);
   const empty = xmlTag("Relationships", { xmlns: PACKAGE_RELATIONSHIPS_NS });
   const xml = stripRelationships(archive.readText(relsPath) || empty, oldIds);
-  const taken = parseRelationships(xml);
-  let number = 1;
-  while (taken.has(`rId${number}`)) number++;
-
-  const id = `rId${number}`;
+  const id = lowestFreeRelId(parseRelationships(xml));
   const target = relativeTarget(chartPath, workbookPath);
   const entry = xmlTag("Relationship", { Id: id, Type: relationshipType("package"), Target: target });
   const root = findElement(xml, "Relationships");

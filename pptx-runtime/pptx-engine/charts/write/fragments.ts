@@ -1,4 +1,6 @@
 /** The small elements that all of a chart part is made of. */
+
+import { ANGLE_UNITS_PER_DEGREE } from "../../../../shared/index.ts";
 import { escapeXmlText, type XmlAttributes, xmlTag } from "../../xml/index.ts";
 
 /** Elements that each hold one `val`, in the order given; an `undefined` one is left out. */
@@ -19,7 +21,7 @@ export function textTag(name: string, text: string): string {
 /** The title of a chart or an axis; nothing without a text. */
 export function titleXml(text: string | undefined, vertical = false): string {
   if (!text) return "";
-  const body = xmlTag("a:bodyPr", vertical ? { rot: -5400000, vert: "horz" } : {});
+  const body = xmlTag("a:bodyPr", vertical ? { rot: -90 * ANGLE_UNITS_PER_DEGREE, vert: "horz" } : {});
   const rich = chartTag("rich", body, `<a:lstStyle/><a:p><a:r>${textTag("a:t", text)}</a:r></a:p>`);
   return chartTag("title", chartTag("tx", rich), settingsXml({ overlay: 0 }));
 }

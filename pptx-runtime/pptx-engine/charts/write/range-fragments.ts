@@ -2,10 +2,10 @@
  * Fragments for a chart that stands in a workbook: its series name ranges and cache nothing. Colours are ARGB, the
  * alpha pair first, and are drawn opaque.
  */
-import { EMU_PER_PT } from "../../../../shared/index.ts";
+import { EMU_PER_PT, THOUSANDTHS_PER_PERCENT } from "../../../../shared/index.ts";
+import { DEFAULT_ACCENTS } from "../../model/index.ts";
 import { DRAWING_NS, xmlTag } from "../../xml/index.ts";
 import { axisChildren, chartTag, settingsXml, textTag } from "./fragments.ts";
-import { DEFAULT_SERIES_COLORS } from "./series.ts";
 
 export interface RangeSeriesStyle {
   readonly fillType?: "solid" | "gradient";
@@ -48,7 +48,7 @@ export const ChartBuilder = { shapeProperties, dataLabels, seriesList, valueAxis
 function shapeProperties(color: string, { fillType, gradientStops = [], lineWidth }: RangeSeriesStyle = {}): string {
   const solid = xmlTag("a:solidFill", {}, opaqueXml(color));
   const stops = gradientStops.map((stop) =>
-    xmlTag("a:gs", { pos: Math.round(stop.position * 1000) }, opaqueXml(stop.color)),
+    xmlTag("a:gs", { pos: Math.round(stop.position * THOUSANDTHS_PER_PERCENT) }, opaqueXml(stop.color)),
   );
   const gradient = `<a:gradFill><a:gsLst>${stops.join("")}</a:gsLst><a:lin ang="5400000" scaled="0"/></a:gradFill>`;
   const outline = lineWidth ? xmlTag("a:ln", { w: Math.round(lineWidth * EMU_PER_PT) }, solid) : "";
@@ -69,7 +69,7 @@ function dataLabels(options: RangeLabelOptions | undefined): string {
 }
 
 function seriesList(chartType: string, series: readonly RangeSeries[], palette: readonly string[] = []): string {
-  const colors = palette.length > 0 ? palette : DEFAULT_SERIES_COLORS;
+  const colors = palette.length > 0 ? palette : DEFAULT_ACCENTS;
   const isLine = chartType.startsWith("line") || chartType === "scatter";
   const reference = (name: string, type: string, formula: string | undefined) =>
     formula ? chartTag(name, chartTag(type, textTag("c:f", formula))) : "";

@@ -1,4 +1,6 @@
 /** The series of a new chart. Their formulas name the cells that `workbookBytes` writes. */
+
+import { DEFAULT_ACCENTS } from "../../model/index.ts";
 import { srgbClrXml } from "../../patch/index.ts";
 import { xmlTag } from "../../xml/index.ts";
 import { worksheetColumn } from "../worksheet.ts";
@@ -6,7 +8,6 @@ import { chartTag, settingsXml, textTag } from "./fragments.ts";
 import { type NewChartContent, type NewChartKind, type NewChartSeries, scatterCoordinates } from "./new-chart.ts";
 import { FIRST_SERIES_COLUMN, SHEET_NAME } from "./workbook.ts";
 
-export const DEFAULT_SERIES_COLORS = ["4472C4", "ED7D31", "A5A5A5", "FFC000", "5B9BD5", "70AD47"];
 const LINE_SERIES: ReadonlySet<NewChartKind> = new Set(["line", "scatter", "radar"]);
 const LINE_WIDTH_EMU = 28575;
 /** Office applications draw a line as a curve unless its series says otherwise. */
@@ -55,7 +56,7 @@ function pointsXml(texts: readonly string[]): string {
 }
 
 function serFillXml({ kind, series, seriesColors }: NewChartContent, index: number): string {
-  const color = seriesColors?.[index] ?? DEFAULT_SERIES_COLORS[index % DEFAULT_SERIES_COLORS.length];
+  const color = seriesColors?.[index] ?? DEFAULT_ACCENTS[index % DEFAULT_ACCENTS.length];
   if (!color) return "";
   const fill = colorFillXml(color);
   const isStroked = LINE_SERIES.has(kind) || (kind === "comboBarLine" && index === series.length - 1);

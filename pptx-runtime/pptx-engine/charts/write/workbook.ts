@@ -1,5 +1,11 @@
 /** The smallest workbook that holds a chart's data: series names in row 1, categories in column A. */
-import { CONTENT_TYPES_PATH, relationshipType, relsPathFor, writeZipSync } from "../../package/index.ts";
+import {
+  CONTENT_TYPES_PATH,
+  contentTypesXml,
+  relationshipType,
+  relsPathFor,
+  writeZipSync,
+} from "../../package/index.ts";
 import { escapeXmlText, PACKAGE_RELATIONSHIPS_NS, RELATIONSHIP_NS, SPREADSHEET_NS, xmlTag } from "../../xml/index.ts";
 import { ChartError } from "../errors.ts";
 import { MAX_COLUMNS, MAX_ROWS, worksheetColumn } from "../worksheet.ts";
@@ -12,12 +18,10 @@ const MAX_CELLS = 1_000_000;
 const SPREADSHEET_TYPE = "application/vnd.openxmlformats-officedocument.spreadsheetml";
 
 const FIXED_PARTS = {
-  [CONTENT_TYPES_PATH]:
-    '<Types xmlns="http://schemas.openxmlformats.org/package/2006/content-types">' +
-    '<Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>' +
-    '<Default Extension="xml" ContentType="application/xml"/>' +
-    `<Override PartName="/xl/workbook.xml" ContentType="${SPREADSHEET_TYPE}.sheet.main+xml"/>` +
-    `<Override PartName="/xl/worksheets/sheet1.xml" ContentType="${SPREADSHEET_TYPE}.worksheet+xml"/></Types>`,
+  [CONTENT_TYPES_PATH]: contentTypesXml([
+    ["xl/workbook.xml", `${SPREADSHEET_TYPE}.sheet.main+xml`],
+    ["xl/worksheets/sheet1.xml", `${SPREADSHEET_TYPE}.worksheet+xml`],
+  ]),
   [relsPathFor("")]: soleRelationshipXml("officeDocument", "xl/workbook.xml"),
   "xl/workbook.xml":
     `<workbook xmlns="${SPREADSHEET_NS}" xmlns:r="${RELATIONSHIP_NS}">` +

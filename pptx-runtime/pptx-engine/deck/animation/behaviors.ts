@@ -1,4 +1,6 @@
 /** What each effect does to its target, as the behaviour nodes that a player runs. */
+
+import { ANGLE_UNITS_PER_DEGREE } from "../../../../shared/index.ts";
 import { type XmlAttributes, xmlTag } from "../../xml/index.ts";
 import { type AnimationEffect, DEFAULT_MOTION_PATH, type SlideAnimation } from "./animation.ts";
 import { playingTime } from "./placement.ts";
@@ -16,8 +18,7 @@ type Behavior = (subject: Subject) => string;
 
 /** Keyframe times and scales count in thousandths of a percent. */
 const FULL = 100000;
-/** Rotations count in 60000ths of a degree. */
-const TURN = 21600000;
+const TURN = 360 * ANGLE_UNITS_PER_DEGREE;
 
 export function startConditionXml(delay: number | "indefinite"): string {
   return xmlTag("p:stCondLst", {}, xmlTag("p:cond", { delay }));

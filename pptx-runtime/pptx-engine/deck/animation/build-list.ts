@@ -19,13 +19,13 @@ function entryKey(spid: number | string | undefined, build: number | string | un
   return `${spid}/${build}`;
 }
 
-function keysOf(entry: string): string[] {
+function entryKeysOf(entry: string): string[] {
   return ["grpId", "build"].map((name) => entryKey(getAttr(entry, "spid"), getAttr(entry, name)));
 }
 
 /** The entries that `list` lacks. A shape with any paragraph animation has one for all of them; any other, one for each. */
 export function bldPsXml(placed: readonly PlacedAnimation[], list = ""): string {
-  const present = new Set(findElements(list, "p:bldP").flatMap((span) => keysOf(sliceSpan(list, span))));
+  const present = new Set(findElements(list, "p:bldP").flatMap((span) => entryKeysOf(sliceSpan(list, span))));
   const animations = placed.map(({ animation }) => animation);
   const byParagraph = new Set(animations.filter(({ paragraph }) => paragraph !== undefined).map(({ spid }) => spid));
   let entries = "";
@@ -48,7 +48,7 @@ export function rebuildBldLst(timing: string, placed: readonly PlacedAnimation[]
       (paragraph === undefined ? [grpId] : [grpId, BY_PARAGRAPH]).map((build) => entryKey(spid, build)),
     ),
   );
-  const keepIfNeeded = (entry: string) => (keysOf(entry).some((key) => needed.has(key)) ? entry : "");
+  const keepIfNeeded = (entry: string) => (entryKeysOf(entry).some((key) => needed.has(key)) ? entry : "");
   return rewriteBuildList(timing, (list) => {
     const rest = rewriteChildren(list, ["p:bldP"], keepIfNeeded);
     return insertChildAfter(rest, [], bldPsXml(added, rest));

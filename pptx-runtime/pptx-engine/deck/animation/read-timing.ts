@@ -1,5 +1,5 @@
 /** Reads the main sequence of a slide's timing as a list of animations. Interactive sequences are not read. */
-import { compact } from "../../../../shared/index.ts";
+import { compact, maxOf } from "../../../../shared/index.ts";
 import type { SlideModel } from "../../model/index.ts";
 import { attrOfFirst, findElement, getAttr, nextTag, ownChildXml, sliceSpan } from "../../xml/index.ts";
 import {
@@ -63,7 +63,7 @@ function triggerOf(nodeType: string | undefined): AnimationTrigger {
 /** The longest behaviour, twice over when one plays back again. */
 function durationOf(node: string): number {
   const behaviours = node.slice(nextTag(node, 0)?.end);
-  const longest = Math.max(0, ...wholeAttrValues(behaviours, "dur"));
+  const longest = maxOf(wholeAttrValues(behaviours, "dur"), 0);
   return wholeAttrValues(behaviours, "autoRev").includes(1) ? longest * 2 : longest;
 }
 

@@ -1,4 +1,6 @@
 /** New nodes of the timing tree: root, main sequence, click group, step and effect, each inside the one before. */
+
+import { maxOf } from "../../../../shared/index.ts";
 import { insertChildAfter, removeChildren, setAttr, type XmlAttributes, xmlTag } from "../../xml/index.ts";
 import { NODE_TYPE, PRESET } from "./animation.ts";
 import { effectBehaviorsXml, type NextNodeId, startConditionXml } from "./behaviors.ts";
@@ -8,7 +10,7 @@ import { wholeAttrValues } from "./timing-scan.ts";
 
 /** Counts on from the highest id in the timing. */
 export function nodeIdsAfter(timing: string): NextNodeId {
-  let last = wholeAttrValues(timing, "id").reduce((a, b) => Math.max(a, b), 0);
+  let last = maxOf(wholeAttrValues(timing, "id"), 0);
   return () => ++last;
 }
 

@@ -1,5 +1,5 @@
 /** Finding nodes in the text of a `p:timing`. */
-import { type ElementSpan, findElement, findStartTag, getAttr, nextTag } from "../../xml/index.ts";
+import { type ElementSpan, findElement, findStartTags, getAttr, nextTag } from "../../xml/index.ts";
 
 /** A `p:cTn` of the main sequence that has a preset. */
 export interface EffectNode {
@@ -11,7 +11,7 @@ export interface EffectNode {
 }
 
 export function findTimeNode(timing: string, nodeType: "tmRoot" | "mainSeq"): ElementSpan | undefined {
-  for (let tag = findStartTag(timing, "p:cTn"); tag; tag = findStartTag(timing, "p:cTn", tag.end)) {
+  for (const tag of findStartTags(timing, "p:cTn")) {
     if (getAttr(timing, "nodeType", tag.start) === nodeType) return findElement(timing, "p:cTn", tag.start);
   }
   return undefined;

@@ -1,5 +1,12 @@
 /** A new presentation: empty 16:9 slides on one blank layout, under one master with one theme. */
-import { CONTENT_TYPES_PATH, PRESENTATION_PATH, relationshipsXml, relsPathFor, writeZip } from "../../package/index.ts";
+import {
+  CONTENT_TYPES_PATH,
+  contentTypesXml,
+  PRESENTATION_PATH,
+  relationshipsXml,
+  relsPathFor,
+  writeZip,
+} from "../../package/index.ts";
 import { XML_DECLARATION, xmlTag } from "../../xml/index.ts";
 import { FIRST_MASTER_ID } from "../master-list.ts";
 import {
@@ -22,7 +29,6 @@ export const MAX_BLANK_SLIDE_COUNT = 50;
 const LAYOUT_PATH = "ppt/slideLayouts/slideLayout1.xml";
 const MASTER_PATH = "ppt/slideMasters/slideMaster1.xml";
 const THEME_PATH = "ppt/theme/theme1.xml";
-const CONTENT_TYPES_NS = "http://schemas.openxmlformats.org/package/2006/content-types";
 
 type Part = readonly [path: string, xml: string];
 type Relation = readonly [kind: string, toPath: string];
@@ -37,7 +43,7 @@ export async function createBlankPptx(slideCount = 1): Promise<Uint8Array> {
 
 function blankParts(slides: readonly string[]): Part[] {
   return [
-    [CONTENT_TYPES_PATH, contentTypesXml(slides)],
+    contentTypesPart(slides),
     relsPart("", ["officeDocument", PRESENTATION_PATH]),
     [PRESENTATION_PATH, presentationXml(slides)],
     relsPart(PRESENTATION_PATH, ["slideMaster", MASTER_PATH], ...slides.map((path): Relation => ["slide", path])),
@@ -54,18 +60,15 @@ function relsPart(path: string, ...relations: Relation[]): Part {
   return [relsPathFor(path), relationshipsXml(relations.map(([kind, toPath]) => relationTo(path, kind, toPath)))];
 }
 
-function contentTypesXml(slides: readonly string[]): string {
-  const override = (path: string, type: string) => xmlTag("Override", { PartName: `/${path}`, ContentType: type });
-  const entries = [
-    '<Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>',
-    '<Default Extension="xml" ContentType="application/xml"/>',
-    override(PRESENTATION_PATH, presentationContentType("presentation.main")),
-    override(MASTER_PATH, MASTER_CONTENT_TYPE),
-    override(LAYOUT_PATH, LAYOUT_CONTENT_TYPE),
-    ...slides.map((path) => override(path, SLIDE_CONTENT_TYPE)),
-    override(THEME_PATH, THEME_CONTENT_TYPE),
-  ];
-  return XML_DECLARATION + xmlTag("Types", { xmlns: CONTENT_TYPES_NS }, entries.join(""));
+function contentTypesPart(slides: readonly string[]): Part {
+  const types = contentTypesXml([
+    [PRESENTATION_PATH, presentationContentType("presentation.main")],
+    [MASTER_PATH, MASTER_CONTENT_TYPE],
+    [LAYOUT_PATH, LAYOUT_CONTENT_TYPE],
+    ...slides.map((path) => [path, SLIDE_CONTENT_TYPE] as const),
+    [THEME_PATH, THEME_CONTENT_TYPE],
+  ]);
+  return [CONTENT_TYPES_PATH, XML_DECLARATION + types];
 }
 
 function presentationXml(slides: readonly string[]): string {

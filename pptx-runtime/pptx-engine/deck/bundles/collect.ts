@@ -1,10 +1,13 @@
 /** Copying a slide out of its package. */
+
 import { compact } from "../../../../shared/index.ts";
 import { patchSlideXml } from "../../document/index.ts";
 import type { OpenedPptx } from "../../model/index.ts";
 import {
+  bufferView,
   defaultContentType,
   extensionOf,
+  isExternal,
   overrideContentType,
   type PackageArchive,
   type PackageRelationship,
@@ -50,11 +53,9 @@ function bundleRelationships(archive: PackageArchive, partPath: string): BundleR
   return [...archive.readRels(partPath).values()].map((rel) => bundleRelationship(partPath, rel));
 }
 
-function bundleRelationship(
-  partPath: string,
-  { id, type, target, targetMode }: PackageRelationship,
-): BundleRelationship {
-  if (targetMode === "External") return { id, type, target, external: true };
+function bundleRelationship(partPath: string, rel: PackageRelationship): BundleRelationship {
+  const { id, type, target } = rel;
+  if (isExternal(rel)) return { id, type, target, external: true };
   const internal = { id, type, target: resolveTarget(partPath, target) };
   return type.endsWith("/slideLayout") ? { ...internal, layout: true } : internal;
 }
@@ -89,7 +90,7 @@ export function collectParts(archive: PackageArchive, roots: readonly string[]):
 }
 
 function toBase64(bytes: Uint8Array): string {
-  return Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length).toString("base64");
+  return bufferView(bytes).toString("base64");
 }
 
 function readableSlideSize(archive: PackageArchive): SlideSize | undefined {

@@ -1,11 +1,10 @@
 /** One more layout under a master that the deck has. */
 import { addContentTypeOverride, freePath, type PackageArchive } from "../../package/index.ts";
-import { appendChild, findElement, insertChildAfter, rewriteElement, xmlTag } from "../../xml/index.ts";
+import { xmlTag } from "../../xml/index.ts";
+import { withListEntry } from "../id-lists.ts";
 import { nextMasterId } from "../master-list.ts";
 import { LAYOUT_CONTENT_TYPE } from "../new-parts.ts";
 import { relate } from "../part-relations.ts";
-
-const LAYOUT_LIST = "p:sldLayoutIdLst";
 
 /** Stores a layout part that no master lists yet, and gives its path. */
 export function writeLayout(archive: PackageArchive, xml: string, masterPath: string): string {
@@ -23,14 +22,6 @@ export function addLayout(archive: PackageArchive, xml: string, masterPath: stri
   if (!master || id === undefined) return undefined;
   const path = writeLayout(archive, xml, masterPath);
   const entry = xmlTag("p:sldLayoutId", { id, "r:id": relate(archive, masterPath, "slideLayout", path) });
-  archive.writeText(masterPath, withLayoutEntry(master, entry));
+  archive.writeText(masterPath, withListEntry(master, "p:sldLayoutIdLst", entry));
   return path;
-}
-
-function withLayoutEntry(master: string, entry: string): string {
-  const list = findElement(master, LAYOUT_LIST);
-  if (list) return appendChild(master, list, entry);
-  return rewriteElement(master, "p:sldMaster", (root) =>
-    insertChildAfter(root, ["p:cSld", "p:clrMap"], xmlTag(LAYOUT_LIST, {}, entry)),
-  );
 }

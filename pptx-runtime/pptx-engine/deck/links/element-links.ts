@@ -1,6 +1,6 @@
 /** Links that make a whole shape, picture or group clickable. */
 import { cleanupSupersededSlideResources, foldElement, materializeSlide, patchSlideXml } from "../../document/index.ts";
-import type { OpenedPptx, SlideElement, SlideModel } from "../../model/index.ts";
+import { elementById, type OpenedPptx, type SlideElement, type SlideModel } from "../../model/index.ts";
 import { hlinkXml } from "../../patch/index.ts";
 import { sliceGroupChildXmls } from "../../slides/index.ts";
 import {
@@ -12,6 +12,7 @@ import {
   ownChildXml,
   removeChildren,
   rewriteElement,
+  xmlBoolean,
 } from "../../xml/index.ts";
 import { addLinkRelationship, type LinkTarget, resolveLink } from "./link-target.ts";
 
@@ -28,7 +29,7 @@ export function setElementLink(
   target: LinkTarget | null,
 ): SlideModel | null {
   const slide = opened.deck.slides[slideIndex];
-  const element = slide?.elements.find(({ id }) => id === elementId);
+  const element = slide && elementById(slide, elementId);
   if (!slide || !element) return null;
   const previousXml = patchSlideXml(slide);
   const relink = (xml: string) => {
@@ -52,7 +53,7 @@ function withOwnLink(xml: string, linkXml: string): string {
 /** The first link anywhere in a top-level element: its own, else one of its text or children. */
 export function getElementLink(opened: OpenedPptx, slideIndex: number, elementId: string): LinkTarget | null {
   const slide = opened.deck.slides[slideIndex];
-  const element = slide?.elements.find(({ id }) => id === elementId);
+  const element = slide && elementById(slide, elementId);
   return slide && element ? resolveLinkInXml(opened, slide, element.anchor.originalXml) : null;
 }
 
@@ -73,7 +74,7 @@ export function getSlideLinks(opened: OpenedPptx, slideIndex: number): ElementLi
 
 /** A group's model leaves its hidden children out. */
 function isVisible(childXml: string): boolean {
-  return !["1", "true"].includes(attrOfFirst(childXml, "p:cNvPr", "hidden") ?? "");
+  return !xmlBoolean(attrOfFirst(childXml, "p:cNvPr", "hidden"));
 }
 
 /** A link that is only an action, a clip's "play" for one, has no relationship and is passed over. */

@@ -1,5 +1,5 @@
 /** Links on stretches of text. The text model carries them, and the text writer puts them into the XML. */
-import type { OpenedPptx, ParagraphModel, SlideElement } from "../../model/index.ts";
+import { isShapeElement, type OpenedPptx, type ParagraphModel, type SlideElement } from "../../model/index.ts";
 import type { ElementLink } from "./element-links.ts";
 import { addLinkRelationship, decodeRunLink, resolveLink } from "./link-target.ts";
 
@@ -34,7 +34,7 @@ export function getRunLinks(opened: OpenedPptx, slideIndex: number): RunLink[] {
   if (!slide) return [];
   const linksOf = (element: SlideElement): RunLink[] => {
     if (element.type === "group") return element.children.flatMap(linksOf);
-    if (element.type !== "text" && element.type !== "shape") return [];
+    if (!isShapeElement(element)) return [];
     return (element.text?.paragraphs ?? []).flatMap(({ runs }, paraIndex) =>
       runs.flatMap(({ hyperlinkRId }, runIndex) => {
         const target = hyperlinkRId && resolveLink(opened, slide, hyperlinkRId);

@@ -1,5 +1,5 @@
 /** A video or sound on a slide is a picture, its poster, that refers to the clip. */
-import { appendRawElements } from "../../document/index.ts";
+import { appendRawElement } from "../../document/index.ts";
 import type { EmuRect, OpenedPptx, Rgb, SlideModel } from "../../model/index.ts";
 import {
   appendRel,
@@ -71,9 +71,8 @@ export function addMedia(
     file: relate(archive, slide.path, spec.kind, clipPath),
     media: appendRel(archive, slide.path, { type: MEDIA_REL_TYPE, target: relativeTarget(slide.path, clipPath) }),
   };
-  const appended = appendRawElements(opened, slideIndex, [mediaPictureXml(nextCNvPrId(slide), spec, rIds)]);
-  const elementId = appended?.elementIds.at(-1);
-  return appended && elementId ? { slide: appended.slide, elementId, mediaPath: clipPath } : null;
+  const added = appendRawElement(opened, slideIndex, mediaPictureXml(nextCNvPrId(slide), spec, rIds));
+  return added && { ...added, mediaPath: clipPath };
 }
 
 function storeMedia(archive: PackageArchive, prefix: string, { bytes, ext }: MediaFile, contentType: string): string {

@@ -9,6 +9,7 @@ import {
 } from "../../package/index.ts";
 import { offsetXml, presetGeometryXml } from "../../patch/index.ts";
 import { findStartTag, type XmlAttributes, xmlTag } from "../../xml/index.ts";
+import { withListEntry } from "../id-lists.ts";
 import {
   commonSlideDataXml,
   INHERITED_CLR_MAP_XML,
@@ -16,7 +17,6 @@ import {
   presentationPartXml,
 } from "../new-parts.ts";
 import { relate, relatedParts } from "../part-relations.ts";
-import { withListEntry } from "../slide-list.ts";
 import { copyTheme } from "../themes/theme-parts.ts";
 
 const NOTES_MASTER_PATH = "ppt/notesMasters/notesMaster1.xml";
@@ -91,5 +91,5 @@ function listNotesMaster(archive: PackageArchive): void {
   if (!xml || findStartTag(xml, "p:notesMasterId")) return;
   const rId = relate(archive, PRESENTATION_PATH, "notesMaster", NOTES_MASTER_PATH);
   const entry = xmlTag("p:notesMasterId", { "r:id": rId });
-  archive.writeText(PRESENTATION_PATH, withListEntry(xml, "p:notesMasterIdLst", ["p:sldMasterIdLst"], entry));
+  archive.writeText(PRESENTATION_PATH, withListEntry(xml, "p:notesMasterIdLst", entry));
 }

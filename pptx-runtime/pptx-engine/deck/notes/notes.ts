@@ -62,7 +62,7 @@ export function setSlideNotes({ deck, archive }: OpenedPptx, slideIndex: number,
     createNotesSlide(archive, slide.path, txBody);
     return true;
   }
-  const written = withTextBody(archive.readText(path) ?? "", txBody);
+  const written = withNotesBody(archive.readText(path) ?? "", txBody);
   if (written) archive.writeText(path, written);
   return written !== undefined;
 }
@@ -79,7 +79,7 @@ function paragraphXml(line: string): string {
     : EMPTY_PARAGRAPH;
 }
 
-function withTextBody(xml: string, txBody: string): string | undefined {
+function withNotesBody(xml: string, txBody: string): string | undefined {
   const body = findBodySp(xml);
   if (body) return replaceSpan(xml, body, withLastChild(removeChildren(sliceSpan(xml, body), ["p:txBody"]), txBody));
   const tree = findElement(xml, "p:spTree");

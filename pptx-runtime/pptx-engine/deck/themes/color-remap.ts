@@ -1,5 +1,6 @@
 /** Carries the colours that slides and charts spell as RGB over to a new palette, so that a deck restyles as a whole. */
 import {
+  ACCENTS,
   collectExplicitColors,
   type Hsl,
   hexToRgb,
@@ -15,7 +16,6 @@ import { CHART_PART_RE } from "../../package/index.ts";
 import { srgbHex } from "../../patch/index.ts";
 import { rewriteParts, type ThemeSpec } from "./theme-parts.ts";
 
-const ACCENTS = ["accent1", "accent2", "accent3", "accent4", "accent5", "accent6"] as const;
 /** In degrees. Hues this close count as shades of one colour. */
 const CLUSTER_RADIUS = 35;
 

@@ -6,6 +6,7 @@ import {
   appendRel,
   CONTENT_TYPES_PATH,
   freePath,
+  lowestFreeRelId,
   type PackageArchive,
   PRESENTATION_PATH,
   relationshipsXml,
@@ -92,13 +93,7 @@ function writeMaster(archive: PackageArchive, family: TemplateFamily, masterId: 
     relationshipsXml([relationTo(masterPath, "theme", themePath), ...layoutRels]),
   );
   addContentTypeOverride(archive, masterPath, MASTER_CONTENT_TYPE);
-  const rel = { ...relationTo(PRESENTATION_PATH, "slideMaster", masterPath), id: lowestFreeRelId(archive) };
+  const id = lowestFreeRelId(archive.readRels(PRESENTATION_PATH));
+  const rel = { ...relationTo(PRESENTATION_PATH, "slideMaster", masterPath), id };
   listMaster(archive, masterId, appendRel(archive, PRESENTATION_PATH, rel));
-}
-
-function lowestFreeRelId(archive: PackageArchive): string {
-  const rels = archive.readRels(PRESENTATION_PATH);
-  let number = 1;
-  while (rels.has(`rId${number}`)) number++;
-  return `rId${number}`;
 }

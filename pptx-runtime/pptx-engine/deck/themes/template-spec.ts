@@ -1,5 +1,5 @@
 /** The request for a template family. It comes from an agent, so nothing in it is taken on trust. */
-import { isRecord } from "../../../../shared/index.ts";
+import { isOneOf, isRecord } from "../../../../shared/index.ts";
 import { type EmuRect, type ParagraphModel, SCHEME_COLOR_NAMES } from "../../model/index.ts";
 import { customGeometryXml, type NewElementSpec } from "../../patch/index.ts";
 import type { ThemeSpec } from "./theme-parts.ts";
@@ -32,7 +32,7 @@ export interface TemplateSlotSpec {
   readonly paragraphs?: ParagraphModel[];
 }
 
-export const TEMPLATE_SLOT_TYPES = [
+const TEMPLATE_SLOT_TYPES = [
   "title",
   "ctrTitle",
   "body",
@@ -62,7 +62,7 @@ export function validateTemplateFamily(family: unknown): asserts family is Templ
   );
   for (const [key, color] of Object.entries(colors)) {
     check(
-      SCHEME_COLOR_NAMES.some((slot) => slot === key) && matches(color, /^#[0-9a-f]{6}$/i),
+      isOneOf(key, SCHEME_COLOR_NAMES) && matches(color, /^#[0-9a-f]{6}$/i),
       "Theme colors require native scheme keys and #RRGGBB values",
     );
   }
@@ -91,7 +91,7 @@ function validateLayout(layout: unknown): void {
     const idx = Number(slot.idx);
     check(
       isName(slot.name) &&
-        TEMPLATE_SLOT_TYPES.some((type) => type === slot.type) &&
+        isOneOf(slot.type, TEMPLATE_SLOT_TYPES) &&
         matches(slot.idx, /^\d{1,10}$/) &&
         idx <= MAX_IDX &&
         !used.has(idx) &&

@@ -1,7 +1,7 @@
 /** What a layout family is given, and the colours and measures that the families share. */
-import type { SlideParseContext } from "../../model/index.ts";
+import { DEFAULT_ACCENT, type SlideParseContext } from "../../model/index.ts";
 import type { BoxFill, DiagramBox } from "../boxes.ts";
-import { type CycleColors, DEFAULT_ACCENT, dgmTint } from "../colors.ts";
+import { type CycleColors, dgmTint } from "../colors.ts";
 import type { DiagramNode } from "../data-model.ts";
 
 export interface Diagram {

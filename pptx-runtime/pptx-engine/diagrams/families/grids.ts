@@ -22,7 +22,7 @@ interface GridStyle {
 }
 
 /** The cells of the centred grid whose number of columns makes them widest. */
-function gridCells({ roots, width, height }: Diagram, style: GridStyle): (index: number) => Rect {
+function widestGrid({ roots, width, height }: Diagram, style: GridStyle): (index: number) => Rect {
   const count = roots.length;
   const widthWith = (columns: number) =>
     Math.min(
@@ -45,7 +45,7 @@ function gridCells({ roots, width, height }: Diagram, style: GridStyle): (index:
 }
 
 export function flatGrid(diagram: Diagram): DiagramBox[] {
-  const cellOf = gridCells(diagram, { gap: 0.115, aspect: 0.6, usable: 0.98, centreLastRow: true });
+  const cellOf = widestGrid(diagram, { gap: 0.115, aspect: 0.6, usable: 0.98, centreLastRow: true });
   return eachRoot(diagram, (node, index, fill) => {
     const rect = cellOf(index);
     const [, , w, h] = rect;
@@ -54,7 +54,7 @@ export function flatGrid(diagram: Diagram): DiagramBox[] {
 }
 
 export function blocks(diagram: Diagram): DiagramBox[] {
-  const cellOf = gridCells(diagram, { gap: 0.115, aspect: 0.62, usable: 0.98, centreLastRow: true });
+  const cellOf = widestGrid(diagram, { gap: 0.115, aspect: 0.62, usable: 0.98, centreLastRow: true });
   return eachRoot(diagram, (node, index, fill) => {
     const rect = cellOf(index);
     const [, , w, h] = rect;
@@ -65,7 +65,7 @@ export function blocks(diagram: Diagram): DiagramBox[] {
 
 /** An outlined list over a titled footer with a round badge. */
 export function cards(diagram: Diagram): DiagramBox[] {
-  const cellOf = gridCells(diagram, { gap: 0.14, aspect: 1.05, usable: 0.96, centreLastRow: false });
+  const cellOf = widestGrid(diagram, { gap: 0.14, aspect: 1.05, usable: 0.96, centreLastRow: false });
   return eachRoot(diagram, (node, index, fill) => {
     const [x, y, w, h] = cellOf(index);
     const stroke = lineColorOf(fill);

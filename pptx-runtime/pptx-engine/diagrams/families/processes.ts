@@ -1,4 +1,6 @@
 /** Families whose items follow one another as steps. */
+
+import { PERCENT_SCALE } from "../../../../shared/index.ts";
 import { centredAt, type DiagramBox } from "../boxes.ts";
 import { dgmTint } from "../colors.ts";
 import { bulletTexts, fitSize, fittedBullets, fittedTexts, plainLines, wrappedTexts } from "../text-fit.ts";
@@ -153,7 +155,7 @@ export function ruleArrow({ roots, width, height, colors }: Diagram): DiagramBox
     {
       rect: [0, (height - h) / 2, width, h],
       prst: "rightArrow",
-      adjust: { adj1: 40400, adj2: (head / Math.min(width, h)) * 100000 },
+      adjust: { adj1: 40400, adj2: (head / Math.min(width, h)) * PERCENT_SCALE },
       fill: colorOf(roots[0], 0, colors),
     },
     ...roots.map<DiagramBox>((node, index) => ({

@@ -1,5 +1,5 @@
 /** Families that set their items one below the other. */
-import { ANGLE_UNITS_PER_DEGREE } from "../../../../shared/index.ts";
+import { ANGLE_UNITS_PER_DEGREE, PERCENT_SCALE } from "../../../../shared/index.ts";
 import { centredAt, type DiagramBox } from "../boxes.ts";
 import {
   bulletTexts,
@@ -118,7 +118,7 @@ export function pyramid(diagram: Diagram): DiagramBox[] {
     const outline =
       index === 0
         ? { prst: "triangle" }
-        : { prst: "trapezoid", adjust: { adj: (sideInset / Math.min(w, h)) * 100000 } };
+        : { prst: "trapezoid", adjust: { adj: (sideInset / Math.min(w, h)) * PERCENT_SCALE } };
     const lines = fittedTexts(node, h, 22);
     return { rect: [(width - w) / 2, index * h, w, h], ...outline, fill, textColor: DARK_TEXT, lines };
   });

@@ -5,12 +5,12 @@ import {
   EDITABLE_CHART_MARKER,
   type NewChartSpec,
 } from "../../charts/index.ts";
-import { appendRawElements } from "../../document/index.ts";
-import type { OpenedPptx, SlideModel } from "../../model/index.ts";
+import { relate } from "../../deck/index.ts";
+import { appendRawElement, type RereadElement } from "../../document/index.ts";
+import type { OpenedPptx } from "../../model/index.ts";
 import { addContentTypeOverride, nextPartNumber } from "../../package/index.ts";
 import { newCNvPrXml, nextCNvPrId } from "../../patch/index.ts";
 import { CHART_NS, RELATIONSHIP_NS, xmlTag } from "../../xml/index.ts";
-import { relateChart } from "./chart-frame.ts";
 
 const NUMBERED_CHART_PART = /^ppt\/charts\/chart(\d+)\.xml$/;
 
@@ -18,11 +18,7 @@ const NUMBERED_CHART_PART = /^ppt\/charts\/chart(\d+)\.xml$/;
  * Puts a new chart, with the workbook behind it, in front of a slide's elements, and gives the slide as read again.
  * Null without the slide, categories or series; throws, before anything is written, for a chart that can't be.
  */
-export function addChart(
-  opened: OpenedPptx,
-  slideIndex: number,
-  spec: NewChartSpec,
-): { slide: SlideModel; elementId: string } | null {
+export function addChart(opened: OpenedPptx, slideIndex: number, spec: NewChartSpec): RereadElement | null {
   const { archive } = opened;
   const slide = opened.deck.slides[slideIndex];
   if (!slide || spec.categories.length === 0 || spec.series.length === 0) return null;
@@ -30,11 +26,9 @@ export function addChart(
   const path = `ppt/charts/chart${nextPartNumber(archive, NUMBERED_CHART_PART)}.xml`;
   archive.writeText(path, attachChartWorkbook(archive, path, buildChartSpaceXml(spec), spec));
   addContentTypeOverride(archive, path, CHART_CONTENT_TYPE);
-  const frame = frameXml(nextCNvPrId(slide), relateChart(archive, slide, path), spec);
+  const frame = frameXml(nextCNvPrId(slide), relate(archive, slide.path, "chart", path), spec);
 
-  const appended = appendRawElements(opened, slideIndex, [frame]);
-  const elementId = appended?.elementIds.at(-1);
-  return appended && elementId ? { slide: appended.slide, elementId } : null;
+  return appendRawElement(opened, slideIndex, frame);
 }
 
 function frameXml(id: number, relId: string, { title, offset: { x, y, cx, cy } }: NewChartSpec): string {

@@ -1,13 +1,8 @@
 /** The way from a chart element to its chart part: the frame's XML, its relationship, and who else uses the part. */
-import { cloneChartPart, relsLeadingTo } from "../../charts/index.ts";
+import { cloneChartPart } from "../../charts/index.ts";
+import { relate } from "../../deck/index.ts";
 import type { ChartElement, GroupElement, OpenedPptx, SlideElement, SlideModel } from "../../model/index.ts";
-import {
-  appendRel,
-  type PackageArchive,
-  relationshipType,
-  relativeTarget,
-  resolveTarget,
-} from "../../package/index.ts";
+import { isExternal, type PackageArchive, relsLeadingTo, resolveTarget } from "../../package/index.ts";
 import { findStartTag, getAttr, nextTag, setAttr } from "../../xml/index.ts";
 import { sliceOfChild } from "../groups/children.ts";
 import { withResourceCleanup } from "../resource-cleanup.ts";
@@ -47,16 +42,8 @@ export function chartPart(archive: PackageArchive, slide: SlideModel, chart: Cha
   const frame = chartFrame(slide, chart);
   const id = getAttr(frame, "r:id", chartReferenceAt(frame));
   const rel = id ? archive.readRels(slide.path).get(id) : undefined;
-  if (!rel?.type.endsWith("/chart") || rel.targetMode === "External") return undefined;
+  if (!rel?.type.endsWith("/chart") || isExternal(rel)) return undefined;
   return resolveTarget(slide.path, rel.target);
-}
-
-/** Gives a slide a relationship to a chart part, and returns its id. */
-export function relateChart(archive: PackageArchive, slide: SlideModel, chartPath: string): string {
-  return appendRel(archive, slide.path, {
-    type: relationshipType("chart"),
-    target: relativeTarget(slide.path, chartPath),
-  });
 }
 
 /** Points the frame in a chart's anchor at a copy of its part and workbook; gives the copy's path, if there is a part. */
@@ -70,7 +57,8 @@ export function isolateChart(
   if (!copy) return undefined;
   withResourceCleanup(opened, slide, () => {
     const frame = anchor.originalXml;
-    anchor.originalXml = setAttr(frame, "r:id", relateChart(opened.archive, slide, copy), chartReferenceAt(frame));
+    const id = relate(opened.archive, slide.path, "chart", copy);
+    anchor.originalXml = setAttr(frame, "r:id", id, chartReferenceAt(frame));
     slide.structureDirty = true;
   });
   return copy;

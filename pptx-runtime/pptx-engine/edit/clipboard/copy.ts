@@ -9,7 +9,7 @@ import {
 } from "../../deck/index.ts";
 import { patchedElementXml } from "../../document/index.ts";
 import type { OpenedPptx, SlideElement, SlideModel } from "../../model/index.ts";
-import { type PackageArchive, type PackageRelationship, resolveTarget } from "../../package/index.ts";
+import { isExternal, type PackageArchive, type PackageRelationship, resolveTarget } from "../../package/index.ts";
 import { attrOfFirst, withInheritedNamespaces } from "../../xml/index.ts";
 import { relationshipRefs } from "../relationship-refs.ts";
 
@@ -47,12 +47,9 @@ export function copyElementData({ archive }: OpenedPptx, slide: SlideModel, elem
   return compact({ xml, rels, tableStyles: tableStylesUsedBy(archive, xml) });
 }
 
-function copyRelationship(
-  archive: PackageArchive,
-  slide: SlideModel,
-  { id: rid, type, target, targetMode }: PackageRelationship,
-): CopiedRelationship {
-  if (targetMode === "External") return { rid, type, target, external: true };
+function copyRelationship(archive: PackageArchive, slide: SlideModel, rel: PackageRelationship): CopiedRelationship {
+  const { id: rid, type, target } = rel;
+  if (isExternal(rel)) return { rid, type, target, external: true };
   const path = resolveTarget(slide.path, target);
   return isSlideLink(type)
     ? { rid, type, target: path }

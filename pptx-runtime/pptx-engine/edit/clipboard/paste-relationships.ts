@@ -2,7 +2,14 @@
 import { getOrCreate } from "../../../../shared/index.ts";
 import { cloneChartPart, isChartRelType } from "../../charts/index.ts";
 import { isSlideLink, writeParts } from "../../deck/index.ts";
-import { appendRel, extensionOf, type PackageArchive, relativeTarget, resolveTarget } from "../../package/index.ts";
+import {
+  appendRel,
+  extensionOf,
+  isExternal,
+  type PackageArchive,
+  relativeTarget,
+  resolveTarget,
+} from "../../package/index.ts";
 import { findReusableMediaPart } from "../../patch/index.ts";
 import { getAttr, rewriteElement, setAttr } from "../../xml/index.ts";
 import { type CopiedElement, type CopiedRelationship, DIAGRAM_DRAWING_LINK } from "./copy.ts";
@@ -16,8 +23,8 @@ export function pasteRelationships(
   items: readonly CopiedElement[],
 ): ReadonlyMap<string, string>[] {
   const idsByTarget = new Map<string, string>();
-  for (const { id, type, target, targetMode } of archive.readRels(slidePath).values()) {
-    idsByTarget.set(`${type} ${targetMode === "External" ? target : resolveTarget(slidePath, target)}`, id);
+  for (const rel of archive.readRels(slidePath).values()) {
+    idsByTarget.set(`${rel.type} ${isExternal(rel) ? rel.target : resolveTarget(slidePath, rel.target)}`, rel.id);
   }
   const landed = new Map<string, string>();
   const idFor = (rel: CopiedRelationship): string => {

@@ -1,8 +1,7 @@
 /** The place and the outline of a group's child, which a top-level element leaves to its dirty flags. */
 import { strokePatchToModel } from "../../document/index.ts";
-import type { EmuRect, SlideModel } from "../../model/index.ts";
+import { type EmuRect, isShapeOrPicture, type SlideModel } from "../../model/index.ts";
 import { fromDegrees, patchElementStroke, patchElementXfrm, type StrokePatch } from "../../patch/index.ts";
-import { isShapeOrPicture } from "../find-element.ts";
 import { findGroupChild, rewriteGroupChild } from "./children.ts";
 
 /** `box` is in the group's child space. The child keeps its flips. */

@@ -1,9 +1,14 @@
 /** A group's children have no XML of their own: an edit of one rewrites its span in the group's text at once. */
-import type { GroupElement, ShapeElement, SlideElement, SlideModel } from "../../model/index.ts";
+import {
+  type GroupElement,
+  groupById,
+  type ShapeElement,
+  type SlideElement,
+  type SlideModel,
+} from "../../model/index.ts";
 import { patchTextElementXml } from "../../patch/index.ts";
 import { type GroupChildSlice, sliceGroupChildren } from "../../slides/index.ts";
-import { findStartTag, getAttr } from "../../xml/index.ts";
-import { groupById } from "../find-element.ts";
+import { findStartTag, getAttr, xmlBoolean } from "../../xml/index.ts";
 import { type Rewrite, rewriteSpan } from "../rewrite.ts";
 
 export interface GroupChild {
@@ -29,7 +34,7 @@ export function groupChildSlices(groupXml: string): IdentifiedChildSlice[] {
   return sliceGroupChildren(groupXml).map((slice) => {
     const tag = findStartTag(slice.xml, "p:cNvPr");
     const [nvId, hidden] = ["id", "hidden"].map((name) => tag && getAttr(slice.xml, name, tag.start));
-    return { ...slice, ...(nvId !== undefined && { nvId }), hidden: hidden === "1" || hidden === "true" };
+    return { ...slice, ...(nvId !== undefined && { nvId }), hidden: xmlBoolean(hidden) ?? false };
   });
 }
 

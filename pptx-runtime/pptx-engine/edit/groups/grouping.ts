@@ -1,5 +1,6 @@
 /** Making and dissolving groups. Both read the slide again, so all its elements get new model ids. */
 import {
+  appendRawElement,
   appendRawElements,
   materializeSlide,
   patchedElementXml,
@@ -8,7 +9,10 @@ import {
 } from "../../document/index.ts";
 import {
   type EmuRect,
+  elementById,
   type GroupElement,
+  groupById,
+  isShapeOrPicture,
   type OpenedPptx,
   parseXfrm,
   type SlideElement,
@@ -27,7 +31,6 @@ import {
   sliceSpan,
   withInheritedNamespaces,
 } from "../../xml/index.ts";
-import { elementById, groupById, isShapeOrPicture } from "../find-element.ts";
 import { groupChildSlices } from "./children.ts";
 
 const TRANSFORM_TAGS = ["a:xfrm", "p:xfrm"];
@@ -47,9 +50,8 @@ export function groupElements(
 
   const xml = buildGrpSpXml(slide, calcBoundingBox(members), members.map(patchedElementXml).join(""));
   for (const { id } of members) takeElement(slide, id);
-  const appended = appendRawElements(opened, slideIndex, [xml]);
-  const groupId = appended?.elementIds.at(-1);
-  return appended && groupId ? { slide: appended.slide, groupId } : null;
+  const added = appendRawElement(opened, slideIndex, xml);
+  return added && { slide: added.slide, groupId: added.elementId };
 }
 
 /** The children land in front of all else. They keep their own rotation and flips, but don't take the group's. */
@@ -101,11 +103,11 @@ function liftedChildren(group: GroupElement): string[] {
       const xml = sliceSpan(groupXml, span);
       if (hidden.has(span.start)) return xml;
       const child = models.get(span.start);
-      return child ? withOwnFill(placeChild(group, child, xml), groupFill) : placeAlternatives(group, xml);
+      return child ? withOwnFill(placeModelled(group, child, xml), groupFill) : placeAlternatives(group, xml);
     });
 }
 
-function placeChild(group: GroupElement, { type, transform }: SlideElement, xml: string): string {
+function placeModelled(group: GroupElement, { type, transform }: SlideElement, xml: string): string {
   if (!TRANSFORM_TAGS.some((name) => findStartTag(xml, name))) return xml;
   return patchElementXfrm({ type, transform: { ...transform, offset: boxOnSlide(group, transform.offset) } }, xml);
 }

@@ -3,6 +3,7 @@ import { parseLayoutPlaceholders, placeholderSpXml, relate } from "../../deck/in
 import { appendRawElements, foldElement, materializeSlide } from "../../document/index.ts";
 import {
   isFooterType,
+  isShapeElement,
   type OpenedPptx,
   resolvePlaceholderTransform,
   type SlideElement,
@@ -13,7 +14,6 @@ import { type PackageArchive, relativeTarget, relsPathFor } from "../../package/
 import { nextCNvPrId } from "../../patch/index.ts";
 import { slideInheritanceCtx } from "../../slides/index.ts";
 import { findStartTag, getAttr, replaceElements, setAttr } from "../../xml/index.ts";
-import { isShapeElement } from "../find-element.ts";
 import { rewriteFirst } from "../rewrite.ts";
 import { layoutRelationship } from "../slide-list/insert.ts";
 
@@ -30,7 +30,7 @@ export function setSlideLayout(opened: OpenedPptx, slideIndex: number, layoutPat
   if (!slide || !findStartTag(layoutXml, "p:sldLayout") || !archive.has(relsPathFor(slide.path))) return null;
   pointAtLayout(archive, slide, layoutPath);
 
-  const filled = slide.elements.flatMap((element) => placeholderOf(element) ?? []);
+  const filled = slide.elements.flatMap((element) => placeholderNameOf(element) ?? []);
   const taken = new Set(filled.filter(({ type }) => !isFooterType(type)).map(phSlotKey));
   const firstId = nextCNvPrId(slide);
   const missing = parseLayoutPlaceholders(layoutXml)
@@ -46,7 +46,7 @@ export function resetSlideLayout(opened: OpenedPptx, slideIndex: number): SlideM
   const { layoutPlaceholders, masterPlaceholders } = slideInheritanceCtx(opened.archive, slide.path);
   let changed = false;
   for (const shape of slide.elements.filter(isShapeElement)) {
-    const name = shape.placeholder && placeholderOf(shape);
+    const name = shape.placeholder && placeholderNameOf(shape);
     // With no place to inherit, it would shrink to nothing in the slide's corner.
     if (!name || !resolvePlaceholderTransform(layoutPlaceholders, masterPlaceholders, name.type, name.idx)) continue;
     if (foldElement(slide, shape, (xml) => rewriteFirst(xml, "a:xfrm", () => ""))) changed = true;
@@ -67,7 +67,7 @@ function pointAtLayout(archive: PackageArchive, slide: SlideModel, layoutPath: s
   archive.writeText(relsPath, retargeted);
 }
 
-function placeholderOf({ anchor: { originalXml } }: SlideElement): PlaceholderName | undefined {
+function placeholderNameOf({ anchor: { originalXml } }: SlideElement): PlaceholderName | undefined {
   const ph = findStartTag(originalXml, "p:ph");
   return ph && { type: getAttr(originalXml, "type", ph.start), idx: getAttr(originalXml, "idx", ph.start) };
 }

@@ -1,9 +1,16 @@
 /** Connectors that are glued to other top-level elements, and follow them. */
 import { ANGLE_UNITS_PER_DEGREE, compact } from "../../../../shared/index.ts";
 import { foldElement } from "../../document/index.ts";
-import { type ConnectionEnd, type ElementTransform, elementSpid, type SlideModel } from "../../model/index.ts";
+import {
+  type ConnectionEnd,
+  type ElementTransform,
+  elementById,
+  elementSpid,
+  isShapeElement,
+  type SlideModel,
+  shapeById,
+} from "../../model/index.ts";
 import { insertChildAfter, ownChildXml, removeChildren, xmlTag } from "../../xml/index.ts";
-import { elementById, isShapeElement, shapeById } from "../find-element.ts";
 import { rewriteFirst } from "../rewrite.ts";
 
 interface Point {

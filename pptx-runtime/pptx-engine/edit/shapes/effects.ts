@@ -1,7 +1,14 @@
 /** Shadow, glow, reflection and soft edge of a shape or a picture. */
 import { clamp, compact } from "../../../../shared/index.ts";
 import { foldElement } from "../../document/index.ts";
-import type { GlowModel, ReflectionModel, ShadowModel, SlideModel } from "../../model/index.ts";
+import {
+  elementById,
+  type GlowModel,
+  isShapeOrPicture,
+  type ReflectionModel,
+  type ShadowModel,
+  type SlideModel,
+} from "../../model/index.ts";
 import { fromDegrees, fromFraction, srgbClrXml } from "../../patch/index.ts";
 import {
   findStartTag,
@@ -14,7 +21,6 @@ import {
   sliceSpan,
   xmlTag,
 } from "../../xml/index.ts";
-import { elementById, isShapeOrPicture } from "../find-element.ts";
 import { rewriteFirst } from "../rewrite.ts";
 
 /** An absent effect stays as it is; null removes it. */
@@ -55,7 +61,7 @@ export function setElementEffects(slide: SlideModel, elementId: string, patch: E
   return true;
 }
 
-function length(emu: number): number {
+function wholeLength(emu: number): number {
   return Math.max(0, Math.round(emu));
 }
 
@@ -63,19 +69,24 @@ function length(emu: number): number {
 function normalEffects({ shadow, glow, reflection, softEdge }: EffectsPatch): EffectsPatch {
   return {
     shadow: shadow && normalShadow(shadow),
-    glow: glow && { color: glow.color, radius: length(glow.radius) },
+    glow: glow && { color: glow.color, radius: wholeLength(glow.radius) },
     reflection: reflection && {
-      blurRad: length(reflection.blurRad),
+      blurRad: wholeLength(reflection.blurRad),
       startA: clamp(reflection.startA, 0, 1),
       endPos: clamp(reflection.endPos, 0, 1),
-      dist: length(reflection.dist),
+      dist: wholeLength(reflection.dist),
     },
-    softEdge: softEdge && length(softEdge),
+    softEdge: softEdge && wholeLength(softEdge),
   };
 }
 
 function normalShadow({ color, blurRad, dist, dirDeg, inner, sx, sy, kxDeg, kyDeg, algn }: ShadowModel): ShadowModel {
-  const common = { color, blurRad: length(blurRad), dist: length(dist), dirDeg: ((dirDeg % 360) + 360) % 360 };
+  const common = {
+    color,
+    blurRad: wholeLength(blurRad),
+    dist: wholeLength(dist),
+    dirDeg: ((dirDeg % 360) + 360) % 360,
+  };
   if (inner) return { ...common, inner: true };
   return compact({
     ...common,
@@ -137,8 +148,8 @@ function reflectionXml({ blurRad, startA, endPos, dist }: ReflectionModel): stri
     endA: 300,
     endPos: fromFraction(endPos),
     dist: dist || undefined,
-    dir: 5400000,
-    sy: -100000,
+    dir: fromDegrees(90),
+    sy: fromFraction(-1),
     algn: "bl",
     rotWithShape: 0,
   });

@@ -1,7 +1,7 @@
 /** What a top-level picture shows: its crop, its opacity and its image. */
 import { clamp } from "../../../../shared/index.ts";
 import { foldElement } from "../../document/index.ts";
-import type { OpenedPptx, PictureElement, Sides, SlideModel } from "../../model/index.ts";
+import { type OpenedPptx, type PictureElement, pictureById, type Sides, type SlideModel } from "../../model/index.ts";
 import { addImageMediaAndRel, fromFraction, patchPictureSrcRect } from "../../patch/index.ts";
 import {
   findStartTag,
@@ -13,7 +13,6 @@ import {
   rewriteElement,
   xmlTag,
 } from "../../xml/index.ts";
-import { pictureById } from "../find-element.ts";
 import { withResourceCleanup } from "../resource-cleanup.ts";
 import { type Rewrite, rewriteFirst } from "../rewrite.ts";
 

@@ -1,7 +1,6 @@
 /** One way to edit a shape, whether it stands on the slide or in a group. */
 import { foldElement } from "../../document/index.ts";
-import type { ShapeElement, SlideModel } from "../../model/index.ts";
-import { isShapeElement, shapeById } from "../find-element.ts";
+import { isShapeElement, type ShapeElement, type SlideModel, shapeById } from "../../model/index.ts";
 import { findGroupChild, rewriteGroupChild, sliceOfChild } from "../groups/children.ts";
 import type { Rewrite } from "../rewrite.ts";
 

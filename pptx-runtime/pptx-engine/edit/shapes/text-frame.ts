@@ -2,15 +2,16 @@
 import { foldElement } from "../../document/index.ts";
 import {
   DEFAULT_BODY_INSETS,
+  SIDE_NAMES,
   type Sides,
   type SlideModel,
+  shapeById,
   type TextAnchor,
   type TextAutofit,
   type TextBodyModel,
   type VerticalText,
 } from "../../model/index.ts";
 import { insertChildAfter, prependAttr, removeAttr, removeChildren, xmlTag } from "../../xml/index.ts";
-import { shapeById } from "../find-element.ts";
 import { rewriteFirst } from "../rewrite.ts";
 
 /** What is absent stays as it is. */
@@ -22,7 +23,6 @@ export interface TextBodyPatch {
   readonly autofit?: TextAutofit;
 }
 
-const INSET_SIDES = ["l", "t", "r", "b"] as const;
 const AUTOFIT_TAGS: Readonly<Record<TextAutofit, string>> = {
   none: "a:noAutofit",
   shrink: "a:normAutofit",
@@ -54,7 +54,7 @@ function rewriteBodyPr(slide: SlideModel, id: string, rewrite: (bodyPr: string) 
 }
 
 function givenInsets(insets: Partial<Sides> = {}): [side: keyof Sides, emu: number][] {
-  return INSET_SIDES.flatMap<[keyof Sides, number]>((side) => {
+  return SIDE_NAMES.flatMap<[keyof Sides, number]>((side) => {
     const value = insets[side];
     return value === undefined ? [] : [[side, Math.max(0, Math.round(value))]];
   });

@@ -3,9 +3,9 @@ import { getSections, readSlideEntries, refreshSlideJumps, setSections } from ".
 import { liveSlideXml, patchSlideXml } from "../../document/index.ts";
 import type { OpenedPptx } from "../../model/index.ts";
 import {
+  relsLeadingTo,
   relsPathFor,
   removePartWithOwnedResources,
-  resolveTarget,
   sourcePartForRels,
   stripRelationships,
 } from "../../package/index.ts";
@@ -39,10 +39,7 @@ export function deleteSlide(opened: OpenedPptx, slideIndex: number): boolean {
  * custom shows. Left in place, they would lead to the next slide that takes the freed part name.
  */
 function unlink({ archive, deck }: OpenedPptx, partPath: string, deletedPath: string): boolean {
-  const gone = new Set<string>();
-  for (const { id, target, targetMode } of archive.readRels(partPath).values()) {
-    if (targetMode !== "External" && resolveTarget(partPath, target) === deletedPath) gone.add(id);
-  }
+  const gone = new Set(relsLeadingTo(archive, partPath, deletedPath).map(({ id }) => id));
   if (gone.size === 0) return false;
   const relsPath = relsPathFor(partPath);
   archive.writeText(relsPath, stripRelationships(archive.readText(relsPath) ?? "", gone));

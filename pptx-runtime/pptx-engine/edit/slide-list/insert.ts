@@ -16,8 +16,9 @@ import {
   setSections,
 } from "../../deck/index.ts";
 import { patchSlideXml } from "../../document/index.ts";
-import type { OpenedPptx, SlideModel } from "../../model/index.ts";
+import { isShapeElement, type OpenedPptx, type SlideModel } from "../../model/index.ts";
 import {
+  isExternal,
   nextSlidePath,
   type PackageArchive,
   type PackageRelationship,
@@ -29,7 +30,6 @@ import {
 } from "../../package/index.ts";
 import { parseSlideFromArchive } from "../../slides/index.ts";
 import { getAttr, replaceElements, setAttr } from "../../xml/index.ts";
-import { isShapeElement } from "../find-element.ts";
 
 /** Stores a slide part with its relationships, and makes it the slide after the one at `sourceIndex`. */
 export function registerNewSlide(
@@ -102,7 +102,7 @@ function duplicateRelationships(archive: PackageArchive, sourcePath: string, cop
   return replaceElements(xml, "Relationship", (entry) => {
     const rel = rels.get(getAttr(entry, "Id") ?? "");
     if (rel?.type.endsWith("/notesSlide")) return "";
-    if (!rel || rel.targetMode === "External") return entry;
+    if (!rel || isExternal(rel)) return entry;
     const own = copyEditablePart(archive, rel.type, resolveTarget(sourcePath, rel.target));
     return own ? setAttr(entry, "Target", relativeTarget(copyPath, own)) : entry;
   });

@@ -1,10 +1,10 @@
 /** Plain rectangles that fill the page at the back of a slide become the slide's own background. */
-import { EMU_PER_PX } from "../../../../shared/index.ts";
 import { takeElement } from "../../document/index.ts";
 import {
-  type ElementTransform,
+  coversPage,
   elementSpid,
   hasVisibleText,
+  isShapeElement,
   type ShapeElement,
   type SlideElement,
   type SlideModel,
@@ -12,10 +12,8 @@ import {
   strokeInvisible,
 } from "../../model/index.ts";
 import type { SlideSize } from "../../package/index.ts";
-import { isShapeElement } from "../find-element.ts";
 import { writeOwnBackground } from "./background.ts";
 
-const COVER_TOL = 2 * EMU_PER_PX;
 const MAX_AREA_RATIO = 1.05;
 const OPAQUE_COLOR = /^#?[0-9a-f]{6}(?:ff)?$/i;
 
@@ -42,13 +40,9 @@ function isPromotableBackgroundShape(
   const isRectangle = presetGeometry === "rect" && !customGeometry;
   const isOpaque = fill?.type === "solid" && OPAQUE_COLOR.test(fill.color);
   const isPlain = strokeInvisible(stroke) && !shadow && !glow && !hasVisibleText(element);
-  return isRectangle && isOpaque && isPlain && coversPage(element.transform, page);
-}
-
-function coversPage({ offset: { x, y, cx, cy }, rot, flipH, flipV }: ElementTransform, page: SlideSize): boolean {
-  if (rot !== 0 || flipH || flipV) return false;
-  const margins = [x, y, page.cx - (x + cx), page.cy - (y + cy)];
-  return margins.every((margin) => margin <= COVER_TOL) && cx * cy <= page.cx * page.cy * MAX_AREA_RATIO;
+  const { offset, rot, flipH, flipV } = element.transform;
+  const isUpright = rot === 0 && !flipH && !flipV;
+  return isRectangle && isOpaque && isPlain && isUpright && coversPage(offset, page, MAX_AREA_RATIO);
 }
 
 /** Without a shape id there is no telling, so such an element stays. */

@@ -1,6 +1,12 @@
 /** What one cell holds, and where in the cell. */
 import { foldElement } from "../../document/index.ts";
-import { DEFAULT_BODY_INSETS, type ParagraphModel, type SlideModel, type TextAnchor } from "../../model/index.ts";
+import {
+  DEFAULT_BODY_INSETS,
+  type ParagraphModel,
+  type SlideModel,
+  type TextAnchor,
+  tableById,
+} from "../../model/index.ts";
 import { generateParagraphXml, type ParagraphOrigin } from "../../patch/index.ts";
 import {
   findElements,
@@ -14,7 +20,6 @@ import {
   rootSpan,
   sliceSpan,
 } from "../../xml/index.ts";
-import { tableById } from "../find-element.ts";
 import { rewriteFirst } from "../rewrite.ts";
 import { withTextAnchor } from "../shapes/text-frame.ts";
 import { rewriteCell, storeTableXml } from "./cells.ts";

@@ -1,4 +1,6 @@
 /** Merging a cell with its right or lower neighbour, and splitting it again. */
+
+import type { RereadElement } from "../../document/index.ts";
 import type { OpenedPptx } from "../../model/index.ts";
 import {
   findElements,
@@ -12,7 +14,7 @@ import {
   sliceSpan,
 } from "../../xml/index.ts";
 import { cellXmls, clearTcText, rewriteCells, withTextBody } from "./cells.ts";
-import { type RestructuredTable, restructureTable } from "./restructure.ts";
+import { restructureTable } from "./restructure.ts";
 
 export interface TableMergeEdit {
   readonly kind: "merge-right" | "merge-down" | "split";
@@ -22,7 +24,7 @@ export interface TableMergeEdit {
 
 const COVERED_ATTRIBUTES = ["hMerge", "vMerge"];
 const MERGE_ATTRIBUTES = ["gridSpan", "rowSpan", ...COVERED_ATTRIBUTES];
-const DIRECTIONS = {
+const MERGE_DIRECTIONS = {
   "merge-right": { span: "gridSpan", crossSpan: "rowSpan", covered: "hMerge", rows: 0, cols: 1 },
   "merge-down": { span: "rowSpan", crossSpan: "gridSpan", covered: "vMerge", rows: 1, cols: 0 },
 } as const;
@@ -33,7 +35,7 @@ export function mergeTableCells(
   slideIndex: number,
   tableId: string,
   { kind, row, col }: TableMergeEdit,
-): RestructuredTable | null {
+): RereadElement | null {
   return restructureTable(opened, slideIndex, tableId, (xml) => {
     const cells = cellXmls(xml);
     const anchor = cells[row]?.[col];
@@ -55,9 +57,9 @@ function merge(
   anchor: string,
   row: number,
   col: number,
-  kind: keyof typeof DIRECTIONS,
+  kind: keyof typeof MERGE_DIRECTIONS,
 ): CellChange | null {
-  const direction = DIRECTIONS[kind];
+  const direction = MERGE_DIRECTIONS[kind];
   const span = spanOf(anchor, direction.span);
   const [down, right] = [direction.rows * span, direction.cols * span];
   const target = cells[row + down]?.[col + right];

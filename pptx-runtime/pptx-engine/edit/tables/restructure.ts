@@ -1,14 +1,7 @@
-import { foldElement, materializeSlide } from "../../document/index.ts";
-import type { OpenedPptx, SlideModel } from "../../model/index.ts";
-import { tableById } from "../find-element.ts";
+import { foldElement, materializeSlide, type RereadElement } from "../../document/index.ts";
+import { type OpenedPptx, tableById } from "../../model/index.ts";
 import { withResourceCleanup } from "../resource-cleanup.ts";
 import type { Rewrite } from "../rewrite.ts";
-
-/** The slide as it was read again, and the id that the table has in it. */
-export interface RestructuredTable {
-  readonly slide: SlideModel;
-  readonly elementId: string;
-}
 
 /** For the edits after which a table's model is best read anew. Null, with nothing changed, when `rewrite` refuses. */
 export function restructureTable(
@@ -16,7 +9,7 @@ export function restructureTable(
   slideIndex: number,
   tableId: string,
   rewrite: Rewrite,
-): RestructuredTable | null {
+): RereadElement | null {
   const stale = opened.deck.slides[slideIndex];
   const table = stale && tableById(stale, tableId);
   if (!stale || !table || !withResourceCleanup(opened, stale, () => foldElement(stale, table, rewrite))) return null;

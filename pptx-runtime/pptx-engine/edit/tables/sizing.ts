@@ -1,10 +1,9 @@
 /** Column widths and row heights. The frame follows the grid, and nothing gets smaller than 1 EMU. */
 import { sumOf } from "../../../../shared/index.ts";
 import { foldElement } from "../../document/index.ts";
-import type { EmuRect, SlideModel, TableElement } from "../../model/index.ts";
+import { type EmuRect, type SlideModel, type TableElement, tableById } from "../../model/index.ts";
 import { patchElementXfrm } from "../../patch/index.ts";
 import { replaceElements, setAttr } from "../../xml/index.ts";
-import { tableById } from "../find-element.ts";
 import { type Rewrite, rewriteNth } from "../rewrite.ts";
 
 /** A right-to-left table grows leftward. */

@@ -1,4 +1,6 @@
 /** Inserting and deleting rows and columns. A new one is a copy of its neighbour without the text. */
+
+import type { RereadElement } from "../../document/index.ts";
 import type { OpenedPptx } from "../../model/index.ts";
 import {
   findElements,
@@ -13,7 +15,7 @@ import {
 import { rewriteNth } from "../rewrite.ts";
 import { cellXmls, clearTcText, rewriteCells } from "./cells.ts";
 import { tableHasMerges } from "./merging.ts";
-import { type RestructuredTable, restructureTable } from "./restructure.ts";
+import { restructureTable } from "./restructure.ts";
 
 export interface TableStructureEdit {
   readonly kind: "insert-row" | "delete-row" | "insert-col" | "delete-col";
@@ -31,7 +33,7 @@ export function editTableStructure(
   slideIndex: number,
   tableId: string,
   edit: TableStructureEdit,
-): RestructuredTable | null {
+): RereadElement | null {
   return restructureTable(opened, slideIndex, tableId, (xml) => (tableHasMerges(xml) ? null : editGrid(xml, edit)));
 }
 

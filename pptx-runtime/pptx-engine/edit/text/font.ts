@@ -1,7 +1,6 @@
 /** One font change for all runs of a shape, a table or a group's child. */
-import type { ParagraphModel, RunModel, SlideModel } from "../../model/index.ts";
+import { elementById, isShapeElement, type ParagraphModel, type RunModel, type SlideModel } from "../../model/index.ts";
 import { patchTextElementXml } from "../../patch/index.ts";
-import { elementById, isShapeElement } from "../find-element.ts";
 import { findShapeTarget } from "../shapes/shape-target.ts";
 import { editCellTexts } from "../tables/cells.ts";
 

@@ -21,9 +21,10 @@ export interface ParagraphFormatPatch {
 }
 
 const BULLET_HANG_EMU = 228600;
-const DEEPEST_LEVEL = 8;
+/** List levels count from 0. */
+export const DEEPEST_LEVEL = 8;
 /** Each spacing is stated in one of two units; setting it in one drops the other. */
-const SPACINGS = [
+const SPACING_PATCHES = [
   { given: "lineSpacingPct", field: "lineHeight", rival: "lineExact", flag: "lnSpc" },
   { given: "spaceBeforePt", field: "spaceBefore", rival: "spaceBeforePct", flag: "spcBef" },
   { given: "spaceAfterPt", field: "spaceAfter", rival: "spaceAfterPct", flag: "spcAft" },
@@ -50,7 +51,7 @@ type Stated = (keyof PPrExplicit)[];
 
 function formatParagraph(paragraph: ParagraphModel, patch: ParagraphFormatPatch): Stated {
   const stated = [...setBullet(paragraph, patch), ...styleBullet(paragraph, patch)];
-  for (const { given, field, rival, flag } of SPACINGS) {
+  for (const { given, field, rival, flag } of SPACING_PATCHES) {
     if (patch[given] === undefined) continue;
     paragraph[field] = patch[given];
     delete paragraph[rival];
@@ -101,10 +102,13 @@ function styleBullet(paragraph: ParagraphModel, { bulletSizePct, bulletColor }: 
   return ["bullet"];
 }
 
-/** An inherited margin follows the level by itself; a hanging one that the paragraph states has to be moved. */
 function shiftLevel(paragraph: ParagraphModel, delta: number): PPrDirtyFlags {
+  return moveToLevel(paragraph, clamp((paragraph.level ?? 0) + delta, 0, DEEPEST_LEVEL));
+}
+
+/** An inherited margin follows the level by itself; a hanging one that the paragraph states has to be moved. */
+export function moveToLevel(paragraph: ParagraphModel, level: number): PPrDirtyFlags {
   const { level: oldLevel = 0, indent = 0, pPrExplicit } = paragraph;
-  const level = clamp(oldLevel + delta, 0, DEEPEST_LEVEL);
   if (level === oldLevel) return {};
   if (level === 0) delete paragraph.level;
   else paragraph.level = level;

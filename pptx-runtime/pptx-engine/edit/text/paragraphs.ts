@@ -1,7 +1,13 @@
 /** Formatting the paragraphs of a shape, a table or a group's child. */
-import type { PPrDirtyFlags, ShapeElement, SlideModel, TextBodyModel } from "../../model/index.ts";
+import {
+  elementById,
+  isShapeElement,
+  type PPrDirtyFlags,
+  type ShapeElement,
+  type SlideModel,
+  type TextBodyModel,
+} from "../../model/index.ts";
 import { patchElementPPr, rebuildTxBody } from "../../patch/index.ts";
-import { elementById, isShapeElement } from "../find-element.ts";
 import { findShapeTarget } from "../shapes/shape-target.ts";
 import { editCellTexts } from "../tables/cells.ts";
 import { applyParagraphFormat, type ParagraphFormatPatch } from "./paragraph-format.ts";

@@ -1,8 +1,13 @@
 /** Literal find and replace in the shapes, tables and groups of a deck's slides. */
 import { escapeRegExp } from "../../../../shared/index.ts";
-import type { DeckModel, SlideElement, SlideModel, TextBodyModel } from "../../model/index.ts";
+import {
+  type DeckModel,
+  isShapeElement,
+  type SlideElement,
+  type SlideModel,
+  type TextBodyModel,
+} from "../../model/index.ts";
 import { patchTextElementXml } from "../../patch/index.ts";
-import { isShapeElement } from "../find-element.ts";
 import { patchGroupChildText } from "../groups/children.ts";
 import { editCellTexts } from "../tables/cells.ts";
 

@@ -1,4 +1,5 @@
 /** An `a:custGeom` as path strings in fractions of the element's box. */
+import { unlessEmpty } from "../../../../shared/index.ts";
 import type { XmlElement } from "../../xml/index.ts";
 import type { CustomGeometryModel } from "../records/geometry.ts";
 import { evalGuides, type Guide } from "./guides.ts";
@@ -38,7 +39,7 @@ export function parseCustGeom(
     const text = pathText(commands, space.x || sharedWidth, space.y || sharedHeight);
     geometry[field] = geometry[field] ? `${geometry[field]} ${text}` : text;
   }
-  return Object.keys(geometry).length > 0 ? geometry : undefined;
+  return unlessEmpty(geometry);
 }
 
 function readGuides(custGeom: XmlElement): Guide[] {

@@ -1,5 +1,5 @@
 /** The guide formulas of a custom geometry: named values computed from the element's size and from each other. */
-import { ANGLE_UNITS_PER_DEGREE } from "../../../../shared/index.ts";
+import { ANGLE_UNITS_PER_DEGREE, RADIANS_PER_DEGREE } from "../../../../shared/index.ts";
 
 export interface Guide {
   readonly name: string;
@@ -8,8 +8,6 @@ export interface Guide {
 
 /** A token is a number or the name of a variable; anything else counts as zero. */
 export type TokenResolver = (token: string | undefined) => number;
-
-const RADIANS_PER_DEGREE = Math.PI / 180;
 
 export function angleToRadians(angle: number): number {
   return (angle / ANGLE_UNITS_PER_DEGREE) * RADIANS_PER_DEGREE;

@@ -1,9 +1,9 @@
 /** Readers of an image reference (`a:blip`), shared by image fills and pictures. */
 import { clamp } from "../../../../shared/index.ts";
 import type { XmlElement } from "../../xml/index.ts";
-import { fractionAttr } from "../percentages.ts";
 import type { ColorContext } from "../records/context.ts";
 import type { ColorChange, Duotone, Luminance } from "../records/paint.ts";
+import { fractionAttr } from "../scaled-attributes.ts";
 import { resolveColor, resolveColorElement } from "../theme/color.ts";
 import { hexToRgb } from "../theme/color-space.ts";
 

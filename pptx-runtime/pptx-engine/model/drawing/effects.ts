@@ -1,9 +1,9 @@
 /** Readers of the effects and the 3D scene of a property element. An effect whose colour doesn't resolve is none. */
-import { ANGLE_UNITS_PER_DEGREE, compact } from "../../../../shared/index.ts";
+import { compact } from "../../../../shared/index.ts";
 import type { XmlElement } from "../../xml/index.ts";
-import { fractionAttr, scaledAttr } from "../percentages.ts";
 import type { ColorContext } from "../records/context.ts";
 import type { GlowModel, ReflectionModel, Rotation3D, Scene3DModel, ShadowModel } from "../records/effects.ts";
+import { degreesAttr, fractionAttr, statedAttr } from "../scaled-attributes.ts";
 import { resolveColor } from "../theme/color.ts";
 
 export function parseGlow(spPr: XmlElement | undefined, ctx: ColorContext): GlowModel | undefined {
@@ -61,15 +61,14 @@ export function parseScene3D(spPr: XmlElement | undefined, ctx: ColorContext): S
   if (!cameraPreset) return undefined;
   const light = scene?.child("a:lightRig");
   const body = spPr?.child("a:sp3d");
-  const length = (name: string) => (body?.attr(name) === undefined ? undefined : (body.int(name) ?? 0));
   return compact({
     cameraPreset,
     cameraRot: parseRotation(camera?.child("a:rot")),
     lightRig: light?.attr("rig") || undefined,
     lightDir: light?.attr("dir") || undefined,
     lightRot: parseRotation(light?.child("a:rot")),
-    extrusionEmu: length("extrusionH"),
-    zEmu: length("z"),
+    extrusionEmu: statedAttr(body, "extrusionH"),
+    zEmu: statedAttr(body, "z"),
     extrusionColor: resolveColor(body?.child("a:extrusionClr"), ctx),
     material: body?.attr("prstMaterial") || undefined,
   });
@@ -78,9 +77,4 @@ export function parseScene3D(spPr: XmlElement | undefined, ctx: ColorContext): S
 function parseRotation(rot: XmlElement | undefined): Rotation3D | undefined {
   if (!rot?.hasContent) return undefined;
   return { lat: rot.int("lat") ?? 0, lon: rot.int("lon") ?? 0, rev: rot.int("rev") ?? 0 };
-}
-
-/** An angle attribute in degrees, 0 when missing. */
-export function degreesAttr(element: XmlElement | undefined, name: string): number {
-  return scaledAttr(element, name, ANGLE_UNITS_PER_DEGREE) ?? 0;
 }

@@ -1,7 +1,7 @@
-import { ANGLE_UNITS_PER_DEGREE, compact } from "../../../../shared/index.ts";
+import { ANGLE_UNITS_PER_DEGREE, compact, deepCopy } from "../../../../shared/index.ts";
 import type { XmlElement } from "../../xml/index.ts";
-import { fractionAttr, fractionSides } from "../percentages.ts";
 import type { ColorContext, SlideParseContext } from "../records/context.ts";
+import { SIDE_NAMES } from "../records/geometry.ts";
 import type {
   FillModel,
   GradientFill,
@@ -11,12 +11,12 @@ import type {
   PatternFill,
   SolidFill,
 } from "../records/paint.ts";
+import { fractionAttr, fractionSides } from "../scaled-attributes.ts";
 import { resolveColor } from "../theme/color.ts";
 import { blipEmbedId, parseBlipAlpha, parseClrChange, parseDuotone, parseLum } from "./blip.ts";
 
 const TOP_TO_BOTTOM = 90 * ANGLE_UNITS_PER_DEGREE;
 const GRADIENT_PATHS: readonly GradientPath[] = ["circle", "rect", "shape"];
-const SIDE_NAMES = ["l", "t", "r", "b"];
 
 export function solid(color: string): SolidFill {
   return { type: "solid", color };
@@ -26,7 +26,7 @@ export function solid(color: string): SolidFill {
 export function parseFill(container: XmlElement | undefined, ctx: SlideParseContext): FillModel | undefined {
   if (!container?.children.length) return undefined;
   if (container.child("a:noFill")) return { type: "none" };
-  if (container.child("a:grpFill")) return structuredClone(ctx.groupFill);
+  if (container.child("a:grpFill")) return deepCopy(ctx.groupFill);
   const color = resolveColor(container.child("a:solidFill"), ctx);
   if (color) return solid(color);
   const gradient = container.given("a:gradFill");

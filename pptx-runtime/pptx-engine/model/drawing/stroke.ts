@@ -8,7 +8,8 @@ import { parseFill, solid } from "./fill.ts";
 export type StrokeAnswer = StrokeModel | null | undefined;
 
 const DEFAULT_WIDTH = EMU_PER_PT;
-const CAPS = new Map<string | undefined, LineCap>([
+/** By the value of the `cap` attribute. */
+export const LINE_CAPS: ReadonlyMap<string | undefined, LineCap> = new Map([
   ["flat", "flat"],
   ["rnd", "round"],
   ["sq", "square"],
@@ -41,7 +42,7 @@ export function parseLine(ln: XmlElement | undefined, ctx: SlideParseContext, fa
     fill,
     width: ln.int("w") ?? DEFAULT_WIDTH,
     dash: ln.child("a:prstDash")?.attr("val"),
-    cap: CAPS.get(ln.attr("cap")),
+    cap: LINE_CAPS.get(ln.attr("cap")),
     join: JOINS.find((join) => ln.child(`a:${join}`)),
     compound: COMPOUNDS.find((compound) => compound === ln.attr("cmpd")),
     headEnd: parseArrowEnd(ln.child("a:headEnd")),

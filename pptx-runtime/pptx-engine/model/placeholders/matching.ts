@@ -1,4 +1,5 @@
 /** Finds the counterpart of a slide's placeholder among those of a layout or master. */
+import { isOneOf } from "../../../../shared/index.ts";
 import type { PlaceholderEntry, PlaceholderMap } from "../records/inheritance.ts";
 
 /** The type of a placeholder that names none. */
@@ -9,7 +10,7 @@ const BODY_TYPES: ReadonlySet<string> = new Set(["body", "subTitle", "obj", ""])
 export const FOOTER_TYPES = ["ftr", "sldNum", "dt"] as const;
 
 export function isFooterType(type: string | undefined): boolean {
-  return FOOTER_TYPES.some((footer) => footer === type);
+  return isOneOf(type, FOOTER_TYPES);
 }
 
 export function placeholderFamily(type = UNTYPED_PLACEHOLDER): "title" | "body" | "other" {

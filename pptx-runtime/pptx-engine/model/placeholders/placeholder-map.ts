@@ -1,4 +1,4 @@
-import { compact } from "../../../../shared/index.ts";
+import { compact, unlessEmpty } from "../../../../shared/index.ts";
 import type { XmlElement } from "../../xml/index.ts";
 import { parseXfrm } from "../drawing/transform.ts";
 import { type PartSource, readablePartTop } from "../part-source.ts";
@@ -26,7 +26,7 @@ function parseEntry(shape: XmlElement, theme: ThemeModel | undefined): Placehold
   const spPr = shape.child("p:spPr");
   const xfrm = spPr?.child("a:xfrm");
   const bodyPr = shape.at("p:txBody", "a:bodyPr");
-  const inheritable = compact({
+  const inheritable = unlessEmpty({
     transform: xfrm?.child("a:off") || xfrm?.child("a:ext") ? parseXfrm(xfrm) : undefined,
     textStyle: parseLstStyleLevels(shape.at("p:txBody", "a:lstStyle"), theme),
     anchor: ANCHOR_MAP.get(bodyPr?.attr("anchor")),
@@ -35,7 +35,7 @@ function parseEntry(shape: XmlElement, theme: ThemeModel | undefined): Placehold
     presetGeom: parsePresetGeom(spPr?.child("a:prstGeom")),
   });
   const identity = { type: ph.attr("type") ?? UNTYPED_PLACEHOLDER, idx: ph.attr("idx") ?? "" };
-  return Object.keys(inheritable).length > 0 ? { ...identity, ...inheritable } : { ...identity, bare: true };
+  return inheritable ? { ...identity, ...inheritable } : { ...identity, bare: true };
 }
 
 function parsePresetGeom(prstGeom: XmlElement | undefined): PlaceholderPresetGeom | undefined {

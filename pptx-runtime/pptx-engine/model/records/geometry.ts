@@ -14,6 +14,8 @@ export interface Sides {
   b: number;
 }
 
+export const SIDE_NAMES = ["l", "t", "r", "b"] as const;
+
 /** Where an element sits in its parent's coordinate space. Negative and zero sizes occur. */
 export interface ElementTransform {
   offset: EmuRect;

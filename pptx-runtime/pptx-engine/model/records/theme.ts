@@ -1,15 +1,7 @@
 import type { XmlElement } from "../../xml/index.ts";
 
-const ACCENTS_AND_LINKS = [
-  "accent1",
-  "accent2",
-  "accent3",
-  "accent4",
-  "accent5",
-  "accent6",
-  "hlink",
-  "folHlink",
-] as const;
+export const ACCENTS = ["accent1", "accent2", "accent3", "accent4", "accent5", "accent6"] as const;
+const ACCENTS_AND_LINKS = [...ACCENTS, "hlink", "folHlink"] as const;
 
 export const SCHEME_COLOR_NAMES = ["dk1", "lt1", "dk2", "lt2", ...ACCENTS_AND_LINKS] as const;
 export type SchemeColorName = (typeof SCHEME_COLOR_NAMES)[number];

@@ -9,11 +9,11 @@ import { parseFill } from "../drawing/fill.ts";
 import { parseStroke } from "../drawing/stroke.ts";
 import { parseXfrm } from "../drawing/transform.ts";
 import { uid } from "../element-identity.ts";
-import { fractionSides } from "../percentages.ts";
 import { resolvePlaceholderPresetGeom, resolvePlaceholderTransform } from "../placeholders/inheritance.ts";
 import type { SlideParseContext } from "../records/context.ts";
 import type { ElementAnchor, PictureElement, PictureMedia } from "../records/elements.ts";
 import type { ElementTransform, Sides } from "../records/geometry.ts";
+import { fractionSides, statedAttr } from "../scaled-attributes.ts";
 
 export function parsePicture(node: XmlElement, anchor: ElementAnchor, ctx: SlideParseContext): PictureElement {
   const spPr = node.child("p:spPr");
@@ -22,7 +22,6 @@ export function parsePicture(node: XmlElement, anchor: ElementAnchor, ctx: Slide
   const ph = nvPr?.given("p:ph");
   const blip = node.at("p:blipFill", "a:blip");
   const relId = blipEmbedId(blip);
-  const softEdge = spPr?.at("a:effectLst", "a:softEdge");
   const transform = pictureTransform(spPr, ph, ctx);
   return compact<PictureElement>({
     id: uid("pic"),
@@ -33,11 +32,11 @@ export function parsePicture(node: XmlElement, anchor: ElementAnchor, ctx: Slide
     descr: cNvPr?.attr("descr") || undefined,
     mediaRef: (relId && ctx.mediaRels?.get(relId)) ?? "",
     srcRect: parseSrcRect(node.at("p:blipFill", "a:srcRect")),
-    ...presetOutline(spPr, ph, ctx),
+    ...picturePreset(spPr, ph, ctx),
     customGeometry: parseCustGeom(spPr?.child("a:custGeom"), transform.offset.cx, transform.offset.cy),
     scene3d: parseScene3D(spPr, ctx),
     opacity: parseBlipAlpha(blip),
-    softEdge: softEdge?.attr("rad") === undefined ? undefined : (softEdge.int("rad") ?? 0),
+    softEdge: statedAttr(spPr?.at("a:effectLst", "a:softEdge"), "rad"),
     media: parseMedia(nvPr, ctx),
     fill: parseFill(spPr, ctx),
     duotone: parseDuotone(blip, ctx),
@@ -69,7 +68,7 @@ function pictureTransform(
 }
 
 /** A rectangle needs no outline, but one that the picture states keeps its placeholder's away. */
-function presetOutline(
+function picturePreset(
   spPr: XmlElement | undefined,
   ph: XmlElement | undefined,
   ctx: SlideParseContext,

@@ -2,7 +2,7 @@
 import { solid } from "../drawing/fill.ts";
 import { line } from "../drawing/stroke.ts";
 import type { ThemeModel } from "../records/theme.ts";
-import { resolveSchemeColor } from "../theme/color-map.ts";
+import { DEFAULT_ACCENT, resolveSchemeColor } from "../theme/color-map.ts";
 import { mixColors } from "../theme/color-space.ts";
 import type { BuiltinStyleEntry, TableStyleFamily } from "./builtin-style-ids.ts";
 import type { TablePartStyle, TableStyleModel } from "./table-style.ts";
@@ -17,7 +17,6 @@ interface Palette {
   readonly partner: string;
 }
 
-const DEFAULT_ACCENT = "#4472C4";
 const PARTNERS: Readonly<Record<string, string>> = { accent1: "accent2", accent3: "accent4", accent5: "accent6" };
 
 /** `share` is how much of the colour stays. */

@@ -6,6 +6,7 @@ import { parseLine } from "../drawing/stroke.ts";
 import type { SlideParseContext } from "../records/context.ts";
 import type { CellBorders, TableCellModel } from "../records/elements.ts";
 import type { TextAnchor, TextBodyModel } from "../records/text.ts";
+import { DEFAULT_BODY_INSETS } from "../text/body-properties.ts";
 import { parseTextBody } from "../text/text-body.ts";
 import type { TablePartStyle } from "./table-style.ts";
 
@@ -15,13 +16,11 @@ const BORDER_TAGS = [
   ["t", "a:lnT"],
   ["b", "a:lnB"],
 ] as const;
-const ANCHORS: ReadonlyMap<string | undefined, TextAnchor> = new Map([
+const CELL_ANCHORS: ReadonlyMap<string | undefined, TextAnchor> = new Map([
   [undefined, "middle"],
   ["ctr", "middle"],
   ["b", "bottom"],
 ]);
-const DEFAULT_SIDE_MARGIN = 91440;
-const DEFAULT_END_MARGIN = 45720;
 
 export function parseTableCell(
   tc: XmlElement,
@@ -58,12 +57,12 @@ function parseCellText(
 ): TextBodyModel {
   const chain = bold || textColor ? [{ levels: [compact({ bold, color: textColor })] }] : [];
   const body = parseTextBody(txBody, ctx, chain);
-  body.anchor = ANCHORS.get(tcPr?.attr("anchor")) ?? "top";
+  body.anchor = CELL_ANCHORS.get(tcPr?.attr("anchor")) ?? "top";
   body.insets = {
-    l: tcPr?.int("marL") ?? DEFAULT_SIDE_MARGIN,
-    t: tcPr?.int("marT") ?? DEFAULT_END_MARGIN,
-    r: tcPr?.int("marR") ?? DEFAULT_SIDE_MARGIN,
-    b: tcPr?.int("marB") ?? DEFAULT_END_MARGIN,
+    l: tcPr?.int("marL") ?? DEFAULT_BODY_INSETS.l,
+    t: tcPr?.int("marT") ?? DEFAULT_BODY_INSETS.t,
+    r: tcPr?.int("marR") ?? DEFAULT_BODY_INSETS.r,
+    b: tcPr?.int("marB") ?? DEFAULT_BODY_INSETS.b,
   };
   return body;
 }

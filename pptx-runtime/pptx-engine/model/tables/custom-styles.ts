@@ -1,5 +1,5 @@
 /** The table styles that a deck defines itself. Of their fills and lines only solid colours are read. */
-import { compact } from "../../../../shared/index.ts";
+import { compact, unlessEmpty } from "../../../../shared/index.ts";
 import type { XmlElement } from "../../xml/index.ts";
 import { solid } from "../drawing/fill.ts";
 import { line } from "../drawing/stroke.ts";
@@ -11,7 +11,7 @@ import { TABLE_PARTS, type TablePartStyle, type TableStyleModel } from "./table-
 
 type Theme = ThemeModel | undefined;
 
-const PRESET_COLORS: ReadonlyMap<string | undefined, string> = new Map([
+const BLACK_AND_WHITE: ReadonlyMap<string | undefined, string> = new Map([
   ["black", "#000000"],
   ["white", "#FFFFFF"],
 ]);
@@ -73,10 +73,5 @@ function readEdge(edge: XmlElement | undefined, theme: Theme): StrokeModel | und
 /** Narrower than the colours of shapes: no system colours, and of the presets only plain black and white. */
 function readColor(holder: XmlElement | undefined, theme: Theme): string | undefined {
   const color = holder?.child("a:srgbClr") ?? holder?.child("a:schemeClr");
-  return color ? resolveColorElement(color, theme) : PRESET_COLORS.get(holder?.child("a:prstClr")?.attr("val"));
-}
-
-function unlessEmpty<T extends object>(record: T): T | undefined {
-  const present = compact(record);
-  return Object.keys(present).length > 0 ? present : undefined;
+  return color ? resolveColorElement(color, theme) : BLACK_AND_WHITE.get(holder?.child("a:prstClr")?.attr("val"));
 }

@@ -1,5 +1,5 @@
 /** Readers of what a text body's `a:bodyPr` states and a placeholder hands down. */
-import { compact } from "../../../../shared/index.ts";
+import { unlessEmpty } from "../../../../shared/index.ts";
 import type { XmlElement } from "../../xml/index.ts";
 import type { Sides } from "../records/geometry.ts";
 import type { TextAnchor } from "../records/text.ts";
@@ -16,11 +16,5 @@ export const ANCHOR_MAP: ReadonlyMap<string | undefined, TextAnchor> = new Map([
 /** The insets that are stated; absent when none is. */
 export function statedInsets(bodyPr: XmlElement | undefined): Partial<Sides> | undefined {
   if (!bodyPr) return undefined;
-  const insets = compact({
-    l: bodyPr.int("lIns"),
-    t: bodyPr.int("tIns"),
-    r: bodyPr.int("rIns"),
-    b: bodyPr.int("bIns"),
-  });
-  return Object.keys(insets).length > 0 ? insets : undefined;
+  return unlessEmpty({ l: bodyPr.int("lIns"), t: bodyPr.int("tIns"), r: bodyPr.int("rIns"), b: bodyPr.int("bIns") });
 }

@@ -1,15 +1,14 @@
 /** Text styles: the paragraph and run defaults of up to nine list levels. */
-import { compact } from "../../../../shared/index.ts";
+import { compact, HUNDREDTHS_PER_POINT, THOUSANDTHS_PER_PERCENT, unlessEmpty } from "../../../../shared/index.ts";
 import type { XmlElement } from "../../xml/index.ts";
 import { parsePlainShadow } from "../drawing/effects.ts";
 import { type PartSource, readablePartTop } from "../part-source.ts";
-import { scaledAttr } from "../percentages.ts";
 import type { LevelStyle, MasterTextStyles, TextStyle } from "../records/inheritance.ts";
 import type { ThemeModel } from "../records/theme.ts";
+import { scaledAttr, statedAttr } from "../scaled-attributes.ts";
 import { resolveColorNode } from "../theme/color.ts";
 import { resolveFontRef } from "../theme/theme.ts";
-import { ALIGN_MAP, parseBullet, SPACINGS, scaledVal, spcPct, spcPts } from "./paragraph-properties.ts";
-import { HUNDREDTHS_PER_POINT, THOUSANDTHS_PER_PERCENT } from "./text-units.ts";
+import { ALIGN_MAP, parseBullet, SPACINGS, spcPct, spcPts } from "./paragraph-properties.ts";
 
 const LEVEL_ELEMENTS = Array.from({ length: 9 }, (_, level) => `a:lvl${level + 1}pPr`);
 
@@ -39,7 +38,7 @@ function parseLvlPPr(level: XmlElement | undefined, theme?: ThemeModel): LevelSt
   if (!level) return undefined;
   const fields: LevelStyle = {
     align: ALIGN_MAP.get(level.attr("algn")),
-    bullet: parseBullet(level, { theme }, (size) => scaledVal(size, THOUSANDTHS_PER_PERCENT)),
+    bullet: parseBullet(level, { theme }, (size) => statedAttr(size, "val", THOUSANDTHS_PER_PERCENT)),
     marL: level.int("marL"),
     indent: level.int("indent"),
     ...runDefaults(level.child("a:defRPr"), theme),
@@ -49,8 +48,7 @@ function parseLvlPPr(level: XmlElement | undefined, theme?: ThemeModel): LevelSt
     fields[percent] = spcPct(spacing);
     fields[points] = spcPts(spacing);
   }
-  const style = compact(fields);
-  return Object.keys(style).length > 0 ? style : undefined;
+  return unlessEmpty(fields);
 }
 
 function runDefaults(defRPr: XmlElement | undefined, theme: ThemeModel | undefined): LevelStyle {

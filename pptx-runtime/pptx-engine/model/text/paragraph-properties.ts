@@ -1,11 +1,10 @@
 /** Readers of what a paragraph's `a:pPr` and a list level have in common. */
-import { compact } from "../../../../shared/index.ts";
+import { compact, HUNDREDTHS_PER_POINT, THOUSANDTHS_PER_PERCENT } from "../../../../shared/index.ts";
 import type { XmlElement } from "../../xml/index.ts";
-import { scaledAttr } from "../percentages.ts";
 import type { ColorContext } from "../records/context.ts";
 import type { BulletModel, TextAlign } from "../records/text.ts";
+import { scaledAttr, statedAttr } from "../scaled-attributes.ts";
 import { resolveColor } from "../theme/color.ts";
-import { HUNDREDTHS_PER_POINT, THOUSANDTHS_PER_PERCENT } from "./text-units.ts";
 
 export const ALIGN_MAP: ReadonlyMap<string | undefined, TextAlign> = new Map([
   ["l", "left"],
@@ -25,17 +24,12 @@ export const MARGINS = ["marL", "indent"] as const;
 
 /** The percentage that a spacing element holds. */
 export function spcPct(spacing: XmlElement | undefined): number | undefined {
-  return scaledVal(spacing?.child("a:spcPct"), THOUSANDTHS_PER_PERCENT);
+  return statedAttr(spacing?.child("a:spcPct"), "val", THOUSANDTHS_PER_PERCENT);
 }
 
 /** The points that a spacing element holds. */
 export function spcPts(spacing: XmlElement | undefined): number | undefined {
-  return scaledVal(spacing?.child("a:spcPts"), HUNDREDTHS_PER_POINT);
-}
-
-/** A `val` that is there but no number counts as 0. */
-export function scaledVal(element: XmlElement | undefined, unit: number): number | undefined {
-  return element?.attr("val") === undefined ? undefined : (scaledAttr(element, "val", unit) ?? 0);
+  return statedAttr(spacing?.child("a:spcPts"), "val", HUNDREDTHS_PER_POINT);
 }
 
 /** A bullet's colour, font and size count only beside a bullet of the same element. */

@@ -10,9 +10,9 @@ const LATIN = { element: "a:latin", field: "latinFont" } as const;
 const EAST_ASIAN = { element: "a:ea", field: "eaFont" } as const;
 const COMPLEX = { element: "a:cs", field: "csFont" } as const;
 
-export const FONT_SLOTS = [LATIN, EAST_ASIAN, COMPLEX] as const;
+export const TYPEFACE_FIELDS = [LATIN, EAST_ASIAN, COMPLEX] as const;
 
-function slotsFor(text: string): (typeof FONT_SLOTS)[number][] {
+function slotsFor(text: string): (typeof TYPEFACE_FIELDS)[number][] {
   if (CS_RE.test(text)) return [COMPLEX, LATIN, EAST_ASIAN];
   return CJK_RE.test(text) ? [EAST_ASIAN, LATIN] : [LATIN, EAST_ASIAN];
 }

@@ -1,15 +1,14 @@
 /** Runs are the most numerous records of a deck, so each is filled in place, field by field. */
-import { compact, EMU_PER_PX } from "../../../../shared/index.ts";
+import { compact, EMU_PER_PX, HUNDREDTHS_PER_POINT, THOUSANDTHS_PER_PERCENT } from "../../../../shared/index.ts";
 import type { XmlElement } from "../../xml/index.ts";
 import { parseGlow, parseShadow } from "../drawing/effects.ts";
 import { parseFill } from "../drawing/fill.ts";
-import { scaledAttr } from "../percentages.ts";
 import type { SlideParseContext } from "../records/context.ts";
 import type { LevelStyle } from "../records/inheritance.ts";
 import type { RunModel } from "../records/text.ts";
+import { scaledAttr, statedAttr } from "../scaled-attributes.ts";
 import { resolveColor } from "../theme/color.ts";
-import { FONT_SLOTS, pickFont } from "./run-font.ts";
-import { HUNDREDTHS_PER_POINT, THOUSANDTHS_PER_PERCENT } from "./text-units.ts";
+import { pickFont, TYPEFACE_FIELDS } from "./run-font.ts";
 
 const DEFAULT_OUTLINE_WIDTH = EMU_PER_PX;
 
@@ -81,7 +80,8 @@ function addLines(run: RunModel, rPr: XmlElement): void {
 function addSpacing(run: RunModel, rPr: XmlElement): void {
   const letterSpacing = scaledAttr(rPr, "spc", HUNDREDTHS_PER_POINT);
   if (letterSpacing !== undefined) run.letterSpacing = letterSpacing;
-  if (rPr.attr("kern") !== undefined) run.kern = scaledAttr(rPr, "kern", HUNDREDTHS_PER_POINT) ?? 0;
+  const kern = statedAttr(rPr, "kern", HUNDREDTHS_PER_POINT);
+  if (kern !== undefined) run.kern = kern;
   const baseline = scaledAttr(rPr, "baseline", THOUSANDTHS_PER_PERCENT);
   if (baseline !== undefined) run.baseline = baseline;
 }
@@ -105,7 +105,7 @@ function addPaintAndEffects(run: RunModel, rPr: XmlElement, ctx: SlideParseConte
 }
 
 function addFont(run: RunModel, rPr: XmlElement | undefined, ctx: SlideParseContext, inherited?: LevelStyle): void {
-  for (const { element, field } of FONT_SLOTS) {
+  for (const { element, field } of TYPEFACE_FIELDS) {
     const typeface = rPr?.child(element)?.attr("typeface");
     if (typeface) run[field] = typeface;
   }

@@ -1,11 +1,10 @@
 import { compact } from "../../../../shared/index.ts";
 import type { XmlElement } from "../../xml/index.ts";
-import { degreesAttr } from "../drawing/effects.ts";
-import { fractionAttr } from "../percentages.ts";
 import type { SlideParseContext } from "../records/context.ts";
 import type { Sides } from "../records/geometry.ts";
 import type { TextStyleChain } from "../records/inheritance.ts";
 import type { TextAutofit, TextBodyModel, TextExtrusion, VerticalText } from "../records/text.ts";
+import { degreesAttr, fractionAttr } from "../scaled-attributes.ts";
 import { resolveColor } from "../theme/color.ts";
 import { ANCHOR_MAP, DEFAULT_BODY_INSETS, statedInsets } from "./body-properties.ts";
 import { parseLstStyleLevels } from "./list-styles.ts";

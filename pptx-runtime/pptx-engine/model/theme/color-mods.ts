@@ -1,6 +1,6 @@
-import { ANGLE_UNITS_PER_DEGREE, clamp } from "../../../../shared/index.ts";
+import { ANGLE_UNITS_PER_DEGREE, clamp, PERCENT_SCALE } from "../../../../shared/index.ts";
 import type { XmlElement } from "../../xml/index.ts";
-import { fractionAttr } from "../percentages.ts";
+import { statedAttr } from "../scaled-attributes.ts";
 import { channelToHex, hexToRgb, hslToRgb, type Rgb, rgbToHex, rgbToHsl } from "./color-space.ts";
 
 const GAMMA = 2.2;
@@ -28,8 +28,7 @@ export function applyColorMods(hex: string, mods?: XmlElement): string {
 }
 
 function modifierAmount(mods: XmlElement | undefined, name: string): number | undefined {
-  const modifier = mods?.child(name);
-  return modifier?.attr("val") === undefined ? undefined : (fractionAttr(modifier, "val") ?? 0);
+  return statedAttr(mods?.child(name), "val", PERCENT_SCALE);
 }
 
 /** The nodes of a colourful diagram all name one accent, and differ by these two offsets. */

@@ -19,12 +19,13 @@ const COMMANDS: Readonly<Record<string, { element: string; points: number }>> = 
 };
 
 const TOKEN = /[MLCQZ]|[+-]?(?:\d+\.?\d*|\.\d+)(?:[eE][+-]?\d+)?/g;
+const PATH_SPACE = { w: fromFraction(1), h: fromFraction(1) };
 const MAX_PATH_LENGTH = 100000;
 const MAX_COORDINATE = 100;
 
 function tokenize(path: unknown): string[] {
   if (typeof path !== "string" || path.trim() === "" || path.length > MAX_PATH_LENGTH) {
-    throw new Error("Freeform path must be a non-empty string of at most 100000 characters");
+    throw new Error(`Freeform path must be a non-empty string of at most ${MAX_PATH_LENGTH} characters`);
   }
   if (/[^\s,]/.test(path.replace(TOKEN, ""))) {
     throw new Error("Freeform paths support absolute M/L/C/Q/Z commands only");
@@ -66,7 +67,7 @@ export function customGeometryXml(spec: unknown): string {
   }
   const paths = Object.entries(PATH_PAINT)
     .filter(([field]) => spec[field] !== undefined)
-    .map(([field, paint]) => xmlTag("a:path", { w: 100000, h: 100000, ...paint }, commandsXml(tokenize(spec[field]))));
+    .map(([field, paint]) => xmlTag("a:path", { ...PATH_SPACE, ...paint }, commandsXml(tokenize(spec[field]))));
   if (paths.length === 0) throw new Error("customGeometry requires path, fillPath or strokePath");
   return (
     '<a:custGeom><a:avLst/><a:gdLst/><a:ahLst/><a:cxnLst/><a:rect l="0" t="0" r="r" b="b"/>' +

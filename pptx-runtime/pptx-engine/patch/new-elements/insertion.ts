@@ -1,6 +1,6 @@
 /** What all new top-level elements share: a shape id, non-visual properties, a frame and a place on the slide. */
 import type { ElementBase, EmuRect, SlideElement, SlideModel } from "../../model/index.ts";
-import { creationIdXml, escapeXmlAttr } from "../../xml/index.ts";
+import { creationIdXml, xmlTag } from "../../xml/index.ts";
 
 const SHAPE_ID = /<p:cNvPr\b(?:[^>"']|"[^"]*"|'[^']*')*?\sid\s*=\s*["'](\d+)["']/g;
 
@@ -25,12 +25,7 @@ export function nextCNvPrId(slide: SlideModel): number {
 
 /** The `p:cNvPr` of a new element, which has a creation id from the start. */
 export function newCNvPrXml(id: number, name: string, descr?: string): string {
-  const description = descr ? ` descr="${escapeXmlAttr(descr)}"` : "";
-  return `<p:cNvPr id="${id}" name="${escapeXmlAttr(name)}"${description}>${creationIdXml()}</p:cNvPr>`;
-}
-
-export function presetGeometryXml(preset: string): string {
-  return `<a:prstGeom prst="${escapeXmlAttr(preset)}"><a:avLst/></a:prstGeom>`;
+  return xmlTag("p:cNvPr", { id, name, descr: descr || undefined }, creationIdXml());
 }
 
 /** The id, anchor and transform of an element that is about to be appended to `slide`. */

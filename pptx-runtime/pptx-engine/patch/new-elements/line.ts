@@ -1,12 +1,12 @@
 /** New lines and arrows: connectors that are glued to nothing and run from the frame's top left to its bottom right. */
-
 import { compact, EMU_PER_PT } from "../../../../shared/index.ts";
-import type { ShapeElement, SlideModel } from "../../model/index.ts";
+import { line, type ShapeElement, type SlideModel } from "../../model/index.ts";
+import { presetGeometryXml } from "../geometry/preset-geometry.ts";
 import { offsetXml } from "../geometry/transform.ts";
 import { opaqueFillXml } from "../paint/fill.ts";
 import { fromLineWidth } from "../units.ts";
 import type { NewElementSpec, NewStroke } from "./element-spec.ts";
-import { newCNvPrXml, newElementBase, nextCNvPrId, presetGeometryXml } from "./insertion.ts";
+import { newCNvPrXml, newElementBase, nextCNvPrId } from "./insertion.ts";
 
 export interface LineKind {
   readonly preset: string;
@@ -33,8 +33,7 @@ export function newLine(slide: SlideModel, spec: NewElementSpec, kind: LineKind)
     presetGeometry: kind.preset,
     fill: { type: "none" },
     stroke: compact({
-      fill: { type: "solid", color: stroke.color },
-      width: fromLineWidth(stroke.widthEmu),
+      ...line(stroke.color, fromLineWidth(stroke.widthEmu)),
       headEnd: kind.headEnd && { type: "triangle" },
       tailEnd: kind.tailEnd && { type: "triangle" },
     }),

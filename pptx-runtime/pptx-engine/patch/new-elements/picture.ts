@@ -1,5 +1,4 @@
 /** Images enter the package as media parts, and a slide as pictures. */
-
 import { compact } from "../../../../shared/index.ts";
 import type { EmuRect, OpenedPptx, PictureElement, SlideModel } from "../../model/index.ts";
 import {
@@ -10,8 +9,9 @@ import {
   relationshipType,
   relativeTarget,
 } from "../../package/index.ts";
+import { presetGeometryXml } from "../geometry/preset-geometry.ts";
 import { offsetXml } from "../geometry/transform.ts";
-import { appendElement, newCNvPrXml, newElementBase, nextCNvPrId, presetGeometryXml } from "./insertion.ts";
+import { appendElement, newCNvPrXml, newElementBase, nextCNvPrId } from "./insertion.ts";
 
 /** The image formats that can be inserted, by lower-case extension. */
 export const IMAGE_MIME: ReadonlyMap<string, string> = new Map([
@@ -25,7 +25,7 @@ export const IMAGE_MIME: ReadonlyMap<string, string> = new Map([
   ["tiff", "image/tiff"],
 ]);
 
-export const IMAGE_REL_TYPE = relationshipType("image");
+const IMAGE_REL_TYPE = relationshipType("image");
 
 export interface NewPictureSpec {
   /** Handed over: the package keeps this very array. */

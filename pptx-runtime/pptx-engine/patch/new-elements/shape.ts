@@ -1,26 +1,28 @@
 /** New shapes, text boxes and freeforms. They get no `p:style`: what the request doesn't ask for is not painted. */
-
 import { compact } from "../../../../shared/index.ts";
 import {
   ANCHOR_MAP,
   DEFAULT_BODY_INSETS,
+  line,
   type ParagraphModel,
   type ShapeElement,
+  SIDE_NAMES,
   type SlideModel,
+  solid,
   type TextBodyModel,
 } from "../../model/index.ts";
-import { escapeXmlAttr } from "../../xml/index.ts";
+import { xmlTag } from "../../xml/index.ts";
 import { customGeometryXml } from "../geometry/custom-geometry.ts";
+import { presetGeometryXml } from "../geometry/preset-geometry.ts";
 import { offsetXml } from "../geometry/transform.ts";
 import { opaqueFillXml, solidFillXml } from "../paint/fill.ts";
 import { generateParagraphXml } from "../text/paragraph-xml.ts";
 import { fromLineWidth } from "../units.ts";
 import type { NewBodyProperties, NewElementSpec } from "./element-spec.ts";
-import { appendElement, newCNvPrXml, newElementBase, nextCNvPrId, presetGeometryXml } from "./insertion.ts";
+import { appendElement, newCNvPrXml, newElementBase, nextCNvPrId } from "./insertion.ts";
 import { LINE_KINDS, newLine } from "./line.ts";
 
 const TEXT_BOX = "textbox";
-const INSET_SIDES = ["l", "t", "r", "b"] as const;
 
 /** Appends a shape, text box, freeform or line. A bad colour or geometry throws and leaves the slide as it was. */
 export function addElement(slide: SlideModel, spec: NewElementSpec): ShapeElement {
@@ -36,8 +38,8 @@ function newShape(slide: SlideModel, spec: NewElementSpec): ShapeElement {
     txBox: kind === TEXT_BOX || undefined,
     presetGeometry: kind === TEXT_BOX || customGeometry ? undefined : kind,
     customGeometry: customGeometry && { ...customGeometry },
-    fill: fillColor ? { type: "solid", color: fillColor } : undefined,
-    stroke: stroke && { fill: { type: "solid", color: stroke.color }, width: fromLineWidth(stroke.widthEmu) },
+    fill: fillColor ? solid(fillColor) : undefined,
+    stroke: stroke && line(stroke.color, fromLineWidth(stroke.widthEmu)),
     text: textBodyModel(spec),
   });
 }
@@ -52,7 +54,7 @@ function buildSpXml(slide: SlideModel, spec: NewElementSpec): string {
     : presetGeometryXml(isTextBox ? "rect" : spec.kind);
   const fill = fillColor ? solidFillXml(fillColor) : "";
   const outline = stroke ? `<a:ln w="${fromLineWidth(stroke.widthEmu)}">${opaqueFillXml(stroke.color)}</a:ln>` : "";
-  const paragraphs = paragraphsOf(spec).map((paragraph) => generateParagraphXml(paragraph));
+  const paragraphs = paragraphsOrBlank(spec).map((paragraph) => generateParagraphXml(paragraph));
   return (
     `<p:sp><p:nvSpPr>${cNvPr}<p:cNvSpPr${isTextBox ? ' txBox="1"' : ""}/><p:nvPr/></p:nvSpPr>` +
     `<p:spPr><a:xfrm>${offsetXml(spec.offset)}</a:xfrm>${geometry}${fill}${outline}</p:spPr>` +
@@ -60,7 +62,7 @@ function buildSpXml(slide: SlideModel, spec: NewElementSpec): string {
   );
 }
 
-function paragraphsOf(spec: NewElementSpec): ParagraphModel[] {
+function paragraphsOrBlank(spec: NewElementSpec): ParagraphModel[] {
   return spec.paragraphs?.length ? spec.paragraphs : [{ runs: [{ text: "" }] }];
 }
 
@@ -71,15 +73,14 @@ function bodyPropertiesOf({ kind, paragraphs, bodyPr }: NewElementSpec): NewBody
 }
 
 function buildBodyPrXml({ wrap, anchor, insetsEmu }: NewBodyProperties): string {
-  const insets = insetsEmu ? INSET_SIDES.map((side) => ` ${side}Ins="${Math.round(insetsEmu[side])}"`).join("") : "";
-  const anchoring = anchor ? ` anchor="${escapeXmlAttr(anchor)}"` : "";
-  return `<a:bodyPr wrap="${escapeXmlAttr(wrap ?? "square")}" rtlCol="0"${insets}${anchoring}/>`;
+  const insets = insetsEmu && Object.fromEntries(SIDE_NAMES.map((side) => [`${side}Ins`, Math.round(insetsEmu[side])]));
+  return xmlTag("a:bodyPr", { wrap: wrap ?? "square", rtlCol: 0, ...insets, anchor: anchor || undefined });
 }
 
 function textBodyModel(spec: NewElementSpec): TextBodyModel {
   const { wrap, anchor, insetsEmu } = bodyPropertiesOf(spec);
   return compact<TextBodyModel>({
-    paragraphs: paragraphsOf(spec),
+    paragraphs: paragraphsOrBlank(spec),
     anchor: anchor && (ANCHOR_MAP.get(anchor) ?? "top"),
     insets: { ...(insetsEmu ?? DEFAULT_BODY_INSETS) },
     autofit: "none",

@@ -9,8 +9,8 @@ import {
   type XmlAttributes,
   xmlTag,
 } from "../../xml/index.ts";
+import { GEOMETRY_TAGS, withDefaultGeometry } from "../geometry/preset-geometry.ts";
 import { alphaByte, hex6, srgbClrXml, srgbHex } from "./color.ts";
-import { GEOMETRY_TAGS, withDefaultGeometry } from "./default-geometry.ts";
 import { type GradientPatch, gradFillXml, patchGradFillXml } from "./gradient.ts";
 
 /** A colour, "none", a gradient, or a finished fill element that goes in as it stands. */

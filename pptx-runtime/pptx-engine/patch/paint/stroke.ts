@@ -9,8 +9,8 @@ import {
   sliceSpan,
   xmlTag,
 } from "../../xml/index.ts";
+import { GEOMETRY_TAGS, withDefaultGeometry } from "../geometry/preset-geometry.ts";
 import { fromLineWidth } from "../units.ts";
-import { GEOMETRY_TAGS, withDefaultGeometry } from "./default-geometry.ts";
 import { FILL_TAGS, solidFillXml } from "./fill.ts";
 import { type GradientPatch, gradFillXml } from "./gradient.ts";
 

@@ -26,9 +26,9 @@ export function removeShapeTimingXml(xml: string, shapeIds: ReadonlySet<string>)
     });
     return keeps(pruned, node, "p:cTn") && !namesShape(pruned) ? pruned : "";
   }
-  const pruneNodes = (list: string) => unlessEmpty(rewriteChildren(list, TIME_NODES, pruneNode));
+  const pruneNodes = (list: string) => unlessChildless(rewriteChildren(list, TIME_NODES, pruneNode));
   const pruneBuilds = (list: string) =>
-    unlessEmpty(rewriteChildren(list, BUILDS, (build) => (namesShape(build) ? "" : build)));
+    unlessChildless(rewriteChildren(list, BUILDS, (build) => (namesShape(build) ? "" : build)));
 
   return replaceElements(xml, "p:timing", (timing) => {
     if (!namesShape(timing)) return timing;
@@ -42,6 +42,6 @@ function keeps(pruned: string, original: string, child: string): boolean {
   return ownChild(pruned, [child]) !== undefined || ownChild(original, [child]) === undefined;
 }
 
-function unlessEmpty(list: string): string {
+function unlessChildless(list: string): string {
   return ownChildren(list).length > 0 ? list : "";
 }

@@ -7,6 +7,7 @@ import {
   getAttr,
   insertAt,
   nextTag,
+  PRESENTATION_2010_NS,
   removeAttr,
   replaceElements,
   replaceSpan,
@@ -35,7 +36,7 @@ const TRANSITION_INNER = {
 const MORPH_TRANSITION_XML =
   '<mc:AlternateContent xmlns:mc="http://schemas.openxmlformats.org/markup-compatibility/2006">' +
   '<mc:Choice xmlns:p159="http://schemas.microsoft.com/office/powerpoint/2015/09/main" Requires="p159">' +
-  '<p:transition xmlns:p14="http://schemas.microsoft.com/office/powerpoint/2010/main" spd="slow" p14:dur="800">' +
+  `<p:transition xmlns:p14="${PRESENTATION_2010_NS}" spd="slow" p14:dur="800">` +
   '<p159:morph option="byObject"/></p:transition></mc:Choice>' +
   '<mc:Fallback><p:transition spd="slow"><p:fade/></p:transition></mc:Fallback></mc:AlternateContent>';
 

@@ -1,5 +1,5 @@
 /** The switches on a slide's root tag. Both are on when absent, so they are written only to hide. */
-import { appendAttr, findStartTag, getAttr, removeAttr } from "../../xml/index.ts";
+import { appendAttr, attrOfFirst, findStartTag, removeAttr, xmlBoolean } from "../../xml/index.ts";
 
 function patchSwitch(prefix: string, name: string, hidden: boolean): string {
   const root = findStartTag(prefix, "p:sld");
@@ -18,7 +18,5 @@ export function patchSlideHiddenXml(prefix: string, hidden: boolean): string {
 }
 
 export function readSlideHiddenXml(prefix: string): boolean {
-  const root = findStartTag(prefix, "p:sld");
-  const show = root && getAttr(prefix, "show", root.start);
-  return show === "0" || show === "false";
+  return xmlBoolean(attrOfFirst(prefix, "p:sld", "show")) === false;
 }

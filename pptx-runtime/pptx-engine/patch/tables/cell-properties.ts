@@ -24,7 +24,7 @@ export type CellEdge = "a:lnL" | "a:lnR" | "a:lnT" | "a:lnB";
 const EDGES: readonly string[] = ["a:lnL", "a:lnR", "a:lnT", "a:lnB"] satisfies CellEdge[];
 const LINES = [...EDGES, "a:lnTlToBr", "a:lnBlToTr"];
 const SCHEMA_ORDER = [...LINES.map((line) => [line]), ["a:cell3D"], FILL_TAGS, ["a:headers"], ["a:extLst"]];
-const NO_FILL = "<a:noFill/>";
+const NO_FILL_XML = "<a:noFill/>";
 
 /** An `a:tcPr` with the edit applied and its children in schema order. An "outer" border runs along `outerEdges`. */
 export function applyTcPrEdit(tcPr: string, edit: TableStyleEdit, outerEdges: readonly CellEdge[]): string {
@@ -52,14 +52,16 @@ function rank({ name }: Child): number {
 
 function shading(color: string | null): Child[] {
   if (!color) return [];
-  return [color === "none" ? { name: "a:noFill", xml: NO_FILL } : { name: "a:solidFill", xml: opaqueFillXml(color) }];
+  return [
+    color === "none" ? { name: "a:noFill", xml: NO_FILL_XML } : { name: "a:solidFill", xml: opaqueFillXml(color) },
+  ];
 }
 
 function presetLines(edit: TableStyleEdit, outerEdges: readonly CellEdge[]): Child[] {
   const lines = (edges: readonly string[], width: number, fill: string) =>
     edges.map((name) => ({ name, xml: `<${name} w="${fromLineWidth(width)}">${fill}</${name}>` }));
   // Unpainted lines, since without any the table style's would show.
-  if (edit.borderPreset === "none") return lines(EDGES, 0, NO_FILL);
+  if (edit.borderPreset === "none") return lines(EDGES, 0, NO_FILL_XML);
   if (!edit.borderPreset || !edit.borderColor) return [];
   const edges = edit.borderPreset === "all" ? EDGES : outerEdges;
   return lines(edges, edit.borderWidthEmu ?? EMU_PER_PT, opaqueFillXml(edit.borderColor));
@@ -69,7 +71,7 @@ function restyledLine({ name, xml }: Child, { borderColor, borderWidthEmu }: Tab
   let line = xml;
   if (typeof borderWidthEmu === "number") line = appendAttr(withEndTag(line), "w", fromLineWidth(borderWidthEmu));
   if (borderColor !== undefined) {
-    const fill = borderColor === null ? NO_FILL : opaqueFillXml(borderColor);
+    const fill = borderColor === null ? NO_FILL_XML : opaqueFillXml(borderColor);
     line = insertChildAfter(removeChildren(line, FILL_TAGS), [], fill);
   }
   return { name, xml: line };

@@ -23,7 +23,7 @@ const GROUP_TAGS: Readonly<Record<PPrGroup, readonly string[]>> = {
   ],
 };
 
-function groupXml(pPr: string, group: PPrGroup, paragraph: ParagraphModel, flags: PPrDirtyFlags): string {
+function patchedPPrGroup(pPr: string, group: PPrGroup, paragraph: ParagraphModel, flags: PPrDirtyFlags): string {
   // The model knows no picture bullets, so having no bullet there is no reason to drop one.
   const keepsPicture = group === "bullet" && !paragraph.bullet && ownChild(pPr, ["a:buBlip"]);
   if (flags[group] && !keepsPicture) return buildPPrGroup(paragraph, group);
@@ -31,7 +31,7 @@ function groupXml(pPr: string, group: PPrGroup, paragraph: ParagraphModel, flags
 }
 
 function patchPPr(pPr: string, paragraph: ParagraphModel, flags: PPrDirtyFlags): string {
-  const groups = PPR_GROUPS.map((group) => groupXml(pPr, group, paragraph, flags)).join("");
+  const groups = PPR_GROUPS.map((group) => patchedPPrGroup(pPr, group, paragraph, flags)).join("");
   const others = removeChildren(withEndTag(pPr), Object.values(GROUP_TAGS).flat());
   return patchAttrs(insertChildAfter(others, [], groups), {
     ...(flags.align && { algn: alignValue(paragraph) ?? null }),

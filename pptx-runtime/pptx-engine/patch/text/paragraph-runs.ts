@@ -16,7 +16,7 @@ export const RUN_TAGS = ["a:r", "a:br", "a:fld"];
 export const END_MARK = "a:endParaRPr";
 
 /** How the model holds a paragraph without text that has a format. */
-export function isBlank([first, ...others]: readonly RunModel[]): boolean {
+export function isEmptyLine([first, ...others]: readonly RunModel[]): boolean {
   return first?.text === "" && !first.field && others.length === 0;
 }
 
@@ -37,7 +37,7 @@ function isSameKind(source: string, run: RunModel): boolean {
  * paragraph doesn't hold just these runs, breaks and fields.
  */
 export function runSources(paragraphXml: string, runs: readonly RunModel[]): string[][] | undefined {
-  const mark = isBlank(runs) && shownMark(paragraphXml);
+  const mark = isEmptyLine(runs) && shownMark(paragraphXml);
   if (mark) return [[`<a:r>${renameElement(mark, "a:rPr")}<a:t/></a:r>`]];
   const elements = ownChildrenXml(paragraphXml, RUN_TAGS);
   const linesUp = (pieces: readonly RunModel[]) =>
@@ -60,7 +60,7 @@ export function writeRun(run: RunModel, sources: readonly string[] = []): string
 /** Puts `written`, the XML of `runs`, in place of the paragraph's runs. An empty line's format goes into its mark. */
 export function placeRuns(paragraphXml: string, runs: readonly RunModel[], written: readonly string[]): string {
   const placed = replaceChildren(paragraphXml, RUN_TAGS, written, [END_MARK]);
-  if (!isBlank(runs) || !shownMark(placed)) return placed;
+  if (!isEmptyLine(runs) || !shownMark(placed)) return placed;
   const mark = renameElement(ownChildXml(written.join(""), ["a:rPr"]) ?? "<a:rPr/>", END_MARK);
   return rewriteChildren(shownMark(paragraphXml) ? paragraphXml : placed, [END_MARK], () => mark);
 }

@@ -4,7 +4,6 @@ import {
   insertChildAfter,
   ownChild,
   ownChildren,
-  ownChildXml,
   parseXml,
   removeChildren,
   replaceSpan,
@@ -31,7 +30,7 @@ export function patchRunColor(rPr: string, color: string): string {
   const span = ownChild(rPr, FILL_TAGS);
   if (!span) return insertChildAfter(rPr, ["a:ln"], solidFill);
   const fill = sliceSpan(rPr, span);
-  if (span.name !== "a:solidFill" || !ownChildXml(fill, ["a:srgbClr"])) return replaceSpan(rPr, span, solidFill);
+  if (span.name !== "a:solidFill" || !ownChild(fill, ["a:srgbClr"])) return replaceSpan(rPr, span, solidFill);
   if (showsColor(fill, color)) return rPr;
   return replaceSpan(
     rPr,

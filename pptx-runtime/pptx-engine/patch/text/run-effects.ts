@@ -4,20 +4,20 @@ import { xmlTag } from "../../xml/index.ts";
 import { srgbClrXml } from "../paint/color.ts";
 import { fromDegrees, fromFraction, whole } from "../units.ts";
 
-function length(emu: number): number {
+function effectLength(emu: number): number {
   return Math.max(0, whole(emu));
 }
 
 function glowXml({ radius, color }: GlowModel): string {
-  return xmlTag("a:glow", { rad: length(radius) }, srgbClrXml(color));
+  return xmlTag("a:glow", { rad: effectLength(radius) }, srgbClrXml(color));
 }
 
 function shadowXml(shadow: ShadowModel): string {
   const { blurRad, dist, dirDeg, sx, sy, kxDeg, kyDeg } = shadow;
   const color = srgbClrXml(shadow.color);
   const cast = {
-    blurRad: blurRad ? length(blurRad) : undefined,
-    dist: dist ? length(dist) : undefined,
+    blurRad: blurRad ? effectLength(blurRad) : undefined,
+    dist: dist ? effectLength(dist) : undefined,
     dir: fromDegrees(((dirDeg % 360) + 360) % 360),
   };
   if (shadow.inner) return xmlTag("a:innerShdw", cast, color);

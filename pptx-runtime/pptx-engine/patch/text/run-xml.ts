@@ -51,7 +51,7 @@ function outlineXml({ outline }: RunModel): string {
   return outline ? xmlTag("a:ln", { w: whole(outline.widthEmu) }, opaqueColorXml("a:solidFill", outline.color)) : "";
 }
 
-function fillXml({ gradient, color, colorInherited }: RunModel): string {
+function runFillXml({ gradient, color, colorInherited }: RunModel): string {
   if (!gradient) return color && !colorInherited ? opaqueColorXml("a:solidFill", color) : "";
   const shade = gradient.angle === undefined ? "" : linearShadeXml(gradient.angle);
   return xmlTag("a:gradFill", {}, gsLstXml(gradient.stops) + shade);
@@ -68,7 +68,7 @@ function runSlots(run: RunModel): FontSlots {
 
 function rPrContent(run: RunModel): string {
   const highlight = run.highlight ? opaqueColorXml("a:highlight", run.highlight) : "";
-  return outlineXml(run) + fillXml(run) + runEffectLstXml(run) + highlight + slotsXml(runSlots(run)) + hlinkXml(run);
+  return outlineXml(run) + runFillXml(run) + runEffectLstXml(run) + highlight + slotsXml(runSlots(run)) + hlinkXml(run);
 }
 
 /** A run with the given `a:rPr` attributes. Outside a field, every line feed becomes an `a:br`. */

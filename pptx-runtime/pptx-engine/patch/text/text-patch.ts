@@ -1,8 +1,8 @@
 /** Writing an element's text: over the XML that it came from where that is known, else by regenerating it. */
 import { isDeepStrictEqual } from "node:util";
 import type { ParagraphModel, ShapeElement } from "../../model/index.ts";
-import { ownChildren, ownChildXml, removeChildren } from "../../xml/index.ts";
-import { END_MARK, isBlank, placeRuns, RUN_TAGS, runSources, writeRun } from "./paragraph-runs.ts";
+import { ownChild, ownChildren, removeChildren } from "../../xml/index.ts";
+import { END_MARK, isEmptyLine, placeRuns, RUN_TAGS, runSources, writeRun } from "./paragraph-runs.ts";
 import { paragraphsOf, replaceParagraphs, rewriteParagraphs } from "./paragraphs.ts";
 import { rebuildTxBody, regenerateParagraphs } from "./text-body.ts";
 
@@ -23,7 +23,7 @@ export function patchTextElementXml(element: Pick<ShapeElement, "text">, xml: st
 function patchParagraph(xml: string, paragraph: ParagraphModel): string {
   const { runs } = paragraph;
   const sources = runSources(xml, runs);
-  const formatsEmptyLine = isBlank(runs) && !ownChildXml(xml, RUN_TAGS);
+  const formatsEmptyLine = isEmptyLine(runs) && !ownChild(xml, RUN_TAGS);
   if (!sources && !formatsEmptyLine) return regenerateParagraphs([paragraph], xml);
   const written = runs.map((run, index) => writeRun(run, sources?.[index]));
   return placeRuns(xml, runs, written);

@@ -6,6 +6,14 @@ import { AXIS_COLOR, chartLabelColor, chartTextPt } from "../defaults.ts";
 import { fmtNum } from "../number-format.ts";
 import { isPercentStacked } from "../series-values.ts";
 
+/** In pixels, each way. */
+export const MIN_PLOT_SIZE = 10;
+/** The room above a plot and to its right for the outermost labels that overhang it, in label sizes. */
+export const TOP_OVERHANG = 0.6;
+export const RIGHT_OVERHANG = 0.7;
+/** The least distance between the ticks of an upright value axis, in label sizes. */
+export const MIN_TICK_PITCH = 1.75;
+
 /** Size and colour of an axis's labels. What an axis leaves open it takes from the value axis. */
 export function axisLabelStyle(canvas: ChartCanvas, axis: ChartAxisModel | undefined): LabelStyle {
   const { model } = canvas;
@@ -38,7 +46,7 @@ export function plainGridStroke(axis: ChartAxisModel | undefined, color: string)
 }
 
 export function plotBetween(left: number, top: number, right: number, bottom: number): PxRect {
-  return { x: left, y: top, w: Math.max(right - left, 10), h: Math.max(bottom - top, 10) };
+  return { x: left, y: top, w: Math.max(right - left, MIN_PLOT_SIZE), h: Math.max(bottom - top, MIN_PLOT_SIZE) };
 }
 
 export function drawBottomAndLeftAxes(canvas: ChartCanvas, { x, y, w, h }: PxRect): void {

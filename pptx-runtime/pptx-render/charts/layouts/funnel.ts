@@ -3,7 +3,7 @@ import { maxOf } from "../../../../shared/index.ts";
 import type { ChartCanvas } from "../canvas.ts";
 import { chartTextPt, paletteColor } from "../defaults.ts";
 
-const DEFAULT_GAP_WIDTH_PCT = 6;
+const FUNNEL_GAP_WIDTH_PCT = 6;
 
 export function layOutFunnel(canvas: ChartCanvas): boolean {
   const { model, figureMargin: margin } = canvas;
@@ -18,7 +18,7 @@ export function layOutFunnel(canvas: ChartCanvas): boolean {
   const plotX = labelsEnd + style.fontSizePx;
   const plotWidth = Math.max(canvas.w - plotX - margin, 0);
   const slot = Math.max(canvas.h - 2 * margin, 0) / values.length;
-  const h = slot / (1 + (model.gapWidthPct ?? DEFAULT_GAP_WIDTH_PCT) / 100);
+  const h = slot / (1 + (model.gapWidthPct ?? FUNNEL_GAP_WIDTH_PCT) / 100);
   for (const [row, value] of values.entries()) {
     const middle = margin + (row + 0.5) * slot;
     const category = model.categories[row];

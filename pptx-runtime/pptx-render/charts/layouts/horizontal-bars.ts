@@ -11,8 +11,10 @@ import {
   drawLeftTitle,
   plainGridStroke,
   plotBetween,
+  RIGHT_OVERHANG,
   reservesLabels,
   showsLabels,
+  TOP_OVERHANG,
   tickText,
 } from "../elements/axes.ts";
 import { arrangeBars, MIN_BAR_LENGTH } from "../elements/bars.ts";
@@ -39,6 +41,8 @@ interface BarPlot {
 
 const CATEGORY_LABEL_GAP = 8;
 const TIP_LABEL_GAP = 4;
+/** In font sizes. */
+const TICK_LABEL_DROP = 0.75;
 
 export function layOutHorizontalBars(canvas: ChartCanvas): boolean {
   const { model } = canvas;
@@ -49,8 +53,8 @@ export function layOutHorizontalBars(canvas: ChartCanvas): boolean {
   const valueTitle = axisTitle(canvas, model.valAxis, "bottom");
   const rect = plotBetween(
     area.left + (categoryTitle?.band ?? 0) + categoryLabelRoom(canvas) + CATEGORY_LABEL_GAP,
-    area.top + 0.6 * size,
-    area.right - 0.7 * size,
+    area.top + TOP_OVERHANG * size,
+    area.right - RIGHT_OVERHANG * size,
     area.bottom - 2 * size - (valueTitle?.band ?? 0),
   );
   const plot = barPlot(canvas, rect, size);
@@ -100,7 +104,7 @@ function drawValueTicks(canvas: ChartCanvas, { rect, scale, xOf }: BarPlot): voi
   for (const [index, tick] of scale.ticks.entries()) {
     const x = xOf(tick);
     if (gridColor && index > 0) canvas.gridLine([x, rect.y], [x, bottom], plainGridStroke(model.valAxis, gridColor));
-    canvas.label(tickText(model, tick), [x, bottom + 0.75 * style.fontSizePx], style, "middle");
+    canvas.label(tickText(model, tick), [x, bottom + TICK_LABEL_DROP * style.fontSizePx], style, "middle");
   }
 }
 

@@ -13,6 +13,8 @@ import {
   drawBottomAndLeftAxes,
   plainGridStroke,
   plotBetween,
+  RIGHT_OVERHANG,
+  TOP_OVERHANG,
   uprightAxisTitles,
 } from "../elements/axes.ts";
 import { composeDataLabel, DATA_LABEL_SCALE, outsideLabelColor, showsDataLabels } from "../elements/data-labels.ts";
@@ -69,7 +71,7 @@ function scatterPlot(canvas: ChartCanvas, points: readonly DataPoint[]): Scatter
   const titles = uprightAxisTitles(canvas);
   const left = area.left + (titles.left?.band ?? 0) + canvas.widest(yScale.ticks.map(fmtNum), valueStyle) + 10;
   const bottom = area.bottom - (titles.bottom?.band ?? 0) - 1.5 * size;
-  const rect = plotBetween(left, area.top + 0.6 * size, area.right - 0.7 * size, bottom);
+  const rect = plotBetween(left, area.top + TOP_OVERHANG * size, area.right - RIGHT_OVERHANG * size, bottom);
   return {
     area,
     titles,

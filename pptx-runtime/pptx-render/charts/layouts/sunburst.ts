@@ -18,7 +18,7 @@ interface Branch {
 const HOLE_SHARE = 0.2;
 /** The tree is walked by recursion, and a part may hold any number of levels. */
 const MAX_RINGS = 200;
-const TRANSPARENT = /^#[0-9a-f]{6}00$/i;
+const TRANSPARENT_RE = /^#[0-9a-f]{6}00$/i;
 
 export function layOutSunburst(canvas: ChartCanvas): boolean {
   const { model, w, h } = canvas;
@@ -42,7 +42,7 @@ export function layOutSunburst(canvas: ChartCanvas): boolean {
       const own = branch.point === undefined ? undefined : sunburst.pointColors?.[branch.point];
       const color = own ?? inherited ?? topColors.get(branch.label) ?? paletteColor(model, 0);
       const sweepDeg = (branch.value / parent.value) * span;
-      if (!own || !TRANSPARENT.test(own)) {
+      if (!own || !TRANSPARENT_RE.test(own)) {
         const wedge = { cx: w / 2, cy: h / 2, ...radii, startDeg, sweepDeg, color };
         wedges.push(wedge);
         drawLabelIfItFits(canvas, branch.label, wedge);

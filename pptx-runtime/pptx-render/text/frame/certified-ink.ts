@@ -1,14 +1,14 @@
 /** The true boxes of glyphs, by which layout checks tell text that collides from frames that merely overlap. */
-import type { GlyphRun, TextLine } from "../../tree/index.ts";
+import type { GlyphRun, InkBox, TextLine } from "../../tree/index.ts";
 import { isBlank } from "../characters.ts";
-import { type InkBounds, isValidInkBounds, type TextMetrics } from "../metrics.ts";
+import type { InkBounds, TextMetrics } from "../metrics.ts";
 
 /** Gives each run of plain glyphs its ink box. The lines must be at their final place. */
 export function bakeCertifiedInk(lines: readonly TextLine[], metrics: TextMetrics): void {
   if (!metrics.runInkBounds) return;
   for (const { runs } of lines) {
     for (const run of runs) {
-      const bounds = isPlain(run) && inkBounds(run, metrics);
+      const bounds = hasPlainGlyphs(run) && !isBlank(run.text) && inkBounds(run, metrics);
       if (!bounds || !isValidInkBounds(bounds)) continue;
       const y = run.baselineY + bounds.baselineDeltaPx;
       run.ink = { x0: run.x + bounds.x0, y0: y + bounds.y0, x1: run.x + bounds.x1, y1: y + bounds.y1 };
@@ -17,12 +17,22 @@ export function bakeCertifiedInk(lines: readonly TextLine[], metrics: TextMetric
   }
 }
 
-/** Whether the font's outlines at their own advances are all that the run paints. */
-function isPlain(run: GlyphRun): boolean {
+/** Whether the font's upright outlines at their own advances are all that the run paints. */
+export function hasPlainGlyphs(run: GlyphRun): boolean {
   const decorated = run.underline || run.strike || run.highlight;
   const hasEffect = run.outline || run.shadow || run.glow || run.reflection;
-  const rearranged = run.rtl || run.letterSpacingPx || run.justifyExtraPx;
-  return !(decorated || hasEffect || rearranged || isBlank(run.text));
+  const rearranged = run.rtl || run.letterSpacingPx || run.justifyExtraPx || run.rotate90 || run.rotate270;
+  return !(decorated || hasEffect || rearranged);
+}
+
+export function isFiniteInk(ink: InkBox | undefined): ink is InkBox {
+  if (!ink) return false;
+  return [ink.x0, ink.y0, ink.x1, ink.y1].every(Number.isFinite) && ink.x1 >= ink.x0 && ink.y1 >= ink.y0;
+}
+
+function isValidInkBounds(bounds: InkBounds): boolean {
+  const { baselineDeltaPx, epsilonPx } = bounds;
+  return isFiniteInk(bounds) && Number.isFinite(baselineDeltaPx) && Number.isFinite(epsilonPx) && epsilonPx >= 0;
 }
 
 function inkBounds(run: GlyphRun, metrics: TextMetrics): InkBounds | undefined {

@@ -5,7 +5,7 @@ import { D2R } from "../../geometry/index.ts";
 import { emuToPx, type TextLayout } from "../../tree/index.ts";
 import { anchorShift, contentArea, type TextLayoutInput } from "./content-area.ts";
 import { shrinkToFit } from "./shrink.ts";
-import { moveLine, stackParagraphs, type TextStack } from "./stack.ts";
+import { bottomOf, moveLine, stackParagraphs, type TextStack } from "./stack.ts";
 
 export function layoutTextHorizontal(input: TextLayoutInput): TextLayout {
   const { body, metrics } = input;
@@ -48,7 +48,7 @@ function flowIntoColumns(stack: TextStack, height: number, columns: number, stri
     }
     return moveLine(line, column * stride, -columnTop);
   });
-  return { lines, contentHeight: lines.reduce((bottom, line) => Math.max(bottom, line.top + line.height), 0) };
+  return { lines, contentHeight: bottomOf(lines) };
 }
 
 function extrusionOffset({ color, depthEmu, latDeg, lonDeg }: TextExtrusion, scale: number): TextLayout["extrusion"] {

@@ -1,5 +1,4 @@
 /** Text turned by a quarter as a whole: laid out in a frame with its sides swapped, then carried into the real one. */
-
 import { DEFAULT_BODY_INSETS } from "../../../pptx-engine/index.ts";
 import type { GlyphRun, TextLayout } from "../../tree/index.ts";
 import { contentArea, type TextLayoutInput } from "./content-area.ts";

@@ -48,6 +48,10 @@ export function stackParagraphs(
   return { lines, contentHeight: y, inkBottom };
 }
 
+export function bottomOf(lines: readonly TextLine[]): number {
+  return lines.reduce((bottom, { top, height }) => Math.max(bottom, top + height), 0);
+}
+
 export function moveLine(line: TextLine, dx: number, dy: number): TextLine {
   if (dx === 0 && dy === 0) return line;
   const runs = line.runs.map((run) => ({ ...run, x: run.x + dx, baselineY: run.baselineY + dy }));

@@ -1,4 +1,5 @@
 /** East Asian vertical writing, whose columns run from right to left, and stacked letters, from left to right. */
+
 import { compact } from "../../../../shared/index.ts";
 import type { ParagraphModel, TextAlign } from "../../../pptx-engine/index.ts";
 import type { GlyphRun, TextLayout, TextLine } from "../../tree/index.ts";
@@ -12,6 +13,7 @@ import { type LayoutToken, startsWide, type Typesetting, tokenizeParagraph, toke
 import { runStyle } from "../run-style.ts";
 import { anchorShift, contentArea, type TextLayoutInput } from "./content-area.ts";
 import { storedShrinkage } from "./shrink.ts";
+import { bottomOf } from "./stack.ts";
 
 type VerticalMode = "eaVert" | "wordArtVert";
 
@@ -54,8 +56,7 @@ export function layoutTextVertical(input: TextLayoutInput, vert: VerticalMode): 
     position = start + column.colW + column.gapAfter;
     return placeColumn(column, vert === "eaVert" ? width - start - column.colW : start, height);
   });
-  const contentHeight = lines.reduce((end, line) => Math.max(end, line.top + line.height), 0);
-  return { lines, insets, anchor, fontScale, contentHeight, wrap, autofit, vert };
+  return { lines, insets, anchor, fontScale, contentHeight: bottomOf(lines), wrap, autofit, vert };
 }
 
 /** At least one stack. */

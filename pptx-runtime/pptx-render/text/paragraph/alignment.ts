@@ -12,10 +12,10 @@ export function alignOffset(align: TextAlign | undefined, free: number): number 
 /** Widens a line by `extra`: between its words, or where it has none or runs right to left, between its characters. */
 export function justifyLine(runs: GlyphRun[], extra: number, metrics: TextMetrics): GlyphRun[] {
   if (extra <= 0) return runs;
-  const texts = runs.map(({ text }) => text);
-  const spaces = texts.join("").split(" ").length - 1 - trailingSpaces(texts.at(-1) ?? "");
+  const lineText = runs.map(({ text }) => text).join("");
+  const spaces = lineText.split(" ").length - 1 - trailingSpaces(runs.at(-1)?.text ?? "");
   if (spaces > 0 && !runs.some(({ rtl }) => rtl)) return widenSpaces(runs, spaces, extra / spaces, metrics);
-  const gaps = codePointCount(texts.join("")) - 1;
+  const gaps = codePointCount(lineText) - 1;
   return gaps > 0 ? widenCharacters(runs, extra / gaps) : runs;
 }
 

@@ -1,6 +1,8 @@
 /** Right-to-left text. Tokens are reordered as wholes; within one, the drawing surface orders and mirrors. */
+
 import type { Bidi } from "bidi-js";
 import bidiFactory from "bidi-js/dist/bidi.mjs";
+import { maxOf, minOf } from "../../../../shared/index.ts";
 import type { ParagraphModel } from "../../../pptx-engine/index.ts";
 import type { LayoutToken } from "./tokens.ts";
 
@@ -48,10 +50,11 @@ function embeddingLevels(text: string, algorithm: Bidi): Uint8Array {
 
 /** The tokens of one line from left to right. */
 export function visualOrder<Token extends LayoutToken>(tokens: readonly Token[]): readonly Token[] {
-  const oddLevels = tokens.map(({ level }) => level).filter((level) => level % 2 === 1);
+  const levels = tokens.map(({ level }) => level);
+  const oddLevels = levels.filter((level) => level % 2 === 1);
   if (oddLevels.length === 0) return tokens;
-  const lowestOdd = oddLevels.reduce((a, b) => Math.min(a, b));
-  const highest = tokens.reduce((max, { level }) => Math.max(max, level), 0);
+  const lowestOdd = minOf(oddLevels, Infinity);
+  const highest = maxOf(levels, 0);
   let ordered = tokens;
   for (let level = highest; level >= lowestOdd; level--) ordered = reverseFromLevel(ordered, level);
   return ordered;

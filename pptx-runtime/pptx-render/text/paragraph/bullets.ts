@@ -31,7 +31,7 @@ export function paragraphBullets(paragraphs: readonly ParagraphModel[], setting:
   return paragraphs.map((paragraph, index) => {
     const { bullet } = paragraph;
     const [first] = paragraph.runs;
-    if (!bullet || bullet.type === "none" || !first || !hasText(paragraph)) return undefined;
+    if (!bullet || bullet.type === "none" || !first || !showsText(paragraph)) return undefined;
     const number = numbers[index];
     const mark =
       number === undefined ? characterMark(bullet, setting) : { text: formatAutoNum(number, bullet.numType) };
@@ -39,7 +39,7 @@ export function paragraphBullets(paragraphs: readonly ParagraphModel[], setting:
   });
 }
 
-function hasText({ runs }: ParagraphModel): boolean {
+function showsText({ runs }: ParagraphModel): boolean {
   return runs.some(({ text }) => !isBlank(text));
 }
 
@@ -48,7 +48,7 @@ function paragraphNumbers(paragraphs: readonly ParagraphModel[]): (number | unde
   const counters = new Map<number, number>();
   return paragraphs.map((paragraph) => {
     const { bullet, level = 0 } = paragraph;
-    if (bullet?.type === "number" && !hasText(paragraph)) return undefined;
+    if (bullet?.type === "number" && !showsText(paragraph)) return undefined;
     const previous = counters.get(level);
     for (const open of counters.keys()) {
       if (open >= level) counters.delete(open);

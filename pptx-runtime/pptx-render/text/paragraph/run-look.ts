@@ -1,9 +1,17 @@
 /** How the text of a run is painted, as opposed to how it is measured. */
-import { compact } from "../../../../shared/index.ts";
-import type { RunModel, ShadowModel } from "../../../pptx-engine/index.ts";
-import { D2R } from "../../geometry/index.ts";
-import { emuToPx, type GlyphEffects, type GlyphRun, resolveGradient } from "../../tree/index.ts";
-import { hexAlpha, scaleHexAlpha } from "../hex-alpha.ts";
+import { ANGLE_UNITS_PER_DEGREE, compact } from "../../../../shared/index.ts";
+import type { RunModel } from "../../../pptx-engine/index.ts";
+import {
+  emuToPx,
+  type GlyphEffects,
+  type GlyphRun,
+  hexAlpha,
+  type RenderShadow,
+  resolveGlow,
+  resolveGradient,
+  resolveShadow,
+  scaleHexAlpha,
+} from "../../tree/index.ts";
 import type { TextMetrics, TextRunStyle } from "../metrics.ts";
 
 export type RunLook = GlyphEffects &
@@ -11,7 +19,7 @@ export type RunLook = GlyphEffects &
 
 export const DEFAULT_TEXT_COLOR = "#000000";
 /** A text gradient without an angle runs from top to bottom. */
-const DEFAULT_GRADIENT_ANGLE = 5400000;
+const DEFAULT_GRADIENT_ANGLE = 90 * ANGLE_UNITS_PER_DEGREE;
 
 /** `scale` is the viewport's times the frame's font scale: effects shrink with their text. */
 export function runLook(run: RunModel, scale: number): RunLook {
@@ -26,9 +34,9 @@ export function runLook(run: RunModel, scale: number): RunLook {
     link: run.hyperlink,
     outline: outline && { color: outline.color, widthPx: emuToPx(outline.widthEmu, scale) },
     gradient: gradient && resolveGradient({ stops: gradient.stops, angle: gradient.angle ?? DEFAULT_GRADIENT_ANGLE }),
-    glow: glow && { color: glow.color, blurPx: emuToPx(glow.radius, scale) },
+    glow: resolveGlow(glow, { scale }),
     reflection: run.reflection || undefined,
-    shadow: shadow && textShadow(shadow, color, scale),
+    shadow: textShadow(resolveShadow(shadow, { scale }), color),
   });
 }
 
@@ -55,12 +63,8 @@ export function glyphRun(
 }
 
 /** Translucent text casts a fainter shadow. */
-function textShadow(shadow: ShadowModel, textColor: string, scale: number): GlyphEffects["shadow"] {
-  const distance = emuToPx(shadow.dist, scale);
-  return {
-    color: scaleHexAlpha(shadow.color, hexAlpha(textColor)),
-    blurPx: emuToPx(shadow.blurRad, scale),
-    offsetX: distance * Math.cos(shadow.dirDeg * D2R),
-    offsetY: distance * Math.sin(shadow.dirDeg * D2R),
-  };
+function textShadow(shadow: RenderShadow | undefined, textColor: string): GlyphEffects["shadow"] {
+  if (!shadow) return undefined;
+  const { color, blurPx, offsetX, offsetY } = shadow;
+  return { color: scaleHexAlpha(color, hexAlpha(textColor)), blurPx, offsetX, offsetY };
 }

@@ -1,5 +1,12 @@
 /** The palettes that the chart colour menu offers, made of the deck's accent colours. */
-import { hexToRgb, type OpenedPptx, parseTheme, rgbToHex } from "../../../pptx-engine/index.ts";
+import {
+  ACCENTS,
+  DEFAULT_ACCENTS,
+  hexToRgb,
+  type OpenedPptx,
+  parseTheme,
+  rgbToHex,
+} from "../../../pptx-engine/index.ts";
 
 export interface ChartColorScheme {
   readonly key: string;
@@ -7,13 +14,12 @@ export interface ChartColorScheme {
   readonly colors: readonly string[];
 }
 
-const FALLBACK_CHART_ACCENTS = ["#4472C4", "#ED7D31", "#A5A5A5", "#FFC000", "#5B9BD5", "#70AD47"];
 const MIN_THEME_ACCENTS = 3;
 const [BLACK, WHITE] = [0, 255];
 
 export function chartColorSchemes(opened: OpenedPptx): ChartColorScheme[] {
   const own = themeAccents(opened);
-  const accents = own.length >= MIN_THEME_ACCENTS ? own : FALLBACK_CHART_ACCENTS;
+  const accents = own.length >= MIN_THEME_ACCENTS ? own : DEFAULT_ACCENTS;
   return [
     { key: "default", label: "Theme default", colors: [] },
     { key: "colorful", label: "Colorful", colors: [...accents] },
@@ -31,7 +37,7 @@ function themeAccents({ deck: { slides }, archive }: OpenedPptx): string[] {
   try {
     const themePath = slides[0] && archive.resolveSlideChain(slides[0].path).themePath;
     const theme = themePath ? archive.derive(themePath, parseTheme) : undefined;
-    return FALLBACK_CHART_ACCENTS.flatMap((_, index) => theme?.colors[`accent${index + 1}`] ?? []);
+    return ACCENTS.flatMap((accent) => theme?.colors[accent] ?? []);
   } catch {
     return [];
   }

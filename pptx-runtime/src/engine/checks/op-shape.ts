@@ -1,13 +1,11 @@
 /** The keys and value types of an op, checked before the op itself sees it. Misspelt keys are reported first. */
 import { isOneOf, isRecord } from "../../../../shared/index.ts";
 import { isCjkFontFamily } from "../../../pptx-engine/index.ts";
-import { isFiniteNumber, isNonEmptyText } from "../fields.ts";
+import { isFiniteNumber, isNonEmptyText, LEGEND_POSITIONS } from "../fields.ts";
 import type { OpRecord } from "../op.ts";
 import { isOpName, type OpName } from "../op-names.ts";
 import { OP_SHARED_FIELDS, OP_TARGET_FIELDS, OP_TOP_LEVEL_FIELDS } from "./op-keys.ts";
 import { Probe } from "./probe.ts";
-
-export const LEGEND_POSITIONS = ["b", "t", "r", "l", "none"] as const;
 
 const words = (list: string) => list.split(" ");
 const RUN_KEYS = words(

@@ -10,7 +10,7 @@ import {
   setPictureOpacity,
   type TextBodyPatch,
 } from "../../../pptx-engine/index.ts";
-import { emuRect, isFiniteNumber, readField } from "../fields.ts";
+import { emuRect, FOUR_SIDES, isFiniteNumber, readChoice, readField, TEXT_ANCHORS } from "../fields.ts";
 import { GuidedError, needs, refusal } from "../guided-error.ts";
 import { defineOp, type OpRecord } from "../op.ts";
 import { resolveElement } from "../targets.ts";
@@ -28,7 +28,7 @@ export const BODY_PATCH = z
   .object({
     vert: z.enum(TEXT_DIRECTIONS),
     autofit: z.enum(AUTOFITS),
-    insets: z.object({ l: z.number(), t: z.number(), r: z.number(), b: z.number() }).partial(),
+    insets: FOUR_SIDES.partial(),
     wrap: z.boolean(),
   })
   .partial();
@@ -67,11 +67,7 @@ export const APPEARANCE_OPS = [
   defineOp({
     name: "setTextAnchor",
     scope: "slide",
-    validate(op, ctx) {
-      const target = resolveElement(ctx, op);
-      if (!isOneOf(op.anchor, ["top", "middle", "bottom"])) throw needs(op, '"anchor": top/middle/bottom');
-      return { ...target, anchor: op.anchor };
-    },
+    validate: (op, ctx) => ({ ...resolveElement(ctx, op), anchor: readChoice(op, "anchor", TEXT_ANCHORS) }),
     apply({ slide, el, anchor }, _ctx, op) {
       if (!setElementTextAnchor(slide, el.id, anchor)) throw refusal(op, `element "${el.id}" has no text body`);
       return { after: anchor };

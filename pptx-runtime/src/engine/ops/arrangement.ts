@@ -1,9 +1,10 @@
-/** The ops that change which top-level elements a slide has, and how they are stacked. */
-import { isOneOf } from "../../../../shared/index.ts";
 import { deleteElement, groupElements, reorderElement, ungroupElement } from "../../../pptx-engine/index.ts";
+import { readChoice } from "../fields.ts";
 import { needs, refusal } from "../guided-error.ts";
 import { defineOp } from "../op.ts";
 import { resolveElement, resolveElementRefs, resolveSlide } from "../targets.ts";
+
+const Z_ORDER_MOVES = ["front", "back", "forward", "backward"] as const;
 
 export const ARRANGEMENT_OPS = [
   defineOp({
@@ -19,12 +20,7 @@ export const ARRANGEMENT_OPS = [
   defineOp({
     name: "reorderElement",
     scope: "slide",
-    validate(op, ctx) {
-      const target = resolveElement(ctx, op);
-      if (!isOneOf(op.dir, ["front", "back", "forward", "backward"]))
-        throw needs(op, '"dir": front/back/forward/backward');
-      return { ...target, dir: op.dir };
-    },
+    validate: (op, ctx) => ({ ...resolveElement(ctx, op), dir: readChoice(op, "dir", Z_ORDER_MOVES) }),
     apply({ slide, el, dir }, _ctx, op) {
       if (!reorderElement(slide, el.id, dir)) throw refusal(op, `element "${el.id}" is already at that extreme`);
       return { after: dir };

@@ -2,12 +2,15 @@
 import { z } from "zod";
 import { compact, deepCopy } from "../../../../shared/index.ts";
 import {
+  DEEPEST_LEVEL,
   encodeRunLink,
+  moveToLevel,
   type ParagraphFormatPatch,
   type ParagraphModel,
   type ParagraphOrigin,
   type RunModel,
 } from "../../../pptx-engine/index.ts";
+import { nullAsAbsent } from "../fields.ts";
 
 export const TEXT_ALIGN = z.enum(["left", "center", "right", "justify"]);
 export const BULLET_KIND = z.enum(["none", "number", "char"]);
@@ -18,11 +21,7 @@ export const LINK_TARGET = z.discriminatedUnion("kind", [
 ]);
 
 /** A field for which null, like leaving it out, means "as it is". */
-const orAsItIs = <T>(schema: z.ZodType<T>) =>
-  schema
-    .nullish()
-    .transform((value) => value ?? undefined)
-    .optional();
+const orAsItIs = <T>(schema: z.ZodType<T>) => nullAsAbsent(schema).optional();
 
 export const EDIT_RUN = z.object({
   text: z.string(),
@@ -49,7 +48,7 @@ export const EDIT_PARAGRAPH = z.object({
   align: orAsItIs(TEXT_ALIGN),
   bullet: orAsItIs(BULLET_KIND.or(z.literal(""))),
   bulletChar: orAsItIs(z.string()),
-  level: orAsItIs(z.int().min(0).max(8)),
+  level: orAsItIs(z.int().min(0).max(DEEPEST_LEVEL)),
   lineSpacingPct: orAsItIs(z.number()),
   spaceBeforePt: orAsItIs(z.number()),
   spaceAfterPt: orAsItIs(z.number()),
@@ -128,16 +127,8 @@ function mergeParagraph(
     paragraph.align = align;
     if (paragraph.pPrExplicit) paragraph.pPrExplicit.align = true;
   }
-  if (level !== undefined && level !== (source.level ?? 0)) moveToLevel(paragraph, level);
+  if (level !== undefined) moveToLevel(paragraph, level);
   return paragraph;
-}
-
-/** An inherited margin follows the level by itself; a hanging one that the paragraph states has to be moved. */
-function moveToLevel(paragraph: ParagraphModel, level: number): void {
-  if (level === 0) delete paragraph.level;
-  else paragraph.level = level;
-  const { indent = 0, pPrExplicit } = paragraph;
-  if (pPrExplicit?.marL && indent < 0) paragraph.marL = -indent * (level + 1);
 }
 
 /** No value is written while it is marked as inherited, so a value that the edit changes loses its mark. */

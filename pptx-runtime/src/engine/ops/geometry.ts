@@ -8,7 +8,7 @@ import {
   setShapeCustomGeometry,
   setShapePresetGeometry,
 } from "../../../pptx-engine/index.ts";
-import { isNonEmptyText, readCustomGeometry } from "../fields.ts";
+import { readCustomGeometry, readText } from "../fields.ts";
 import { GuidedError, needs, refusal } from "../guided-error.ts";
 import { defineOp, type OpRecord } from "../op.ts";
 import { type ChildTarget, type ElementTarget, resolveElement, resolveElementOrChild } from "../targets.ts";
@@ -33,10 +33,10 @@ export const GEOMETRY_OPS = [
   defineOp({
     name: "setShapeGeometry",
     scope: "slide",
-    validate(op, ctx) {
-      if (!isNonEmptyText(op.prst)) throw needs(op, '"prst": an OOXML preset geometry name');
-      return { preset: op.prst, target: resolveElementOrChild(ctx, op) };
-    },
+    validate: (op, ctx) => ({
+      preset: readText(op, "prst", '"prst": an OOXML preset geometry name'),
+      target: resolveElementOrChild(ctx, op),
+    }),
     apply({ preset, target }, _ctx, op) {
       const changed =
         "el" in target

@@ -11,7 +11,7 @@ import {
   setElementImageFill,
   strokePatchToModel,
 } from "../../../pptx-engine/index.ts";
-import { imageSourceOf, isFiniteNumber, isNonEmptyList, readField } from "../fields.ts";
+import { FOUR_SIDES, imageSourceOf, isFiniteNumber, isNonEmptyList, readField } from "../fields.ts";
 import { GuidedError, needs, refusal } from "../guided-error.ts";
 import { defineOp, type OpContext, type OpRecord, targetOf } from "../op.ts";
 import {
@@ -31,7 +31,7 @@ export const GRADIENT = z.object({
   angle: z.number().optional(),
   radial: z.boolean().optional(),
   path: z.enum(["circle", "rect", "shape"]).optional(),
-  fillTo: z.object({ l: z.number(), t: z.number(), r: z.number(), b: z.number() }).optional(),
+  fillTo: FOUR_SIDES.optional(),
 });
 
 /** The editing page states the angle in degrees, and may list no stops for a line of one colour. */
@@ -55,7 +55,7 @@ export const STROKE = z
   })
   .nullable();
 
-const setFill = defineOp({
+const setFillOp = defineOp({
   name: "setFill",
   scope: "slide",
   validate: (op, ctx) => ({
@@ -77,7 +77,7 @@ const setFill = defineOp({
   },
 });
 
-const setStroke = defineOp({
+const setStrokeOp = defineOp({
   name: "setStroke",
   scope: "slide",
   validate(op, ctx) {
@@ -119,7 +119,7 @@ function rereadStroke(opened: OpenedPptx, target: ElementTarget | ChildTarget): 
   if (element && fresh && "stroke" in fresh) Object.assign(element, { stroke: fresh.stroke });
 }
 
-const setImageFill = defineOp({
+const setImageFillOp = defineOp({
   name: "setImageFill",
   scope: "slide",
   validate(op, ctx) {
@@ -130,7 +130,7 @@ const setImageFill = defineOp({
   apply: ({ source, target }, { opened }, op) => ({ after: { mediaPath: fillWithImage(op, opened, target, source) } }),
 });
 
-const setImageFillBatch = defineOp({
+const setImageFillBatchOp = defineOp({
   name: "setImageFillBatch",
   scope: "slide",
   validate(op, ctx) {
@@ -165,4 +165,4 @@ function fillWithImage(
   return mediaPath;
 }
 
-export const PAINT_OPS = [setFill, setStroke, setImageFill, setImageFillBatch];
+export const PAINT_OPS = [setFillOp, setStrokeOp, setImageFillOp, setImageFillBatchOp];

@@ -39,7 +39,7 @@ export function placeElement({ slide, el }: ElementTarget, frame: Partial<Elemen
   updateConnectorsForMoved(slide, [el.id]);
 }
 
-const setTransform = defineOp({
+const setTransformOp = defineOp({
   name: "setTransform",
   scope: "slide",
   validate(op, ctx) {
@@ -87,7 +87,7 @@ function inChildSpace(group: GroupElement, box: EmuRect): EmuRect {
   };
 }
 
-const setConnectorEndpoints = defineOp({
+const setConnectorEndpointsOp = defineOp({
   name: "setConnectorEndpoints",
   scope: "slide",
   validate(op, ctx) {
@@ -129,7 +129,7 @@ function glue(op: OpRecord, field: string, slide: SlideModel): ConnectionEnd | n
   return id === null ? null : { id, idx };
 }
 
-const flipElements = defineOp({
+const flipElementsOp = defineOp({
   name: "flipElements",
   scope: "slide",
   validate(op, ctx) {
@@ -157,4 +157,4 @@ const flipElements = defineOp({
   },
 });
 
-export const PLACEMENT_OPS = [setTransform, setConnectorEndpoints, flipElements];
+export const PLACEMENT_OPS = [setTransformOp, setConnectorEndpointsOp, flipElementsOp];

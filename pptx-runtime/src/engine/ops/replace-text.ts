@@ -32,7 +32,7 @@ export function replaceText(
   const edited = requested.length > 0 ? requested : [{ runs: [] }];
   const old = shape.text?.paragraphs ?? [];
   const paragraphs = applyEditParagraphs(old, edited);
-  const changes = edited.map((edit, index) => changedProperties(sourceParagraph(old, edit, index), paragraphs[index]));
+  const changes = edited.map((edit, index) => changedByMerge(sourceParagraph(old, edit, index), paragraphs[index]));
   for (const { index, patch } of collectParagraphFormatPatches(edited)) {
     changes[index] = { ...changes[index], ...applyParagraphFormat(paragraphs.slice(index, index + 1), patch) };
   }
@@ -41,10 +41,6 @@ export function replaceText(
   const origins = edited.map((edit, index) => paragraphOrigin(old, edit, index));
   rewrite((xml) => writeProperties(shape, patchEditedTextXml(shape, xml, old, origins), changes));
   return changes.some(({ level }) => level);
-}
-
-export function plainText({ text }: ShapeElement): string {
-  return (text?.paragraphs ?? []).map(({ runs }) => runs.map((run) => run.text).join("")).join("\n");
 }
 
 /** Text in a drawn shape sits in its middle; in a text box or a placeholder it inherits its place. */
@@ -56,7 +52,7 @@ function newTextBody(shape: ShapeElement, paragraphs: ParagraphModel[]): TextBod
 }
 
 /** Indents count only when they moved: written unchanged, those of the old level would be pinned on the new one. */
-function changedProperties(source: ParagraphModel, merged = source): PPrDirtyFlags {
+function changedByMerge(source: ParagraphModel, merged = source): PPrDirtyFlags {
   return compact({
     align: merged.align !== source.align || undefined,
     level: (merged.level ?? 0) !== (source.level ?? 0) || undefined,

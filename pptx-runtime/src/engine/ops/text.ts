@@ -5,6 +5,7 @@ import {
   findShapeTarget,
   isConnectorXml,
   isShapeElement,
+  plainText,
   type ShapeTarget,
   setElementFont,
   setElementParagraphFormat,
@@ -25,7 +26,7 @@ import {
   topLevelOf,
 } from "../targets.ts";
 import { BULLET_KIND, EDIT_PARAGRAPH, TEXT_ALIGN } from "./edit-paragraphs.ts";
-import { plainText, replaceText } from "./replace-text.ts";
+import { replaceText } from "./replace-text.ts";
 import { rereadText } from "./reread.ts";
 
 const EDIT_PARAGRAPHS = z.array(EDIT_PARAGRAPH);
@@ -58,7 +59,7 @@ const FORMAT_PATCH = z
   })
   .partial();
 
-const setText = defineOp({
+const setTextOp = defineOp({
   name: "setText",
   scope: "slide",
   validate: (op, ctx) => ({
@@ -90,7 +91,7 @@ function textHolder(op: OpRecord, target: ElementTarget | ChildTarget): ShapeTar
   return holder;
 }
 
-const setFont = defineOp({
+const setFontOp = defineOp({
   name: "setFont",
   scope: "slide",
   validate: (op, ctx) => ({ font: readField(op, "font", FONT_PATCH), target: resolveElementOrChild(ctx, op) }),
@@ -105,7 +106,7 @@ const setFont = defineOp({
   },
 });
 
-const setParagraphFormat = defineOp({
+const setParagraphFormatOp = defineOp({
   name: "setParagraphFormat",
   scope: "slide",
   validate: (op, ctx) => ({ format: readField(op, "format", FORMAT_PATCH), target: resolveElementOrChild(ctx, op) }),
@@ -120,4 +121,4 @@ const setParagraphFormat = defineOp({
   },
 });
 
-export const TEXT_OPS = [setText, setFont, setParagraphFormat];
+export const TEXT_OPS = [setTextOp, setFontOp, setParagraphFormatOp];

@@ -1,4 +1,5 @@
 import { errorCode, isRecord } from "../../../../shared/index.ts";
+import { attempt } from "../attempt.ts";
 
 /** What a lock file holds. */
 export interface LockRecord {
@@ -21,12 +22,7 @@ export function formatLockRecord(record: LockRecord): string {
 
 /** The fields that decide who holds a lock; nothing for any content that lacks them. */
 export function parseLockRecord(text: string): LockHolder | undefined {
-  let record: unknown;
-  try {
-    record = JSON.parse(text);
-  } catch {
-    return undefined;
-  }
+  const record: unknown = attempt(() => JSON.parse(text));
   if (!isRecord(record)) return undefined;
   const { token, processId, heartbeatAt } = record;
   const complete = typeof token === "string" && typeof processId === "number" && typeof heartbeatAt === "string";

@@ -1,3 +1,5 @@
+import { bufferView } from "../../../pptx-engine/index.ts";
+
 /** Sample-entry codes of the audio formats that a page cannot play. */
 const UNPLAYABLE_AUDIO = new Set("ac-3 ec-3 ac-4 dtsc dtse dtsh dtsl dtsx alac mlpa samr sawb".split(" "));
 const CONTAINERS = new Set(["moov", "trak", "mdia", "minf", "stbl"]);
@@ -19,9 +21,7 @@ interface Track {
 export function audioSampleFormats(bytes: Uint8Array): string[] {
   const tracks: Track[] = [];
   // A stack, not recursion: the file decides how deep its boxes nest.
-  const ranges: { rest: Buffer; track: Track | undefined }[] = [
-    { rest: Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length), track: undefined },
-  ];
+  const ranges: { rest: Buffer; track: Track | undefined }[] = [{ rest: bufferView(bytes), track: undefined }];
   for (let range = ranges.pop(); range; range = ranges.pop()) {
     const box = firstBox(range.rest);
     if (!box) continue;

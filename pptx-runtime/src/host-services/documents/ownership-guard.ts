@@ -1,9 +1,9 @@
 import { randomUUID } from "node:crypto";
 import { compact } from "../../../../shared/index.ts";
+import { sha256 } from "../sha256.ts";
 import { DocumentLock } from "./document-lock.ts";
 import { DocumentOwnershipError } from "./errors.ts";
 import type { LockRecord } from "./lock-record.ts";
-import { sha256 } from "./sha256.ts";
 
 /** How the main process names itself in lock records. */
 export const MAIN_PROCESS_SURFACE = "desktop-main";

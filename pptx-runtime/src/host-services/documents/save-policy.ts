@@ -50,10 +50,10 @@ export class WorkspaceSavePolicy {
     this.#protectedRoots.add(input);
 
     if (grant.sourceRole === "output") {
-      if (!isInside(source, join(workspace, "output"))) throw new Error("产物不属于授权output目录");
+      if (!liesInFolder(source, join(workspace, "output"))) throw new Error("产物不属于授权output目录");
     } else {
       if (grant.sourceRole !== "input") await this.#protectUpload(source, grant.readRoot);
-      else if (!isInside(source, input)) throw new Error("底稿不属于授权input目录");
+      else if (!liesInFolder(source, input)) throw new Error("底稿不属于授权input目录");
       if ((this.#workspaceBySource.get(source) ?? workspace) !== workspace) {
         throw new Error("该源文件已绑定另一保存工作区");
       }
@@ -67,7 +67,7 @@ export class WorkspaceSavePolicy {
     return (
       this.#workspaceBySource.has(absolute) ||
       ALWAYS_PROTECTED.test(absolute) ||
-      [...this.#protectedRoots].some((root) => isInside(absolute, root))
+      [...this.#protectedRoots].some((root) => liesInFolder(absolute, root))
     );
   }
 
@@ -92,7 +92,7 @@ export class WorkspaceSavePolicy {
   async #protectUpload(source: string, readRoot: string | undefined): Promise<void> {
     if (!readRoot) throw new Error("上传存档缺少授权读取范围");
     const root = await realpath(readRoot);
-    if (!isInside(source, root)) throw new Error("上传存档不属于授权读取范围");
+    if (!liesInFolder(source, root)) throw new Error("上传存档不属于授权读取范围");
     this.#protectedRoots.add(root);
   }
 
@@ -135,7 +135,7 @@ export class WorkspaceSavePolicy {
 }
 
 /** A folder does not lie inside itself. */
-function isInside(path: string, folder: string): boolean {
+function liesInFolder(path: string, folder: string): boolean {
   const way = relative(folder, path);
   return way !== "" && way !== ".." && !way.startsWith(`..${sep}`) && !isAbsolute(way);
 }

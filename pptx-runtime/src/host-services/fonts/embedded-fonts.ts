@@ -1,7 +1,7 @@
 import { getOrCreate } from "../../../../shared/index.ts";
 import type { EmbeddedFontFace } from "../../../pptx-engine/index.ts";
 import { attempt } from "../attempt.ts";
-import { sha256 } from "../documents/sha256.ts";
+import { sha256 } from "../sha256.ts";
 import { rankFaces } from "./discovery/face-ranking.ts";
 import { type FontEntry, fontEntry } from "./font-entry.ts";
 import { type FaceStyle, fontKey, REGULAR, styleCode } from "./font-key.ts";

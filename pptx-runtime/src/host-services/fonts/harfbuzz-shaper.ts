@@ -8,6 +8,7 @@ const COMPLEX_SCRIPT = /[\u0590-\u06ff\u0750-\u077f\u08a0-\u097f\u0e00-\u0e7f\uf
 
 const READY_TIMEOUT_MS = 3000;
 const MAX_INSTANCES_PER_FACE = 32;
+const MAX_OPTICAL_SIZE_PT = 144;
 
 export function hasComplexScript(text: string): boolean {
   return COMPLEX_SCRIPT.test(text);
@@ -32,7 +33,7 @@ export class HarfBuzzShaper {
   #instance(face: ParsedFace, sizePx: number, bold: boolean): FaceInstance {
     if (!face.isVariable) return face.defaultInstance;
     const wght = cssWeight(bold);
-    const opsz = clamp((sizePx * 72) / 96, 1, 144);
+    const opsz = clamp((sizePx * 72) / 96, 1, MAX_OPTICAL_SIZE_PT);
     const instances = getOrCreate(this.#instances, face, () => new LruCache(MAX_INSTANCES_PER_FACE));
     return instances.getOrCreate(`${wght}|${opsz.toFixed(3)}`, () => face.instantiate({ wght, opsz }));
   }

@@ -1,5 +1,5 @@
+import { bufferView } from "../../../pptx-engine/index.ts";
 import { attempt } from "../attempt.ts";
-import { bufferView } from "../bytes.ts";
 import { TiffStructure } from "./tiff-structure.ts";
 
 const MARKER = { startOfImage: 0xffd8, endOfImage: 0xffd9, startOfScan: 0xffda, app1: 0xffe1 };

@@ -1,5 +1,4 @@
-import { IMAGE_MIME } from "../../../pptx-engine/index.ts";
-import { bufferView } from "../bytes.ts";
+import { bufferView, IMAGE_MIME } from "../../../pptx-engine/index.ts";
 
 /** What an image begins with, a character for each byte, by position. */
 const SIGNATURES: readonly (readonly [mime: string, marks: Readonly<Record<number, string>>])[] = [

@@ -1,7 +1,7 @@
 import { getOrCreate } from "../../../../shared/index.ts";
 import type { OpenedPptx } from "../../../pptx-engine/index.ts";
+import { bufferView } from "../../../pptx-engine/index.ts";
 import type { MediaResolver } from "../../../pptx-render/index.ts";
-import { bufferView } from "../bytes.ts";
 import { neutralizeJpegOrientation } from "./jpeg-orientation.ts";
 import { displayMime } from "./media-mime.ts";
 import { retintThemedSvg, THEME_CLASS_PREFIX } from "./themed-svg.ts";

@@ -1,7 +1,7 @@
 import { encode } from "fast-png";
 import UTIF, { type IFD } from "utif2";
+import { bufferView } from "../../../pptx-engine/index.ts";
 import { attempt } from "../attempt.ts";
-import { bufferView } from "../bytes.ts";
 import { TiffStructure } from "./tiff-structure.ts";
 
 const TAG = {

@@ -10,11 +10,11 @@ import { FileRecoveryStore } from "../recovery/store/store.ts";
 import { readyToSave, SAVE_KINDS, stepsOf } from "../testing/stepped-save.ts";
 import {
   deckOfVersion,
+  deckVersion,
   openTestDocument,
   RECOVERY_ID,
   recoverIn,
   type TestDocument,
-  versionOf,
   versionOnDisk,
 } from "../testing/test-document.ts";
 import { DocumentPersistenceCoordinator } from "./coordinator.ts";
@@ -50,7 +50,9 @@ describe("save", () => {
     test.onStep((step) => step === "temp-write" && test.edit());
     await test.port.save(test.edit());
     const { state, savedState } = test.document;
-    expect([await versionOnDisk(test.deck), versionOf(savedState.opened), versionOf(state.opened)]).toEqual([1, 1, 2]);
+    expect([await versionOnDisk(test.deck), deckVersion(savedState.opened), deckVersion(state.opened)]).toEqual([
+      1, 1, 2,
+    ]);
     expect(state.dirty).toBe(true);
   });
 
@@ -225,7 +227,7 @@ it("discards edits that never reached a checkpoint, and later work is still reco
   test.edit();
   expect(await test.port.discard()).toEqual({ revisionBefore: 2, revisionAfter: 3, stateId: test.document.stateId });
   expect(test.document).toMatchObject({ revision: 3, undoStack: [], state: { dirty: false } });
-  expect(versionOf(test.document.state.opened)).toBe(0);
+  expect(deckVersion(test.document.state.opened)).toBe(0);
   expect(await scanRecoveryDowngradeCandidates(test.recovery)).toMatchObject([{ classification: "clean-compatible" }]);
 
   await test.port.checkpoint(test.edit());

@@ -32,7 +32,7 @@ export async function saveAndRekey(
 }
 
 async function beginRekey(attempt: SaveAttempt, target: SaveAsTarget): Promise<void> {
-  const keys = keysOf(attempt, target);
+  const keys = oldAndNewKeys(attempt, target);
   await attempt.append({ kind: "path-rekey-pending", ...keys });
   await attempt.step("after-path-rekey-pending-record");
   const pendingRekey = { ...keys, saveId: attempt.save.saveId };
@@ -52,7 +52,7 @@ async function finishRekey(attempt: SaveAttempt, target: SaveAsTarget, diskStamp
   }
   await attempt.step("after-manifest-switch");
   if (!records.some(({ kind, saveId }) => kind === "path-rekey-committed" && saveId === save.saveId)) {
-    await attempt.append({ kind: "path-rekey-committed", ...keysOf(attempt, target) });
+    await attempt.append({ kind: "path-rekey-committed", ...oldAndNewKeys(attempt, target) });
   }
   await attempt.step("after-path-rekey-committed");
   await attempt.step("before-ownership-transfer");
@@ -64,13 +64,13 @@ async function finishRekey(attempt: SaveAttempt, target: SaveAsTarget, diskStamp
 }
 
 async function abortRekey(attempt: SaveAttempt, target: SaveAsTarget, failure: unknown): Promise<void> {
-  await attempt.append({ kind: "path-rekey-aborted", ...keysOf(attempt, target) });
+  await attempt.append({ kind: "path-rekey-aborted", ...oldAndNewKeys(attempt, target) });
   await attempt.recordAbort(failure);
   await attempt.services.recovery.updateManifest(withoutPendingRekey);
   await attempt.services.ownership.release(target.targetLease);
 }
 
-function keysOf({ document }: SaveAttempt, { targetKey }: SaveAsTarget): { oldKey: string; newKey: string } {
+function oldAndNewKeys({ document }: SaveAttempt, { targetKey }: SaveAsTarget): { oldKey: string; newKey: string } {
   return { oldKey: document.canonicalPathKey, newKey: targetKey };
 }
 

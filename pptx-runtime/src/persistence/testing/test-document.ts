@@ -35,12 +35,12 @@ export function deckOfVersion(version: number): Uint8Array {
   return buildDeck({ slides: [shapeXml({ box: [version, 0, 100, 100], text: "Hello" }), ""] });
 }
 
-export function versionOf({ deck }: OpenedPptx): number | undefined {
+export function deckVersion({ deck }: OpenedPptx): number | undefined {
   return deck.slides[0]?.elements[0]?.transform.offset.x;
 }
 
 export async function versionOnDisk(path: string): Promise<number | undefined> {
-  return versionOf(await openPptx(await readFile(path)));
+  return deckVersion(await openPptx(await readFile(path)));
 }
 
 export function recoverIn(folder: string, ownership = guardIn(folder)) {

@@ -3,7 +3,7 @@ import { clamp } from "../../../../../shared/index.ts";
 import type { Point } from "../../../geometry/index.ts";
 import type { PxRect } from "../../../tree/index.ts";
 import type { ChartCanvas } from "../../canvas.ts";
-import { axisLabelStyle } from "../../elements/axes.ts";
+import { axisLabelStyle, RIGHT_OVERHANG } from "../../elements/axes.ts";
 import {
   drawLegend,
   isRowLegend,
@@ -44,7 +44,7 @@ function columnX(canvas: ChartCanvas, { rect, secondary, reserves }: CategoryPlo
   if (!model.legendOverlay) {
     return rect.x + rect.w + LEGEND_PLOT_GAP + (secondary ? reserves.secondaryWidth + LEGEND_PLOT_GAP : 0);
   }
-  const nudge = secondary ? 6 : LEGEND_PLOT_GAP - 0.7 * axisLabelStyle(canvas, model.valAxis).fontSizePx;
+  const nudge = secondary ? 6 : LEGEND_PLOT_GAP - RIGHT_OVERHANG * axisLabelStyle(canvas, model.valAxis).fontSizePx;
   return Math.max(canvas.w - margin - width + nudge, rect.x + 4);
 }
 

@@ -1,8 +1,10 @@
 /** The plot of a category chart: where it lies, and where a category and a value lie in it. */
+
 import { clamp } from "../../../../../shared/index.ts";
 import type { ChartAxisModel, ChartModel } from "../../../../pptx-engine/index.ts";
 import type { PxRect } from "../../../tree/index.ts";
 import type { ChartCanvas } from "../../canvas.ts";
+import { MIN_PLOT_SIZE } from "../../elements/axes.ts";
 import { gapRatio } from "../../elements/bars.ts";
 import { isStacked, slotCount } from "../../series-values.ts";
 import { type AxisScale, fractionOf } from "../../ticks.ts";
@@ -69,8 +71,8 @@ function manualRect({ model: { plotLayout }, w, h }: ChartCanvas): PxRect | unde
   return {
     x: plotLayout.x * w,
     y: plotLayout.y * h,
-    w: Math.max(plotLayout.w * w, 10),
-    h: Math.max(plotLayout.h * h, 10),
+    w: Math.max(plotLayout.w * w, MIN_PLOT_SIZE),
+    h: Math.max(plotLayout.h * h, MIN_PLOT_SIZE),
   };
 }
 

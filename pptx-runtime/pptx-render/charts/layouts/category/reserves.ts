@@ -6,8 +6,11 @@ import {
   type AxisTitles,
   axisLabelStyle,
   axisTitle,
+  MIN_PLOT_SIZE,
   plotBetween,
+  RIGHT_OVERHANG,
   reservesLabels,
+  TOP_OVERHANG,
   uprightAxisTitles,
 } from "../../elements/axes.ts";
 import { fitCategoryLabels } from "../../elements/category-labels.ts";
@@ -51,9 +54,9 @@ export function measureReserves(canvas: ChartCanvas, { primary, secondary }: Sca
   const valueLabelGap = reservesLabels(valAxis) ? 0.95 * size : 6;
 
   const left = area.left + (titles.left?.band ?? 0) + valueLabelWidth(canvas, primary) + valueLabelGap;
-  const top = area.top + (reservesLabels(valAxis) ? 0.6 * size : 0);
-  const right = area.right - (secondary ? secondaryWidth + 10 : 0.7 * size);
-  const fit = fitCategoryLabels(canvas, Math.max(right - left, 10));
+  const top = area.top + (reservesLabels(valAxis) ? TOP_OVERHANG * size : 0);
+  const right = area.right - (secondary ? secondaryWidth + 10 : RIGHT_OVERHANG * size);
+  const fit = fitCategoryLabels(canvas, Math.max(right - left, MIN_PLOT_SIZE));
   const labelsAtZero = fit.kind === "level" && mayLabelAtZero(canvas, primary);
   const below = labelsAtZero ? 0.6 * size : categoryBand(canvas, fit.height);
   const remainder = plotBetween(left, top, right, area.bottom - below - (titles.bottom?.band ?? 0));

@@ -3,7 +3,7 @@ import { clamp } from "../../../../../shared/index.ts";
 import type { ChartKind, ChartModel, ChartSeriesModel } from "../../../../pptx-engine/index.ts";
 import type { ChartCanvas } from "../../canvas.ts";
 import { seriesColor } from "../../defaults.ts";
-import { axisLabelStyle, tickText } from "../../elements/axes.ts";
+import { axisLabelStyle, MIN_TICK_PITCH, tickText } from "../../elements/axes.ts";
 import { fmtDataLabel } from "../../number-format.ts";
 import {
   dataRange,
@@ -57,7 +57,11 @@ export function classifySeries(model: ChartModel): CategorySeries[] {
 export function valueScales(canvas: ChartCanvas, series: readonly CategorySeries[]): Scales {
   const { model } = canvas;
   const { valAxis, valAxis2 } = model;
-  const maxIntervals = clamp(Math.floor(canvas.h / (1.75 * axisLabelStyle(canvas, valAxis).fontSizePx)), 3, 10);
+  const maxIntervals = clamp(
+    Math.floor(canvas.h / (MIN_TICK_PITCH * axisLabelStyle(canvas, valAxis).fontSizePx)),
+    3,
+    10,
+  );
   const stack = series.filter(({ stacks }) => stacks);
   const overlays = series.filter(({ stacks, onSecondary }) => !stacks && !onSecondary);
   const axis = plottedAxis(model);

@@ -4,7 +4,7 @@ import type { ChartArea3D } from "../../../../pptx-engine/index.ts";
 import type { ChartCanvas } from "../../canvas.ts";
 import { shade } from "../../colors.ts";
 import { seriesColor } from "../../defaults.ts";
-import { axisLabelStyle, showsLabels } from "../../elements/axes.ts";
+import { axisLabelStyle, MIN_TICK_PITCH, showsLabels } from "../../elements/axes.ts";
 import {
   dataRange,
   hasValues,
@@ -81,7 +81,7 @@ function areaStage(canvas: ChartCanvas, view: ChartArea3D, hasCategoryBand: bool
     return fitStage(canvas, view, axisScale(range, plottedAxis(model), rule), fit);
   };
   const labelSize = axisLabelStyle(canvas, model.valAxis).fontSizePx;
-  return fitWith(clamp(Math.floor(fitWith().height / (1.75 * labelSize)), 2, 10));
+  return fitWith(clamp(Math.floor(fitWith().height / (MIN_TICK_PITCH * labelSize)), 2, 10));
 }
 
 function categoryX({ width }: Stage, category: number, count: number): number {

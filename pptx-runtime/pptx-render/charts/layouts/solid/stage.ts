@@ -11,6 +11,7 @@ import {
   drawAxisTitles,
   reservesLabels,
   showsLabels,
+  TOP_OVERHANG,
   tickText,
   uprightAxisTitles,
 } from "../../elements/axes.ts";
@@ -75,7 +76,7 @@ function surroundingsOf(canvas: ChartCanvas, view: ChartArea3D, scale: AxisScale
   const titles = uprightAxisTitles(canvas);
   const tickTexts = reservesLabels(model.valAxis) ? scale.ticks.map((tick) => tickText(model, tick)) : [];
   const x = area.left + (titles.left?.band ?? 0) + canvas.widest(tickTexts, valueStyle) + 8;
-  const y = area.top + 0.6 * size;
+  const y = area.top + TOP_OVERHANG * size;
   const right = area.right - (view.serAxLabels ? (widestSeriesName(canvas, categoryStyle) + 8) / 2 : 0);
   const bottom = area.bottom - (titles.bottom?.band ?? 0) - categoryBand;
   return { area, titles, room: { x, y, w: Math.max(right - x, MIN_SIZE), h: Math.max(bottom - y, MIN_SIZE) } };
@@ -107,9 +108,7 @@ export function drawStage(canvas: ChartCanvas, stage: Stage): void {
 }
 
 export function facePath({ project }: Stage, corners: readonly Corner[]): string {
-  const path = new PathB();
-  for (const [index, corner] of corners.entries()) path[index === 0 ? "M" : "L"](...project(corner));
-  return path.Z().d();
+  return new PathB().through(corners.map(project)).Z().d();
 }
 
 /** A face that looks to the right. */

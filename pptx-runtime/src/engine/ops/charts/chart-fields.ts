@@ -1,22 +1,18 @@
 /** The forms of a chart's data and options, for a new chart and for a change to one. */
 import { z } from "zod";
 import type { NewChartKind } from "../../../../pptx-engine/index.ts";
+import { LEGEND_POSITIONS, nullAsAbsent } from "../../fields.ts";
 
 /** Years and other numbers are often sent bare. */
-const label = z.union([z.string(), z.number().transform(String)]);
+const LABEL = z.union([z.string(), z.number().transform(String)]);
 
-export const CATEGORIES = z.array(label);
-export const SERIES = z.array(z.object({ name: label.optional(), values: z.array(z.number().nullish()) }));
+export const CATEGORIES = z.array(LABEL);
+export const SERIES = z.array(z.object({ name: LABEL.optional(), values: z.array(z.number().nullish()) }));
 export const BAR_DIRECTION = z.enum(["bar", "col"]);
 
 /** A gap takes the default colour. */
-export const COLOR_LIST = z.array(
-  z
-    .string()
-    .nullish()
-    .transform((color) => color ?? undefined),
-);
-export const POINT_COLOR_LISTS = z.array(COLOR_LIST.nullish().transform((colors) => colors ?? undefined));
+export const COLOR_LIST = z.array(nullAsAbsent(z.string()));
+export const POINT_COLOR_LISTS = z.array(nullAsAbsent(COLOR_LIST));
 
 /** A record by series or point index. "01" names the same one as "1". */
 function indexed<T>(value: z.ZodType<T>) {
@@ -34,7 +30,7 @@ export const CHART_PATCH = z
     series: SERIES,
     title: z.string(),
     colorScheme: COLOR_LIST,
-    legendPos: z.enum(["b", "t", "r", "l", "none"]),
+    legendPos: z.enum(LEGEND_POSITIONS),
     dataLabels: z.boolean(),
     gridlines: z.boolean(),
     catAxisTitle: z.string(),

@@ -14,7 +14,7 @@ import {
   patchGroupChildXml,
   type SlideModel,
 } from "../../../../pptx-engine/index.ts";
-import { readField } from "../../fields.ts";
+import { nullAsAbsent, readField } from "../../fields.ts";
 import { GuidedError, needs, refusal } from "../../guided-error.ts";
 import { defineOp, type OpContext, type OpRecord } from "../../op.ts";
 import { childOf, resolveElement, resolveElementOrChild } from "../../targets.ts";
@@ -24,16 +24,14 @@ import { CHART_PATCH, type ChartPatch } from "./chart-fields.ts";
 import { chartMarksFor } from "./marks.ts";
 import { chartTextColorFor, validateChartText } from "./text-options.ts";
 
-const unlessNull = <T>(value: T | null | undefined) => value ?? undefined;
-
 const TEXT_EDITS: z.ZodType<ChartTextEdit[]> = z
   .array(
     z
       .object({
         field: z.enum(CHART_TEXT_FIELDS),
-        seriesIndex: z.number().nullish().transform(unlessNull),
-        pointIndex: z.number().nullish().transform(unlessNull),
-        axisId: z.string().nullish().transform(unlessNull),
+        seriesIndex: nullAsAbsent(z.number()),
+        pointIndex: nullAsAbsent(z.number()),
+        axisId: nullAsAbsent(z.string()),
         replace: z.string(),
       })
       .transform(compact),

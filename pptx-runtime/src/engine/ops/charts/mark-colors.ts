@@ -1,8 +1,6 @@
 /** The arithmetic of choosing chart colours: what shows against a background, and how a short palette is stretched. */
-import { type FillModel, hexToRgb, rgbToHex } from "../../../../pptx-engine/index.ts";
+import { DEFAULT_ACCENT, DEFAULT_ACCENTS, type FillModel, hexToRgb, rgbToHex } from "../../../../pptx-engine/index.ts";
 
-const FALLBACK_MARK = "#4472C4";
-const FALLBACK_MARKS = [FALLBACK_MARK, "#ED7D31", "#A5A5A5", "#FFC000", "#5B9BD5", "#70AD47"];
 const MAX_LIGHTNESS_STEPS = 20;
 const LIGHTER_STEP = 0.22;
 const DARKER_STEP = -0.16;
@@ -57,11 +55,11 @@ function shiftLightness(color: string, amount: number): string {
 
 /** Exactly `count` colours: the palette, then lighter and darker forms of its first colour, then all of them again. */
 export function expandMarks(palette: readonly string[], count: number): string[] {
-  const seeds = (palette.length > 0 ? palette : FALLBACK_MARKS).flatMap((color) => normaliseHex(color) ?? []);
-  const base = normaliseHex(palette[0]) ?? FALLBACK_MARK;
+  const seeds = (palette.length > 0 ? palette : DEFAULT_ACCENTS).flatMap((color) => normaliseHex(color) ?? []);
+  const base = normaliseHex(palette[0]) ?? DEFAULT_ACCENT;
   const variants = Array.from({ length: MAX_LIGHTNESS_STEPS }, (_, step) =>
     shiftLightness(base, (step % 2 === 0 ? LIGHTER_STEP : DARKER_STEP) * (Math.floor(step / 2) + 1)),
   );
   const distinct = [...new Set([...seeds, ...variants])];
-  return Array.from({ length: count }, (_, index) => distinct[index % distinct.length] ?? FALLBACK_MARK);
+  return Array.from({ length: count }, (_, index) => distinct[index % distinct.length] ?? DEFAULT_ACCENT);
 }

@@ -4,6 +4,7 @@
  */
 import { isOneOf } from "../../../../../shared/index.ts";
 import {
+  ACCENTS,
   type OpenedPptx,
   type SlideElement,
   type SlideModel,
@@ -17,7 +18,6 @@ import { chromaOf, contrastRatio, expandMarks, fillColors, luminance, normaliseH
 const NEAR_NEUTRAL_CHROMA = 20;
 const MIN_MARK_CONTRAST = 1.6;
 const MAX_MARKS = 6;
-const ACCENTS = ["accent1", "accent2", "accent3", "accent4", "accent5", "accent6"] as const;
 /** The kinds that are coloured by category rather than by series. */
 const CATEGORY_MARKS = ["pie", "pie3D", "doughnut"];
 

@@ -1,4 +1,6 @@
 /** The colour and the fonts of all of a chart's text. */
+
+import { sumOf } from "../../../../../shared/index.ts";
 import { isCjkFontFamily, type OpenedPptx } from "../../../../pptx-engine/index.ts";
 import { GuidedError } from "../../guided-error.ts";
 import { fillColors, isHexColor, luminance } from "./mark-colors.ts";
@@ -33,6 +35,6 @@ export function chartTextColorFor({ deck }: OpenedPptx, slideIndex: number, requ
   if (isHexColor(requested)) return requested;
   const levels = fillColors(deck.slides[slideIndex]?.background).flatMap((color) => luminance(color) ?? []);
   if (levels.length === 0) return undefined;
-  const mean = levels.reduce((sum, level) => sum + level) / levels.length;
+  const mean = sumOf(levels) / levels.length;
   return mean < DARK_BACKGROUND ? LIGHT_CHART_TEXT : undefined;
 }

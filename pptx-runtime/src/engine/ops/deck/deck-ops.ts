@@ -2,7 +2,7 @@
 import { z } from "zod";
 import { compact } from "../../../../../shared/index.ts";
 import { type DeckModel, matchesElementRef, replaceAllInDeck, setSlideSize } from "../../../../pptx-engine/index.ts";
-import { isFiniteNumber, readField, readText } from "../../fields.ts";
+import { isFiniteNumber, nullAsAbsent, readField, readText } from "../../fields.ts";
 import { needs, refusal } from "../../guided-error.ts";
 import { defineOp, type OpRecord } from "../../op.ts";
 import { rereadText } from "../reread.ts";
@@ -37,8 +37,8 @@ const findReplaceOp = defineOp({
     const find = readText(op, "find", '"find": a non-empty search string');
     if (typeof op.replace !== "string") throw needs(op, '"replace"');
     const scope: SearchScope = compact({
-      slideIndex: readField(op, "slideIndex", z.number().nullish()) ?? undefined,
-      elementRef: readField(op, "elementId", z.string().nullish()) ?? undefined,
+      slideIndex: readField(op, "slideIndex", nullAsAbsent(z.number())),
+      elementRef: readField(op, "elementId", nullAsAbsent(z.string())),
     });
     return { find, replace: op.replace, scope, elementId: scopedElementId(op, opened.deck, scope) };
   },

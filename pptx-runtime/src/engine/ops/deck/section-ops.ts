@@ -18,7 +18,7 @@ import type { OpName } from "../../op-names.ts";
 
 const SHAPE = "{id?, name, slideIndices}";
 const SECTION_ID = /^[\w{}.-]+$/;
-const DIRECTIONS = ["up", "down"] as const;
+const SECTION_MOVES = ["up", "down"] as const;
 
 const setSectionsOp = defineOp({
   name: "setSections",
@@ -93,7 +93,7 @@ export const SECTION_OPS = [
   sectionOp("removeSection", (op) => readText(op, "id"), removeSection),
   sectionOp(
     "moveSection",
-    (op) => ({ id: readText(op, "id"), dir: readChoice(op, "dir", DIRECTIONS) }),
+    (op) => ({ id: readText(op, "id"), dir: readChoice(op, "dir", SECTION_MOVES) }),
     (opened, { id, dir }) => moveSection(opened, id, dir),
   ),
 ];

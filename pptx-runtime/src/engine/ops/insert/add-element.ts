@@ -1,10 +1,11 @@
 /** A new text box, preset shape, line or freeform. */
 import { z } from "zod";
-import { compact, EMU_PER_PX, isRecord } from "../../../../../shared/index.ts";
+import { compact, isRecord } from "../../../../../shared/index.ts";
 import {
   addElement,
   type CustomGeometryModel,
   ensureRunLinkRels,
+  HAIRLINE_EMU,
   LINE_KINDS,
   PRESET_SHAPE_NAMES,
   type StrokePatch,
@@ -12,7 +13,15 @@ import {
   setElementTextBodyProps,
   strokePatchToModel,
 } from "../../../../pptx-engine/index.ts";
-import { emuRect, isFiniteNumber, optionalText, readCustomGeometry, readField, readText } from "../../fields.ts";
+import {
+  emuRect,
+  FOUR_SIDES,
+  isFiniteNumber,
+  optionalText,
+  readCustomGeometry,
+  readField,
+  readText,
+} from "../../fields.ts";
 import { GuidedError, needs, refusal } from "../../guided-error.ts";
 import { defineOp, type OpRecord } from "../../op.ts";
 import { resolveSlide } from "../../targets.ts";
@@ -21,14 +30,13 @@ import { GRADIENT, STROKE } from "../paint.ts";
 import { rereadText } from "../reread.ts";
 import { NEW_PARAGRAPHS } from "./new-paragraphs.ts";
 
-const HAIRLINE_EMU = EMU_PER_PX;
 const KINDS: ReadonlySet<string> = new Set(["textbox", "freeform", ...LINE_KINDS.keys(), ...PRESET_SHAPE_NAMES]);
 
 /** In the builder's terms, or in those of `setTextBodyProps`. */
 const BODY_PROPERTIES = BODY_PATCH.extend({
   wrap: z.union([z.enum(["square", "none"]), z.boolean().transform((wraps) => (wraps ? "square" : "none"))]),
   anchor: z.enum(["t", "ctr", "b"]),
-  insetsEmu: z.object({ l: z.number(), t: z.number(), r: z.number(), b: z.number() }),
+  insetsEmu: FOUR_SIDES,
 })
   .partial()
   .nullish();

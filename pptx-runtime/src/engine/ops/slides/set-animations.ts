@@ -8,21 +8,21 @@ import {
   type SlideAnimation,
   setSlideAnimations,
 } from "../../../../pptx-engine/index.ts";
-import { isNonEmptyText, readField } from "../../fields.ts";
+import { isNonEmptyText, nullAsAbsent, readField } from "../../fields.ts";
 import { GuidedError, needs, refusal } from "../../guided-error.ts";
 import { defineOp, type OpRecord } from "../../op.ts";
 import { findElementByRef, resolveSlide, type SlideTarget } from "../../targets.ts";
 
-const milliseconds = z.number().transform((time) => Math.max(0, Math.round(time)));
+const MILLISECONDS = z.number().transform((time) => Math.max(0, Math.round(time)));
 
 const ITEM = z.object({
   sourceId: z.string(),
   effect: z.enum(ANIMATION_EFFECTS),
   trigger: z.enum(ANIMATION_TRIGGERS),
-  durationMs: milliseconds,
-  delayMs: milliseconds,
-  motionPath: z.string().nullish(),
-  paragraph: z.int().nonnegative().nullish(),
+  durationMs: MILLISECONDS,
+  delayMs: MILLISECONDS,
+  motionPath: nullAsAbsent(z.string()),
+  paragraph: nullAsAbsent(z.int().nonnegative()),
 });
 
 type AnimationItem = z.output<typeof ITEM>;
@@ -54,8 +54,7 @@ function readItems(op: OpRecord): AnimationItem[] {
 function animationOf({ sourceId, ...item }: AnimationItem, { slide, index }: SlideTarget): SlideAnimation {
   const element = findElementByRef(slide, sourceId);
   const spid = element && elementSpid(element);
-  if (typeof spid === "number")
-    return compact({ ...item, spid, motionPath: item.motionPath ?? undefined, paragraph: item.paragraph ?? undefined });
+  if (typeof spid === "number") return compact({ ...item, spid });
   throw new GuidedError(
     `op "setAnimations": sourceId "${sourceId}" did not resolve to an element on slide ${index} — ` +
       "use ids from get_deck_outline/read_slide; note the op REPLACES the slide's full animation list",

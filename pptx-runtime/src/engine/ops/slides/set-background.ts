@@ -4,6 +4,7 @@ import {
   type GradientPatch,
   hasVisibleText,
   type ImageSource,
+  isShapeElement,
   type OpenedPptx,
   resetSlideBackground,
   type SlideElement,
@@ -99,7 +100,7 @@ function repaintFullBleedBackdrops(opened: OpenedPptx, slide: SlideModel, fill: 
 }
 
 function isBlankPaintedShape(element: SlideElement): boolean {
-  if (element.type !== "shape" && element.type !== "text") return false;
+  if (!isShapeElement(element)) return false;
   return !hasVisibleText(element) && (element.fill?.type === "solid" || element.fill?.type === "gradient");
 }
 

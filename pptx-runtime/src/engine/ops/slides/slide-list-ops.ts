@@ -17,7 +17,7 @@ import {
   type SlideBundle,
   slideDurableId,
 } from "../../../../pptx-engine/index.ts";
-import { isFiniteNumber, readText } from "../../fields.ts";
+import { isFiniteNumber, isNonEmptyText, readText } from "../../fields.ts";
 import { GuidedError, needs, refusal } from "../../guided-error.ts";
 import { defineOp, type OpOutcome, type OpRecord } from "../../op.ts";
 import { resolveSlide } from "../../targets.ts";
@@ -80,7 +80,7 @@ const pasteSlideOp = defineOp({
     const afterIndex = Math.trunc(op.afterIndex);
     const { mode, png, bundle } = op;
     if (mode === "picture") {
-      if (typeof png === "string" && png) return { afterIndex, png };
+      if (isNonEmptyText(png)) return { afterIndex, png };
       throw new GuidedError('op "pasteSlide" mode "picture" needs "png": base64 slide bitmap.');
     }
     if (!isSlideBundle(bundle)) throw needs(op, '"bundle": a copied slide bundle');

@@ -19,13 +19,13 @@ import { resolveSlide } from "../../targets.ts";
 import { setAnimationsOp } from "./set-animations.ts";
 import { setBackgroundOp } from "./set-background.ts";
 
-const LAYOUT_PATH = z.string().nullable().default(null);
+const LAYOUT_OR_RESET = z.string().nullable().default(null);
 
 /** Without a layout, the slide's placeholders go back to where its present layout has them. */
 const setSlideLayoutOp = defineOp({
   name: "setSlideLayout",
   scope: "slide",
-  validate: (op, ctx) => ({ ...resolveSlide(ctx, op), layoutPath: readField(op, "layoutPath", LAYOUT_PATH) }),
+  validate: (op, ctx) => ({ ...resolveSlide(ctx, op), layoutPath: readField(op, "layoutPath", LAYOUT_OR_RESET) }),
   apply({ index, slide, layoutPath }, { opened }, op) {
     const applied = layoutPath
       ? setSlideLayout(opened, index, ensureLayoutPart(opened, slide, layoutPath))

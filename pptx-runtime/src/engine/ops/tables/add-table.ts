@@ -5,6 +5,7 @@ import {
   addTable,
   type CompiledTableStyle,
   compileTableStyle,
+  elementById,
   ensureRunLinkRels,
   NEUTRAL_TABLE_STYLE,
   type ParagraphModel,
@@ -43,7 +44,7 @@ export const addTableOp = defineOp({
   apply({ index, spec, sizes, look }, { opened }, op) {
     ensureRunLinkRels(opened, index, spec.cells.flat(2));
     const added = addTable(opened, index, spec);
-    const el = added?.slide.elements.find(({ id }) => id === added.elementId);
+    const el = added && elementById(added.slide, added.elementId);
     if (!added || !el) throw refusal(op, "the table could not be inserted");
     const { slide } = added;
     for (const [col, width] of sizes.colWidths.entries()) {

@@ -5,7 +5,6 @@ import {
   ensureRunLinkRels,
   type ParagraphModel,
   type ParagraphOrigin,
-  reparseElement,
   withResourceCleanup,
 } from "../../../../pptx-engine/index.ts";
 import { isFiniteNumber, readField } from "../../fields.ts";
@@ -13,6 +12,7 @@ import { needs, refusal } from "../../guided-error.ts";
 import { defineOp } from "../../op.ts";
 import { applyEditParagraphs, paragraphOrigin } from "../edit-paragraphs.ts";
 import { newRun, SENT_PARAGRAPHS, type SentParagraph, withSentFormat } from "../insert/new-paragraphs.ts";
+import { rereadText } from "../reread.ts";
 import { resolveTable } from "./resolve-table.ts";
 
 export const setTableCellOp = defineOp({
@@ -37,8 +37,7 @@ export const setTableCellOp = defineOp({
     if (!cell || cell.merged || !withResourceCleanup(opened, slide, write))
       throw refusal(op, `cell (${row}, ${col}) does not exist on table "${el.id}"`);
     // Only the reader knows what new text inherits from the old and from the table's style.
-    const fresh = reparseElement(opened, slide, el);
-    if (fresh?.type === "table") el.rows = fresh.rows;
+    rereadText(opened, slide, el);
     return {};
   },
 });

@@ -7,7 +7,7 @@ import {
   setTableColWidth,
   setTableRowHeight,
 } from "../../../../pptx-engine/index.ts";
-import { isFiniteNumber, readChoice } from "../../fields.ts";
+import { isFiniteNumber, readChoice, TEXT_ANCHORS } from "../../fields.ts";
 import { needs, refusal } from "../../guided-error.ts";
 import { defineOp } from "../../op.ts";
 import { addTableOp } from "./add-table.ts";
@@ -17,7 +17,6 @@ import { setTableStyleOp } from "./set-table-style.ts";
 
 const MERGE_KINDS = ["merge-right", "merge-down", "split"] as const;
 const STRUCTURE_KINDS = ["insert-row", "delete-row", "insert-col", "delete-col"] as const;
-const ANCHORS = ["top", "middle", "bottom"] as const;
 
 const tableMergeOp = defineOp({
   name: "tableMerge",
@@ -89,7 +88,7 @@ const setTableCellAnchorOp = defineOp({
     const table = resolveTable(ctx, op);
     const { row, col } = op;
     if (!isFiniteNumber(row) || !isFiniteNumber(col)) throw needs(op, '"row" and "col"');
-    return { ...table, row, col, anchor: readChoice(op, "anchor", ANCHORS) };
+    return { ...table, row, col, anchor: readChoice(op, "anchor", TEXT_ANCHORS) };
   },
   apply({ slide, el, row, col, anchor }, _ctx, op) {
     if (setTableCellAnchor(slide, el.id, row, col, anchor)) return {};

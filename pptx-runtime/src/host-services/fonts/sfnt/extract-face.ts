@@ -1,5 +1,5 @@
+import { bufferView } from "../../../../pptx-engine/index.ts";
 import { attempt } from "../../attempt.ts";
-import { bufferView } from "../../bytes.ts";
 import { sanitizeCmapTable } from "./cmap.ts";
 import { isCollection, readTableDirectory, tableBytes, writeSfnt } from "./table-directory.ts";
 

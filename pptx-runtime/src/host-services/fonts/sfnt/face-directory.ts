@@ -1,5 +1,5 @@
+import { bufferView } from "../../../../pptx-engine/index.ts";
 import { attempt } from "../../attempt.ts";
-import { bufferView } from "../../bytes.ts";
 import { fontKey } from "../font-key.ts";
 import { faceOffsets, type ReadRange, readTable } from "./table-directory.ts";
 

@@ -1,5 +1,5 @@
 import { compact } from "../../../../../shared/index.ts";
-import { bufferView } from "../../bytes.ts";
+import { bufferView } from "../../../../pptx-engine/index.ts";
 import type { FaceStyle } from "../font-key.ts";
 import { readTableDirectory, tableBytes } from "./table-directory.ts";
 

@@ -1,4 +1,4 @@
-import { bufferView } from "../../bytes.ts";
+import { bufferView } from "../../../../pptx-engine/index.ts";
 import { readTableDirectory, tableBytes } from "./table-directory.ts";
 
 /** What kerning adds between two glyphs, in font units. */
@@ -8,7 +8,7 @@ const PAIR_BYTES = 6;
 const SEARCH_HEADER_BYTES = 8;
 
 /** Where the first subtable states its coverage, the value that means plain horizontal pairs, and where they begin. */
-const LAYOUTS = [
+const HEADER_LAYOUTS = [
   { version: 0, coverageAt: 8, horizontalPairs: 0x0001, bodyAt: 10 },
   { version: 1, coverageAt: 12, horizontalPairs: 0x0000, bodyAt: 16 },
 ];
@@ -19,7 +19,7 @@ export function readKernTable(bytes: Uint8Array): PairKerning | undefined {
   const record = readTableDirectory(font, 0).find(({ tag }) => tag === "kern");
   if (!record) return undefined;
   const table = tableBytes(font, record);
-  const layout = LAYOUTS.find(({ version }) => version === table.readUInt16BE(0));
+  const layout = HEADER_LAYOUTS.find(({ version }) => version === table.readUInt16BE(0));
   if (!layout || table.readUInt16BE(layout.coverageAt) !== layout.horizontalPairs) return undefined;
   const pairs = new Map<number, number>();
   for (let i = 0, count = table.readUInt16BE(layout.bodyAt); i < count; i++) {

@@ -3,7 +3,9 @@
  *
  *     0 magic "QVPJ" | 4 schema | 6 reserved | 8 sequence | 16 payload length | 20 payload SHA-256 | 52 payload
  */
+
 import { isRecord } from "../../../../../shared/index.ts";
+import { bufferView } from "../../../../pptx-engine/index.ts";
 import { sha256 } from "../../../host-services/index.ts";
 import { RecoveryStoreError } from "../../errors.ts";
 import { isRecoveryRecordKind, RECORD_VERSIONS, type RecoveryRecord } from "./records.ts";
@@ -49,7 +51,7 @@ export function encodeRecoveryJournal(records: readonly RecoveryRecord[]): Uint8
 
 /** The records up to the first damage. `requireRecordVersions` admits only the kinds and versions written today. */
 export function inspectRecoveryJournal(bytes: Uint8Array, { requireRecordVersions = false } = {}): JournalInspection {
-  const journal = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length);
+  const journal = bufferView(bytes);
   const records: RecoveryRecord[] = [];
   let offset = 0;
   while (offset < journal.length) {

@@ -3,7 +3,7 @@ import { describe, expect, it } from "vitest";
 import { scratchFolder } from "../../../../testing/scratch.ts";
 import { sha256 } from "../../../host-services/index.ts";
 import { generationWith, records } from "../../testing/journal-records.ts";
-import { guardIn, OWNER, placesIn, recoverIn, versionOf } from "../../testing/test-document.ts";
+import { deckVersion, guardIn, OWNER, placesIn, recoverIn } from "../../testing/test-document.ts";
 import type { NewRecoveryRecord } from "../journal/records.ts";
 import { analyzeContentRecords } from "./replay.ts";
 import { savedState } from "./save-history.ts";
@@ -73,7 +73,7 @@ describe("a recovery", () => {
     const result = await recoverIn(folder);
     const journalSequence = journal.length + 1;
     expect(result).toMatchObject({ ...state, journalSequence, recoveredCompoundTerminals: [{ journalSequence }] });
-    expect(result.kind === "recovered" && versionOf(result.opened)).toBe(version);
+    expect(result.kind === "recovered" && deckVersion(result.opened)).toBe(version);
     const { records } = await store.scan();
     expect(records.at(-1)).toMatchObject(closing);
     expect(analyzeContentRecords(records).activeCompound).toBeUndefined();
@@ -89,7 +89,7 @@ describe("a recovery", () => {
     const folder = scratchFolder();
     await (await generationWith(folder, journal)).collectOrphanBlobs();
     const result = await recoverIn(folder);
-    expect(result.kind === "recovered" && versionOf(result.opened)).toBe(version);
+    expect(result.kind === "recovered" && deckVersion(result.opened)).toBe(version);
   });
 
   it("owns both files of a Save As under way, or neither", async () => {

@@ -1,6 +1,11 @@
-import { findStartTag, insertChildAfter, nextTag, ownChild } from "../../xml/index.ts";
+/** The geometry in a shape's properties. */
+import { findStartTag, insertChildAfter, nextTag, ownChild, xmlTag } from "../../xml/index.ts";
 
 export const GEOMETRY_TAGS = ["a:prstGeom", "a:custGeom"];
+
+export function presetGeometryXml(preset: string): string {
+  return xmlTag("a:prstGeom", { prst: preset }, "<a:avLst/>");
+}
 
 /**
  * A shape without geometry draws nothing, so a free-standing one becomes a rectangle when it is first painted.
@@ -9,5 +14,5 @@ export const GEOMETRY_TAGS = ["a:prstGeom", "a:custGeom"];
 export function withDefaultGeometry(spPr: string, elementXml: string): string {
   const isFreeShape = nextTag(elementXml, 0)?.name === "p:sp" && !findStartTag(elementXml, "p:ph");
   if (!isFreeShape || ownChild(spPr, GEOMETRY_TAGS)) return spPr;
-  return insertChildAfter(spPr, ["a:xfrm"], '<a:prstGeom prst="rect"><a:avLst/></a:prstGeom>');
+  return insertChildAfter(spPr, ["a:xfrm"], presetGeometryXml("rect"));
 }

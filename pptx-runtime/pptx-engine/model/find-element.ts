@@ -1,13 +1,13 @@
 /** A slide's top-level elements by their model id; absent when the id names none, or one of another kind. */
+import type { SlideModel } from "./records/deck.ts";
 import type {
   ChartElement,
   GroupElement,
   PictureElement,
   ShapeElement,
   SlideElement,
-  SlideModel,
   TableElement,
-} from "../model/index.ts";
+} from "./records/elements.ts";
 
 /** A text box, a shape or a connector. */
 export function isShapeElement(element: SlideElement | undefined): element is ShapeElement {

@@ -1,0 +1,14 @@
+/** A new table on a slide, with the definition of its style in the deck. */
+import { ensureTableStylePart } from "../../deck/index.ts";
+import { appendRawElement, type RereadElement } from "../../document/index.ts";
+import type { OpenedPptx } from "../../model/index.ts";
+import { buildTableXml, compileTableStyle, NEUTRAL_TABLE_STYLE, type NewTableSpec } from "../../patch/index.ts";
+
+/** A bad style throws before anything is written. Borders that the cells carry themselves are `editTableStyle`'s. */
+export function addTable(opened: OpenedPptx, slideIndex: number, spec: NewTableSpec): RereadElement | null {
+  const slide = opened.deck.slides[slideIndex];
+  if (!slide) return null;
+  const { styleId, styleDefXml } = compileTableStyle(spec.style ?? NEUTRAL_TABLE_STYLE);
+  if (styleId && styleDefXml) ensureTableStylePart(opened, styleId, styleDefXml);
+  return appendRawElement(opened, slideIndex, buildTableXml(slide, spec));
+}
