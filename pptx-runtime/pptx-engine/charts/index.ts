@@ -29,3 +29,4 @@ export {
   type NewChartSpec,
 } from "./write/new-chart.ts";
 export { ChartBuilder } from "./write/range-fragments.ts";
+export { writtenKind } from "./write/written-kind.ts";

@@ -1,6 +1,6 @@
 /** A laid-out chart is given its frame, the lines drawn over it, and the summary that the chart editor shows. */
 import { compact } from "../../../shared/index.ts";
-import { type ChartElement, type ChartModel, EDITABLE_CHART_MARKER } from "../../pptx-engine/index.ts";
+import { type ChartElement, type ChartModel, EDITABLE_CHART_MARKER, writtenKind } from "../../pptx-engine/index.ts";
 import { buildChartNode } from "../charts/index.ts";
 import {
   type ChartRenderNode,
@@ -52,19 +52,8 @@ function chartStyleInfo(chart: ChartModel): ChartStyleInfo {
   });
 }
 
-function styleKind({ kind, series, grouping, pseudo3D, holePct = 0 }: ChartModel): ChartStyleKind {
-  switch (kind) {
-    case "bar":
-      if (series.some(({ plotKind }) => plotKind === "line")) return "comboBarLine";
-      if (grouping === "stacked" || grouping === "percentStacked") return "barStacked";
-      return pseudo3D ? "bar3D" : "bar";
-    case "pie":
-      if (holePct > 0) return "doughnut";
-      return pseudo3D ? "pie3D" : "pie";
-    case "funnel":
-    case "sunburst":
-      return "unknown";
-    default:
-      return kind;
-  }
+/** The chart editor offers one kind of stacked bars. */
+function styleKind(chart: ChartModel): ChartStyleKind {
+  const kind = writtenKind(chart) ?? "unknown";
+  return kind === "barPercentStacked" ? "barStacked" : kind;
 }

@@ -1,6 +1,6 @@
 /** What a chart's model says, merged with a change, as the description from which its part is written anew. */
 import { compact } from "../../../../shared/index.ts";
-import type { NewChartContent, NewChartKind, NewChartSeries } from "../../charts/index.ts";
+import { type NewChartContent, type NewChartKind, type NewChartSeries, writtenKind } from "../../charts/index.ts";
 import type { ChartKind, ChartModel } from "../../model/index.ts";
 
 export interface ChartSeriesData {
@@ -87,24 +87,6 @@ export function mergeChartOptions(chart: ChartModel, patch: ChartEditPatch): New
     ...mergedLabelling(chart, patch),
     ...mergedTextStyle(chart, patch),
   });
-}
-
-function writtenKind({ kind, series, grouping, pseudo3D, holePct = 0 }: ChartModel): NewChartKind | undefined {
-  switch (kind) {
-    case "bar":
-      if (series.some(({ plotKind }) => plotKind === "line")) return "comboBarLine";
-      if (grouping === "percentStacked") return "barPercentStacked";
-      if (grouping === "stacked") return "barStacked";
-      return pseudo3D ? "bar3D" : "bar";
-    case "pie":
-      if (holePct > 0) return "doughnut";
-      return pseudo3D ? "pie3D" : "pie";
-    case "funnel":
-    case "sunburst":
-      return undefined;
-    default:
-      return kind;
-  }
 }
 
 /** The writer takes a scatter chart's X values from the categories, and writes no value that has no category. */
