@@ -10,7 +10,8 @@ export default defineConfig({
         test: {
           ...patience,
           name: "program",
-          include: ["{pptx-runtime,scripts,shared}/**/*.test.ts"],
+          include: ["**/*.test.{ts,tsx}"],
+          exclude: ["**/node_modules", "packages", "e2e", ".build"],
           // Loading the engine anew for each file would take as long as the tests do.
           isolate: false,
           restoreMocks: true,

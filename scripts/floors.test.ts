@@ -8,7 +8,7 @@ test.each([
   [`${ENGINE}/model/fill.ts`, "../xml/index.ts", undefined],
   [`${ENGINE}/index.ts`, "./edit/index.ts", undefined],
   [`${ENGINE}/xml/parse.test.ts`, "../../testing/index.ts", undefined],
-  [`${ENGINE}/model/fill.ts`, "../xml/parse.ts", `import the face, ${ENGINE}/xml/index.ts`],
+  [`${ENGINE}/model/fill.ts`, "../xml/slide-scan.ts", `import the face, ${ENGINE}/xml/index.ts`],
   [`${ENGINE}/model/fill.ts`, "../edit/index.ts", `${ENGINE}/edit stands above ${ENGINE}/model`],
   [`${ENGINE}/model/fill.ts`, "../index.ts", `${ENGINE} stands above ${ENGINE}/model`],
   ["pptx-runtime/src/core/open.ts", "../../pptx-engine/model/index.ts", `import the face, ${ENGINE}/index.ts`],

@@ -2,7 +2,14 @@ import { posix } from "node:path";
 
 /** The floors of the house, lowest first. A file may import its own floor, and the faces of those below. */
 const FLOORS = [
-  "shared",
+  "shared/desktop",
+  "shared/conversation",
+  "shared/workbook",
+  "ooxml/xml",
+  "ooxml/zip",
+  "ooxml/package",
+  "ooxml",
+  "ai-core",
   "pptx-runtime/pptx-engine/xml",
   "pptx-runtime/pptx-engine/package",
   "pptx-runtime/pptx-engine/model",
@@ -21,19 +28,62 @@ const FLOORS = [
   "pptx-runtime/pptx-render/charts",
   "pptx-runtime/pptx-render/slide",
   "pptx-runtime/pptx-render",
+  "pptx-runtime/pptx-paint",
   "pptx-runtime/src/engine",
   "pptx-runtime/src/text-fit",
+  "pptx-runtime/src/analysis",
+  "pptx-runtime/src/layout-script",
   "pptx-runtime/src/host-services",
   "pptx-runtime/src/persistence",
   "pptx-runtime/src/core",
+  "pptx-runtime/src/shared",
+  "pptx-runtime/src/authoring",
+  "pptx-runtime/src/main",
+  "pptx-runtime/src/mcp",
+  "xlsx-runtime/formulas",
+  "xlsx-runtime/file",
+  "backend",
+  "main/base",
+  "main/services",
+  "main/shell",
+  "main/window",
+  "main/desktop-bridge",
+  "main/slides-ai",
+  "main/slides-ipc",
+  "main/slides-host",
+  "main/pptx-surface",
+  "main/standalone-slides",
+  "main/launcher",
+  "bridges",
+  "renderer/ui-kit",
+  "renderer/metafiles",
+  "renderer/rich-content",
+  "renderer/previews",
+  "renderer/slides",
+  "renderer/conversation",
+  "renderer/pages",
+  "splash",
+  "recovery",
 ];
 
+/** The small helpers lie under everything, the contracts beside them included; the entry stands on top. */
+const ALL_FLOORS = ["shared", ...FLOORS, "entry.ts"];
+
+/** Floors that pages load whole. Of any other floor they load only its second face, `portable.ts`. */
+const FOR_PAGES =
+  /^(shared|ai-core|bridges|renderer|splash|recovery|pptx-runtime\/(pptx-paint|src\/(shared|analysis|layout-script)))\/|\/portable\.ts$/;
+
 /** Tests, benchmarks, what they share and the scripts may import anything; the program imports none of them. */
-const FOR_DEVELOPERS = /\.(test|bench|config)\.tsx?$|(^|\/)testing\/|^scripts\//;
+const FOR_DEVELOPERS = /\.(test|bench|config)\.tsx?$|(^|\/)testing\/|^(scripts|e2e)\//;
+
+export function isForPages(file: string): boolean {
+  return FOR_PAGES.test(file) && !FOR_DEVELOPERS.test(file);
+}
 
 function floorOf(file: string): string | undefined {
+  if (file === "entry.ts") return file;
   // Inner floors stand before the folder that holds them, so the first match is the innermost.
-  return /^packages\/[^/]+/.exec(file)?.[0] ?? FLOORS.find((floor) => file.startsWith(`${floor}/`));
+  return /^packages\/[^/]+/.exec(file)?.[0] ?? [...FLOORS, "shared"].find((floor) => file.startsWith(`${floor}/`));
 }
 
 /** What is wrong with `file` importing the relative `specifier`, if anything. */
@@ -47,8 +97,9 @@ export function importProblem(file: string, specifier: string): string | undefin
   if (from === to) return undefined;
   if (from.startsWith("packages/")) return "a package imports nothing of the project";
   if (to.startsWith("packages/")) return "a package is imported by its name";
-  if (FLOORS.indexOf(to) > FLOORS.indexOf(from)) return `${to} stands above ${from}`;
-  const enclosing = FLOORS.find((floor) => to.startsWith(`${floor}/`) && !file.startsWith(`${floor}/`));
-  const face = `${enclosing ?? to}/index.ts`;
-  return target === face ? undefined : `import the face, ${face}`;
+  if (to === "backend") return "the backend is a program of its own";
+  if (ALL_FLOORS.indexOf(to) > ALL_FLOORS.indexOf(from)) return `${to} stands above ${from}`;
+  const owner = FLOORS.find((floor) => to.startsWith(`${floor}/`) && !file.startsWith(`${floor}/`)) ?? to;
+  const isFace = target === `${owner}/index.ts` || target === `${owner}/portable.ts` || target === `${to}/portable.ts`;
+  return isFace ? undefined : `import the face, ${owner}/index.ts`;
 }

@@ -1,14 +1,15 @@
 /** Whether a package hangs together: well-formed parts, and nothing in it that points nowhere. */
-import { errorMessage } from "../../shared/index.ts";
+
 import {
   CONTENT_TYPES_PATH,
   extensionOf,
-  PackageArchive,
   parseXml,
   relsPathFor,
   resolveTarget,
   type XmlElement,
-} from "../pptx-engine/index.ts";
+} from "../../ooxml/index.ts";
+import { errorMessage } from "../../shared/index.ts";
+import { PackageArchive } from "../pptx-engine/index.ts";
 
 const RELATIONSHIP_ATTRIBUTE = /^r:(id|embed|link|pict|dm|lo|qs|cs)$/;
 

@@ -3,16 +3,18 @@ import {
   addContentTypeOverride,
   ensureDefaultContentType,
   freePath,
+  getAttr,
   isExternal,
   overrideContentType,
-  type PackageArchive,
   type PackageRelationship,
   relativeTarget,
   relsLeadingTo,
   relsPathFor,
+  replaceElements,
   resolveTarget,
-} from "../package/index.ts";
-import { getAttr, replaceElements, setAttr } from "../xml/index.ts";
+  setAttr,
+} from "../../../ooxml/index.ts";
+import type { PackageArchive } from "../package/index.ts";
 
 export const CHART_CONTENT_TYPE = "application/vnd.openxmlformats-officedocument.drawingml.chart+xml";
 const WORKBOOK_CONTENT_TYPE = "application/vnd.openxmlformats-officedocument.spreadsheetml.sheet";

@@ -1,5 +1,5 @@
 /** The lists by which the presentation names its masters and slides, and a master its layouts. */
-import { appendChild, findElement, insertChildAfter, rewriteElement, xmlTag } from "../xml/index.ts";
+import { appendChild, findElement, insertChildAfter, rewriteElement, xmlTag } from "../../../ooxml/index.ts";
 
 /** Where each list stands: the root that holds it, and the children that the schema puts before it. */
 const ID_LISTS = {

@@ -1,6 +1,7 @@
 /** The presentation's master list. Masters and layouts draw their ids from one range, and no two may share one. */
+
+import { findElements, getAttr, intOr, xmlTag } from "../../../ooxml/index.ts";
 import { MASTER_PART_RE, type PackageArchive, PRESENTATION_PATH } from "../package/index.ts";
-import { findElements, getAttr, intOr, xmlTag } from "../xml/index.ts";
 import { withListEntry } from "./id-lists.ts";
 
 export const FIRST_MASTER_ID = 0x80000000;

@@ -2,11 +2,11 @@
 import {
   appendRel,
   type NewRelationship,
-  type PackageArchive,
   relationshipType,
   relativeTarget,
   resolveTarget,
-} from "../package/index.ts";
+} from "../../../ooxml/index.ts";
+import type { PackageArchive } from "../package/index.ts";
 
 export interface RelatedPart {
   /** The relationship's. */

@@ -1,22 +1,19 @@
 /** The presentation's slide list, whose order is the order of the deck. */
 import {
   addContentTypeOverride,
-  type PackageArchive,
-  PRESENTATION_PATH,
-  relsPathFor,
-  resolveTarget,
-} from "../package/index.ts";
-import {
   type ElementSpan,
   findElement,
   findElements,
   getAttr,
   insertAt,
   intOr,
+  relsPathFor,
   replaceInner,
+  resolveTarget,
   sliceSpan,
   xmlTag,
-} from "../xml/index.ts";
+} from "../../../ooxml/index.ts";
+import { type PackageArchive, PRESENTATION_PATH } from "../package/index.ts";
 import { withListEntry } from "./id-lists.ts";
 import { SLIDE_CONTENT_TYPE } from "./new-parts.ts";
 import { relate } from "./part-relations.ts";

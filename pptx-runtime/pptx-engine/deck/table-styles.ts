@@ -1,9 +1,17 @@
 /** The deck's table styles, which lie in one part for all slides. A table names its style by id. */
+
+import {
+  addContentTypeOverride,
+  findElements,
+  getAttr,
+  innerXml,
+  relsPathFor,
+  sliceSpan,
+} from "../../../ooxml/index.ts";
 import { resolveTableStyle } from "../model/index.ts";
-import { addContentTypeOverride, type PackageArchive, PRESENTATION_PATH, relsPathFor } from "../package/index.ts";
+import { type PackageArchive, PRESENTATION_PATH } from "../package/index.ts";
 import { ensureTableStyleXml } from "../patch/index.ts";
 import { TABLE_STYLES_PATH } from "../slides/index.ts";
-import { findElements, getAttr, innerXml, sliceSpan } from "../xml/index.ts";
 import { presentationContentType } from "./new-parts.ts";
 import { relate } from "./part-relations.ts";
 

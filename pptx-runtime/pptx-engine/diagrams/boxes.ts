@@ -1,6 +1,7 @@
 /** The boxes that the layout families place, and the slide shape that each one becomes. */
+
+import { escapeXmlText } from "../../../ooxml/index.ts";
 import { EMU_PER_PX, HUNDREDTHS_PER_POINT } from "../../../shared/index.ts";
-import { escapeXmlText } from "../xml/index.ts";
 import type { OwnFill } from "./data-model.ts";
 import { rgbXml } from "./preview-shape.ts";
 

@@ -1,6 +1,7 @@
 /** What a diagram's colour definition gives its texts and its nodes. Colour modifiers are not applied. */
+
+import { escapeXmlAttr, parseXml, tryParseXml, type XmlElement } from "../../../ooxml/index.ts";
 import { DEFAULT_ACCENT, mixColors, resolveColor, type SlideParseContext } from "../model/index.ts";
-import { escapeXmlAttr, parseXml, tryParseXml, type XmlElement } from "../xml/index.ts";
 import { dataModelOf, pointsOf } from "./data-model.ts";
 
 /** Never empty. */

@@ -1,6 +1,7 @@
 /** A diagram's data part holds points and the connections between them; its content points form a tree. */
+
+import { sliceSpan, tryParseXml, type XmlElement } from "../../../ooxml/index.ts";
 import { compact, getOrCreate } from "../../../shared/index.ts";
-import { sliceSpan, tryParseXml, type XmlElement } from "../xml/index.ts";
 
 /** A point's own `a:solidFill`, kept as written so that scheme colours and their modifiers resolve with the shape. */
 export interface OwnFill {

@@ -1,7 +1,7 @@
 import { describe, expect, it } from "vitest";
+import { parseXml } from "../../../ooxml/index.ts";
 import { THEME_COLORS, themeXml } from "../../testing/index.ts";
 import { parseTheme, type ShapeElement } from "../model/index.ts";
-import { parseXml } from "../xml/index.ts";
 import { diagramTextColors, findDescendantPic, layoutDiagramFallback, parseDiagramDrawing } from "./index.ts";
 
 const ctx = { theme: parseTheme(themeXml()) };

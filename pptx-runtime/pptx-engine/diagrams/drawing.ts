@@ -1,6 +1,7 @@
 /** A diagram's drawing part holds its shapes as they were last drawn, in the vocabulary of slide shapes. */
+
+import { parseXml, tryParseXml, XmlElement } from "../../../ooxml/index.ts";
 import type { ShapeElement, SlideParseContext } from "../model/index.ts";
-import { parseXml, tryParseXml, XmlElement } from "../xml/index.ts";
 import { previewShape, rgbXml } from "./preview-shape.ts";
 
 const UNPAINTED_RECTANGLE = parseXml('<a:prstGeom prst="rect"/><a:noFill/><a:ln><a:noFill/></a:ln>').children;

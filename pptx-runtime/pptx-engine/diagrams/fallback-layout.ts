@@ -2,8 +2,9 @@
  * The preview of a diagram that has no drawing part. Its layout definition is not run: the data is laid out by
  * whichever of a fixed set of families resembles the layout most.
  */
+
+import { parseXml } from "../../../ooxml/index.ts";
 import type { ShapeElement, SlideParseContext } from "../model/index.ts";
-import { parseXml } from "../xml/index.ts";
 import { dgmSp } from "./boxes.ts";
 import { diagramCycleColors } from "./colors.ts";
 import { readDiagramRoots } from "./data-model.ts";

@@ -1,4 +1,4 @@
-import type { XmlElement } from "../xml/index.ts";
+import type { XmlElement } from "../../../ooxml/index.ts";
 
 const MAX_DEPTH = 6;
 

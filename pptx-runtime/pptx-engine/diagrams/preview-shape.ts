@@ -1,5 +1,5 @@
+import { escapeXmlAttr, type XmlElement } from "../../../ooxml/index.ts";
 import { detachedAnchor, parseSpShape, type ShapeElement, type SlideParseContext } from "../model/index.ts";
-import { escapeXmlAttr, type XmlElement } from "../xml/index.ts";
 
 /** A shape of a diagram's preview. It has no place in the slide's XML and is never written back. */
 export function previewShape(shape: XmlElement, ctx: SlideParseContext): ShapeElement {

@@ -1,9 +1,9 @@
 import { describe, expect, it } from "vitest";
+import { findElements, sliceSpan } from "../../../ooxml/index.ts";
 import { buildDeck, pictureXml, shapeXml, tableXml } from "../../testing/index.ts";
 import {
   editPictureSrcRect,
   editTableStructure,
-  findElements,
   foldElement,
   materializeSlide,
   openPptx,
@@ -11,7 +11,6 @@ import {
   type ShapeElement,
   setElementFill,
   setElementTextAnchor,
-  sliceSpan,
   strokePatchToModel,
 } from "../index.ts";
 

@@ -2,8 +2,17 @@
  * An element in `mc:AlternateContent` is written once in each branch. The model is read from one of them and another
  * program may show another, so an edit goes into all.
  */
+
+import {
+  findStartTag,
+  nextTag,
+  ownChild,
+  ownChildren,
+  replaceSpan,
+  rewriteChildren,
+  sliceSpan,
+} from "../../../ooxml/index.ts";
 import { paragraphsOf, replaceParagraphs } from "../patch/index.ts";
-import { findStartTag, nextTag, ownChild, ownChildren, replaceSpan, rewriteChildren, sliceSpan } from "../xml/index.ts";
 
 /** Of a branch with several elements, the model is read from the first of these kinds that it has. */
 const READ_KINDS = ["p:graphicFrame", "p:pic", "p:sp"];

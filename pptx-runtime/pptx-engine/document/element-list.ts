@@ -1,7 +1,8 @@
 /** Moving and removing a slide's top-level elements. No element's record is changed, so revisions can share them. */
+
+import { nextTag } from "../../../ooxml/index.ts";
 import type { OpenedPptx, SlideElement, SlideModel } from "../model/index.ts";
 import { removeShapeTimingXml, shapeIdsIn, timedShapeIds } from "../patch/index.ts";
-import { nextTag } from "../xml/index.ts";
 import { cleanupDeletedElementResources } from "./slide-resources.ts";
 import { currentSlideXml } from "./slide-text.ts";
 

@@ -1,4 +1,6 @@
 /** An element's XML is its source XML with the edits that its dirty flags announce applied. */
+
+import { nextTag } from "../../../ooxml/index.ts";
 import { compact } from "../../../shared/index.ts";
 import { ensureCreationId, type FillModel, type SlideElement, type SlideModel } from "../model/index.ts";
 import {
@@ -11,7 +13,6 @@ import {
   patchTextElementXml,
   rebuildTxBody,
 } from "../patch/index.ts";
-import { nextTag } from "../xml/index.ts";
 import { rewriteAlternatives } from "./alternate-content.ts";
 import { modelStrokeToPatch } from "./stroke-patch.ts";
 

@@ -1,7 +1,8 @@
 /** The fonts that a deck carries with it, as far as they can be used without decompressing or decoding. */
+
+import { resolveTarget, type XmlElement } from "../../../ooxml/index.ts";
 import type { EmbeddedFontFace } from "../model/index.ts";
-import { type PackageArchive, PRESENTATION_PATH, resolveTarget } from "../package/index.ts";
-import type { XmlElement } from "../xml/index.ts";
+import { type PackageArchive, PRESENTATION_PATH } from "../package/index.ts";
 
 const SLOTS = [
   { slot: "regular", bold: false, italic: false },

@@ -1,9 +1,10 @@
 /** Opening and saving against the work that any reader and writer of the files must do. */
 import { createHash } from "node:crypto";
 import { deflateRawSync } from "node:zlib";
+import { readZipSync } from "../../../ooxml/index.ts";
 import { printRatio, sideBySide } from "../../../scripts/measure.ts";
 import { buildDeck, corpusDecks, shapeXml, unzipParts } from "../../testing/index.ts";
-import { buildZip, type OpenedPptx, openPptx, parseSlideFromArchive, readZipSync, savePptx } from "../index.ts";
+import { buildZip, type OpenedPptx, openPptx, parseSlideFromArchive, savePptx } from "../index.ts";
 
 async function overCorpus(): Promise<void> {
   const decks: { bytes: Uint8Array; opened: OpenedPptx }[] = [];

@@ -1,6 +1,7 @@
 /** The way out of the document model. A part that nobody changed leaves with the bytes it came with. */
+
+import { extensionOf, writeZip, type ZipEntry } from "../../../ooxml/index.ts";
 import type { OpenedPptx } from "../model/index.ts";
-import { extensionOf, writeZip, type ZipEntry } from "../package/index.ts";
 import { patchSlideXml, slideIsDirty } from "./slide-text.ts";
 
 /** Media and fonts that deflating would gain little on. */

@@ -1,4 +1,5 @@
 import { expect, it } from "vitest";
+import { overrideContentType } from "../../../ooxml/index.ts";
 import {
   buildDeck,
   comparePackages,
@@ -14,7 +15,6 @@ import {
   cleanupSupersededSlideResources,
   deleteElement,
   openPptx,
-  overrideContentType,
   removePartWithOwnedResources,
   savePptx,
 } from "../index.ts";

@@ -1,8 +1,9 @@
 /** How an image for a fill or a background reaches a slide. */
 
+import { resolveTarget } from "../../../ooxml/index.ts";
 import { relate } from "../deck/index.ts";
 import type { ImageFill, OpenedPptx, SlideModel } from "../model/index.ts";
-import { type PackageArchive, resolveTarget } from "../package/index.ts";
+import type { PackageArchive } from "../package/index.ts";
 import { addImageMediaAndRel } from "../patch/index.ts";
 
 /** New bytes with their file extension, or an image part that the package has. */

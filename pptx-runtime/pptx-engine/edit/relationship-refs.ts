@@ -1,5 +1,5 @@
 /** The attributes by which a part's XML names its relationships: `r:id`, `r:embed`, `r:link`, a diagram's `r:dm`, … */
-import { getAttr, nextTag, replaceElements, sliceSpan } from "../xml/index.ts";
+import { getAttr, nextTag, replaceElements, sliceSpan } from "../../../ooxml/index.ts";
 
 /** Every attribute in turn, so that the value of one is never read as another. */
 const ATTRIBUTE = /(\s)([\w:.-]+)(\s*=\s*)(["'])([\s\S]*?)\4/g;

@@ -1,5 +1,5 @@
 /** Rewrites of raw XML that may refuse, and their application to one element inside a larger text. */
-import { findElement, findElements, replaceSpan, type Span, sliceSpan } from "../xml/index.ts";
+import { findElement, findElements, replaceSpan, type Span, sliceSpan } from "../../../ooxml/index.ts";
 
 /** Gives the new text, or null when the edit can't be applied. */
 export type Rewrite = (xml: string) => string | null;

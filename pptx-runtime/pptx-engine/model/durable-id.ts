@@ -2,16 +2,10 @@
  * The identifiers by which agents, views and ops name an element across edits, saves and reopenings. They are derived
  * from the element's XML on every call and are unique within one slide at most.
  */
+
+import { attrOfFirst, type ElementSpan, findElement, findStartTags, getAttr } from "../../../ooxml/index.ts";
 import { getOrCreate } from "../../../shared/index.ts";
-import {
-  attrOfFirst,
-  creationIdIn,
-  type ElementSpan,
-  findElement,
-  findStartTags,
-  getAttr,
-  withCreationId,
-} from "../xml/index.ts";
+import { creationIdIn, withCreationId } from "../xml/index.ts";
 import type { SlideModel } from "./records/deck.ts";
 import type { SlideElement } from "./records/elements.ts";
 

@@ -1,5 +1,5 @@
 /** A small theme and XML snippets for the tests of the model's readers. */
-import { parseXml, type XmlElement } from "../xml/index.ts";
+import { parseXml, type XmlElement } from "../../../ooxml/index.ts";
 import { parseTheme } from "./index.ts";
 
 /** The first element of a fragment. */

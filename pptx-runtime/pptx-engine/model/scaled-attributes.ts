@@ -1,6 +1,7 @@
 /** Attributes that DrawingML writes as whole numbers of a small unit, in the units that the model holds. */
+
+import type { XmlElement } from "../../../ooxml/index.ts";
 import { ANGLE_UNITS_PER_DEGREE, PERCENT_SCALE } from "../../../shared/index.ts";
-import type { XmlElement } from "../xml/index.ts";
 import type { Sides } from "./records/geometry.ts";
 
 /** An integer attribute divided by `unit`; absent when it is missing or no number. */

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
+import { PartMap, resolveTarget } from "../../../ooxml/index.ts";
 import { buildDeck, type DeckDescription, NAMESPACES, relsXml } from "../../testing/index.ts";
-import { PackageArchive, PartMap, resolveTarget } from "./index.ts";
+import { PackageArchive } from "./index.ts";
 
 const open = (description?: DeckDescription) => PackageArchive.open(buildDeck(description));
 

@@ -1,8 +1,13 @@
 /** The package's garbage collection: owned parts go when the last reference to them does. */
-import type { PackageArchive, PackageRelationship } from "./archive.ts";
-import { removeContentTypeOverrides } from "./content-types.ts";
-import { relsPathFor, resolveTarget, sourcePartForRels } from "./part-paths.ts";
-import { stripRelationships } from "./relationships.ts";
+import {
+  type PackageRelationship,
+  relsPathFor,
+  removeContentTypeOverrides,
+  resolveTarget,
+  sourcePartForRels,
+  stripRelationships,
+} from "../../../ooxml/index.ts";
+import type { PackageArchive } from "./archive.ts";
 import { isOwnedResourcePath, model3dRefs } from "./resource-references.ts";
 
 export interface PartCleanupStats {

@@ -1,5 +1,4 @@
 import { describe, expect, it } from "vitest";
-import { relsXml } from "../../testing/index.ts";
 import {
   addContentTypeOverride,
   appendRel,
@@ -8,17 +7,15 @@ import {
   defaultContentType,
   ensureDefaultContentType,
   freePath,
-  model3dRefs,
-  newMediaPart,
-  nextSlidePath,
   overrideContentType,
-  PackageArchive,
   PartMap,
   relativeTarget,
   resolveTarget,
   sourcePartForRels,
   stripRelationships,
-} from "./index.ts";
+} from "../../../ooxml/index.ts";
+import { relsXml } from "../../testing/index.ts";
+import { model3dRefs, newMediaPart, nextSlidePath, PackageArchive } from "./index.ts";
 
 function archiveOf(parts: Record<string, string>): PackageArchive {
   const archive = new PackageArchive(new PartMap(), "");

@@ -1,12 +1,6 @@
 /** Names for new parts. */
+import { nextPartNumber } from "../../../ooxml/index.ts";
 import type { PackageArchive } from "./archive.ts";
-
-/** One past the highest number that `pattern`, in its first group, finds among the package's paths. */
-export function nextPartNumber(archive: PackageArchive, pattern: RegExp): number {
-  let highest = 0;
-  for (const path of archive.entries.keys()) highest = Math.max(highest, Number(pattern.exec(path)?.[1] ?? 0));
-  return highest + 1;
-}
 
 /** Gaps in the numbering are not filled. */
 export function nextSlidePath(archive: PackageArchive): string {
@@ -18,15 +12,4 @@ export function newMediaPart(archive: PackageArchive, prefix: string, extension:
   const path = `ppt/media/${prefix}${nextPartNumber(archive, /^ppt\/media\/[A-Za-z]+(\d+)\./)}.${extension}`;
   archive.entries.set(path, bytes);
   return path;
-}
-
-/** The lowest-numbered path like `sourcePath` that is not in the package. */
-export function freePath(archive: PackageArchive, sourcePath: string): string {
-  const dot = sourcePath.lastIndexOf(".");
-  const stemEnd = dot > sourcePath.lastIndexOf("/") ? dot : sourcePath.length;
-  const stem = sourcePath.slice(0, stemEnd).replace(/\d+$/, "");
-  for (let number = 1; ; number++) {
-    const path = stem + number + sourcePath.slice(stemEnd);
-    if (!archive.has(path)) return path;
-  }
 }

@@ -1,14 +1,13 @@
 /** Every kind of property patch over whole decks: it stays in its span, settles at once and reads back as meant. */
 import { describe, expect, it } from "vitest";
+import { findStartTag, parseXml, replaceElements } from "../../../ooxml/index.ts";
 import { buildDeck, corpusDecks, groupXml, pictureXml, shapeXml, tableXml } from "../../testing/index.ts";
 import {
-  findStartTag,
   type OpenedPptx,
   openPptx,
   type ParagraphModel,
   paragraphsOf,
   parseSlideFromArchive,
-  parseXml,
   patchEditedTextXml,
   patchElementFill,
   patchElementPPr,
@@ -26,7 +25,6 @@ import {
   readSlideHiddenXml,
   readSlideTransitionXml,
   rebuildTxBody,
-  replaceElements,
   type ShapeElement,
   type SlideElement,
   type SlideModel,

@@ -1,4 +1,6 @@
 /** The fill behind a slide: its own, else its layout's, its master's or the theme's background colour. */
+
+import { findElement, sliceSpan, tryParseXml } from "../../../ooxml/index.ts";
 import {
   type FillModel,
   parseFill,
@@ -7,7 +9,6 @@ import {
   type SlideParseContext,
   solid,
 } from "../model/index.ts";
-import { findElement, sliceSpan, tryParseXml } from "../xml/index.ts";
 
 /** The fill of the `p:bg` in the text of a slide, layout or master; absent when there is none that can be read. */
 export function parseBackground(xml: string, ctx: SlideParseContext): FillModel | undefined {

@@ -1,4 +1,6 @@
 /** The chart that a graphic frame points to, with the lines that people drew over it. */
+
+import { tryParseXml, type XmlElement } from "../../../ooxml/index.ts";
 import { compact, EMU_PER_PX } from "../../../shared/index.ts";
 import { parseChartExXml, parseChartXml } from "../charts/index.ts";
 import {
@@ -12,7 +14,6 @@ import {
   type SlideParseContext,
   uid,
 } from "../model/index.ts";
-import { tryParseXml, type XmlElement } from "../xml/index.ts";
 
 const LINE_PRESETS = new Set(["line", "straightConnector1"]);
 

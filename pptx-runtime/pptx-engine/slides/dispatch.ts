@@ -1,4 +1,6 @@
 /** Hands each child of a shape tree or a group to the reader of its kind. */
+
+import type { XmlElement } from "../../../ooxml/index.ts";
 import {
   detachedAnchor,
   type ElementAnchor,
@@ -11,7 +13,6 @@ import {
   type SlideParseContext,
   uid,
 } from "../model/index.ts";
-import type { XmlElement } from "../xml/index.ts";
 import { graphicFramePassthrough } from "./graphic-frame.ts";
 import { parseGroup } from "./group.ts";
 

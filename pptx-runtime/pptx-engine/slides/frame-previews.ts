@@ -1,4 +1,6 @@
 /** What is drawn in place of diagrams and embedded objects. Previews are never written back. */
+
+import type { XmlElement } from "../../../ooxml/index.ts";
 import { diagramTextColors, findDescendantPic, layoutDiagramFallback, parseDiagramDrawing } from "../diagrams/index.ts";
 import {
   type ElementAnchor,
@@ -10,7 +12,6 @@ import {
   type SlideParseContext,
   uid,
 } from "../model/index.ts";
-import type { XmlElement } from "../xml/index.ts";
 
 /** The diagram as it was last drawn or, without a usable drawing, laid out afresh from its data. */
 export function diagramPreview(

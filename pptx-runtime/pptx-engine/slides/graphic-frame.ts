@@ -1,4 +1,6 @@
 /** A `p:graphicFrame`: a table, a chart, or content that is kept as it is and shown by a preview where there is one. */
+
+import type { XmlElement } from "../../../ooxml/index.ts";
 import { compact } from "../../../shared/index.ts";
 import {
   type ChartElement,
@@ -10,7 +12,6 @@ import {
   type TableElement,
   uid,
 } from "../model/index.ts";
-import type { XmlElement } from "../xml/index.ts";
 import { parseChartFrame } from "./chart-frame.ts";
 import { diagramPreview, olePreview } from "./frame-previews.ts";
 

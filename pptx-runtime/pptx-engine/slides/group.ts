@@ -1,4 +1,6 @@
 /** A `p:grpSp` with its children, which keep their places in the group's own coordinate space. */
+
+import { type NamedSpan, nextTag, sliceSpan, topLevelChildren, type XmlElement } from "../../../ooxml/index.ts";
 import { compact } from "../../../shared/index.ts";
 import {
   type ElementAnchor,
@@ -10,7 +12,6 @@ import {
   type SlideParseContext,
   uid,
 } from "../model/index.ts";
-import { type NamedSpan, nextTag, sliceSpan, topLevelChildren, type XmlElement } from "../xml/index.ts";
 
 const GROUP_CHILD_TAGS = new Set(["p:sp", "p:pic", "p:grpSp", "p:graphicFrame", "p:cxnSp"]);
 

@@ -1,7 +1,9 @@
 /** The text of a slide, layout or master becomes a model in which every element keeps the span it was read from. */
+
+import { attrOfFirst, elementParser, sliceSpan, type XmlElement, xmlBoolean } from "../../../ooxml/index.ts";
 import { compact } from "../../../shared/index.ts";
 import type { SlideElement, SlideModel, SlideParseContext } from "../model/index.ts";
-import { attrOfFirst, elementParser, scanSlide, sliceSpan, type XmlElement, xmlBoolean } from "../xml/index.ts";
+import { scanSlide } from "../xml/index.ts";
 import { inheritedBackground, parseBackground } from "./background.ts";
 import { parseShapeNode } from "./dispatch.ts";
 

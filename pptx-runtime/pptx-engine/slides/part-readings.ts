@@ -2,9 +2,11 @@
  * What many slides read from one theme, master, layout or presentation part is read once for each version of that
  * part. All of it is shared, so nothing from here may become part of a slide's model, which edits change in place.
  */
+
+import { resolveTarget } from "../../../ooxml/index.ts";
 import { getOrCreate } from "../../../shared/index.ts";
 import { parseTheme, type ThemeModel } from "../model/index.ts";
-import { type PackageArchive, PRESENTATION_PATH, resolveTarget } from "../package/index.ts";
+import { type PackageArchive, PRESENTATION_PATH } from "../package/index.ts";
 
 export const TABLE_STYLES_PATH = "ppt/tableStyles.xml";
 

@@ -1,7 +1,15 @@
 /** What the relationships of a slide lead to: images, links, charts, media, previews and diagrams, by relationship id. */
+
+import {
+  findElements,
+  findStartTags,
+  getAttr,
+  innerXml,
+  type PackageRelationship,
+  resolveTarget,
+} from "../../../ooxml/index.ts";
 import type { AvTarget } from "../model/index.ts";
-import { type PackageArchive, type PackageRelationship, resolveTarget } from "../package/index.ts";
-import { findElements, findStartTags, getAttr, innerXml } from "../xml/index.ts";
+import type { PackageArchive } from "../package/index.ts";
 import { partMediaRels, slidePosition } from "./part-readings.ts";
 
 type RelatedParts = ReturnType<typeof noRelatedParts>;

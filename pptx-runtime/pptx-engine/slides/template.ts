@@ -1,16 +1,17 @@
 /** A master or a layout as the slides on it see it: its shapes and its settings, read once for all of them. */
-import type { FOOTER_TYPES } from "../model/index.ts";
-import type { PackageArchive } from "../package/index.ts";
+
 import {
   attrOfFirst,
   findElements,
   getAttr,
-  scanSlide,
   sliceSpan,
   tryParseXml,
   type XmlElement,
   xmlBoolean,
-} from "../xml/index.ts";
+} from "../../../ooxml/index.ts";
+import type { FOOTER_TYPES } from "../model/index.ts";
+import type { PackageArchive } from "../package/index.ts";
+import { scanSlide } from "../xml/index.ts";
 import { hidesMasterShapes } from "./parse-slide.ts";
 
 type FooterType = (typeof FOOTER_TYPES)[number];

@@ -1,7 +1,6 @@
 /** The GUID in an element's `p:cNvPr` that names it across saves, whatever becomes of its numeric id. */
 import { randomUUID } from "node:crypto";
-import { DRAWING_NS } from "./namespaces.ts";
-import { appendChild, type ElementSpan, findChild, findElement, sliceSpan } from "./spans.ts";
+import { appendChild, DRAWING_NS, type ElementSpan, findChild, findElement, sliceSpan } from "../../../ooxml/index.ts";
 
 /** The first group is the GUID without its braces. */
 export const CREATION_ID_RE = /<a16:creationId\b[^>]*?\sid="\{?([0-9A-Fa-f-]{36})\}?"/;

@@ -1,6 +1,7 @@
 import { describe, expect, it } from "vitest";
+import { parseXml, sliceSpan } from "../../../ooxml/index.ts";
 import { corpusDecks, unzipParts } from "../../testing/index.ts";
-import { CREATION_ID_RE, parseXml, scanSlide, sliceSpan, withCreationId } from "./index.ts";
+import { CREATION_ID_RE, scanSlide, withCreationId } from "./index.ts";
 
 const HEAD = "<p:sld><p:spTree a='>'><p:grpSpPr/>";
 const TAIL = "</p:spTree></p:sld>";

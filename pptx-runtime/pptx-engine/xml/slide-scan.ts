@@ -1,7 +1,5 @@
 /** Cuts a slide, layout or master into spans, so that whatever is not edited goes back to the file as it came. */
-import { XmlError } from "./errors.ts";
-import { findStartTag } from "./spans.ts";
-import { type NamedSpan, nextTag, type Tag } from "./tag-scan.ts";
+import { findStartTag, type NamedSpan, nextTag, type Tag, XmlError } from "../../../ooxml/index.ts";
 
 /** A top-level element of the shape tree. */
 export interface ShapeSpan extends NamedSpan {

@@ -1,6 +1,6 @@
+import type { XmlElement } from "../../../../ooxml/index.ts";
 import { ANGLE_UNITS_PER_DEGREE, compact, HUNDREDTHS_PER_POINT, unlessEmpty } from "../../../../shared/index.ts";
 import type { ChartAxisModel, ChartModel } from "../../model/index.ts";
-import type { XmlElement } from "../../xml/index.ts";
 import type { Plots } from "./plots.ts";
 import {
   above,

@@ -1,7 +1,8 @@
 /** A classic chart part (`c:chartSpace`) becomes a chart model. */
+
+import { tryParseXml, type XmlElement } from "../../../../ooxml/index.ts";
 import { compact, EMU_PER_PX } from "../../../../shared/index.ts";
 import type { ChartBorder, ChartModel, FillModel, ThemeModel } from "../../model/index.ts";
-import { tryParseXml, type XmlElement } from "../../xml/index.ts";
 import { readAxes } from "./axes.ts";
 import { readDataLabels } from "./data-labels.ts";
 import { readLegend } from "./legend.ts";

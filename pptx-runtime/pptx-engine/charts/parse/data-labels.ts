@@ -1,7 +1,8 @@
 /** Data labels are set on a plot, on a series or on a point; the model has one set of switches and a list of points. */
+
+import type { XmlElement } from "../../../../ooxml/index.ts";
 import { compact } from "../../../../shared/index.ts";
 import type { ChartLabelPoint, ChartModel } from "../../model/index.ts";
-import type { XmlElement } from "../../xml/index.ts";
 import type { Plots } from "./plots.ts";
 import {
   boldOf,

@@ -1,7 +1,8 @@
 /** An extended chart part (`cx:chartSpace`) becomes a chart model, if it is a funnel or a sunburst. */
+
+import { tryParseXml, type XmlElement } from "../../../../ooxml/index.ts";
 import { clamp, compact } from "../../../../shared/index.ts";
 import type { ChartModel, ThemeModel } from "../../model/index.ts";
-import { tryParseXml, type XmlElement } from "../../xml/index.ts";
 import { themePaletteOf } from "./palettes.ts";
 import { MAX_EMPTY_POINTS, perPointList } from "./point-caches.ts";
 import { type MaybeElement, type MaybeTheme, solidColor, val } from "./settings.ts";

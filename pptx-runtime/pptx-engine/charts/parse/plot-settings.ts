@@ -1,7 +1,8 @@
 /** The settings that belong to one kind of plot, and the view of a 3D chart. */
+
+import type { XmlElement } from "../../../../ooxml/index.ts";
 import { compact } from "../../../../shared/index.ts";
 import type { ChartArea3D, ChartModel, ChartStock } from "../../model/index.ts";
-import type { XmlElement } from "../../xml/index.ts";
 import type { Plot } from "./plots.ts";
 import { above, flag, intVal, isOn, type MaybeElement, val } from "./settings.ts";
 

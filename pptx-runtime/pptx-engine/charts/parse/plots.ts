@@ -1,6 +1,7 @@
 /** Which plots of a plot area are read, and so what kind of chart it is. */
+
+import type { XmlElement } from "../../../../ooxml/index.ts";
 import type { CartesianPlotKind } from "../../model/index.ts";
-import type { XmlElement } from "../../xml/index.ts";
 import { isOn, val } from "./settings.ts";
 
 export interface Plot {

@@ -1,5 +1,5 @@
 /** The copies of worksheet cells that a chart part keeps: values, categories and names. */
-import type { XmlElement } from "../../xml/index.ts";
+import type { XmlElement } from "../../../../ooxml/index.ts";
 import { formatDateSerial, isDateFormat } from "./date-serial.ts";
 import { decimal, decimalVal, type MaybeElement } from "./settings.ts";
 

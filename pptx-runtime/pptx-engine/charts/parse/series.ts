@@ -1,7 +1,8 @@
 /** The series of a chart's plots, and the categories that they share. */
+
+import type { XmlElement } from "../../../../ooxml/index.ts";
 import { compact, EMU_PER_PT } from "../../../../shared/index.ts";
 import type { CartesianPlotKind, ChartCategoryGroup, ChartModel, ChartSeriesModel } from "../../model/index.ts";
-import type { XmlElement } from "../../xml/index.ts";
 import { isOnSecondaryAxis, isStockPlot, type Plot, type Plots } from "./plots.ts";
 import { perPointList, readNumPoints, readStrPoints, readTexts } from "./point-caches.ts";
 import {

@@ -1,6 +1,7 @@
 /** The titles of a chart and of its axes. */
+
+import type { XmlElement } from "../../../../ooxml/index.ts";
 import type { ChartAxisModel, ChartModel, ChartSeriesModel } from "../../model/index.ts";
-import type { XmlElement } from "../../xml/index.ts";
 import { readStrPoints } from "./point-caches.ts";
 import {
   boldOf,

@@ -1,5 +1,6 @@
 /** Where the cells behind a chart's cached texts live. */
-import type { PackageArchive, PackageRelationship } from "../../package/index.ts";
+import type { PackageRelationship } from "../../../../ooxml/index.ts";
+import type { PackageArchive } from "../../package/index.ts";
 import type { XmlSpanNode } from "./span-tree.ts";
 
 export const CACHED_TEXT_ONLY =

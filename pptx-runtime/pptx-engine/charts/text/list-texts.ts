@@ -1,7 +1,9 @@
 /** The texts of a chart as items that say whether they can be edited. */
+
+import { isExternal } from "../../../../ooxml/index.ts";
 import { compact } from "../../../../shared/index.ts";
 import type { ChartModel } from "../../model/index.ts";
-import { isExternal, type PackageArchive } from "../../package/index.ts";
+import type { PackageArchive } from "../../package/index.ts";
 import { isWorkbookRel } from "../chart-parts.ts";
 import { CACHED_TEXT_ONLY, type ExternalData, externalDataOf } from "./data-source.ts";
 import { locate } from "./locate.ts";

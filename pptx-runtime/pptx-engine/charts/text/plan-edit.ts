@@ -1,5 +1,6 @@
 /** Works out what editing a chart's texts changes in its part and its workbook. Every check is here; nothing is stored. */
-import { isExternal, type PackageArchive, resolveTarget } from "../../package/index.ts";
+import { isExternal, resolveTarget } from "../../../../ooxml/index.ts";
+import type { PackageArchive } from "../../package/index.ts";
 import { isWorkbookRel } from "../chart-parts.ts";
 import { ChartError } from "../errors.ts";
 import { CACHED_TEXT_ONLY, type ExternalData, externalDataOf } from "./data-source.ts";

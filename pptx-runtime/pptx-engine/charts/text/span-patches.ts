@@ -1,5 +1,5 @@
 /** Changing a text that is spread over several elements in as few of them as possible, so that runs keep their style. */
-import { escapeXmlText, type Span, setAttr } from "../../xml/index.ts";
+import { escapeXmlText, type Span, setAttr } from "../../../../ooxml/index.ts";
 import { ChartError } from "../errors.ts";
 import { joinedContent, type XmlSpanNode } from "./span-tree.ts";
 

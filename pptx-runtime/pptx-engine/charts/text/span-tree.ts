@@ -2,7 +2,14 @@
  * XML as a tree of spans whose names don't depend on the prefixes that a part happens to use. Chart parts and
  * workbooks come from many writers, and their texts are edited without touching any other character.
  */
-import { CHART_NS, DRAWING_NS, nextTag, SPREADSHEET_NS, tryParseXml, type XmlElement } from "../../xml/index.ts";
+import {
+  CHART_NS,
+  DRAWING_NS,
+  nextTag,
+  SPREADSHEET_NS,
+  tryParseXml,
+  type XmlElement,
+} from "../../../../ooxml/index.ts";
 import { ChartError } from "../errors.ts";
 
 const CANONICAL_PREFIXES: ReadonlyMap<string | undefined, string> = new Map([

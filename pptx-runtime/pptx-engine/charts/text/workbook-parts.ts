@@ -1,5 +1,5 @@
 /** The parts of an embedded workbook, unpacked for an edit. */
-import { readZipSync, writeZipSync } from "../../package/index.ts";
+import { readZipSync, writeZipSync } from "../../../../ooxml/index.ts";
 import { ChartError } from "../errors.ts";
 import { patchXml, type SpanPatch } from "./span-patches.ts";
 import { spans, type XmlSpanNode } from "./span-tree.ts";

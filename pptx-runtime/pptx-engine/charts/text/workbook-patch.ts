@@ -1,6 +1,12 @@
 /** Writes texts into the cells of an embedded workbook, whoever made it. Only their sheets and tables change. */
-import { relsPathFor, resolveTarget } from "../../package/index.ts";
-import { attributesXml, escapeXmlText, removeAttr, sliceSpan } from "../../xml/index.ts";
+import {
+  attributesXml,
+  escapeXmlText,
+  relsPathFor,
+  removeAttr,
+  resolveTarget,
+  sliceSpan,
+} from "../../../../ooxml/index.ts";
 import { formulaCell } from "./formula-cell.ts";
 import { patchXml, type SpanPatch, textPatches } from "./span-patches.ts";
 import { joinedContent, type XmlSpanNode } from "./span-tree.ts";

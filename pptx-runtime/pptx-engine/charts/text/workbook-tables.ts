@@ -2,8 +2,14 @@
  * Office applications keep a chart's data in a worksheet table, whose part repeats the texts of its header row and its
  * totals row. A workbook in which the two differ counts as damaged, so a table follows the edits of those cells.
  */
-import { parseRelationships, relsPathFor, resolveTarget } from "../../package/index.ts";
-import { decodeCharRefs, intOr, setAttr } from "../../xml/index.ts";
+import {
+  decodeCharRefs,
+  intOr,
+  parseRelationships,
+  relsPathFor,
+  resolveTarget,
+  setAttr,
+} from "../../../../ooxml/index.ts";
 import { columnNumber, worksheetColumn } from "../worksheet.ts";
 import type { SpanPatch } from "./span-patches.ts";
 import type { XmlSpanNode } from "./span-tree.ts";

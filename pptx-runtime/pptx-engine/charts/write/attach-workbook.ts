@@ -1,26 +1,24 @@
 /** Gives a chart part a fresh embedded workbook in place of the one it had. */
 import {
+  appendChild,
   CONTENT_TYPES_PATH,
+  findElement,
   freePath,
+  insertAt,
   isExternal,
   lowestFreeRelId,
-  type PackageArchive,
+  PACKAGE_RELATIONSHIPS_NS,
   parseRelationships,
   relationshipType,
   relativeTarget,
   relsPathFor,
   removeContentTypeOverrides,
+  replaceElements,
   resolveTarget,
   stripRelationships,
-} from "../../package/index.ts";
-import {
-  appendChild,
-  findElement,
-  insertAt,
-  PACKAGE_RELATIONSHIPS_NS,
-  replaceElements,
   xmlTag,
-} from "../../xml/index.ts";
+} from "../../../../ooxml/index.ts";
+import type { PackageArchive } from "../../package/index.ts";
 import { chartsUsingWorkbook, isWorkbookRel, registerWorkbookExtension } from "../chart-parts.ts";
 import { ChartError } from "../errors.ts";
 import { settingsXml } from "./fragments.ts";

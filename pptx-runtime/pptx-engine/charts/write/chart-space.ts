@@ -1,6 +1,7 @@
 /** The whole text of a new chart part. */
+
+import { CHART_NS, DRAWING_NS, RELATIONSHIP_NS, XML_DECLARATION, xmlTag } from "../../../../ooxml/index.ts";
 import { familySlots, slotsXml } from "../../patch/index.ts";
-import { CHART_NS, DRAWING_NS, RELATIONSHIP_NS, XML_DECLARATION, xmlTag } from "../../xml/index.ts";
 import { ChartError } from "../errors.ts";
 import { chartTag, settingsXml, titleXml } from "./fragments.ts";
 import { NEW_CHART_KINDS, type NewChartContent, type NewChartKind } from "./new-chart.ts";

@@ -1,7 +1,7 @@
 /** The small elements that all of a chart part is made of. */
 
+import { escapeXmlText, type XmlAttributes, xmlTag } from "../../../../ooxml/index.ts";
 import { ANGLE_UNITS_PER_DEGREE } from "../../../../shared/index.ts";
-import { escapeXmlText, type XmlAttributes, xmlTag } from "../../xml/index.ts";
 
 /** Elements that each hold one `val`, in the order given; an `undefined` one is left out. */
 export function settingsXml(settings: XmlAttributes): string {

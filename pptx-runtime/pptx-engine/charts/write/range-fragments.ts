@@ -2,9 +2,10 @@
  * Fragments for a chart that stands in a workbook: its series name ranges and cache nothing. Colours are ARGB, the
  * alpha pair first, and are drawn opaque.
  */
+
+import { DRAWING_NS, xmlTag } from "../../../../ooxml/index.ts";
 import { EMU_PER_PT, THOUSANDTHS_PER_PERCENT } from "../../../../shared/index.ts";
 import { DEFAULT_ACCENTS } from "../../model/index.ts";
-import { DRAWING_NS, xmlTag } from "../../xml/index.ts";
 import { axisChildren, chartTag, settingsXml, textTag } from "./fragments.ts";
 
 export interface RangeSeriesStyle {

@@ -1,8 +1,8 @@
 /** The series of a new chart. Their formulas name the cells that `workbookBytes` writes. */
 
+import { xmlTag } from "../../../../ooxml/index.ts";
 import { DEFAULT_ACCENTS } from "../../model/index.ts";
 import { srgbClrXml } from "../../patch/index.ts";
-import { xmlTag } from "../../xml/index.ts";
 import { worksheetColumn } from "../worksheet.ts";
 import { chartTag, settingsXml, textTag } from "./fragments.ts";
 import { type NewChartContent, type NewChartKind, type NewChartSeries, scatterCoordinates } from "./new-chart.ts";

@@ -2,11 +2,15 @@
 import {
   CONTENT_TYPES_PATH,
   contentTypesXml,
+  escapeXmlText,
+  PACKAGE_RELATIONSHIPS_NS,
+  RELATIONSHIP_NS,
   relationshipType,
   relsPathFor,
+  SPREADSHEET_NS,
   writeZipSync,
-} from "../../package/index.ts";
-import { escapeXmlText, PACKAGE_RELATIONSHIPS_NS, RELATIONSHIP_NS, SPREADSHEET_NS, xmlTag } from "../../xml/index.ts";
+  xmlTag,
+} from "../../../../ooxml/index.ts";
 import { ChartError } from "../errors.ts";
 import { MAX_COLUMNS, MAX_ROWS, worksheetColumn } from "../worksheet.ts";
 import { type NewChartData, scatterCoordinates } from "./new-chart.ts";

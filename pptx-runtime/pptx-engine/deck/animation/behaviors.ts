@@ -1,7 +1,7 @@
 /** What each effect does to its target, as the behaviour nodes that a player runs. */
 
+import { type XmlAttributes, xmlTag } from "../../../../ooxml/index.ts";
 import { ANGLE_UNITS_PER_DEGREE } from "../../../../shared/index.ts";
-import { type XmlAttributes, xmlTag } from "../../xml/index.ts";
 import { type AnimationEffect, DEFAULT_MOTION_PATH, type SlideAnimation } from "./animation.ts";
 import { playingTime } from "./placement.ts";
 

@@ -9,7 +9,7 @@ import {
   rewriteChildren,
   sliceSpan,
   xmlTag,
-} from "../../xml/index.ts";
+} from "../../../../ooxml/index.ts";
 import type { PlacedAnimation } from "./placement.ts";
 
 const BY_PARAGRAPH = "p";

@@ -2,7 +2,7 @@
  * A record says little about an effect from elsewhere: a clip's "play" reads as a fade, a fly from the left as one from
  * below. So an effect that a new list only moves or starts otherwise keeps the node that it has.
  */
-import { getAttr, sliceSpan } from "../../xml/index.ts";
+import { getAttr, sliceSpan } from "../../../../ooxml/index.ts";
 import { animEq, sameEffect } from "./animation.ts";
 import type { PlacedAnimation } from "./placement.ts";
 import type { TimedEffect } from "./read-timing.ts";

@@ -1,7 +1,8 @@
 /** Reads the main sequence of a slide's timing as a list of animations. Interactive sequences are not read. */
+
+import { attrOfFirst, findElement, getAttr, nextTag, ownChildXml, sliceSpan } from "../../../../ooxml/index.ts";
 import { compact, maxOf } from "../../../../shared/index.ts";
 import type { SlideModel } from "../../model/index.ts";
-import { attrOfFirst, findElement, getAttr, nextTag, ownChildXml, sliceSpan } from "../../xml/index.ts";
 import {
   type AnimationTrigger,
   DEFAULT_MOTION_PATH,

@@ -1,7 +1,7 @@
 /** New nodes of the timing tree: root, main sequence, click group, step and effect, each inside the one before. */
 
+import { insertChildAfter, removeChildren, setAttr, type XmlAttributes, xmlTag } from "../../../../ooxml/index.ts";
 import { maxOf } from "../../../../shared/index.ts";
-import { insertChildAfter, removeChildren, setAttr, type XmlAttributes, xmlTag } from "../../xml/index.ts";
 import { NODE_TYPE, PRESET } from "./animation.ts";
 import { effectBehaviorsXml, type NextNodeId, startConditionXml } from "./behaviors.ts";
 import { bldPsXml } from "./build-list.ts";

@@ -11,7 +11,7 @@ import {
   replaceSpan,
   sliceSpan,
   xmlTag,
-} from "../../xml/index.ts";
+} from "../../../../ooxml/index.ts";
 import { animEq, type SlideAnimation } from "./animation.ts";
 import { appendBldPs, rebuildBldLst } from "./build-list.ts";
 import { withKeptNodes } from "./kept-effects.ts";

@@ -1,5 +1,5 @@
 /** Finding nodes in the text of a `p:timing`. */
-import { type ElementSpan, findElement, findStartTags, getAttr, nextTag } from "../../xml/index.ts";
+import { type ElementSpan, findElement, findStartTags, getAttr, nextTag } from "../../../../ooxml/index.ts";
 
 /** A `p:cTn` of the main sequence that has a preset. */
 export interface EffectNode {

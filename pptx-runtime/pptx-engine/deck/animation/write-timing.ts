@@ -1,6 +1,7 @@
 /** Replaces a slide's animations, changing as little of its timing as it can. */
+
+import { findStartTag, insertAt, replaceElements, topLevelChildren } from "../../../../ooxml/index.ts";
 import type { SlideModel } from "../../model/index.ts";
-import { findStartTag, insertAt, replaceElements, topLevelChildren } from "../../xml/index.ts";
 import { isAnimationEffect, isAnimationTrigger, type SlideAnimation } from "./animation.ts";
 import { placeAnimations } from "./placement.ts";
 import { buildTimingXml } from "./sequence-xml.ts";

@@ -2,12 +2,13 @@
 import {
   CONTENT_TYPES_PATH,
   contentTypesXml,
-  PRESENTATION_PATH,
   relationshipsXml,
   relsPathFor,
   writeZip,
-} from "../../package/index.ts";
-import { XML_DECLARATION, xmlTag } from "../../xml/index.ts";
+  XML_DECLARATION,
+  xmlTag,
+} from "../../../../ooxml/index.ts";
+import { PRESENTATION_PATH } from "../../package/index.ts";
 import { FIRST_MASTER_ID } from "../master-list.ts";
 import {
   BLANK_SLIDE_XML,

@@ -1,5 +1,5 @@
 /** The theme that every new presentation starts from. */
-import { DRAWING_NS, XML_DECLARATION, xmlTag } from "../../xml/index.ts";
+import { DRAWING_NS, XML_DECLARATION, xmlTag } from "../../../../ooxml/index.ts";
 
 const NAME = { name: "Office" };
 

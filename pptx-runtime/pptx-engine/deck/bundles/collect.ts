@@ -1,20 +1,19 @@
 /** Copying a slide out of its package. */
 
-import { compact } from "../../../../shared/index.ts";
-import { patchSlideXml } from "../../document/index.ts";
-import type { OpenedPptx } from "../../model/index.ts";
 import {
   bufferView,
   defaultContentType,
   extensionOf,
   isExternal,
   overrideContentType,
-  type PackageArchive,
   type PackageRelationship,
   relsPathFor,
   resolveTarget,
-  type SlideSize,
-} from "../../package/index.ts";
+} from "../../../../ooxml/index.ts";
+import { compact } from "../../../../shared/index.ts";
+import { patchSlideXml } from "../../document/index.ts";
+import type { OpenedPptx } from "../../model/index.ts";
+import type { PackageArchive, SlideSize } from "../../package/index.ts";
 import { cSldName } from "../../slides/index.ts";
 import { readAuthors } from "../comments/authors.ts";
 import { commentListOf } from "../comments/comments.ts";

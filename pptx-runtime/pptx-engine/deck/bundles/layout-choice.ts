@@ -1,13 +1,14 @@
 /** The layout that a pasted slide lands on: one of the destination's, or its own, brought along with its family. */
 import {
-  LAYOUT_PART_RE,
-  MASTER_PART_RE,
-  type PackageArchive,
-  PRESENTATION_PATH,
+  findElements,
+  findStartTag,
   relsPathFor,
-} from "../../package/index.ts";
+  removeAttr,
+  replaceElements,
+  setAttr,
+} from "../../../../ooxml/index.ts";
+import { LAYOUT_PART_RE, MASTER_PART_RE, type PackageArchive, PRESENTATION_PATH } from "../../package/index.ts";
 import { cSldName } from "../../slides/index.ts";
-import { findElements, findStartTag, removeAttr, replaceElements, setAttr } from "../../xml/index.ts";
 import { listMaster, nextMasterId } from "../master-list.ts";
 import { relate, relatedParts } from "../part-relations.ts";
 import { partText, type SlideBundle } from "./bundle.ts";

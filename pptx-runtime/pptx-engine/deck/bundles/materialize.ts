@@ -3,14 +3,16 @@ import {
   addContentTypeOverride,
   ensureDefaultContentType,
   freePath,
-  type PackageArchive,
+  getAttr,
   relationshipsXml,
   relationshipType,
   relativeTarget,
   relsPathFor,
+  replaceElements,
   resolveTarget,
-} from "../../package/index.ts";
-import { getAttr, replaceElements, setAttr } from "../../xml/index.ts";
+  setAttr,
+} from "../../../../ooxml/index.ts";
+import type { PackageArchive } from "../../package/index.ts";
 import { adoptComments } from "../comments/comments.ts";
 import { readSlideEntries } from "../slide-list.ts";
 import { adoptTableStyles } from "../table-styles.ts";

@@ -1,6 +1,6 @@
 /** The presentation's list of comment authors. Each author's comments are numbered across all slides. */
-import { addContentTypeOverride, type PackageArchive, PRESENTATION_PATH } from "../../package/index.ts";
 import {
+  addContentTypeOverride,
   appendChild,
   findElement,
   findElements,
@@ -11,7 +11,8 @@ import {
   setAttr,
   XML_DECLARATION,
   xmlTag,
-} from "../../xml/index.ts";
+} from "../../../../ooxml/index.ts";
+import { type PackageArchive, PRESENTATION_PATH } from "../../package/index.ts";
 import { presentationContentType } from "../new-parts.ts";
 import { relate } from "../part-relations.ts";
 

@@ -1,12 +1,7 @@
 /** Reviewers' comments: one list for each slide that has any. They live in the package alone, not in the model. */
-import type { OpenedPptx } from "../../model/index.ts";
+
 import {
   addContentTypeOverride,
-  nextPartNumber,
-  type PackageArchive,
-  removeRelationshipAndCollectOwnedTarget,
-} from "../../package/index.ts";
-import {
   appendChild,
   decodeCharRefs,
   escapeXmlText,
@@ -16,6 +11,7 @@ import {
   innerXml,
   intOr,
   leadingInt,
+  nextPartNumber,
   PRESENTATION_NS,
   patchAttrs,
   replaceElements,
@@ -23,7 +19,9 @@ import {
   sliceSpan,
   XML_DECLARATION,
   xmlTag,
-} from "../../xml/index.ts";
+} from "../../../../ooxml/index.ts";
+import type { OpenedPptx } from "../../model/index.ts";
+import { type PackageArchive, removeRelationshipAndCollectOwnedTarget } from "../../package/index.ts";
 import { presentationContentType } from "../new-parts.ts";
 import { type RelatedPart, relate, relatedParts } from "../part-relations.ts";
 import { type CommentAuthor, type CommentRef, ensureAuthor, readAuthors, UNKNOWN_AUTHOR } from "./authors.ts";

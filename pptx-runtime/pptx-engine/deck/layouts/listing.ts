@@ -1,7 +1,5 @@
 /** The layouts of a presentation, and the slots that each offers a new slide. */
-import type { EmuRect } from "../../model/index.ts";
-import { LAYOUT_PART_RE, type PackageArchive } from "../../package/index.ts";
-import { byPartNumber, partDisplayName } from "../../slides/index.ts";
+
 import {
   attrOfFirst,
   findElement,
@@ -10,7 +8,10 @@ import {
   getAttr,
   leadingInt,
   sliceSpan,
-} from "../../xml/index.ts";
+} from "../../../../ooxml/index.ts";
+import type { EmuRect } from "../../model/index.ts";
+import { LAYOUT_PART_RE, type PackageArchive } from "../../package/index.ts";
+import { byPartNumber, partDisplayName } from "../../slides/index.ts";
 
 export interface LayoutInfo {
   path: string;

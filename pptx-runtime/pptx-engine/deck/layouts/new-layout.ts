@@ -1,6 +1,6 @@
 /** One more layout under a master that the deck has. */
-import { addContentTypeOverride, freePath, type PackageArchive } from "../../package/index.ts";
-import { xmlTag } from "../../xml/index.ts";
+import { addContentTypeOverride, freePath, xmlTag } from "../../../../ooxml/index.ts";
+import type { PackageArchive } from "../../package/index.ts";
 import { withListEntry } from "../id-lists.ts";
 import { nextMasterId } from "../master-list.ts";
 import { LAYOUT_CONTENT_TYPE } from "../new-parts.ts";

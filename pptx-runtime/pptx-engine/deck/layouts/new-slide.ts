@@ -1,8 +1,9 @@
 /** A new slide on a layout: one empty placeholder for each slot, which takes all but its place from the layout. */
+
+import { findStartTag, xmlTag } from "../../../../ooxml/index.ts";
 import type { DeckModel } from "../../model/index.ts";
 import { nextSlidePath, type PackageArchive } from "../../package/index.ts";
 import { offsetXml } from "../../patch/index.ts";
-import { findStartTag, xmlTag } from "../../xml/index.ts";
 import { slidePartXml } from "../new-parts.ts";
 import { relate } from "../part-relations.ts";
 import { registerSlidePart } from "../slide-list.ts";

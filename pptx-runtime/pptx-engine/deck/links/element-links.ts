@@ -1,8 +1,5 @@
 /** Links that make a whole shape, picture or group clickable. */
-import { cleanupSupersededSlideResources, foldElement, materializeSlide, patchSlideXml } from "../../document/index.ts";
-import { elementById, type OpenedPptx, type SlideElement, type SlideModel } from "../../model/index.ts";
-import { hlinkXml } from "../../patch/index.ts";
-import { sliceGroupChildXmls } from "../../slides/index.ts";
+
 import {
   attrOfFirst,
   findElement,
@@ -13,7 +10,11 @@ import {
   removeChildren,
   rewriteElement,
   xmlBoolean,
-} from "../../xml/index.ts";
+} from "../../../../ooxml/index.ts";
+import { cleanupSupersededSlideResources, foldElement, materializeSlide, patchSlideXml } from "../../document/index.ts";
+import { elementById, type OpenedPptx, type SlideElement, type SlideModel } from "../../model/index.ts";
+import { hlinkXml } from "../../patch/index.ts";
+import { sliceGroupChildXmls } from "../../slides/index.ts";
 import { addLinkRelationship, type LinkTarget, resolveLink } from "./link-target.ts";
 
 export interface ElementLink {

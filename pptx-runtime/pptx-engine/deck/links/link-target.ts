@@ -1,6 +1,7 @@
 /** Where a click leads. The XML holds only a relationship id; the destination is in the slide's relationships. */
+
+import { appendRel, relationshipType, resolveTarget } from "../../../../ooxml/index.ts";
 import type { OpenedPptx, SlideModel } from "../../model/index.ts";
-import { appendRel, relationshipType, resolveTarget } from "../../package/index.ts";
 import { relate } from "../part-relations.ts";
 
 export type LinkTarget = { kind: "url"; url: string } | { kind: "slide"; slideIndex: number };

@@ -1,7 +1,8 @@
 import { crc32, inflateSync } from "node:zlib";
 import { expect, test } from "vitest";
+import { defaultContentType } from "../../../../ooxml/index.ts";
 import { comparePackages, editDeck, NO_DIFFERENCE, shapeXml, slideAt, TINY_PNG } from "../../../testing/index.ts";
-import { addMedia, defaultContentType } from "../../index.ts";
+import { addMedia } from "../../index.ts";
 import { targetsOf } from "../deck.fixture.ts";
 
 const clip = { bytes: Uint8Array.of(1, 2, 3), offset: { x: 1, y: 2, cx: 30, cy: 40 } };

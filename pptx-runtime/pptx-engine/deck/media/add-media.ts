@@ -1,15 +1,17 @@
 /** A video or sound on a slide is a picture, its poster, that refers to the clip. */
-import { appendRawElement } from "../../document/index.ts";
-import type { EmuRect, OpenedPptx, Rgb, SlideModel } from "../../model/index.ts";
+
 import {
   appendRel,
   ensureDefaultContentType,
-  newMediaPart,
-  type PackageArchive,
+  PRESENTATION_2010_NS,
+  RELATIONSHIP_NS,
   relativeTarget,
-} from "../../package/index.ts";
+  xmlTag,
+} from "../../../../ooxml/index.ts";
+import { appendRawElement } from "../../document/index.ts";
+import type { EmuRect, OpenedPptx, Rgb, SlideModel } from "../../model/index.ts";
+import { newMediaPart, type PackageArchive } from "../../package/index.ts";
 import { IMAGE_MIME, newCNvPrXml, nextCNvPrId, offsetXml, presetGeometryXml } from "../../patch/index.ts";
-import { PRESENTATION_2010_NS, RELATIONSHIP_NS, xmlTag } from "../../xml/index.ts";
 import { relate } from "../part-relations.ts";
 import { solidPng } from "./solid-png.ts";
 

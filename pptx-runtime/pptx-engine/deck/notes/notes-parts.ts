@@ -1,14 +1,15 @@
 /** A slide's notes slide and the package's notes master, both made when the first notes are written. */
-import { DEFAULT_CLR_MAP_XML } from "../../model/index.ts";
+
 import {
   addContentTypeOverride,
+  findStartTag,
   nextPartNumber,
-  type PackageArchive,
-  PRESENTATION_PATH,
-  THEME_PART_RE,
-} from "../../package/index.ts";
+  type XmlAttributes,
+  xmlTag,
+} from "../../../../ooxml/index.ts";
+import { DEFAULT_CLR_MAP_XML } from "../../model/index.ts";
+import { type PackageArchive, PRESENTATION_PATH, THEME_PART_RE } from "../../package/index.ts";
 import { offsetXml, presetGeometryXml } from "../../patch/index.ts";
-import { findStartTag, type XmlAttributes, xmlTag } from "../../xml/index.ts";
 import { withListEntry } from "../id-lists.ts";
 import {
   commonSlideDataXml,

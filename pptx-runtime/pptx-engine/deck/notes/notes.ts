@@ -1,6 +1,5 @@
 /** Speaker notes as plain text, a paragraph a line. They live in the package alone, not in the model. */
-import type { OpenedPptx } from "../../model/index.ts";
-import type { PackageArchive } from "../../package/index.ts";
+
 import {
   attrOfFirst,
   decodeCharRefs,
@@ -16,7 +15,9 @@ import {
   replaceElements,
   replaceSpan,
   sliceSpan,
-} from "../../xml/index.ts";
+} from "../../../../ooxml/index.ts";
+import type { OpenedPptx } from "../../model/index.ts";
+import type { PackageArchive } from "../../package/index.ts";
 import { relatedParts } from "../part-relations.ts";
 import { createNotesSlide, NOTES_BODY_ID, notesBodyXml } from "./notes-parts.ts";
 

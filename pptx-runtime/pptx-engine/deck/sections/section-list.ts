@@ -1,19 +1,20 @@
 /** The deck's sections as the presentation part stores them, in an extension that lists each one's slide ids. */
-import type { OpenedPptx } from "../../model/index.ts";
-import { PRESENTATION_PATH } from "../../package/index.ts";
+
 import {
   findElement,
   findElements,
   getAttr,
   insertChildBefore,
-  newGuid,
   ownChild,
   ownChildren,
   PRESENTATION_2010_NS,
   rewriteChildren,
   rewriteElement,
   xmlTag,
-} from "../../xml/index.ts";
+} from "../../../../ooxml/index.ts";
+import type { OpenedPptx } from "../../model/index.ts";
+import { PRESENTATION_PATH } from "../../package/index.ts";
+import { newGuid } from "../../xml/index.ts";
 import { readSlideEntries } from "../slide-list.ts";
 
 export interface SectionInfo {

@@ -1,20 +1,22 @@
 /** Adds a master with a theme and layouts of its own beside the families that a deck has. No slide uses it yet. */
-import { compact } from "../../../../shared/index.ts";
-import type { OpenedPptx, SlideModel } from "../../model/index.ts";
+
 import {
   addContentTypeOverride,
   appendRel,
   CONTENT_TYPES_PATH,
   freePath,
   lowestFreeRelId,
-  type PackageArchive,
-  PRESENTATION_PATH,
   relationshipsXml,
   relsPathFor,
-  THEME_PART_RE,
-} from "../../package/index.ts";
+  removeAttr,
+  rewriteElement,
+  setAttr,
+  xmlTag,
+} from "../../../../ooxml/index.ts";
+import { compact } from "../../../../shared/index.ts";
+import type { OpenedPptx, SlideModel } from "../../model/index.ts";
+import { type PackageArchive, PRESENTATION_PATH, THEME_PART_RE } from "../../package/index.ts";
 import { addElement, type NewElementSpec } from "../../patch/index.ts";
-import { removeAttr, rewriteElement, setAttr, xmlTag } from "../../xml/index.ts";
 import { writeLayout } from "../layouts/new-layout.ts";
 import { listMaster, nextMasterId } from "../master-list.ts";
 import { layoutPartXml, MASTER_CONTENT_TYPE, masterPartXml } from "../new-parts.ts";

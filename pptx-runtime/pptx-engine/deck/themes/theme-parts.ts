@@ -1,14 +1,16 @@
 /** Rewriting the colour scheme and the Latin typefaces of theme parts. */
-import { type OpenedPptx, SCHEME_COLOR_NAMES, type SchemeColorName } from "../../model/index.ts";
+
 import {
   addContentTypeOverride,
   freePath,
-  type PackageArchive,
   relsPathFor,
-  THEME_PART_RE,
-} from "../../package/index.ts";
+  rewriteElement,
+  setAttr,
+  xmlTag,
+} from "../../../../ooxml/index.ts";
+import { type OpenedPptx, SCHEME_COLOR_NAMES, type SchemeColorName } from "../../model/index.ts";
+import { type PackageArchive, THEME_PART_RE } from "../../package/index.ts";
 import { srgbHex } from "../../patch/index.ts";
-import { rewriteElement, setAttr, xmlTag } from "../../xml/index.ts";
 import { THEME_CONTENT_TYPE } from "../new-parts.ts";
 
 export interface ThemeSpec {

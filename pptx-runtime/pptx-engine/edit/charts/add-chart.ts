@@ -1,3 +1,4 @@
+import { addContentTypeOverride, CHART_NS, nextPartNumber, RELATIONSHIP_NS, xmlTag } from "../../../../ooxml/index.ts";
 import {
   attachChartWorkbook,
   buildChartSpaceXml,
@@ -8,9 +9,7 @@ import {
 import { relate } from "../../deck/index.ts";
 import { appendRawElement, type RereadElement } from "../../document/index.ts";
 import type { OpenedPptx } from "../../model/index.ts";
-import { addContentTypeOverride, nextPartNumber } from "../../package/index.ts";
 import { newCNvPrXml, nextCNvPrId } from "../../patch/index.ts";
-import { CHART_NS, RELATIONSHIP_NS, xmlTag } from "../../xml/index.ts";
 
 const NUMBERED_CHART_PART = /^ppt\/charts\/chart(\d+)\.xml$/;
 

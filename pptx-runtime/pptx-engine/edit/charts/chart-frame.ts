@@ -1,9 +1,18 @@
 /** The way from a chart element to its chart part: the frame's XML, its relationship, and who else uses the part. */
+
+import {
+  findStartTag,
+  getAttr,
+  isExternal,
+  nextTag,
+  relsLeadingTo,
+  resolveTarget,
+  setAttr,
+} from "../../../../ooxml/index.ts";
 import { cloneChartPart } from "../../charts/index.ts";
 import { relate } from "../../deck/index.ts";
 import type { ChartElement, GroupElement, OpenedPptx, SlideElement, SlideModel } from "../../model/index.ts";
-import { isExternal, type PackageArchive, relsLeadingTo, resolveTarget } from "../../package/index.ts";
-import { findStartTag, getAttr, nextTag, setAttr } from "../../xml/index.ts";
+import type { PackageArchive } from "../../package/index.ts";
 import { sliceOfChild } from "../groups/children.ts";
 import { withResourceCleanup } from "../resource-cleanup.ts";
 

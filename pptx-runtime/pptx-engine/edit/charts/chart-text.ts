@@ -1,5 +1,6 @@
 /** Reading and editing the texts of a chart on a slide, in place: all else of the chart stays byte for byte. */
 
+import { resolveTarget } from "../../../../ooxml/index.ts";
 import { compact } from "../../../../shared/index.ts";
 import {
   ChartError,
@@ -14,7 +15,7 @@ import {
   planChartTextEdit,
 } from "../../charts/index.ts";
 import type { ChartElement, ChartModel, OpenedPptx, SlideModel } from "../../model/index.ts";
-import { type PackageArchive, resolveTarget } from "../../package/index.ts";
+import type { PackageArchive } from "../../package/index.ts";
 import { chartFrame, chartPart, chartPartIsShared, isolateChart } from "./chart-frame.ts";
 
 export function readChartText(archive: PackageArchive, slide: SlideModel, element: ChartElement): ChartTextItem[] {

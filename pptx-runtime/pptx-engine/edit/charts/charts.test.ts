@@ -1,4 +1,5 @@
 import { describe, expect, it } from "vitest";
+import { CHART_NS, DRAWING_NS, SPREADSHEET_NS } from "../../../../ooxml/index.ts";
 import {
   buildDeck,
   comparePackages,
@@ -13,7 +14,6 @@ import { CHART_CONTENT_TYPE, type ChartTextEdit, NEW_CHART_KINDS, type NewChartS
 import { openPptx, savePptx } from "../../document/index.ts";
 import type { ChartElement, OpenedPptx } from "../../model/index.ts";
 import { PackageArchive } from "../../package/index.ts";
-import { CHART_NS, DRAWING_NS, SPREADSHEET_NS } from "../../xml/index.ts";
 import { addChart, chartFrame, editChartText, editGroupChildTransform, readChartText } from "../index.ts";
 
 const CHART = "ppt/charts/chart1.xml";

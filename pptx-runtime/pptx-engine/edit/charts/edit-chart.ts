@@ -1,8 +1,9 @@
 /** Changing a chart's data and options by writing its part anew. Formatting that the options don't carry is lost. */
+
+import { appendAttr, getAttr, setAttr } from "../../../../ooxml/index.ts";
 import { attachChartWorkbook, buildChartSpaceXml, EDITABLE_CHART_MARKER } from "../../charts/index.ts";
 import { chartById, type OpenedPptx, type SlideModel } from "../../model/index.ts";
 import { removeUnreferencedOwnedParts } from "../../package/index.ts";
-import { appendAttr, getAttr, setAttr } from "../../xml/index.ts";
 import { rewriteFirst } from "../rewrite.ts";
 import { chartPart, chartPartIsShared, isolateChart } from "./chart-frame.ts";
 import { type ChartEditPatch, type ChartElementData, chartData, mergeChartOptions } from "./chart-options.ts";

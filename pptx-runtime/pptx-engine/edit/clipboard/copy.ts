@@ -1,4 +1,12 @@
 /** A copied element is plain data that needs nothing of its deck: it can be pasted after a cut, or into another. */
+
+import {
+  attrOfFirst,
+  isExternal,
+  type PackageRelationship,
+  resolveTarget,
+  withInheritedNamespaces,
+} from "../../../../ooxml/index.ts";
 import { compact } from "../../../../shared/index.ts";
 import {
   type CarriedParts,
@@ -9,8 +17,7 @@ import {
 } from "../../deck/index.ts";
 import { patchedElementXml } from "../../document/index.ts";
 import type { OpenedPptx, SlideElement, SlideModel } from "../../model/index.ts";
-import { isExternal, type PackageArchive, type PackageRelationship, resolveTarget } from "../../package/index.ts";
-import { attrOfFirst, withInheritedNamespaces } from "../../xml/index.ts";
+import type { PackageArchive } from "../../package/index.ts";
 import { relationshipRefs } from "../relationship-refs.ts";
 
 export interface CopiedRelationship {

@@ -1,17 +1,20 @@
 /** Gives the slide that is pasted on the relationships, and the package the parts, that copied elements refer to. */
-import { getOrCreate } from "../../../../shared/index.ts";
-import { cloneChartPart, isChartRelType } from "../../charts/index.ts";
-import { isSlideLink, writeParts } from "../../deck/index.ts";
+
 import {
   appendRel,
   extensionOf,
+  getAttr,
   isExternal,
-  type PackageArchive,
   relativeTarget,
   resolveTarget,
-} from "../../package/index.ts";
+  rewriteElement,
+  setAttr,
+} from "../../../../ooxml/index.ts";
+import { getOrCreate } from "../../../../shared/index.ts";
+import { cloneChartPart, isChartRelType } from "../../charts/index.ts";
+import { isSlideLink, writeParts } from "../../deck/index.ts";
+import type { PackageArchive } from "../../package/index.ts";
 import { findReusableMediaPart } from "../../patch/index.ts";
-import { getAttr, rewriteElement, setAttr } from "../../xml/index.ts";
 import { type CopiedElement, type CopiedRelationship, DIAGRAM_DRAWING_LINK } from "./copy.ts";
 
 const DIAGRAM_REL_TYPE = /\/diagram(?:Data|Layout|QuickStyle|Colors|Drawing)$/;

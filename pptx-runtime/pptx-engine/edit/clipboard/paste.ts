@@ -1,21 +1,22 @@
 /** Pasted elements land in front of all others, shifted, and under shape ids and creation ids of their own. */
-import { adoptTableStyles } from "../../deck/index.ts";
-import { appendRawElements } from "../../document/index.ts";
-import type { OpenedPptx, SlideModel, ThemeModel } from "../../model/index.ts";
-import { nextCNvPrId } from "../../patch/index.ts";
-import { slideInheritanceCtx } from "../../slides/index.ts";
+
 import {
   attrOfFirst,
   getAttr,
   intOr,
-  newGuid,
   ownChild,
   patchAttrs,
   replaceElements,
   rewriteChildren,
   rewriteElement,
   setAttr,
-} from "../../xml/index.ts";
+} from "../../../../ooxml/index.ts";
+import { adoptTableStyles } from "../../deck/index.ts";
+import { appendRawElements } from "../../document/index.ts";
+import type { OpenedPptx, SlideModel, ThemeModel } from "../../model/index.ts";
+import { nextCNvPrId } from "../../patch/index.ts";
+import { slideInheritanceCtx } from "../../slides/index.ts";
+import { newGuid } from "../../xml/index.ts";
 import { renameRelationshipRefs } from "../relationship-refs.ts";
 import type { CopiedElement } from "./copy.ts";
 import { pasteRelationships } from "./paste-relationships.ts";

@@ -1,4 +1,6 @@
 /** A group's children have no XML of their own: an edit of one rewrites its span in the group's text at once. */
+
+import { findStartTag, getAttr, xmlBoolean } from "../../../../ooxml/index.ts";
 import {
   type GroupElement,
   groupById,
@@ -8,7 +10,6 @@ import {
 } from "../../model/index.ts";
 import { patchTextElementXml } from "../../patch/index.ts";
 import { type GroupChildSlice, sliceGroupChildren } from "../../slides/index.ts";
-import { findStartTag, getAttr, xmlBoolean } from "../../xml/index.ts";
 import { type Rewrite, rewriteSpan } from "../rewrite.ts";
 
 export interface GroupChild {

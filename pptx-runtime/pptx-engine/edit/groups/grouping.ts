@@ -1,4 +1,17 @@
 /** Making and dissolving groups. Both read the slide again, so all its elements get new model ids. */
+
+import {
+  findStartTag,
+  insertChildAfter,
+  ownChildren,
+  ownChildXml,
+  parseXml,
+  removeChildren,
+  replaceElements,
+  rewriteChildren,
+  sliceSpan,
+  withInheritedNamespaces,
+} from "../../../../ooxml/index.ts";
 import {
   appendRawElement,
   appendRawElements,
@@ -19,18 +32,6 @@ import {
   type SlideModel,
 } from "../../model/index.ts";
 import { buildGrpSpXml, calcBoundingBox, FILL_TAGS, offsetXml, patchElementXfrm } from "../../patch/index.ts";
-import {
-  findStartTag,
-  insertChildAfter,
-  ownChildren,
-  ownChildXml,
-  parseXml,
-  removeChildren,
-  replaceElements,
-  rewriteChildren,
-  sliceSpan,
-  withInheritedNamespaces,
-} from "../../xml/index.ts";
 import { groupChildSlices } from "./children.ts";
 
 const TRANSFORM_TAGS = ["a:xfrm", "p:xfrm"];

@@ -1,4 +1,6 @@
 /** A built-in layout becomes a part of the package when it is first chosen. */
+
+import { findElement, findStartTag, rewriteElement, xmlTag } from "../../../../ooxml/index.ts";
 import {
   addLayout,
   type LayoutInfo,
@@ -8,7 +10,6 @@ import {
   placeholderSpXml,
 } from "../../deck/index.ts";
 import type { OpenedPptx, SlideModel } from "../../model/index.ts";
-import { findElement, findStartTag, rewriteElement, xmlTag } from "../../xml/index.ts";
 import { builtinLayoutInfos } from "./builtin-layouts.ts";
 
 /** By placeholder type. Under a master without text styles a title would look like any other text. */

@@ -1,4 +1,13 @@
 /** Which layout a slide follows, and bringing its placeholders back to their places there. */
+
+import {
+  findStartTag,
+  getAttr,
+  relativeTarget,
+  relsPathFor,
+  replaceElements,
+  setAttr,
+} from "../../../../ooxml/index.ts";
 import { parseLayoutPlaceholders, placeholderSpXml, relate } from "../../deck/index.ts";
 import { appendRawElements, foldElement, materializeSlide } from "../../document/index.ts";
 import {
@@ -10,10 +19,9 @@ import {
   type SlideModel,
   TITLE_TYPES,
 } from "../../model/index.ts";
-import { type PackageArchive, relativeTarget, relsPathFor } from "../../package/index.ts";
+import type { PackageArchive } from "../../package/index.ts";
 import { nextCNvPrId } from "../../patch/index.ts";
 import { slideInheritanceCtx } from "../../slides/index.ts";
-import { findStartTag, getAttr, replaceElements, setAttr } from "../../xml/index.ts";
 import { rewriteFirst } from "../rewrite.ts";
 import { layoutRelationship } from "../slide-list/insert.ts";
 

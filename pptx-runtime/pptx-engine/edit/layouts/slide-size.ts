@@ -1,8 +1,8 @@
+import { patchAttrs } from "../../../../ooxml/index.ts";
 import { materializeSlide, patchSlideXml } from "../../document/index.ts";
 import type { OpenedPptx, SlideModel } from "../../model/index.ts";
 import { PRESENTATION_PATH } from "../../package/index.ts";
 import { listMasterParts, parseMasterPart } from "../../slides/index.ts";
-import { patchAttrs } from "../../xml/index.ts";
 import { rewriteFirst } from "../rewrite.ts";
 
 /**

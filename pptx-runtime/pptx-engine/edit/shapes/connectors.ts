@@ -1,4 +1,6 @@
 /** Connectors that are glued to other top-level elements, and follow them. */
+
+import { insertChildAfter, ownChildXml, removeChildren, xmlTag } from "../../../../ooxml/index.ts";
 import { ANGLE_UNITS_PER_DEGREE, compact } from "../../../../shared/index.ts";
 import { foldElement } from "../../document/index.ts";
 import {
@@ -10,7 +12,6 @@ import {
   type SlideModel,
   shapeById,
 } from "../../model/index.ts";
-import { insertChildAfter, ownChildXml, removeChildren, xmlTag } from "../../xml/index.ts";
 import { rewriteFirst } from "../rewrite.ts";
 
 interface Point {

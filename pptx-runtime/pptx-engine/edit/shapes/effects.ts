@@ -1,4 +1,16 @@
 /** Shadow, glow, reflection and soft edge of a shape or a picture. */
+
+import {
+  findStartTag,
+  getAttr,
+  insertChildBefore,
+  ownChild,
+  ownChildren,
+  replaceSpan,
+  rootSpan,
+  sliceSpan,
+  xmlTag,
+} from "../../../../ooxml/index.ts";
 import { clamp, compact } from "../../../../shared/index.ts";
 import { foldElement } from "../../document/index.ts";
 import {
@@ -10,17 +22,6 @@ import {
   type SlideModel,
 } from "../../model/index.ts";
 import { fromDegrees, fromFraction, srgbClrXml } from "../../patch/index.ts";
-import {
-  findStartTag,
-  getAttr,
-  insertChildBefore,
-  ownChild,
-  ownChildren,
-  replaceSpan,
-  rootSpan,
-  sliceSpan,
-  xmlTag,
-} from "../../xml/index.ts";
 import { rewriteFirst } from "../rewrite.ts";
 
 /** An absent effect stays as it is; null removes it. */

@@ -1,8 +1,5 @@
 /** What a top-level picture shows: its crop, its opacity and its image. */
-import { clamp } from "../../../../shared/index.ts";
-import { foldElement } from "../../document/index.ts";
-import { type OpenedPptx, type PictureElement, pictureById, type Sides, type SlideModel } from "../../model/index.ts";
-import { addImageMediaAndRel, fromFraction, patchPictureSrcRect } from "../../patch/index.ts";
+
 import {
   findStartTag,
   insertChildAfter,
@@ -12,7 +9,11 @@ import {
   rewriteChildren,
   rewriteElement,
   xmlTag,
-} from "../../xml/index.ts";
+} from "../../../../ooxml/index.ts";
+import { clamp } from "../../../../shared/index.ts";
+import { foldElement } from "../../document/index.ts";
+import { type OpenedPptx, type PictureElement, pictureById, type Sides, type SlideModel } from "../../model/index.ts";
+import { addImageMediaAndRel, fromFraction, patchPictureSrcRect } from "../../patch/index.ts";
 import { withResourceCleanup } from "../resource-cleanup.ts";
 import { type Rewrite, rewriteFirst } from "../rewrite.ts";
 

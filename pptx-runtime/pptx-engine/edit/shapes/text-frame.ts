@@ -1,4 +1,6 @@
 /** How a shape's text sits in its box: what its `a:bodyPr` says. */
+
+import { insertChildAfter, prependAttr, removeAttr, removeChildren, xmlTag } from "../../../../ooxml/index.ts";
 import { foldElement } from "../../document/index.ts";
 import {
   DEFAULT_BODY_INSETS,
@@ -11,7 +13,6 @@ import {
   type TextBodyModel,
   type VerticalText,
 } from "../../model/index.ts";
-import { insertChildAfter, prependAttr, removeAttr, removeChildren, xmlTag } from "../../xml/index.ts";
 import { rewriteFirst } from "../rewrite.ts";
 
 /** What is absent stays as it is. */

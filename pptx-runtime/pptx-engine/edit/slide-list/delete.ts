@@ -1,14 +1,10 @@
 /** Deleting a slide, with the parts that only it used and all that pointed at it. */
+
+import { relsLeadingTo, relsPathFor, sourcePartForRels, stripRelationships } from "../../../../ooxml/index.ts";
 import { getSections, readSlideEntries, refreshSlideJumps, setSections } from "../../deck/index.ts";
 import { liveSlideXml, patchSlideXml } from "../../document/index.ts";
 import type { OpenedPptx } from "../../model/index.ts";
-import {
-  relsLeadingTo,
-  relsPathFor,
-  removePartWithOwnedResources,
-  sourcePartForRels,
-  stripRelationships,
-} from "../../package/index.ts";
+import { removePartWithOwnedResources } from "../../package/index.ts";
 import { parseSlideFromArchive } from "../../slides/index.ts";
 import { withoutPointers } from "../relationship-refs.ts";
 

@@ -1,4 +1,17 @@
 /** New slides: blank, on a layout, duplicated or pasted. The deck model follows the presentation's slide list. */
+
+import {
+  getAttr,
+  isExternal,
+  type PackageRelationship,
+  relationshipsXml,
+  relationshipType,
+  relativeTarget,
+  relsPathFor,
+  replaceElements,
+  resolveTarget,
+  setAttr,
+} from "../../../../ooxml/index.ts";
 import { clamp } from "../../../../shared/index.ts";
 import { cloneChartPart, isChartRelType } from "../../charts/index.ts";
 import {
@@ -17,19 +30,8 @@ import {
 } from "../../deck/index.ts";
 import { patchSlideXml } from "../../document/index.ts";
 import { isShapeElement, type OpenedPptx, type SlideModel } from "../../model/index.ts";
-import {
-  isExternal,
-  nextSlidePath,
-  type PackageArchive,
-  type PackageRelationship,
-  relationshipsXml,
-  relationshipType,
-  relativeTarget,
-  relsPathFor,
-  resolveTarget,
-} from "../../package/index.ts";
+import { nextSlidePath, type PackageArchive } from "../../package/index.ts";
 import { parseSlideFromArchive } from "../../slides/index.ts";
-import { getAttr, replaceElements, setAttr } from "../../xml/index.ts";
 
 /** Stores a slide part with its relationships, and makes it the slide after the one at `sourceIndex`. */
 export function registerNewSlide(

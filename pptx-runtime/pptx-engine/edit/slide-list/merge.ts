@@ -1,23 +1,23 @@
 /** Landing a generated page: the first slide of another package, with its media, becomes this deck's last. */
-import { compact } from "../../../../shared/index.ts";
-import { LAYOUT_CONTENT_TYPE, MASTER_CONTENT_TYPE, THEME_CONTENT_TYPE } from "../../deck/index.ts";
-import type { OpenedPptx, SlideModel } from "../../model/index.ts";
+
 import {
   addContentTypeOverride,
   ensureDefaultContentType,
   extensionOf,
   type NewRelationship,
   nextPartNumber,
-  nextSlidePath,
-  PackageArchive,
   type PackageRelationship,
   relationshipsXml,
   relativeTarget,
   relsPathFor,
+  replaceElements,
   resolveTarget,
-} from "../../package/index.ts";
+} from "../../../../ooxml/index.ts";
+import { compact } from "../../../../shared/index.ts";
+import { LAYOUT_CONTENT_TYPE, MASTER_CONTENT_TYPE, THEME_CONTENT_TYPE } from "../../deck/index.ts";
+import type { OpenedPptx, SlideModel } from "../../model/index.ts";
+import { nextSlidePath, PackageArchive } from "../../package/index.ts";
 import { IMAGE_MIME } from "../../patch/index.ts";
-import { replaceElements } from "../../xml/index.ts";
 import { relationshipRefs, renameRelationshipRefs, withoutPointers } from "../relationship-refs.ts";
 import { layoutRelationship, registerNewSlide } from "./insert.ts";
 

@@ -1,13 +1,5 @@
 /** What one cell holds, and where in the cell. */
-import { foldElement } from "../../document/index.ts";
-import {
-  DEFAULT_BODY_INSETS,
-  type ParagraphModel,
-  type SlideModel,
-  type TextAnchor,
-  tableById,
-} from "../../model/index.ts";
-import { generateParagraphXml, type ParagraphOrigin } from "../../patch/index.ts";
+
 import {
   findElements,
   insertChildAfter,
@@ -19,7 +11,16 @@ import {
   rewriteChildren,
   rootSpan,
   sliceSpan,
-} from "../../xml/index.ts";
+} from "../../../../ooxml/index.ts";
+import { foldElement } from "../../document/index.ts";
+import {
+  DEFAULT_BODY_INSETS,
+  type ParagraphModel,
+  type SlideModel,
+  type TextAnchor,
+  tableById,
+} from "../../model/index.ts";
+import { generateParagraphXml, type ParagraphOrigin } from "../../patch/index.ts";
 import { rewriteFirst } from "../rewrite.ts";
 import { withTextAnchor } from "../shapes/text-frame.ts";
 import { rewriteCell, storeTableXml } from "./cells.ts";

@@ -1,6 +1,7 @@
 /** Cells in a table's XML. Row r is the r-th `a:tr` and column c its c-th `a:tc`, covered cells of a merge included. */
+
+import { findElements, findStartTag, insertChildAfter, replaceElements, sliceSpan } from "../../../../ooxml/index.ts";
 import type { SlideModel, TableElement, TextBodyModel } from "../../model/index.ts";
-import { findElements, findStartTag, insertChildAfter, replaceElements, sliceSpan } from "../../xml/index.ts";
 import { type Rewrite, rewriteNth } from "../rewrite.ts";
 
 const EMPTY_TEXT_BODY = "<a:txBody><a:bodyPr/><a:lstStyle/><a:p/></a:txBody>";

@@ -1,7 +1,5 @@
 /** Merging a cell with its right or lower neighbour, and splitting it again. */
 
-import type { RereadElement } from "../../document/index.ts";
-import type { OpenedPptx } from "../../model/index.ts";
 import {
   findElements,
   getAttr,
@@ -12,7 +10,9 @@ import {
   removeAttr,
   rewriteElement,
   sliceSpan,
-} from "../../xml/index.ts";
+} from "../../../../ooxml/index.ts";
+import type { RereadElement } from "../../document/index.ts";
+import type { OpenedPptx } from "../../model/index.ts";
 import { cellXmls, clearTcText, rewriteCells, withTextBody } from "./cells.ts";
 import { restructureTable } from "./restructure.ts";
 

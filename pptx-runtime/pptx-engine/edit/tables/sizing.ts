@@ -1,9 +1,10 @@
 /** Column widths and row heights. The frame follows the grid, and nothing gets smaller than 1 EMU. */
+
+import { replaceElements, setAttr } from "../../../../ooxml/index.ts";
 import { sumOf } from "../../../../shared/index.ts";
 import { foldElement } from "../../document/index.ts";
 import { type EmuRect, type SlideModel, type TableElement, tableById } from "../../model/index.ts";
 import { patchElementXfrm } from "../../patch/index.ts";
-import { replaceElements, setAttr } from "../../xml/index.ts";
 import { type Rewrite, rewriteNth } from "../rewrite.ts";
 
 /** A right-to-left table grows leftward. */

@@ -1,7 +1,5 @@
 /** Inserting and deleting rows and columns. A new one is a copy of its neighbour without the text. */
 
-import type { RereadElement } from "../../document/index.ts";
-import type { OpenedPptx } from "../../model/index.ts";
 import {
   findElements,
   findStartTag,
@@ -11,7 +9,9 @@ import {
   rewriteChildren,
   rewriteElement,
   setAttr,
-} from "../../xml/index.ts";
+} from "../../../../ooxml/index.ts";
+import type { RereadElement } from "../../document/index.ts";
+import type { OpenedPptx } from "../../model/index.ts";
 import { rewriteNth } from "../rewrite.ts";
 import { cellXmls, clearTcText, rewriteCells } from "./cells.ts";
 import { tableHasMerges } from "./merging.ts";

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { parseXml } from "../../xml/index.ts";
+import { parseXml } from "../../../../ooxml/index.ts";
 import { parseCustGeom } from "../index.ts";
 
 const pt = (x: number | string, y: number | string) => `<a:pt x="${x}" y="${y}"/>`;

@@ -1,6 +1,7 @@
 /** An `a:custGeom` as path strings in fractions of the element's box. */
+
+import type { XmlElement } from "../../../../ooxml/index.ts";
 import { unlessEmpty } from "../../../../shared/index.ts";
-import type { XmlElement } from "../../xml/index.ts";
 import type { CustomGeometryModel } from "../records/geometry.ts";
 import { evalGuides, type Guide } from "./guides.ts";
 import { type PathCommand, toAbsCmds } from "./path-commands.ts";

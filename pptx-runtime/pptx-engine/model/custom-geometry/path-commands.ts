@@ -1,5 +1,5 @@
 /** The commands of one `a:path` with every point resolved and every arc turned into cubic Bézier segments. */
-import type { XmlElement } from "../../xml/index.ts";
+import type { XmlElement } from "../../../../ooxml/index.ts";
 import { angleToRadians, type TokenResolver } from "./guides.ts";
 
 export interface PathPoint {

@@ -1,4 +1,4 @@
-import { leadingInt, type XmlElement } from "../../xml/index.ts";
+import { leadingInt, type XmlElement } from "../../../../ooxml/index.ts";
 import type { AdjustValues } from "../records/geometry.ts";
 
 const CONSTANT_FORMULA = /^val\s+(-?\d+)/;

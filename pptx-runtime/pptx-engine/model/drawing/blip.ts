@@ -1,6 +1,7 @@
 /** Readers of an image reference (`a:blip`), shared by image fills and pictures. */
+
+import type { XmlElement } from "../../../../ooxml/index.ts";
 import { clamp } from "../../../../shared/index.ts";
-import type { XmlElement } from "../../xml/index.ts";
 import type { ColorContext } from "../records/context.ts";
 import type { ColorChange, Duotone, Luminance } from "../records/paint.ts";
 import { fractionAttr } from "../scaled-attributes.ts";

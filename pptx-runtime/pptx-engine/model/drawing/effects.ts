@@ -1,6 +1,7 @@
 /** Readers of the effects and the 3D scene of a property element. An effect whose colour doesn't resolve is none. */
+
+import type { XmlElement } from "../../../../ooxml/index.ts";
 import { compact } from "../../../../shared/index.ts";
-import type { XmlElement } from "../../xml/index.ts";
 import type { ColorContext } from "../records/context.ts";
 import type { GlowModel, ReflectionModel, Rotation3D, Scene3DModel, ShadowModel } from "../records/effects.ts";
 import { degreesAttr, fractionAttr, statedAttr } from "../scaled-attributes.ts";

@@ -1,5 +1,5 @@
+import type { XmlElement } from "../../../../ooxml/index.ts";
 import { ANGLE_UNITS_PER_DEGREE, compact, deepCopy } from "../../../../shared/index.ts";
-import type { XmlElement } from "../../xml/index.ts";
 import type { ColorContext, SlideParseContext } from "../records/context.ts";
 import { SIDE_NAMES } from "../records/geometry.ts";
 import type {

@@ -1,5 +1,5 @@
+import type { XmlElement } from "../../../../ooxml/index.ts";
 import { compact, EMU_PER_PT } from "../../../../shared/index.ts";
-import type { XmlElement } from "../../xml/index.ts";
 import type { SlideParseContext } from "../records/context.ts";
 import type { ArrowEndModel, ArrowEndSize, LineCap, LineCompound, LineJoin, StrokeModel } from "../records/paint.ts";
 import { parseFill, solid } from "./fill.ts";

@@ -1,5 +1,5 @@
 /** A style reference picks an entry of a theme style list, counted from 1, and supplies the entry's "phClr". */
-import type { XmlElement } from "../../xml/index.ts";
+import type { XmlElement } from "../../../../ooxml/index.ts";
 import type { SlideParseContext } from "../records/context.ts";
 import type { GlowModel, ShadowModel } from "../records/effects.ts";
 import type { FillModel, StrokeModel } from "../records/paint.ts";

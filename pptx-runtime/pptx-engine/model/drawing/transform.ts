@@ -1,4 +1,4 @@
-import type { XmlElement } from "../../xml/index.ts";
+import type { XmlElement } from "../../../../ooxml/index.ts";
 import type { ElementTransform, EmuRect } from "../records/geometry.ts";
 
 /** Reads an `a:xfrm` or `p:xfrm`; whatever is missing is zero. */

@@ -2,7 +2,7 @@
  * What a placeholder takes from its layout and, failing that, its master. `type` and `idx` are the attributes of its
  * `p:ph` as written.
  */
-import type { XmlElement } from "../../xml/index.ts";
+import type { XmlElement } from "../../../../ooxml/index.ts";
 import type { ElementTransform, Sides } from "../records/geometry.ts";
 import type {
   MasterTextStyles,

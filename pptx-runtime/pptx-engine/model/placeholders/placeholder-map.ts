@@ -1,5 +1,5 @@
+import type { XmlElement } from "../../../../ooxml/index.ts";
 import { compact, unlessEmpty } from "../../../../shared/index.ts";
-import type { XmlElement } from "../../xml/index.ts";
 import { parseXfrm } from "../drawing/transform.ts";
 import { type PartSource, readablePartTop } from "../part-source.ts";
 import type { PlaceholderEntry, PlaceholderMap, PlaceholderPresetGeom } from "../records/inheritance.ts";

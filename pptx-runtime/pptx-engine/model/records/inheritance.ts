@@ -1,5 +1,5 @@
 /** What layouts, masters and the presentation hand down. Shared between slides, and never part of a slide's model. */
-import type { XmlElement } from "../../xml/index.ts";
+import type { XmlElement } from "../../../../ooxml/index.ts";
 import type { ShadowModel } from "./effects.ts";
 import type { ElementTransform, Sides } from "./geometry.ts";
 import type { ParagraphProperties, TextAnchor } from "./text.ts";

@@ -1,4 +1,4 @@
-import type { XmlElement } from "../../xml/index.ts";
+import type { XmlElement } from "../../../../ooxml/index.ts";
 
 export const ACCENTS = ["accent1", "accent2", "accent3", "accent4", "accent5", "accent6"] as const;
 const ACCENTS_AND_LINKS = [...ACCENTS, "hlink", "folHlink"] as const;

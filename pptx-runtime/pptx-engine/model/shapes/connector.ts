@@ -1,5 +1,5 @@
+import type { XmlElement } from "../../../../ooxml/index.ts";
 import { compact } from "../../../../shared/index.ts";
-import type { XmlElement } from "../../xml/index.ts";
 import { parseAvLst } from "../drawing/adjust-values.ts";
 import { line, parseStroke } from "../drawing/stroke.ts";
 import { styleRefStroke } from "../drawing/style-refs.ts";

@@ -1,6 +1,7 @@
 /** A `p:pic`: an image in a shape, or the poster frame of a video or a sound. Its `p:style` plays no part. */
+
+import type { XmlElement } from "../../../../ooxml/index.ts";
 import { compact } from "../../../../shared/index.ts";
-import type { XmlElement } from "../../xml/index.ts";
 import { parseCustGeom } from "../custom-geometry/custom-geometry.ts";
 import { parseAvLst } from "../drawing/adjust-values.ts";
 import { blipEmbedId, parseBlipAlpha, parseClrChange, parseDuotone, parseLum } from "../drawing/blip.ts";

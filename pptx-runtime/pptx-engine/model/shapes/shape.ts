@@ -1,5 +1,5 @@
+import type { XmlElement } from "../../../../ooxml/index.ts";
 import { compact } from "../../../../shared/index.ts";
-import type { XmlElement } from "../../xml/index.ts";
 import { parseCustGeom } from "../custom-geometry/custom-geometry.ts";
 import { parseAvLst } from "../drawing/adjust-values.ts";
 import { parseGlow, parseReflection, parseScene3D, parseShadow } from "../drawing/effects.ts";

@@ -1,6 +1,7 @@
 /** One `a:tc`. What the style gives it is copied, since every cell is edited on its own. */
+
+import type { XmlElement } from "../../../../ooxml/index.ts";
 import { compact } from "../../../../shared/index.ts";
-import type { XmlElement } from "../../xml/index.ts";
 import { parseFill } from "../drawing/fill.ts";
 import { parseLine } from "../drawing/stroke.ts";
 import type { SlideParseContext } from "../records/context.ts";

@@ -1,6 +1,7 @@
 /** The table styles that a deck defines itself. Of their fills and lines only solid colours are read. */
+
+import type { XmlElement } from "../../../../ooxml/index.ts";
 import { compact, unlessEmpty } from "../../../../shared/index.ts";
-import type { XmlElement } from "../../xml/index.ts";
 import { solid } from "../drawing/fill.ts";
 import { line } from "../drawing/stroke.ts";
 import { readablePartTop } from "../part-source.ts";

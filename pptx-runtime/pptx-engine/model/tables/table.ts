@@ -1,6 +1,7 @@
 /** The `a:tbl` of a graphic frame, with its style laid under what each cell says itself. */
+
+import type { XmlElement } from "../../../../ooxml/index.ts";
 import { compact } from "../../../../shared/index.ts";
-import type { XmlElement } from "../../xml/index.ts";
 import { themeFill } from "../drawing/style-refs.ts";
 import { parseXfrm } from "../drawing/transform.ts";
 import { uid } from "../element-identity.ts";

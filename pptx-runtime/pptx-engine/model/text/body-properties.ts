@@ -1,6 +1,7 @@
 /** Readers of what a text body's `a:bodyPr` states and a placeholder hands down. */
+
+import type { XmlElement } from "../../../../ooxml/index.ts";
 import { unlessEmpty } from "../../../../shared/index.ts";
-import type { XmlElement } from "../../xml/index.ts";
 import type { Sides } from "../records/geometry.ts";
 import type { TextAnchor } from "../records/text.ts";
 

@@ -1,6 +1,7 @@
 /** Text styles: the paragraph and run defaults of up to nine list levels. */
+
+import type { XmlElement } from "../../../../ooxml/index.ts";
 import { compact, HUNDREDTHS_PER_POINT, THOUSANDTHS_PER_PERCENT, unlessEmpty } from "../../../../shared/index.ts";
-import type { XmlElement } from "../../xml/index.ts";
 import { parsePlainShadow } from "../drawing/effects.ts";
 import { type PartSource, readablePartTop } from "../part-source.ts";
 import type { LevelStyle, MasterTextStyles, TextStyle } from "../records/inheritance.ts";

@@ -1,6 +1,7 @@
 /** Readers of what a paragraph's `a:pPr` and a list level have in common. */
+
+import type { XmlElement } from "../../../../ooxml/index.ts";
 import { compact, HUNDREDTHS_PER_POINT, THOUSANDTHS_PER_PERCENT } from "../../../../shared/index.ts";
-import type { XmlElement } from "../../xml/index.ts";
 import type { ColorContext } from "../records/context.ts";
 import type { BulletModel, TextAlign } from "../records/text.ts";
 import { scaledAttr, statedAttr } from "../scaled-attributes.ts";

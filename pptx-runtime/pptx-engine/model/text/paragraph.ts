@@ -1,4 +1,4 @@
-import type { XmlElement } from "../../xml/index.ts";
+import type { XmlElement } from "../../../../ooxml/index.ts";
 import type { SlideParseContext } from "../records/context.ts";
 import type { LevelStyle, TextStyleChain } from "../records/inheritance.ts";
 import type { ParagraphModel, PPrExplicit, RunModel } from "../records/text.ts";

@@ -1,5 +1,5 @@
 /** A run names up to four typefaces; its text decides which one draws it. */
-import type { XmlElement } from "../../xml/index.ts";
+import type { XmlElement } from "../../../../ooxml/index.ts";
 import type { LevelStyle } from "../records/inheritance.ts";
 import type { RunModel } from "../records/text.ts";
 import type { ThemeModel } from "../records/theme.ts";

@@ -1,6 +1,7 @@
 /** Runs are the most numerous records of a deck, so each is filled in place, field by field. */
+
+import type { XmlElement } from "../../../../ooxml/index.ts";
 import { compact, EMU_PER_PX, HUNDREDTHS_PER_POINT, THOUSANDTHS_PER_PERCENT } from "../../../../shared/index.ts";
-import type { XmlElement } from "../../xml/index.ts";
 import { parseGlow, parseShadow } from "../drawing/effects.ts";
 import { parseFill } from "../drawing/fill.ts";
 import type { SlideParseContext } from "../records/context.ts";

@@ -1,5 +1,5 @@
+import type { XmlElement } from "../../../../ooxml/index.ts";
 import { compact } from "../../../../shared/index.ts";
-import type { XmlElement } from "../../xml/index.ts";
 import type { SlideParseContext } from "../records/context.ts";
 import type { Sides } from "../records/geometry.ts";
 import type { TextStyleChain } from "../records/inheritance.ts";

@@ -1,4 +1,4 @@
-import { findStartTag, getAttr } from "../../xml/index.ts";
+import { findStartTag, getAttr } from "../../../../ooxml/index.ts";
 import { CLR_MAP_NAMES, type ColorMap, type ThemeModel } from "../records/theme.ts";
 
 /** Stands in for an accent that the theme lacks. */

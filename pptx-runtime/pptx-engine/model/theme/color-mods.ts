@@ -1,5 +1,5 @@
+import type { XmlElement } from "../../../../ooxml/index.ts";
 import { ANGLE_UNITS_PER_DEGREE, clamp, PERCENT_SCALE } from "../../../../shared/index.ts";
-import type { XmlElement } from "../../xml/index.ts";
 import { statedAttr } from "../scaled-attributes.ts";
 import { channelToHex, hexToRgb, hslToRgb, type Rgb, rgbToHex, rgbToHsl } from "./color-space.ts";
 

@@ -1,5 +1,5 @@
 /** DrawingML colour elements become colour strings. scRGB and HSL colours are not read. */
-import type { XmlElement } from "../../xml/index.ts";
+import type { XmlElement } from "../../../../ooxml/index.ts";
 import type { ColorContext } from "../records/context.ts";
 import type { ThemeModel } from "../records/theme.ts";
 import { resolveSchemeColor } from "./color-map.ts";

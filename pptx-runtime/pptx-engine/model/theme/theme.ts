@@ -1,5 +1,5 @@
+import { XmlElement } from "../../../../ooxml/index.ts";
 import { compact } from "../../../../shared/index.ts";
-import { XmlElement } from "../../xml/index.ts";
 import { type PartSource, partTop } from "../part-source.ts";
 import { SCHEME_COLOR_NAMES, type ThemeModel } from "../records/theme.ts";
 import { readColorNode } from "./color.ts";

@@ -1,6 +1,7 @@
 /** Freeform paths, written as absolute drawing commands over the shape's box (0 to 1), as an `a:custGeom`. */
+
+import { xmlTag } from "../../../../ooxml/index.ts";
 import { isRecord } from "../../../../shared/index.ts";
-import { xmlTag } from "../../xml/index.ts";
 import { fromFraction } from "../units.ts";
 
 /** How each field's path is painted, in the order in which the paths are written. */

@@ -1,5 +1,5 @@
 /** The geometry in a shape's properties. */
-import { findStartTag, insertChildAfter, nextTag, ownChild, xmlTag } from "../../xml/index.ts";
+import { findStartTag, insertChildAfter, nextTag, ownChild, xmlTag } from "../../../../ooxml/index.ts";
 
 export const GEOMETRY_TAGS = ["a:prstGeom", "a:custGeom"];
 

@@ -1,5 +1,5 @@
 /** An element's position, size, rotation and flips. */
-import type { ElementTransform, EmuRect, SlideElement } from "../../model/index.ts";
+
 import {
   appendAttr,
   findStartTag,
@@ -13,7 +13,8 @@ import {
   sliceSpan,
   type XmlAttributes,
   xmlTag,
-} from "../../xml/index.ts";
+} from "../../../../ooxml/index.ts";
+import type { ElementTransform, EmuRect, SlideElement } from "../../model/index.ts";
 import { whole } from "../units.ts";
 
 /** Graphic frames and ink hold their transform themselves; all else holds it in its properties. */

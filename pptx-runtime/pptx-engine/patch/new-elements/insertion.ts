@@ -1,6 +1,8 @@
 /** What all new top-level elements share: a shape id, non-visual properties, a frame and a place on the slide. */
+
+import { xmlTag } from "../../../../ooxml/index.ts";
 import type { ElementBase, EmuRect, SlideElement, SlideModel } from "../../model/index.ts";
-import { creationIdXml, xmlTag } from "../../xml/index.ts";
+import { creationIdXml } from "../../xml/index.ts";
 
 const SHAPE_ID = /<p:cNvPr\b(?:[^>"']|"[^"]*"|'[^']*')*?\sid\s*=\s*["'](\d+)["']/g;
 

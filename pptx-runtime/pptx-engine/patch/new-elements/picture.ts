@@ -1,14 +1,15 @@
 /** Images enter the package as media parts, and a slide as pictures. */
-import { compact } from "../../../../shared/index.ts";
-import type { EmuRect, OpenedPptx, PictureElement, SlideModel } from "../../model/index.ts";
+
 import {
   appendRel,
   ensureDefaultContentType,
   nextPartNumber,
-  type PackageArchive,
   relationshipType,
   relativeTarget,
-} from "../../package/index.ts";
+} from "../../../../ooxml/index.ts";
+import { compact } from "../../../../shared/index.ts";
+import type { EmuRect, OpenedPptx, PictureElement, SlideModel } from "../../model/index.ts";
+import type { PackageArchive } from "../../package/index.ts";
 import { presetGeometryXml } from "../geometry/preset-geometry.ts";
 import { offsetXml } from "../geometry/transform.ts";
 import { appendElement, newCNvPrXml, newElementBase, nextCNvPrId } from "./insertion.ts";

@@ -1,4 +1,6 @@
 /** New shapes, text boxes and freeforms. They get no `p:style`: what the request doesn't ask for is not painted. */
+
+import { xmlTag } from "../../../../ooxml/index.ts";
 import { compact } from "../../../../shared/index.ts";
 import {
   ANCHOR_MAP,
@@ -11,7 +13,6 @@ import {
   solid,
   type TextBodyModel,
 } from "../../model/index.ts";
-import { xmlTag } from "../../xml/index.ts";
 import { customGeometryXml } from "../geometry/custom-geometry.ts";
 import { presetGeometryXml } from "../geometry/preset-geometry.ts";
 import { offsetXml } from "../geometry/transform.ts";

@@ -1,5 +1,5 @@
 /** Colour strings ("#RRGGBB" or "#RRGGBBAA", in either case, the "#" optional) as DrawingML. */
-import { xmlTag } from "../../xml/index.ts";
+import { xmlTag } from "../../../../ooxml/index.ts";
 import { fromFraction } from "../units.ts";
 
 const COLOR = /^#?([0-9a-f]{6})([0-9a-f]{2})?$/i;

@@ -8,7 +8,7 @@ import {
   sliceSpan,
   type XmlAttributes,
   xmlTag,
-} from "../../xml/index.ts";
+} from "../../../../ooxml/index.ts";
 import { GEOMETRY_TAGS, withDefaultGeometry } from "../geometry/preset-geometry.ts";
 import { alphaByte, hex6, srgbClrXml, srgbHex } from "./color.ts";
 import { type GradientPatch, gradFillXml, patchGradFillXml } from "./gradient.ts";

@@ -1,7 +1,8 @@
 /** Gradient fills, built fresh or patched over an existing one. */
+
+import { getAttr, insertChildAfter, ownChild, rewriteChildren, xmlTag } from "../../../../ooxml/index.ts";
 import { clamp } from "../../../../shared/index.ts";
 import type { GradientPath, GradientStop, Sides } from "../../model/index.ts";
-import { getAttr, insertChildAfter, ownChild, rewriteChildren, xmlTag } from "../../xml/index.ts";
 import { fromDegrees, fromFraction, whole } from "../units.ts";
 import { srgbClrXml } from "./color.ts";
 

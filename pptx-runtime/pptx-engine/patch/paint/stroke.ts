@@ -8,7 +8,7 @@ import {
   rewriteElement,
   sliceSpan,
   xmlTag,
-} from "../../xml/index.ts";
+} from "../../../../ooxml/index.ts";
 import { GEOMETRY_TAGS, withDefaultGeometry } from "../geometry/preset-geometry.ts";
 import { fromLineWidth } from "../units.ts";
 import { FILL_TAGS, solidFillXml } from "./fill.ts";

@@ -1,5 +1,5 @@
 /** A slide's own background, in the text that precedes its elements. */
-import { findElement, findStartTag, insertAt, replaceSpan, rewriteElement } from "../../xml/index.ts";
+import { findElement, findStartTag, insertAt, replaceSpan, rewriteElement } from "../../../../ooxml/index.ts";
 import { buildFillXml, imageFillXml } from "../paint/fill.ts";
 import type { GradientPatch } from "../paint/gradient.ts";
 

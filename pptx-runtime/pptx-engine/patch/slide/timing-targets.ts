@@ -1,5 +1,5 @@
 /** Taking shapes out of a slide's timing. Strict readers call a file damaged whose timing names a missing shape. */
-import { ownChild, ownChildren, replaceElements, rewriteChildren } from "../../xml/index.ts";
+import { ownChild, ownChildren, replaceElements, rewriteChildren } from "../../../../ooxml/index.ts";
 
 const TIME_NODES = [
   ...["p:par", "p:seq", "p:excl", "p:audio", "p:video", "p:cmd", "p:set"],

@@ -1,5 +1,5 @@
 /** A slide's transition and automatic advance, in the text that follows its elements. */
-import { clamp } from "../../../../shared/index.ts";
+
 import {
   appendAttr,
   findElement,
@@ -16,7 +16,8 @@ import {
   sliceSpan,
   type Tag,
   xmlTag,
-} from "../../xml/index.ts";
+} from "../../../../ooxml/index.ts";
+import { clamp } from "../../../../shared/index.ts";
 import { whole } from "../units.ts";
 
 const TRANSITION_INNER = {

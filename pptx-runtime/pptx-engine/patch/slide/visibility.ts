@@ -1,5 +1,5 @@
 /** The switches on a slide's root tag. Both are on when absent, so they are written only to hide. */
-import { appendAttr, attrOfFirst, findStartTag, removeAttr, xmlBoolean } from "../../xml/index.ts";
+import { appendAttr, attrOfFirst, findStartTag, removeAttr, xmlBoolean } from "../../../../ooxml/index.ts";
 
 function patchSwitch(prefix: string, name: string, hidden: boolean): string {
   const root = findStartTag(prefix, "p:sld");

@@ -1,5 +1,5 @@
 /** The fill and lines of a cell: the children of its `a:tcPr`. */
-import { EMU_PER_PT } from "../../../../shared/index.ts";
+
 import {
   appendAttr,
   childSpans,
@@ -9,7 +9,8 @@ import {
   rootSpan,
   sliceSpan,
   withEndTag,
-} from "../../xml/index.ts";
+} from "../../../../ooxml/index.ts";
+import { EMU_PER_PT } from "../../../../shared/index.ts";
 import { FILL_TAGS, opaqueFillXml } from "../paint/fill.ts";
 import { fromLineWidth } from "../units.ts";
 import type { TableStyleEdit } from "./style-edit.ts";

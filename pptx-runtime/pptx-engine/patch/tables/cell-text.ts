@@ -7,7 +7,7 @@ import {
   replaceElements,
   rewriteChildren,
   withEndTag,
-} from "../../xml/index.ts";
+} from "../../../../ooxml/index.ts";
 import { FILL_TAGS, opaqueFillXml } from "../paint/fill.ts";
 import type { TableStyleEdit } from "./style-edit.ts";
 

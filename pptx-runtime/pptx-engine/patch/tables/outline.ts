@@ -1,6 +1,7 @@
 /** Where the outline of a set of cells runs. A merged cell is drawn with the lines of its top left `a:tc`. */
+
+import { findElement, parseXml, sliceSpan, type XmlElement } from "../../../../ooxml/index.ts";
 import { parseCellSpans, tableRowGridCols } from "../../model/index.ts";
-import { findElement, parseXml, sliceSpan, type XmlElement } from "../../xml/index.ts";
 import type { CellEdge } from "./cell-properties.ts";
 import type { CellAddress } from "./style-edit.ts";
 

@@ -10,7 +10,7 @@ import {
   rewriteChildren,
   rewriteElement,
   withEndTag,
-} from "../../xml/index.ts";
+} from "../../../../ooxml/index.ts";
 import { applyTcPrEdit, type CellEdge } from "./cell-properties.ts";
 import { patchCellText } from "./cell-text.ts";
 import { outlineEdges } from "./outline.ts";

@@ -1,5 +1,5 @@
 /** Writing table styles: a definition for the deck's table-style part, and the `a:tblPr` that points at it. */
-import { appendChild, DRAWING_NS, findElement, nextTag, setAttr } from "../../xml/index.ts";
+import { appendChild, DRAWING_NS, findElement, nextTag, setAttr } from "../../../../ooxml/index.ts";
 import { srgbHex } from "../paint/color.ts";
 import { opaqueFillXml } from "../paint/fill.ts";
 import { fromLineWidth } from "../units.ts";

@@ -14,7 +14,7 @@ import {
   replaceSpan,
   setAttr,
   xmlTag,
-} from "../../xml/index.ts";
+} from "../../../../ooxml/index.ts";
 import { isCjkFontFamily, isThemeFontReference } from "./font-families.ts";
 
 /** The typeface of each slot that is written. */

@@ -1,5 +1,5 @@
 /** Paragraph formatting: only the attributes and child groups of `a:pPr` that the dirty flags name are written. */
-import type { ParagraphModel, PPrDirtyFlags, ShapeElement } from "../../model/index.ts";
+
 import {
   insertChildAfter,
   ownChild,
@@ -8,7 +8,8 @@ import {
   removeChildren,
   rewriteChildren,
   withEndTag,
-} from "../../xml/index.ts";
+} from "../../../../ooxml/index.ts";
+import type { ParagraphModel, PPrDirtyFlags, ShapeElement } from "../../model/index.ts";
 import { whole } from "../units.ts";
 import { alignValue, buildPPrGroup, PPR_GROUPS, type PPrGroup } from "./paragraph-xml.ts";
 import { paragraphsOf, rewriteParagraphs } from "./paragraphs.ts";

@@ -1,5 +1,5 @@
 /** Writing a paragraph's runs over the XML that they came from. The rest of the paragraph keeps its bytes. */
-import type { RunModel } from "../../model/index.ts";
+
 import {
   getAttr,
   ownChildrenXml,
@@ -8,7 +8,8 @@ import {
   renameElement,
   replaceChildren,
   rewriteChildren,
-} from "../../xml/index.ts";
+} from "../../../../ooxml/index.ts";
+import type { RunModel } from "../../model/index.ts";
 import { patchRun, runText } from "./run-patch.ts";
 import { isSoftBreakRun, restatedRunXml, splitAtLineFeeds } from "./run-xml.ts";
 

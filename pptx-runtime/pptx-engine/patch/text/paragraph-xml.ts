@@ -1,6 +1,7 @@
 /** Paragraphs and their properties written from the model. */
+
+import { xmlTag } from "../../../../ooxml/index.ts";
 import type { ParagraphModel, RunModel } from "../../model/index.ts";
-import { xmlTag } from "../../xml/index.ts";
 import { opaqueColorXml } from "../paint/color.ts";
 import { fromBulletSize, fromSpacingPercent, fromSpacingPoints, whole } from "../units.ts";
 import { generateRunXml } from "./run-xml.ts";

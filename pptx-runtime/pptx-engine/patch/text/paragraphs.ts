@@ -1,5 +1,5 @@
 /** The paragraphs of an element's text body in its XML. */
-import type { ParagraphModel } from "../../model/index.ts";
+
 import {
   findElement,
   ownChildrenXml,
@@ -7,7 +7,8 @@ import {
   rewriteChildren,
   rewriteElement,
   sliceSpan,
-} from "../../xml/index.ts";
+} from "../../../../ooxml/index.ts";
+import type { ParagraphModel } from "../../model/index.ts";
 
 /** A table cell's text body is a shape's under another prefix, so a cell can be patched like a shape. */
 export function textBodyName(elementXml: string): string {

@@ -1,5 +1,5 @@
 /** The colour of an existing run. Fills deeper in its properties (outline, underline) are not its colour. */
-import { resolveColorNode } from "../../model/index.ts";
+
 import {
   insertChildAfter,
   ownChild,
@@ -10,7 +10,8 @@ import {
   rewriteChildren,
   setAttr,
   sliceSpan,
-} from "../../xml/index.ts";
+} from "../../../../ooxml/index.ts";
+import { resolveColorNode } from "../../model/index.ts";
 import { hex6, opaqueColorXml } from "../paint/color.ts";
 import { FILL_TAGS } from "../paint/fill.ts";
 

@@ -1,6 +1,7 @@
 /** Glow, shadow and reflection of a run that is written from the model. */
+
+import { xmlTag } from "../../../../ooxml/index.ts";
 import type { GlowModel, RunModel, ShadowModel } from "../../model/index.ts";
-import { xmlTag } from "../../xml/index.ts";
 import { srgbClrXml } from "../paint/color.ts";
 import { fromDegrees, fromFraction, whole } from "../units.ts";
 

@@ -1,6 +1,14 @@
 /** A run's click hyperlink. The relationship behind it is made elsewhere; only the reference is written here. */
+
+import {
+  getAttr,
+  insertChildBefore,
+  ownChildXml,
+  RELATIONSHIP_NS,
+  removeChildren,
+  xmlTag,
+} from "../../../../ooxml/index.ts";
 import type { RunModel } from "../../model/index.ts";
-import { getAttr, insertChildBefore, ownChildXml, RELATIONSHIP_NS, removeChildren, xmlTag } from "../../xml/index.ts";
 
 type RunLink = Pick<RunModel, "hyperlinkRId" | "hyperlinkAction" | "hyperlinkTooltip">;
 

@@ -1,5 +1,5 @@
 /** Rewriting one `a:r` or `a:fld` from its model. What the model doesn't know of it keeps its bytes. */
-import type { RunModel } from "../../model/index.ts";
+
 import {
   escapeXmlText,
   findElement,
@@ -12,7 +12,8 @@ import {
   replaceInner,
   rewriteChildren,
   xmlTag,
-} from "../../xml/index.ts";
+} from "../../../../ooxml/index.ts";
+import type { RunModel } from "../../model/index.ts";
 import { opaqueColorXml } from "../paint/color.ts";
 import { patchEaSlot, patchFontSlots } from "./font-slots.ts";
 import { patchRunColor } from "./run-color.ts";

@@ -1,6 +1,8 @@
 /** Runs, line breaks and fields written from the model. */
+
+import { escapeXmlText, type XmlAttributes, xmlTag } from "../../../../ooxml/index.ts";
 import type { RunModel } from "../../model/index.ts";
-import { escapeXmlText, newGuid, type XmlAttributes, xmlTag } from "../../xml/index.ts";
+import { newGuid } from "../../xml/index.ts";
 import { opaqueColorXml } from "../paint/color.ts";
 import { gsLstXml, linearShadeXml } from "../paint/gradient.ts";
 import { fromFontSize, fromPercent, fromPoints, whole } from "../units.ts";

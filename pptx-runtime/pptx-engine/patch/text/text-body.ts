@@ -1,5 +1,5 @@
 /** Regenerating all paragraphs of a shape, for when its text can't be patched where it stands. */
-import type { ParagraphModel, ShapeElement, TextBodyModel } from "../../model/index.ts";
+
 import {
   findElement,
   findElements,
@@ -15,7 +15,8 @@ import {
   rewriteElement,
   sliceSpan,
   xmlTag,
-} from "../../xml/index.ts";
+} from "../../../../ooxml/index.ts";
+import type { ParagraphModel, ShapeElement, TextBodyModel } from "../../model/index.ts";
 import { paragraphXml } from "./paragraph-xml.ts";
 import { textBodyName } from "./paragraphs.ts";
 import { restatedRunXml } from "./run-xml.ts";

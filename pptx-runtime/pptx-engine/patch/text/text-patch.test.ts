@@ -1,6 +1,6 @@
 import { describe, expect, it } from "vitest";
+import { RELATIONSHIP_NS } from "../../../../ooxml/index.ts";
 import type { ParagraphModel, PPrDirtyFlags, RunModel, TextBodyModel } from "../../model/index.ts";
-import { RELATIONSHIP_NS } from "../../xml/index.ts";
 import { isCjkFontFamily, patchElementPPr, patchTextElementXml, rebuildTxBody } from "../index.ts";
 
 const shape = (paragraphs: string) =>

@@ -1,7 +1,7 @@
 /** Writing an element's text: over the XML that it came from where that is known, else by regenerating it. */
 import { isDeepStrictEqual } from "node:util";
+import { ownChild, ownChildren, removeChildren } from "../../../../ooxml/index.ts";
 import type { ParagraphModel, ShapeElement } from "../../model/index.ts";
-import { ownChild, ownChildren, removeChildren } from "../../xml/index.ts";
 import { END_MARK, isEmptyLine, placeRuns, RUN_TAGS, runSources, writeRun } from "./paragraph-runs.ts";
 import { paragraphsOf, replaceParagraphs, rewriteParagraphs } from "./paragraphs.ts";
 import { rebuildTxBody, regenerateParagraphs } from "./text-body.ts";

@@ -1,6 +1,8 @@
 /** The videos, sounds and background images of a slide. */
+
+import { extensionOf } from "../../../../ooxml/index.ts";
 import { getOrCreate } from "../../../../shared/index.ts";
-import { extensionOf, MEDIA_MIME, matchesElementRef, type PictureMedia } from "../../../pptx-engine/index.ts";
+import { MEDIA_MIME, matchesElementRef, type PictureMedia } from "../../../pptx-engine/index.ts";
 import { sha256 } from "../../host-services/index.ts";
 import { slideAt } from "../rendering/render-slide.ts";
 import { documentOf, type Workspace } from "../session/workspace.ts";

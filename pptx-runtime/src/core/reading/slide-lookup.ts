@@ -1,8 +1,7 @@
 /** Look-ups that several reads of one slide share. */
+import { findStartTag, getAttr } from "../../../../ooxml/index.ts";
 import {
   elementCNvPrId,
-  findStartTag,
-  getAttr,
   getSlideAnimations,
   type OpenedPptx,
   type SlideAnimation,

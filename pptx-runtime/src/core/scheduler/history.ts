@@ -1,5 +1,6 @@
 /** The undo and redo stacks. A step of them costs the records and parts that the step replaced, and little else. */
-import type { PartMap, SlideModel } from "../../../pptx-engine/index.ts";
+import type { PartMap } from "../../../../ooxml/index.ts";
+import type { SlideModel } from "../../../pptx-engine/index.ts";
 import type { DocumentState } from "../../persistence/index.ts";
 
 const SLIDES_PER_CHUNK = 16;

@@ -1,10 +1,11 @@
 /** What holds across every transaction, whatever its ops. Each check answers with a line for each breach. */
+
+import { relsPathFor } from "../../../../ooxml/index.ts";
 import { isRecord } from "../../../../shared/index.ts";
 import {
   elementDurableId,
   elementSpid,
   type OpenedPptx,
-  relsPathFor,
   type SlideModel,
   slideDurableId,
 } from "../../../pptx-engine/index.ts";

@@ -1,4 +1,4 @@
-import { bufferView } from "../../../pptx-engine/index.ts";
+import { bufferView } from "../../../../ooxml/index.ts";
 import { attempt } from "../attempt.ts";
 import { TiffStructure } from "./tiff-structure.ts";
 

@@ -1,4 +1,5 @@
-import { bufferView, IMAGE_MIME } from "../../../pptx-engine/index.ts";
+import { bufferView } from "../../../../ooxml/index.ts";
+import { IMAGE_MIME } from "../../../pptx-engine/index.ts";
 
 /** What an image begins with, a character for each byte, by position. */
 const SIGNATURES: readonly (readonly [mime: string, marks: Readonly<Record<number, string>>])[] = [

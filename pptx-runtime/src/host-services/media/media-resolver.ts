@@ -1,6 +1,6 @@
+import { bufferView } from "../../../../ooxml/index.ts";
 import { getOrCreate } from "../../../../shared/index.ts";
 import type { OpenedPptx } from "../../../pptx-engine/index.ts";
-import { bufferView } from "../../../pptx-engine/index.ts";
 import type { MediaResolver } from "../../../pptx-render/index.ts";
 import { neutralizeJpegOrientation } from "./jpeg-orientation.ts";
 import { displayMime } from "./media-mime.ts";

@@ -1,6 +1,6 @@
 import { encode } from "fast-png";
 import UTIF, { type IFD } from "utif2";
-import { bufferView } from "../../../pptx-engine/index.ts";
+import { bufferView } from "../../../../ooxml/index.ts";
 import { attempt } from "../attempt.ts";
 import { TiffStructure } from "./tiff-structure.ts";
 

@@ -1,5 +1,6 @@
 import { describe, expect, it } from "vitest";
-import { type ChartElement, type OpenedPptx, relsPathFor } from "../../../../pptx-engine/index.ts";
+import { relsPathFor } from "../../../../../ooxml/index.ts";
+import type { ChartElement, OpenedPptx } from "../../../../pptx-engine/index.ts";
 import { groupXml, shapeXml, solidFillXml, THEME_COLORS, unzipParts, zipParts } from "../../../../testing/index.ts";
 import { expandMarks } from "../../index.ts";
 import { applyOps, batchRefusal } from "../../testing/apply-ops.ts";

@@ -1,14 +1,8 @@
 /** Gives a table a preset or custom look, or formats its cells directly. */
 import { z } from "zod";
+import { rootSpan, sliceSpan, tryParseXml } from "../../../../../ooxml/index.ts";
 import { isRecord } from "../../../../../shared/index.ts";
-import {
-  compileTableStyle,
-  rootSpan,
-  sliceSpan,
-  TABLE_STYLE_PRESETS,
-  type TableStyleEdit,
-  tryParseXml,
-} from "../../../../pptx-engine/index.ts";
+import { compileTableStyle, TABLE_STYLE_PRESETS, type TableStyleEdit } from "../../../../pptx-engine/index.ts";
 import { readField } from "../../fields.ts";
 import { GuidedError, needs, refusal } from "../../guided-error.ts";
 import { defineOp, type OpRecord } from "../../op.ts";

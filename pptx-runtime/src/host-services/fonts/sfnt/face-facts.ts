@@ -1,5 +1,5 @@
+import { bufferView } from "../../../../../ooxml/index.ts";
 import { compact } from "../../../../../shared/index.ts";
-import { bufferView } from "../../../../pptx-engine/index.ts";
 import type { FaceStyle } from "../font-key.ts";
 import { readTableDirectory, tableBytes } from "./table-directory.ts";
 

@@ -1,4 +1,4 @@
-import { bufferView } from "../../../../pptx-engine/index.ts";
+import { bufferView } from "../../../../../ooxml/index.ts";
 import { readTableDirectory, tableBytes } from "./table-directory.ts";
 
 /** What kerning adds between two glyphs, in font units. */

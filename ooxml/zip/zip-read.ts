@@ -1,6 +1,6 @@
 import { promisify } from "node:util";
 import { crc32, inflateRaw, inflateRawSync } from "node:zlib";
-import { errorMessage, MIB, sumOf } from "../../../shared/index.ts";
+import { errorMessage, MIB, sumOf } from "../../shared/index.ts";
 import { bufferView } from "./bytes.ts";
 import { PackageError } from "./errors.ts";
 import {

@@ -9,8 +9,8 @@ import {
   XML_DECLARATION,
   xmlTag,
 } from "../xml/index.ts";
-import type { PackageArchive, PackageRelationship } from "./archive.ts";
 import { relsPathFor, resolveTarget } from "./part-paths.ts";
+import type { PackageRelationship, PartStore } from "./part-store.ts";
 
 export interface NewRelationship {
   /** Left out, a free one is given. */
@@ -55,7 +55,7 @@ export function appendRelationship(relsXml: string | undefined, rel: NewRelation
 }
 
 /** Gives a part one more relationship, even when it has an equal one, and returns the id. */
-export function appendRel(archive: PackageArchive, partPath: string, rel: NewRelationship): string {
+export function appendRel(archive: PartStore, partPath: string, rel: NewRelationship): string {
   const relsPath = relsPathFor(partPath);
   const { rid, xml } = appendRelationship(archive.readText(relsPath), rel);
   archive.writeText(relsPath, xml);
@@ -83,7 +83,7 @@ export function lowestFreeRelId(rels: ReadonlyMap<string, PackageRelationship>):
 }
 
 /** The relationships by which one part leads to another. */
-export function relsLeadingTo(archive: PackageArchive, from: string, to: string): PackageRelationship[] {
+export function relsLeadingTo(archive: PartStore, from: string, to: string): PackageRelationship[] {
   return [...archive.readRels(from).values()].filter(
     (rel) => !isExternal(rel) && resolveTarget(from, rel.target) === to,
   );

@@ -1,6 +1,6 @@
 import { randomBytes } from "node:crypto";
 import { describe, expect, test } from "vitest";
-import { unzipParts, zipParts } from "../../testing/index.ts";
+import { unzipParts, zipParts } from "../../pptx-runtime/testing/index.ts";
 import { readZip, readZipSync, writeZip, writeZipSync, type ZipEntry } from "./index.ts";
 
 const text = (value: string) => new TextEncoder().encode(value);

@@ -1,4 +1,4 @@
-import { CodedError } from "../../../shared/index.ts";
+import { CodedError } from "../../shared/index.ts";
 
 export class XmlError extends CodedError<"XML_MALFORMED"> {
   constructor(message: string) {

@@ -9,8 +9,8 @@ import {
   replaceInner,
   xmlTag,
 } from "../xml/index.ts";
-import type { PackageArchive } from "./archive.ts";
 import { CONTENT_TYPES_PATH } from "./part-paths.ts";
+import type { PartStore } from "./part-store.ts";
 
 interface ContentTypes {
   /** By part name, with its leading "/". */
@@ -31,29 +31,29 @@ function readContentTypes(xml: string): ContentTypes {
   };
 }
 
-function contentTypes(archive: PackageArchive): ContentTypes | undefined {
+function contentTypes(archive: PartStore): ContentTypes | undefined {
   return archive.derive(CONTENT_TYPES_PATH, readContentTypes);
 }
 
 /** The content type that the package registers for this very part. */
-export function overrideContentType(archive: PackageArchive, partPath: string): string | undefined {
+export function overrideContentType(archive: PartStore, partPath: string): string | undefined {
   return contentTypes(archive)?.overrides.get(`/${partPath}`) || undefined;
 }
 
 /** The content type that the package registers for an extension, in any letter case. */
-export function defaultContentType(archive: PackageArchive, extension: string): string | undefined {
+export function defaultContentType(archive: PartStore, extension: string): string | undefined {
   return contentTypes(archive)?.defaults.get(extension.toLowerCase()) || undefined;
 }
 
 /** Registers a part, unless it is registered already, be it as another type. */
-export function addContentTypeOverride(archive: PackageArchive, partPath: string, contentType: string): void {
+export function addContentTypeOverride(archive: PartStore, partPath: string, contentType: string): void {
   if (contentTypes(archive)?.overrides.has(`/${partPath}`)) return;
   addEntry(archive, xmlTag("Override", { PartName: `/${partPath}`, ContentType: contentType }), "last");
 }
 
 /** Registers an extension, unless it is registered already: a second `Default` for it makes the package invalid. */
 export function ensureDefaultContentType(
-  archive: PackageArchive,
+  archive: PartStore,
   extension: string,
   contentType: string,
   position: "first" | "last" = "last",
@@ -62,7 +62,7 @@ export function ensureDefaultContentType(
   addEntry(archive, xmlTag("Default", { Extension: extension, ContentType: contentType }), position);
 }
 
-function addEntry(archive: PackageArchive, entry: string, position: "first" | "last"): void {
+function addEntry(archive: PartStore, entry: string, position: "first" | "last"): void {
   const xml = archive.readText(CONTENT_TYPES_PATH) ?? "";
   const root = findElement(xml, "Types");
   if (!root) return;
@@ -71,7 +71,7 @@ function addEntry(archive: PackageArchive, entry: string, position: "first" | "l
   archive.writeText(CONTENT_TYPES_PATH, added);
 }
 
-export function removeContentTypeOverrides(archive: PackageArchive, removedParts: ReadonlySet<string>): void {
+export function removeContentTypeOverrides(archive: PartStore, removedParts: ReadonlySet<string>): void {
   const xml = removedParts.size > 0 && archive.readText(CONTENT_TYPES_PATH);
   if (!xml) return;
   const pruned = replaceElements(xml, "Override", (entry) =>

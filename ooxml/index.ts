@@ -1,0 +1,4 @@
+/** What presentations and workbooks have in common: XML, the ZIP container, relationships and content types. */
+export * from "./package/index.ts";
+export * from "./xml/index.ts";
+export * from "./zip/index.ts";

@@ -1,0 +1,5 @@
+/** The ZIP container, read within bounds and written without surprises. */
+export { bufferView } from "./bytes.ts";
+export { PackageError } from "./errors.ts";
+export { readZip, readZipSync } from "./zip-read.ts";
+export { writeZip, writeZipSync, type ZipEntry } from "./zip-write.ts";
