@@ -1,6 +1,12 @@
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { defineConfig } from "vitest/config";
 
-const patience = { testTimeout: 120_000, hookTimeout: 120_000 };
+const common = {
+  testTimeout: 120_000,
+  hookTimeout: 120_000,
+  env: { QUORVEL_LOG_DIR: join(tmpdir(), "quorvel-test-logs") },
+};
 
 export default defineConfig({
   test: {
@@ -8,17 +14,30 @@ export default defineConfig({
     projects: [
       {
         test: {
-          ...patience,
+          ...common,
           name: "program",
           include: ["**/*.test.{ts,tsx}"],
-          exclude: ["**/node_modules", "packages", "e2e", ".build"],
+          exclude: ["**/node_modules", "packages", "e2e", ".build*"],
           // Loading the engine anew for each file would take as long as the tests do.
           isolate: false,
           restoreMocks: true,
         },
       },
       // These wait on real browsers, so they get the machine to themselves afterwards.
-      { test: { ...patience, name: "packages", include: ["packages/**/*.test.ts"], sequence: { groupOrder: 1 } } },
+      { test: { ...common, name: "packages", include: ["packages/**/*.test.ts"], sequence: { groupOrder: 1 } } },
+      {
+        test: {
+          ...common,
+          name: "e2e",
+          include: ["e2e/**/*.test.ts"],
+          globalSetup: "e2e/driver/build-first.ts",
+          isolate: false,
+          // Each test runs a main process and a browser.
+          maxWorkers: "50%",
+          sequence: { groupOrder: 2 },
+          expect: { poll: { timeout: 30_000 } },
+        },
+      },
     ],
   },
 });

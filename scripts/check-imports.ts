@@ -1,16 +1,21 @@
-/** Holds that imports run one way between the floors. Biome holds that no files import each other in a circle. */
+/** Holds that imports run one way between the floors, and that pages load nothing of Node. Biome looks for circles. */
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
-import { importProblem } from "./floors.ts";
+import { importProblem, isForPages } from "./floors.ts";
+import { importsOf, roadsToNode } from "./imports.ts";
 import { ROOT, sourceFiles } from "./source-files.ts";
 
-const RELATIVE_IMPORT = /\b(?:from|import)\s*\(?\s*"(\.\.?\/[^"]+)"/g;
+const imports = new Map(sourceFiles().map((file) => [file, importsOf(readFileSync(join(ROOT, file), "utf8"))]));
+const problems = roadsToNode(imports, [...imports.keys()].filter(isForPages)).map(
+  (road) => `a page would load Node's code: ${road.join(" > ")}`,
+);
 
-for (const file of sourceFiles()) {
-  for (const [, specifier = ""] of readFileSync(join(ROOT, file), "utf8").matchAll(RELATIVE_IMPORT)) {
-    const problem = importProblem(file, specifier);
-    if (!problem) continue;
-    console.error(`${file} imports ${specifier}: ${problem}`);
-    process.exitCode = 1;
+for (const [file, list] of imports) {
+  for (const { specifier } of list) {
+    const problem = specifier.startsWith(".") && importProblem(file, specifier);
+    if (problem) problems.push(`${file} imports ${specifier}: ${problem}`);
   }
 }
+
+for (const problem of problems) console.error(problem);
+process.exitCode = problems.length > 0 ? 1 : 0;

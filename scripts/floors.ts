@@ -90,6 +90,7 @@ function floorOf(file: string): string | undefined {
 export function importProblem(file: string, specifier: string): string | undefined {
   if (FOR_DEVELOPERS.test(file)) return undefined;
   const target = posix.join(posix.dirname(file), specifier);
+  if (target === "package.json") return undefined;
   if (FOR_DEVELOPERS.test(target)) return "that is for tests and tools only";
   const from = floorOf(file);
   const to = floorOf(target);

@@ -2,7 +2,7 @@
 import "./set-up.mjs";
 import { run } from "./run.mjs";
 
-run("tsx scripts/ensure-browser.ts");
+run("tsx scripts/ensure-machine.ts --for-tests");
 run("tsc");
 run("biome check --error-on-warnings");
 run("tsx scripts/check-imports.ts");

@@ -1,8 +1,10 @@
 /** The small things that every floor uses. Nothing here knows of the rest of the project. */
 export { isOneOf } from "./choices.ts";
 export { CodedError, errorCode, errorMessage } from "./errors.ts";
+export { FONT_SIZE_SCALES, snapFontSizeScale } from "./font-scale.ts";
 export { LruCache } from "./lru-cache.ts";
-export { getOrCreate } from "./memo.ts";
+export { getOrCreate, groupBy } from "./memo.ts";
+export { AsyncMutex } from "./mutex.ts";
 export { clamp, maxOf, minOf, roundTo, sumOf } from "./numbers.ts";
 export { escapeRegExp } from "./patterns.ts";
 export { compact, deepCopy, isPlainRecord, isRecord, mapValues, unlessEmpty } from "./records.ts";
@@ -16,3 +18,4 @@ export {
   RADIANS_PER_DEGREE,
   THOUSANDTHS_PER_PERCENT,
 } from "./units.ts";
+export { type Deferred, deferred, ended, MAX_TIMER_MS, runUnobserved, waitForAll, withDeadline } from "./waiting.ts";

@@ -12,8 +12,10 @@ import {
 import { CONTENT_TYPES_PATH } from "./part-paths.ts";
 import type { PartStore } from "./part-store.ts";
 
+export const RELATIONSHIPS_CONTENT_TYPE = "application/vnd.openxmlformats-package.relationships+xml";
+
 interface ContentTypes {
-  /** By part name, with its leading "/". */
+  /** By lower-case part name, with its leading "/". */
   readonly overrides: ReadonlyMap<string, string>;
   /** By lower-case extension. */
   readonly defaults: ReadonlyMap<string, string>;
@@ -23,11 +25,14 @@ function readContentTypes(xml: string): ContentTypes {
   // Reversed, so that of two entries for one name the first holds.
   const entries = (name: string, key: string) =>
     findElements(xml, name)
-      .map(({ start }) => [getAttr(xml, key, start) ?? "", getAttr(xml, "ContentType", start) ?? ""] as const)
+      .map(
+        ({ start }) =>
+          [getAttr(xml, key, start)?.toLowerCase() ?? "", getAttr(xml, "ContentType", start) ?? ""] as const,
+      )
       .reverse();
   return {
     overrides: new Map(entries("Override", "PartName")),
-    defaults: new Map(entries("Default", "Extension").map(([extension, type]) => [extension.toLowerCase(), type])),
+    defaults: new Map(entries("Default", "Extension")),
   };
 }
 
@@ -37,7 +42,7 @@ function contentTypes(archive: PartStore): ContentTypes | undefined {
 
 /** The content type that the package registers for this very part. */
 export function overrideContentType(archive: PartStore, partPath: string): string | undefined {
-  return contentTypes(archive)?.overrides.get(`/${partPath}`) || undefined;
+  return contentTypes(archive)?.overrides.get(`/${partPath.toLowerCase()}`) || undefined;
 }
 
 /** The content type that the package registers for an extension, in any letter case. */
@@ -47,7 +52,7 @@ export function defaultContentType(archive: PartStore, extension: string): strin
 
 /** Registers a part, unless it is registered already, be it as another type. */
 export function addContentTypeOverride(archive: PartStore, partPath: string, contentType: string): void {
-  if (contentTypes(archive)?.overrides.has(`/${partPath}`)) return;
+  if (contentTypes(archive)?.overrides.has(`/${partPath.toLowerCase()}`)) return;
   addEntry(archive, xmlTag("Override", { PartName: `/${partPath}`, ContentType: contentType }), "last");
 }
 
@@ -74,8 +79,9 @@ function addEntry(archive: PartStore, entry: string, position: "first" | "last")
 export function removeContentTypeOverrides(archive: PartStore, removedParts: ReadonlySet<string>): void {
   const xml = removedParts.size > 0 && archive.readText(CONTENT_TYPES_PATH);
   if (!xml) return;
+  const removed = new Set(Array.from(removedParts, (path) => path.toLowerCase()));
   const pruned = replaceElements(xml, "Override", (entry) =>
-    removedParts.has(getAttr(entry, "PartName")?.replace(/^\//, "") ?? "") ? "" : entry,
+    removed.has(getAttr(entry, "PartName")?.replace(/^\//, "").toLowerCase() ?? "") ? "" : entry,
   );
   if (pruned !== xml) archive.writeText(CONTENT_TYPES_PATH, pruned);
 }
@@ -83,7 +89,7 @@ export function removeContentTypeOverrides(archive: PartStore, removedParts: Rea
 /** The root element of a new package's content types: the defaults that every package needs, and these parts. */
 export function contentTypesXml(overrides: readonly (readonly [partPath: string, contentType: string])[]): string {
   const entries = [
-    xmlTag("Default", { Extension: "rels", ContentType: "application/vnd.openxmlformats-package.relationships+xml" }),
+    xmlTag("Default", { Extension: "rels", ContentType: RELATIONSHIPS_CONTENT_TYPE }),
     xmlTag("Default", { Extension: "xml", ContentType: "application/xml" }),
     ...overrides.map(([path, type]) => xmlTag("Override", { PartName: `/${path}`, ContentType: type })),
   ];

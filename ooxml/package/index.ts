@@ -8,7 +8,7 @@ export {
   removeContentTypeOverrides,
 } from "./content-types.ts";
 export { PartMap } from "./part-map.ts";
-export { freePath, nextPartNumber } from "./part-names.ts";
+export { freePath, isPathTaken, nextPartNumber } from "./part-names.ts";
 export {
   CONTENT_TYPES_PATH,
   extensionOf,
@@ -28,4 +28,5 @@ export {
   relationshipType,
   relsLeadingTo,
   stripRelationships,
+  writeRels,
 } from "./relationships.ts";

@@ -9,6 +9,7 @@ import {
   XML_DECLARATION,
   xmlTag,
 } from "../xml/index.ts";
+import { ensureDefaultContentType, overrideContentType, RELATIONSHIPS_CONTENT_TYPE } from "./content-types.ts";
 import { relsPathFor, resolveTarget } from "./part-paths.ts";
 import type { PackageRelationship, PartStore } from "./part-store.ts";
 
@@ -56,10 +57,18 @@ export function appendRelationship(relsXml: string | undefined, rel: NewRelation
 
 /** Gives a part one more relationship, even when it has an equal one, and returns the id. */
 export function appendRel(archive: PartStore, partPath: string, rel: NewRelationship): string {
-  const relsPath = relsPathFor(partPath);
-  const { rid, xml } = appendRelationship(archive.readText(relsPath), rel);
-  archive.writeText(relsPath, xml);
+  const { rid, xml } = appendRelationship(archive.readText(relsPathFor(partPath)), rel);
+  writeRels(archive, partPath, xml);
   return rid;
+}
+
+/** Stores the relationships of a part. Some producers register such parts one by one, and leave a new one no type. */
+export function writeRels(archive: PartStore, partPath: string, content: string | Uint8Array): void {
+  const relsPath = relsPathFor(partPath);
+  if (!archive.has(relsPath) && !overrideContentType(archive, relsPath))
+    ensureDefaultContentType(archive, "rels", RELATIONSHIPS_CONTENT_TYPE, "first");
+  if (typeof content === "string") archive.writeText(relsPath, content);
+  else archive.entries.set(relsPath, content);
 }
 
 /** The text of a relationships part without the entries of these ids. */

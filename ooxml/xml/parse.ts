@@ -9,6 +9,8 @@ export interface ParseOptions {
 
 /** Readers walk the tree by recursion; real parts stay far below this. */
 const MAX_DEPTH = 512;
+/** Each takes a hundred bytes of memory and as little as four of text. */
+const MAX_ELEMENTS = 4_000_000;
 const NONE: readonly never[] = [];
 
 const SLASH = 0x2f;
@@ -50,6 +52,7 @@ class Parser {
   /** Scratch space: trees are large, and an array grown by `push` takes several times the room of one cut to size. */
   private readonly pendingChildren: XmlElement[] = [];
   private pendingCount = 0;
+  private elementCount = 0;
   private readonly pendingAttributes: string[] = [];
   /** Offset of the next `&`, as last searched for. */
   private ampersand = -1;
@@ -114,6 +117,7 @@ class Parser {
   }
 
   private element(depth: number): XmlElement {
+    if (++this.elementCount > MAX_ELEMENTS) throw this.error("there are too many elements");
     const { xml } = this;
     const start = this.at++;
     const name = this.name();

@@ -3,6 +3,7 @@ export { isConnectorPreset, isPillPreset, type PresetPaths, presetPath, presetPo
 export { buildRenderSlide, type RenderSlideOptions } from "./slide/index.ts";
 export {
   anchorShift,
+  editableText,
   HeuristicMetrics,
   hasPlainGlyphs,
   type InkBounds,
@@ -12,7 +13,6 @@ export {
   type StyleMetrics,
   type TextMetrics,
   type TextRunStyle,
-  TURN_PIVOT_EM,
 } from "./text/index.ts";
 export type * from "./tree/index.ts";
-export { emuToPx, makeViewport, ptToPx } from "./tree/index.ts";
+export { emuToPx, makeViewport, ptToPx, statedSizePx, TURN_PIVOT_EM } from "./tree/index.ts";

@@ -33,7 +33,13 @@ export async function packageProblems(file: Uint8Array): Promise<string[]> {
       .filter(([, id]) => !archive.readRels(path).has(id))
       .map(([attribute, id]) => `${path}: ${attribute}="${id}" names no relationship`),
   );
-  return [...contentTypeProblems(archive), ...relationshipProblems(archive), ...dangling, ...unreachableParts(archive)];
+  return [
+    ...nameProblems(archive),
+    ...contentTypeProblems(archive),
+    ...relationshipProblems(archive),
+    ...dangling,
+    ...unreachableParts(archive),
+  ];
 }
 
 /** The problems of `edited` that `original` did not have; real decks come with some of their own. */
@@ -72,11 +78,17 @@ function surveyElement(element: XmlElement, inherited: readonly string[], survey
   for (const child of element.children) surveyElement(child, prefixes, survey);
 }
 
+function nameProblems(archive: PackageArchive): string[] {
+  const names = Array.from(archive.entries.keys(), (path) => path.toLowerCase());
+  return repeated(names).map((name) => `two parts are named ${name}, but for letter case`);
+}
+
 function* contentTypeProblems(archive: PackageArchive): Generator<string> {
   const types = archive.readXml(CONTENT_TYPES_PATH)?.child("Types");
   const defaults = types?.all("Default").map((entry) => entry.attr("Extension")?.toLowerCase()) ?? [];
   const overrides = types?.all("Override").map((entry) => entry.attr("PartName")?.slice(1) ?? "") ?? [];
-  for (const name of [...repeated(defaults), ...repeated(overrides)]) yield `two content types for ${name}`;
+  for (const name of [...repeated(defaults), ...repeated(overrides.map((path) => path.toLowerCase()))])
+    yield `two content types for ${name}`;
   for (const path of overrides) {
     if (!archive.has(path)) yield `content type for the missing part ${path}`;
   }

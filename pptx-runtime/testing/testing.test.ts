@@ -32,6 +32,13 @@ test.each<[DeckDescription, string[]]>([
   [{ slides: [{ rels: [IMAGE] }] }, [`${SLIDE}: relationship to the missing part ppt/media/image1.png`]],
   [{ parts: { "ppt/a.gif": "" } }, ["ppt/a.gif has no content type", "nothing refers to ppt/a.gif"]],
   [{ contentTypes: { "ppt/gone.xml": "x" } }, ["content type for the missing part ppt/gone.xml"]],
+  [
+    {
+      slides: [{ rels: [IMAGE, { id: "rId3", type: "image", target: "../media/image1.PNG" }] }],
+      parts: { "ppt/media/image1.png": TINY_PNG, "ppt/media/image1.PNG": TINY_PNG },
+    },
+    ["two parts are named ppt/media/image1.png, but for letter case"],
+  ],
   [{ slides: ["<p14:x/>"] }, [`${SLIDE}: the prefix of p14:x is not declared`]],
 ])("the package check finds what points nowhere (%#)", async (description, problems) => {
   expect(await packageProblems(buildDeck(description))).toEqual(problems);

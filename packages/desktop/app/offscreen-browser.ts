@@ -10,7 +10,9 @@ export class OffscreenBrowser {
 
   constructor(profileFolder: string, settings: EngineSettings) {
     this.#profileFolder = profileFolder;
-    this.#settings = { ...settings, headless: true };
+    // The debugging port belongs to the browser with the windows.
+    const { remoteDebuggingPort: _, ...shared } = settings;
+    this.#settings = { ...shared, headless: true };
   }
 
   /** Starts it again should it have ended. */

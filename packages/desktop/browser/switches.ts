@@ -14,7 +14,21 @@ export interface EngineSettings {
   readonly sandbox?: boolean;
   /** Accepts certificate errors of the hosts 127.0.0.1 and localhost. Those of any other always fail the load. */
   readonly trustLoopbackCertificates?: boolean;
+  /** Lets every local program drive the pages. With 0 the browser picks one, and writes it to `DevToolsActivePort`. */
+  readonly remoteDebuggingPort?: number;
 }
+
+const UNUSED_FEATURES = [
+  "Translate",
+  "MediaRouter",
+  "OptimizationHints",
+  "OverscrollHistoryNavigation",
+  "HttpsUpgrades",
+  // No window has an address bar, yet its pop-ups would be loaded ahead, at more cost than the program's own page.
+  "WebUIOmniboxPopup",
+  "WebUIOmniboxAimPopup",
+  "PreloadTopChromeWebUI",
+];
 
 const ALWAYS = [
   "--remote-debugging-pipe",
@@ -37,7 +51,7 @@ const ALWAYS = [
   "--disable-backgrounding-occluded-windows",
   "--disable-renderer-backgrounding",
   "--disable-background-timer-throttling",
-  "--disable-features=Translate,MediaRouter,OptimizationHints,OverscrollHistoryNavigation,HttpsUpgrades",
+  `--disable-features=${UNUSED_FEATURES.join()}`,
 ];
 
 const PREFERENCES = {
@@ -65,6 +79,7 @@ export function browserSwitches(profileFolder: string, settings: EngineSettings)
     ...sharedSwitches(profileFolder, settings),
     ...proxySwitches(settings.proxy),
     ...(settings.headless ? ["--headless", "--password-store=basic", "--use-mock-keychain"] : []),
+    ...(settings.remoteDebuggingPort === undefined ? [] : [`--remote-debugging-port=${settings.remoteDebuggingPort}`]),
     ...(settings.hardwareAcceleration === false ? ["--disable-gpu"] : []),
   ];
 }

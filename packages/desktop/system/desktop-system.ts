@@ -43,8 +43,11 @@ export class DesktopSystem {
   }
 
   /** A language tag such as "zh-CN". */
-  locale(): Promise<string> {
-    return this.#page.call("locale");
+  async locale(): Promise<string> {
+    // The browser answers English for every language whose pack is not installed with it, so the environment goes first.
+    const { LANGUAGE, LC_ALL, LC_MESSAGES, LANG } = process.platform === "linux" ? process.env : {};
+    const named = /^[a-z]{2,3}(_[A-Z]{2})?\b/.exec(LANGUAGE || LC_ALL || LC_MESSAGES || LANG || "");
+    return named?.[0].replace("_", "-") ?? this.#page.call("locale");
   }
 
   showNotification(options: NotificationOptions): Promise<ShownNotification | Lack> {

@@ -13,6 +13,7 @@ import {
   replaceElements,
   resolveTarget,
   setAttr,
+  writeRels,
 } from "../../../ooxml/index.ts";
 import type { PackageArchive } from "../package/index.ts";
 
@@ -49,7 +50,7 @@ export function cloneChartPart(archive: PackageArchive, chartPath: string): stri
     const workbookCopy = rel && cloneWorkbook(archive, chartPath, rel);
     return workbookCopy ? setAttr(entry, "Target", relativeTarget(copyPath, workbookCopy)) : entry;
   });
-  archive.writeText(relsPathFor(copyPath), relinked);
+  writeRels(archive, copyPath, relinked);
   return copyPath;
 }
 
@@ -59,7 +60,7 @@ function cloneWorkbook(archive: PackageArchive, chartPath: string, rel: PackageR
   const copyPath = clonePart(archive, path);
   if (!copyPath) return undefined;
   const rels = archive.readBytes(relsPathFor(path));
-  if (rels) archive.entries.set(relsPathFor(copyPath), rels);
+  if (rels) writeRels(archive, copyPath, rels);
   if (!overrideContentType(archive, copyPath)) registerWorkbookExtension(archive);
   return copyPath;
 }

@@ -16,6 +16,7 @@ export {
   type ChartTextEditResult,
   type ChartTextItem,
   type ChartTextTarget,
+  chartTextKey,
   ONLY_CLASSIC_CHARTS,
 } from "./text/targets.ts";
 export { attachChartWorkbook } from "./write/attach-workbook.ts";

@@ -28,8 +28,8 @@ export {
   type LayoutInfo,
   type LayoutPlaceholder,
   listSlideLayouts,
-  parseLayoutPlaceholders,
   placeholderHint,
+  readLayoutPlaceholders,
 } from "./layouts/listing.ts";
 export { addLayout } from "./layouts/new-layout.ts";
 export { placeholderSpXml, prepareInsertSlideWithLayout } from "./layouts/new-slide.ts";

@@ -1,6 +1,6 @@
 /** The life of an opened deck: opening, writing edited elements back into their slides, and saving. */
 export { deleteElement, releaseElement, reorderElement, takeElement, type ZOrderMove } from "./element-list.ts";
-export { elementIsDirty, foldElement, patchedElementXml } from "./element-xml.ts";
+export { DIRTY_FLAGS, elementIsDirty, foldElement, patchedElementXml } from "./element-xml.ts";
 export {
   appendRawElement,
   appendRawElements,

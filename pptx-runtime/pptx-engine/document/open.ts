@@ -2,11 +2,14 @@
 import type { DeckModel, OpenedPptx } from "../model/index.ts";
 import { PackageArchive } from "../package/index.ts";
 import { parseSlideFromArchive } from "../slides/index.ts";
+import { frameWeigher, refuseMultipliedSlides, refuseOversizedMarkup } from "./bounds.ts";
 import { extractEmbeddedFonts } from "./embedded-fonts.ts";
 
 export async function openPptx(bytes: Uint8Array): Promise<OpenedPptx> {
   const archive = await PackageArchive.open(bytes);
-  const deck = parseDeck(archive);
+  refuseOversizedMarkup(archive, bytes.length);
+  refuseMultipliedSlides(archive);
+  const deck = parseDeck(archive, frameWeigher());
   const { faces, skipped } = extractEmbeddedFonts(archive);
   return { deck, archive, embeddedFonts: faces, embeddedFontsSkipped: skipped };
 }
@@ -17,8 +20,10 @@ export function reparseDeck(opened: OpenedPptx): OpenedPptx {
   return { deck: parseDeck(archive), archive, embeddedFonts, embeddedFontsSkipped };
 }
 
-function parseDeck(archive: PackageArchive): DeckModel {
+function parseDeck(archive: PackageArchive, weighFrame?: (weight: number) => void): DeckModel {
   const { size, slidePaths } = archive.readPresentation();
-  const slides = slidePaths.flatMap((path) => parseSlideFromArchive(archive, path) ?? []);
+  const slides = slidePaths.flatMap(
+    (path) => parseSlideFromArchive(archive, path, archive.readText(path), weighFrame) ?? [],
+  );
   return { slides, size, originalHash: archive.originalHash };
 }

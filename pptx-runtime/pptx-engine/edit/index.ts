@@ -6,7 +6,7 @@ export { editChartText, readChartText } from "./charts/chart-text.ts";
 export { editChartElement, getChartElementData, markChartEditable } from "./charts/edit-chart.ts";
 export { type CopiedElement, type CopiedRelationship, copyElementData } from "./clipboard/copy.ts";
 export { type PasteShift, pasteElements } from "./clipboard/paste.ts";
-export { editGroupChildStroke, editGroupChildTransform } from "./groups/child-edits.ts";
+export { editChildAsElement, editGroupChildStroke, editGroupChildTransform } from "./groups/child-edits.ts";
 export {
   findGroupChild,
   type GroupChild,

@@ -137,10 +137,12 @@ export {
   DEFAULT_ACCENT,
   DEFAULT_ACCENTS,
   DEFAULT_CLR_MAP_XML,
+  parseChartClrMap,
   parseClrMap,
   resolveSchemeColor,
 } from "./theme/color-map.ts";
 export {
+  channelToHex,
   type Hsl,
   hexToRgb,
   hslToRgb,
@@ -150,6 +152,7 @@ export {
   rgbToHsl,
   scaleLuminance,
 } from "./theme/color-space.ts";
+export { chromaOf, contrastRatio, luminance } from "./theme/contrast.ts";
 export { collectExplicitColors, hueDist, isNeutral, recolorXml } from "./theme/explicit-colors.ts";
 export { PRESET_COLORS } from "./theme/preset-colors.ts";
 export { parseTheme, resolveFontRef } from "./theme/theme.ts";

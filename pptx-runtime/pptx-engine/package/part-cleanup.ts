@@ -128,6 +128,6 @@ function deleteParts(archive: PackageArchive, paths: readonly string[]): PartCle
     archive.entries.delete(path);
     archive.entries.delete(relsPathFor(path));
   }
-  removeContentTypeOverrides(archive, new Set(paths));
+  removeContentTypeOverrides(archive, new Set([...paths, ...paths.map(relsPathFor)]));
   return { relationshipsRemoved: 0, partsRemoved: paths.length, bytesRemoved };
 }

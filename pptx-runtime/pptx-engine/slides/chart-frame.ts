@@ -8,12 +8,16 @@ import {
   type ChartModel,
   type ChartUserLine,
   type ElementAnchor,
+  parseChartClrMap,
   parseFill,
+  parseTheme,
   parseXfrm,
+  readablePartTop,
   resolveColor,
   type SlideParseContext,
   uid,
 } from "../model/index.ts";
+import { chartWeight, markupWeight } from "./frame-weight.ts";
 
 const LINE_PRESETS = new Set(["line", "straightConnector1"]);
 
@@ -27,6 +31,7 @@ export function parseChartFrame(
   const extended = data.attr("uri")?.includes("/chartex") ? readExtendedChart(data, ctx) : undefined;
   const chart = extended ?? readClassicChart(data, ctx);
   if (!chart) return undefined;
+  ctx.weighFrame?.(chartWeight(chart));
   const cNvPr = frame.at("p:nvGraphicFramePr", "p:cNvPr");
   return compact<ChartElement>({
     id: uid("chart"),
@@ -40,21 +45,40 @@ export function parseChartFrame(
 }
 
 function readExtendedChart(data: XmlElement, ctx: SlideParseContext): ChartModel | undefined {
-  const xml = ctx.chartXmls?.get(data.child("cx:chart")?.attr("r:id") ?? "");
-  return xml ? parseChartExXml(xml, ctx.theme) : undefined;
+  const part = openChartPart(data.child("cx:chart"), ctx);
+  return part && parseChartExXml(part.xml, part.ctx.theme);
 }
 
-function readClassicChart(data: XmlElement, ctx: SlideParseContext): ChartModel | undefined {
-  const relId = data.child("c:chart")?.attr("r:id") ?? "";
-  const xml = ctx.chartXmls?.get(relId);
-  const chartCtx = { ...ctx, mediaRels: ctx.chartMediaRels?.get(relId) };
-  const chart = xml ? parseChartXml(xml, ctx.theme, (spPr) => parseFill(spPr, chartCtx)) : undefined;
+function readClassicChart(data: XmlElement, slideCtx: SlideParseContext): ChartModel | undefined {
+  const part = openChartPart(data.child("c:chart"), slideCtx);
+  if (!part) return undefined;
+  const { relId, xml, ctx } = part;
+  const chart = parseChartXml(xml, ctx.theme, (spPr) => parseFill(spPr, ctx));
   if (!chart) return undefined;
 
   if (ctx.chartStyleRels?.has(relId)) chart.hasStylePart = true;
   const userLines = parseChartUserLines(ctx.chartUserShapes?.get(relId) ?? "", ctx);
   if (userLines.length > 0) chart.userLines = userLines;
   return chart;
+}
+
+/** The text that a reference leads to, and the context with the chart's own pictures and theme. */
+function openChartPart(reference: XmlElement | undefined, ctx: SlideParseContext) {
+  const relId = reference?.attr("r:id") ?? "";
+  const xml = ctx.chartXmls?.get(relId);
+  if (!xml) return undefined;
+  ctx.weighFrame?.(markupWeight(xml));
+  const theme = chartTheme(xml, ctx.chartThemeOverrides?.get(relId), ctx);
+  return { relId, xml, ctx: { ...ctx, theme, mediaRels: ctx.chartMediaRels?.get(relId) } };
+}
+
+/** A chart that was pasted with its look keeps the theme of its source; what that leaves out is the slide's. */
+function chartTheme(chartXml: string, overrideXml: string | undefined, { theme }: SlideParseContext) {
+  const top = readablePartTop(overrideXml);
+  if (!top) return theme;
+  const override = parseTheme(top);
+  const clrMap = parseChartClrMap(chartXml) ?? theme?.clrMap;
+  return compact({ ...theme, ...override, colors: { ...theme?.colors, ...override.colors }, clrMap });
 }
 
 /** The straight lines in the text of a chart's user shapes part. */

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { buildDeck, groupXml, pictureXml, type SlideDescription, shapeXml } from "../../testing/index.ts";
+import { buildDeck, groupXml, pictureXml, relsXml, type SlideDescription, shapeXml } from "../../testing/index.ts";
 import { buildDecorations, listMasterParts, openPptx, parseMasterPart } from "../index.ts";
 
 const NUMBER_FIELD = '<a:p><a:fld id="{1}" type="slidenum"><a:t>‹#›</a:t></a:fld></a:p>';
@@ -79,4 +79,19 @@ test("a layout parsed on its own inherits from its master", async () => {
   expect(parseMasterPart(archive, "ppt/slideMasters/slideMaster1.xml")).not.toHaveProperty("decorations");
   expect(parseMasterPart((await open({ layout: HIDING })).archive, path)).not.toHaveProperty("decorations");
   expect(parseMasterPart(archive, "ppt/slideLayouts/slideLayout9.xml")).toBeUndefined();
+});
+
+test.each([
+  ["its own picture", `<p:oleObj>${pictureXml("img")}</p:oleObj>`],
+  ["the image of its VML shape", '<p:oleObj spid="s1"/>'],
+])("an object embedded in a master shows %s", async (_, object) => {
+  const shapes = `<p:graphicFrame><a:graphic><a:graphicData uri="x/ole">${object}</a:graphicData></a:graphic></p:graphicFrame>`;
+  const rels = [...MASTER.rels, { id: "vml", type: "vmlDrawing", target: "../drawings/a.vml" }];
+  const parts = {
+    "ppt/drawings/a.vml": '<v:shape id="s1"><v:imagedata o:relid="img"/></v:shape>',
+    "ppt/drawings/_rels/a.vml.rels": relsXml(MASTER.rels),
+  };
+  const { deck, archive } = await openPptx(buildDeck({ masters: [{ shapes, rels }], parts }));
+  for (const page of [deck.slides[0], parseMasterPart(archive, "ppt/slideLayouts/slideLayout1.xml")])
+    expect(page?.decorations).toMatchObject([{ previewPicture: { mediaRef: "ppt/media/logo.png" } }]);
 });

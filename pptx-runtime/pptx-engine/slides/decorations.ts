@@ -10,6 +10,7 @@ import type { PackageArchive } from "../package/index.ts";
 import { parseShapeNode } from "./dispatch.ts";
 import { type SlideInheritance, slideInheritanceCtx } from "./inheritance.ts";
 import { slidePosition } from "./part-readings.ts";
+import { readVmlPreviews } from "./related-parts.ts";
 import { readTemplate, type Template } from "./template.ts";
 
 export interface DecorationOptions {
@@ -39,7 +40,7 @@ export function buildDecorations(
 
   const fromMaster = parseDecorations(
     master,
-    { theme, mediaRels: inherited.masterMediaRels },
+    { theme, mediaRels: inherited.masterMediaRels, vmlPreviews: readVmlPreviews(archive, inherited.masterPath) },
     {
       hfTypes: hfTypes.filter((type) => !layout?.placeholderTypes.has(type)),
       hideShapes: slide.masterSpHidden || layout?.hidesMasterShapes,
@@ -48,10 +49,22 @@ export function buildDecorations(
   );
   const fromLayout = parseDecorations(
     layout,
-    { theme, mediaRels: inherited.layoutMediaRels, masterPlaceholders, masterTextStyles },
+    {
+      theme,
+      mediaRels: inherited.layoutMediaRels,
+      vmlPreviews: readVmlPreviews(archive, inherited.layoutPath),
+      masterPlaceholders,
+      masterTextStyles,
+    },
     { hfTypes, hideShapes: slide.masterSpHidden, slideNum },
   );
   return [...fromMaster, ...fromLayout];
+}
+
+/** What the decorations of a slide cost at most, in plain shapes, without building them. */
+export function inheritedWeight(archive: PackageArchive, slidePath: string): number {
+  const { masterPath, layoutPath } = archive.resolveSlideChain(slidePath);
+  return (readTemplate(archive, masterPath)?.weight ?? 0) + (readTemplate(archive, layoutPath)?.weight ?? 0);
 }
 
 /** The decorations that one master or layout gives. */
@@ -64,7 +77,7 @@ export function parseDecorations(
     const wanted = shape.holdsPlaceholder ? hfTypes.length > 0 : !hideShapes;
     const node = wanted ? shape.node() : undefined;
     const element = node && parseShapeNode(node, detachedAnchor(-(index + 1)), ctx);
-    if (!element || element.type === "passthrough") return [];
+    if (!element || (element.type === "passthrough" && !element.previewPicture)) return [];
     if (shape.holdsPlaceholder && !hfTypes.includes(placeholderType(element) ?? "")) return [];
     if (slideNum !== undefined) substituteSlideNum(element, slideNum);
     return [element];

@@ -12,6 +12,7 @@ import {
   type SlideParseContext,
   uid,
 } from "../model/index.ts";
+import { markupWeight } from "./frame-weight.ts";
 
 /** The diagram as it was last drawn or, without a usable drawing, laid out afresh from its data. */
 export function diagramPreview(
@@ -25,6 +26,7 @@ export function diagramPreview(
   const colorsXml = ctx.diagramColors?.get(relId("r:cs"));
 
   const drawingXml = ctx.diagramDrawings?.get(dataId);
+  ctx.weighFrame?.(markupWeight(dataXml) + markupWeight(drawingXml));
   if (drawingXml && mayHoldShapes(drawingXml)) {
     const drawingCtx = { ...ctx, mediaRels: ctx.diagramMediaRels?.get(dataId) ?? ctx.mediaRels };
     const drawn = parseDiagramDrawing(drawingXml, drawingCtx, diagramTextColors(dataXml, colorsXml, ctx));

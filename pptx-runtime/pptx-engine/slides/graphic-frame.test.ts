@@ -90,3 +90,18 @@ test.each([
   });
   expect(element).toMatchObject({ kind: "ole", previewPicture: { type: "picture", mediaRef } });
 });
+
+test.each([
+  ["", "#112233"],
+  ['<c:clrMapOvr accent1="accent2"/>', "#ED7D31"],
+])("a chart takes its colours from the theme that it brought along (%s)", async (clrMap, color) => {
+  const fill = '<c:spPr><a:solidFill><a:schemeClr val="accent1"/></a:solidFill></c:spPr>';
+  const series = `<c:ser>${fill}<c:val><c:numLit><c:pt idx="0"><c:v>3</c:v></c:pt></c:numLit></c:val></c:ser>`;
+  const element = await readFrame("chart", '<c:chart r:id="chart"/>', [rel("chart", "chart.xml")], {
+    "ppt/chart.xml": `<c:chartSpace>${clrMap}<c:chart><c:plotArea><c:barChart>${series}</c:barChart></c:plotArea></c:chart></c:chartSpace>`,
+    "ppt/_rels/chart.xml.rels": relsXml([rel("themeOverride", "override.xml")]),
+    "ppt/override.xml":
+      '<a:themeOverride><a:clrScheme><a:accent1><a:srgbClr val="112233"/></a:accent1></a:clrScheme></a:themeOverride>',
+  });
+  expect(element).toMatchObject({ chart: { series: [{ color }] } });
+});

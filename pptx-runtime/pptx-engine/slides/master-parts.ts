@@ -7,6 +7,7 @@ import { parseDecorations } from "./decorations.ts";
 import { readMasterStyles } from "./inheritance.ts";
 import { hidesMasterShapes, parseSlide } from "./parse-slide.ts";
 import { partMediaRels, readTheme, TABLE_STYLES_PATH } from "./part-readings.ts";
+import { readVmlPreviews } from "./related-parts.ts";
 import { readTemplate } from "./template.ts";
 
 export interface MasterPartInfo {
@@ -66,6 +67,7 @@ export function parseMasterPart(archive: PackageArchive, partPath: string): Slid
   const ctx: SlideParseContext = {
     theme,
     mediaRels: partMediaRels(archive, partPath),
+    vmlPreviews: readVmlPreviews(archive, partPath),
     tableStyles: archive.sharedText(TABLE_STYLES_PATH),
     masterTextStyles,
   };
@@ -75,7 +77,8 @@ export function parseMasterPart(archive: PackageArchive, partPath: string): Slid
   const layoutCtx = { ...ctx, masterPlaceholders, masterBg: masterXml, masterMediaRels };
   const layout = parseSlide({ slideXml: xml, path: partPath, masterPath, ctx: layoutCtx });
   const master = hidesMasterShapes(xml, "p:sldLayout") ? undefined : readTemplate(archive, masterPath);
-  const decorations = parseDecorations(master, { theme, mediaRels: masterMediaRels });
+  const vmlPreviews = readVmlPreviews(archive, masterPath);
+  const decorations = parseDecorations(master, { theme, mediaRels: masterMediaRels, vmlPreviews });
   if (decorations.length > 0) layout.decorations = decorations;
   return layout;
 }

@@ -15,6 +15,7 @@ export function parseSlideFromArchive(
   archive: PackageArchive,
   slidePath: string,
   slideXml = archive.readText(slidePath),
+  weighFrame?: SlideParseContext["weighFrame"],
 ): SlideModel | undefined {
   if (slideXml === undefined) return undefined;
   const inherited = slideInheritanceCtx(archive, slidePath, slideXml);
@@ -22,6 +23,7 @@ export function parseSlideFromArchive(
   const ctx: SlideParseContext = {
     ...styles,
     ...readRelatedParts(archive, slidePath),
+    weighFrame,
     layoutBg: layoutXml,
     masterBg: masterXml,
     defaultTextStyle: readDefaultTextStyle(archive, PRESENTATION_PATH, styles.theme),

@@ -23,6 +23,7 @@ function noRelatedParts() {
     chartMediaRels: new Map<string, Map<string, string>>(),
     chartUserShapes: new Map<string, string>(),
     chartStyleRels: new Set<string>(),
+    chartThemeOverrides: new Map<string, string>(),
     diagramDatas: new Map<string, string>(),
     diagramDrawings: new Map<string, string>(),
     diagramMediaRels: new Map<string, Map<string, string>>(),
@@ -64,6 +65,16 @@ export function readRelatedParts(archive: PackageArchive, slidePath: string): Re
   return parts;
 }
 
+/** The pictures that stand for the embedded objects of a master or a layout in older files. */
+export function readVmlPreviews(
+  archive: PackageArchive,
+  partPath: string | undefined,
+): Map<string, string> | undefined {
+  return partPath && archive.relatedPath(partPath, "/vmlDrawing")
+    ? readRelatedParts(archive, partPath).vmlPreviews
+    : undefined;
+}
+
 /** Records the text of the link's part, when it has any, and gives it. */
 function addText(texts: Map<string, string>, { archive, id, path }: Link): string | undefined {
   const text = archive.readText(path);
@@ -86,8 +97,9 @@ function addChartParts(parts: RelatedParts, link: Link): void {
   parts.chartMediaRels.set(id, partMediaRels(archive, path));
   for (const { type, target } of archive.readRels(path).values()) {
     if (type.endsWith("/chartStyle")) parts.chartStyleRels.add(id);
-    if (type.endsWith("/chartUserShapes"))
-      addText(parts.chartUserShapes, { ...link, path: resolveTarget(path, target) });
+    const related = { ...link, path: resolveTarget(path, target) };
+    if (type.endsWith("/chartUserShapes")) addText(parts.chartUserShapes, related);
+    if (type.endsWith("/themeOverride")) addText(parts.chartThemeOverrides, related);
   }
 }
 

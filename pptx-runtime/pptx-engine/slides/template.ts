@@ -9,6 +9,7 @@ import {
   type XmlElement,
   xmlBoolean,
 } from "../../../ooxml/index.ts";
+import { sumOf } from "../../../shared/index.ts";
 import type { FOOTER_TYPES } from "../model/index.ts";
 import type { PackageArchive } from "../package/index.ts";
 import { scanSlide } from "../xml/index.ts";
@@ -26,19 +27,27 @@ interface TemplateShape {
 
 export interface Template {
   readonly shapes: readonly TemplateShape[];
+  /** What it costs to put the shapes on one slide, in plain shapes. */
+  readonly weight: number;
   readonly footers: Readonly<Record<FooterType, FooterState>>;
   readonly placeholderTypes: ReadonlySet<string>;
   /** Only a layout can. */
   readonly hidesMasterShapes: boolean;
 }
 
+const PLACEHOLDER_RE = /<p:ph[\s/>]/;
+const SHAPE_OR_PARAGRAPH_RE = /<(?:p:sp|p:pic|p:cxnSp|p:grpSp|a:tc|a:p)[\s/>]/g;
+const CHARACTERS_PER_SHAPE = 2000;
+
 export function readTemplate(archive: PackageArchive, path: string | undefined): Template | undefined {
   return path === undefined ? undefined : archive.derive(path, parseTemplate);
 }
 
 function parseTemplate(xml: string): Template {
+  const texts = shapeTexts(xml);
   return {
-    shapes: shapeTexts(xml).map(templateShape),
+    shapes: texts.map(templateShape),
+    weight: sumOf(texts.filter((text) => !PLACEHOLDER_RE.test(text)).map(shapeWeight)),
     footers: { ftr: hfState(xml, "ftr"), sldNum: hfState(xml, "sldNum"), dt: hfState(xml, "dt") },
     placeholderTypes: new Set(findElements(xml, "p:ph").flatMap((ph) => getAttr(xml, "type", ph.start) ?? [])),
     hidesMasterShapes: hidesMasterShapes(xml, "p:sldLayout"),
@@ -54,10 +63,14 @@ function shapeTexts(xml: string): string[] {
   }
 }
 
+function shapeWeight(xml: string): number {
+  return (xml.match(SHAPE_OR_PARAGRAPH_RE)?.length ?? 0) + Math.floor(xml.length / CHARACTERS_PER_SHAPE);
+}
+
 function templateShape(xml: string): TemplateShape {
   let parsed: XmlElement | undefined;
   return {
-    holdsPlaceholder: /<p:ph[\s/>]/.test(xml),
+    holdsPlaceholder: PLACEHOLDER_RE.test(xml),
     node() {
       parsed ??= tryParseXml(xml)?.children[0];
       return parsed;

@@ -1,5 +1,6 @@
 import { expect, it } from "vitest";
 import { fmtDataLabel } from "./number-format.ts";
+import { drawXml, texts } from "./testing/draw-chart.ts";
 
 it.each([
   [0.1 + 0.2, undefined, "0.3"],
@@ -9,12 +10,28 @@ it.each([
   [5e-7, undefined, "5e-7"],
   [987654321987, undefined, "987,654,321,987"],
   [1234.5, "#,##0.00", "1,234.50"],
-  [-1234.5678, "#,##0.0000;(0)", "-1,234.5678"],
+  [-1234.5678, "#,##0.0000;(0)", "(1235)"],
   [0.256, "0.0%", "25.6%"],
-  [12.34, '0.0"kg"', "12.3"],
+  [12.34, '0.0"kg"', "12.3kg"],
+  [12.34, '0"万元"', "12万元"],
+  [1234.5, '_ "¥"* #,##0.00_ ;_ "¥"* \\-#,##0.00_ ;_ "¥"* "-"??_ ;_ @_ ', "¥1,234.50"],
   [-0.01, "0.0", "0.0"],
-  [1234, "$0.00", "1,234"],
-  [1, `0.${"0".repeat(200)}`, `1.${"0".repeat(100)}`],
+  [1234, "$0.00", "$1234.00"],
+  [1, `0.${"0".repeat(300)}`, "1"],
+  [1.5, "0;0;0;0;0", "1.5"],
 ])("writes %s in the format %s", (value, code, text) => {
   expect(fmtDataLabel(value, code)).toBe(text);
+});
+
+it.each([
+  ["bar", "", "33.3%"],
+  ["pie", "", "33.3%"],
+  ["scatter", "", "33.3%"],
+  ["bar", '<c:numFmt formatCode="0.00" sourceLinked="0"/>', "0.33"],
+  ["bar", '<c:numFmt formatCode="0.00" sourceLinked="1"/>', "33.3%"],
+])("the labels of a %s chart with the format '%s' follow their cells unless told otherwise", (kind, numFmt, label) => {
+  const cache = '<c:numLit><c:formatCode>0.0%</c:formatCode><c:pt idx="0"><c:v>0.333333</c:v></c:pt></c:numLit>';
+  const series = `<c:ser><c:dLbls>${numFmt}<c:showVal val="1"/></c:dLbls><c:val>${cache}</c:val><c:yVal>${cache}</c:yVal></c:ser>`;
+  const plotArea = `<c:plotArea><c:${kind}Chart>${series}</c:${kind}Chart></c:plotArea>`;
+  expect(texts(drawXml(`<c:chartSpace><c:chart>${plotArea}</c:chart></c:chartSpace>`))).toContain(label);
 });

@@ -1,10 +1,9 @@
-/** Numbers as tick and data labels show them. Of the format codes only digits, grouping and percent are understood. */
+/** Numbers as tick and data labels show them. */
+import { format } from "numfmt";
 import { roundTo } from "../../../shared/index.ts";
 
-const FORMAT_CODE = /^([#,0]*0)(?:\.(0+))?(%)?(?:;.*)?$/s;
-const QUOTED_LITERAL = /"[^"]*"/g;
-/** The most that `toFixed` writes. */
-const MAX_DECIMALS = 100;
+/** The most that a cell's format can have. */
+const MAX_CODE_LENGTH = 255;
 
 /** Takes off the noise of binary fractions. A number too large to have twelve decimals would only gain some. */
 export function round12(value: number): number {
@@ -16,13 +15,18 @@ export function fmtNum(value: number): string {
   return Number.isInteger(value) ? groupThousands(BigInt(value).toString()) : String(value);
 }
 
+/** A code that can't be read counts as none. The padding by which a format lines up cells is left out. */
 export function fmtDataLabel(value: number, code?: string): string {
-  const match = code && FORMAT_CODE.exec(code.replace(QUOTED_LITERAL, "").trim());
-  if (!match) return fmtNum(round12(value));
-  const [, integerPart = "", decimals = "", percent = ""] = match;
-  const fixed = (percent ? value * 100 : value).toFixed(Math.min(decimals.length, MAX_DECIMALS));
-  const text = Number(fixed) === 0 ? fixed.replace("-", "") : fixed;
-  return (integerPart.includes(",") ? groupThousands(text) : text) + percent;
+  const isUsable = code && code !== "General" && code.length <= MAX_CODE_LENGTH;
+  return (isUsable ? formatted(value, code) : undefined) ?? fmtNum(round12(value));
+}
+
+function formatted(value: number, code: string): string | undefined {
+  try {
+    return format(code, value).trim();
+  } catch {
+    return undefined;
+  }
 }
 
 function groupThousands(number: string): string {

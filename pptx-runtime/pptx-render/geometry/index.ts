@@ -2,5 +2,6 @@
 export { connectorBezier, connectorPoints, isConnectorPreset } from "./connectors.ts";
 export { PathB } from "./path-builder.ts";
 export { ADJUST_UNITS, D2R, ellipsePoint, type Point } from "./preset-frame.ts";
+export { pathGeometry, presetOutline } from "./preset-outline.ts";
 export { type PresetPaths, presetPath } from "./preset-path.ts";
 export { isPillPreset, presetPolygon } from "./preset-polygon.ts";

@@ -1,16 +1,7 @@
 /** The outline of a shape, and the same outline as the clip of a picture. */
-import { clamp, compact, EMU_PER_PT, isOneOf } from "../../../shared/index.ts";
-import type { AdjustValues, ArrowEndModel, PictureElement, ShapeElement } from "../../pptx-engine/index.ts";
-import {
-  ADJUST_UNITS,
-  connectorBezier,
-  connectorPoints,
-  isConnectorPreset,
-  isPillPreset,
-  type PresetPaths,
-  presetPath,
-  presetPolygon,
-} from "../geometry/index.ts";
+import { compact, EMU_PER_PT, isOneOf } from "../../../shared/index.ts";
+import type { ArrowEndModel, PictureElement, ShapeElement } from "../../pptx-engine/index.ts";
+import { connectorBezier, connectorPoints, isConnectorPreset, pathGeometry, presetOutline } from "../geometry/index.ts";
 import {
   emuToPx,
   type RenderArrowEnd,
@@ -20,7 +11,6 @@ import {
   type ShapeGeometry,
 } from "../tree/index.ts";
 
-const DEFAULT_CORNER_ADJUST = 16667;
 const ARROW_TYPES: readonly RenderArrowEnd["type"][] = ["triangle", "stealth", "diamond", "oval", "arrow"];
 /** In line widths. */
 const ARROW_SIZES = { sm: 2, med: 3, lg: 5 };
@@ -45,27 +35,6 @@ export function pictureClip(picture: PictureElement, box: RenderBox): RenderClip
   if (cornerRadiusPx !== undefined) return { cornerRadiusPx };
   if (polygonPoints) return { polygonPoints };
   return pathData ? { pathData } : undefined;
-}
-
-/** Empty for a rectangle, an ellipse and an unknown preset, which are drawn from the box. */
-function presetOutline(preset: string | undefined, { w, h }: RenderBox, adjust?: AdjustValues): ShapeGeometry {
-  if (preset === "roundRect") {
-    return {
-      cornerRadiusPx:
-        (Math.min(w, h) * clamp(adjust?.adj ?? DEFAULT_CORNER_ADJUST, 0, ADJUST_UNITS / 2)) / ADJUST_UNITS,
-    };
-  }
-  if (isPillPreset(preset)) return { cornerRadiusPx: Math.min(w, h) / 2 };
-  const polygonPoints = presetPolygon(preset, w, h, adjust);
-  return polygonPoints ? { polygonPoints } : pathGeometry(presetPath(preset, w, h, adjust) ?? {}, (d) => d);
-}
-
-function pathGeometry({ path, fillPath, strokePath }: PresetPaths, toPx: (d: string) => string): ShapeGeometry {
-  return compact({
-    pathData: path && toPx(path),
-    fillPathData: fillPath && toPx(fillPath),
-    strokePathData: strokePath && toPx(strokePath),
-  });
 }
 
 /** A unit path holds nothing but commands and pairs of coordinates, so its numbers are x and y in turn. */

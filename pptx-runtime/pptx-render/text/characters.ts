@@ -10,7 +10,27 @@ const UNJOINED_RE =
 /** The extended grapheme clusters of a text. */
 export function graphemes(text: string): string[] {
   if (UNJOINED_RE.test(text)) return text.split("");
-  return Array.from(GRAPHEME_SEGMENTER.segment(text), ({ segment }) => segment);
+  return segments(text, GRAPHEME_SEGMENTER);
+}
+
+const WINDOW = 512;
+/** Where a segment ends depends on what follows it, so those that end this near the window's edge are found again. */
+const LOOKAHEAD = 64;
+
+/** A segmenter takes time in the length of its whole text for each segment, so it is given a window at a time. */
+export function segments(text: string, segmenter: Intl.Segmenter): string[] {
+  const found: string[] = [];
+  for (let start = 0; start < text.length; ) {
+    const isCutInPair = (text.codePointAt(start + WINDOW - 1) ?? 0) > 0xffff;
+    const window = text.slice(start, start + WINDOW + Number(isCutInPair));
+    const certain = start + window.length < text.length ? WINDOW - LOOKAHEAD : window.length;
+    for (const { segment, index } of segmenter.segment(window)) {
+      if (index > 0 && index + segment.length > certain) break;
+      found.push(segment);
+      start += segment.length;
+    }
+  }
+  return found;
 }
 
 export type CodePointRanges = readonly (readonly [first: number, last: number])[];

@@ -1,8 +1,9 @@
 /** Text laid out in its frame as lines of glyph runs, and the metrics by which it is measured. */
 export { isBlank } from "./characters.ts";
+export { editableText } from "./editable-text.ts";
+export { anchorShift } from "./frame/anchor.ts";
 export { hasPlainGlyphs, isFiniteInk } from "./frame/certified-ink.ts";
-export { anchorShift, type TextLayoutInput } from "./frame/content-area.ts";
-export { TURN_PIVOT_EM } from "./frame/rotated.ts";
+export type { TextLayoutInput } from "./frame/content-area.ts";
 export { HeuristicMetrics } from "./heuristic-metrics.ts";
 export { heightMatters, layoutText } from "./layout-text.ts";
 export type { InkBounds, StyleMetrics, TextMetrics, TextRunStyle } from "./metrics.ts";

@@ -42,7 +42,12 @@ describe("line breaking, six characters to a line", () => {
     ["not before closing punctuation", ["一二三四五六。"], ["一二三四五", "六。"]],
     ["not after an opening bracket", ["一二三四五「六"], ["一二三四五", "「六"]],
     ["at the edge where no place is allowed", ["一。。。。。。"], ["一。。。。。", "。"]],
-    ["not at a hyphen", ["a bc-def"], ["a", "bc-def"]],
+    ["after a hyphen", ["a bc-def"], ["a bc-", "def"]],
+    ["not after a sign or within a range", ["abc -de 12-34"], ["abc", "-de", "12-34"]],
+    ["not before a hyphen in another format", ["a bcde", "-f"], ["a", "bcde-f"]],
+    ["not before a closing quote", ["一二三四五六”七"], ["一二三四五", "六”七"]],
+    ["not before an ellipsis or a dash", ["一二三四五六……七八九——"], ["一二三四五", "六……七八", "九——"]],
+    ["not after an opening quote", ["一二三四五“六"], ["一二三四五", "“六"]],
     ["not where a word merely changes its format", ["ab cd", "ef"], ["ab", "cdef"]],
     ["within such a word when it is too wide", ["a b", "cdefghi"], ["a", "b", "cdefgh", "i"]],
     ["where the format changes after a hyphen", ["a bc-", "def"], ["a bc-", "def"]],
@@ -88,7 +93,12 @@ test("runs carry their script's family, their effects and their raised baseline"
   const run = { text: "a中", eaFont: "Song", color: "#FF000080", shadow, baseline: 30, letterSpacing: 3 };
   const metrics = { ...MONOSPACE, substituted: ({ fontFamily }: { fontFamily: string }) => fontFamily === "Song" };
   const [latin, han] = runsOf(lay([para([run])], {}, { metrics }));
-  expect(latin).toMatchObject({ fontFamily: "Arial", widthPx: 14, baselineY: 14, baselineShiftPx: 6 });
+  expect(latin).toMatchObject({
+    fontFamily: "Arial",
+    widthPx: expect.closeTo(10.67),
+    baselineY: 14,
+    baselineShiftPx: 6,
+  });
   expect(latin!.shadow).toEqual({ color: "#00000080", blurPx: 1, offsetX: 2, offsetY: 0 });
   expect([latin!.kerningOff, han!.kerningOff, han!.fontFamily]).toEqual([undefined, true, "Song"]);
 });
@@ -134,6 +144,7 @@ describe("bullets", () => {
     ["alphaUcPeriod", 702, "ZZ."],
     ["ea1ChsPlain", 12, "十二"],
     ["ea1ChtPeriod", 20, "二十."],
+    ["ea1JpnChsDbPeriod", 2, "二."],
     ["ea1ChsPlain", 100, "100"],
     ["circleNumWdBlackPlain", 11, "⓫"],
     ["circleNumDbPlain", 21, "21"],
@@ -238,4 +249,33 @@ describe("frames", () => {
     expect(texts(layout)).toEqual(["Stack", "ed"]);
     expect(starts(layout).map(([x]) => x)).toEqual([7, 31]);
   });
+});
+
+test("raised text is two thirds as large, on a line of full height", () => {
+  const { lines } = lay([para([{ text: "2", baseline: 30, fontSize: 22.5 }])]);
+  expect(lines).toMatchObject([{ height: 36, runs: [{ fontSizePx: 20, baselineShiftPx: 9 }] }]);
+});
+
+test("a first line hangs no further than the margin", () => {
+  const hanging = [0, 10].map((marL) => para("a", { marL: marL * PX, indent: -30 * PX }));
+  expect(starts(lay(hanging))).toEqual([[0], [0]]);
+});
+
+test.each<[ParagraphModel["align"], number[]]>([
+  [undefined, [50, 20]],
+  ["left", [30, 0]],
+])("a right-to-left paragraph aligned %s has its bullet and margin on the right", (align, expected) => {
+  const format = { rtl: true, align, marL: 20 * PX, indent: -20 * PX, bullet: { type: "char" } } as const;
+  expect(starts(lay([para("אב", format)]))).toEqual([expected]);
+});
+
+test("cutting a word takes about as much measuring as the word is long", () => {
+  let measured = 0;
+  const measure: TextMetrics["measure"] = (text) => {
+    measured += text.length;
+    return text.replaceAll("\u200b", "").length * 10;
+  };
+  const word = `${"\u200b".repeat(4000)}abcdefgh`;
+  expect(texts(lay([para(word)], {}, { metrics: { ...MONOSPACE, measure } })).at(-1)).toBe("gh");
+  expect(measured).toBeLessThan(50 * word.length);
 });

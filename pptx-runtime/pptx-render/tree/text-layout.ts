@@ -2,6 +2,9 @@
 import type { Sides, TextAlign, TextAnchor, TextAutofit, VerticalText } from "../../pptx-engine/index.ts";
 import type { RenderGlow, RenderGradient } from "./styles.ts";
 
+/** A turned run pivots about the top-left corner of its em box, this many font sizes above its baseline. */
+export const TURN_PIVOT_EM = 0.8;
+
 export interface TextLayout {
   lines: TextLine[];
   insets: Sides;
@@ -48,6 +51,9 @@ export interface InkBox {
   y1: number;
 }
 
+/** Raised and lowered text is set at this share of its size. */
+export const RAISED_TEXT_SCALE = 2 / 3;
+
 export interface GlyphEffects {
   outline?: { color: string; widthPx: number };
   gradient?: RenderGradient;
@@ -80,6 +86,7 @@ export interface GlyphRun extends GlyphEffects {
   kerningOff?: true;
   /** How far raised text stands above the line's baseline; `baselineY` already has it. */
   baselineShiftPx?: number;
+  /** With it, `fontSizePx` is less than the text has in the document; see `statedSizePx`. */
   baselinePct?: number;
   rtl?: true;
   /** The index of the paragraph's run that the text comes from; absent on bullets. */
@@ -98,4 +105,9 @@ export interface GlyphRun extends GlyphEffects {
   /** The box of the glyph outlines, true to within `inkEpsilonPx`; present only where that can be vouched for. */
   ink?: InkBox;
   inkEpsilonPx?: number;
+}
+
+/** The size to show to people and to write back, which for raised and lowered text is not the size it is drawn at. */
+export function statedSizePx({ fontSizePx, baselinePct }: Pick<GlyphRun, "fontSizePx" | "baselinePct">): number {
+  return baselinePct ? fontSizePx / RAISED_TEXT_SCALE : fontSizePx;
 }

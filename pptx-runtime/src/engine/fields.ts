@@ -9,10 +9,15 @@ import {
 } from "../../pptx-engine/index.ts";
 import { GuidedError, needs, refusal } from "./guided-error.ts";
 import type { OpRecord } from "./op.ts";
+import { FILE_NUMBER, MAX_INT } from "./ranges.ts";
 
-export const FOUR_SIDES = z.object({ l: z.number(), t: z.number(), r: z.number(), b: z.number() });
+export const FOUR_SIDES = fourSides(FILE_NUMBER);
 export const TEXT_ANCHORS = ["top", "middle", "bottom"] as const;
 export const LEGEND_POSITIONS = ["b", "t", "r", "l", "none"] as const;
+
+export function fourSides(side: z.ZodNumber) {
+  return z.object({ l: side, t: side, r: side, b: side });
+}
 
 /** A value for which null means the same as leaving it out. */
 export function nullAsAbsent<T>(schema: z.ZodType<T>) {
@@ -41,20 +46,32 @@ export function emuRect(op: OpRecord, field: string): EmuRect {
   const side = (name: keyof EmuRect) => {
     const value = isRecord(rect) ? rect[name] : undefined;
     if (!isFiniteNumber(value)) throw needs(op, `"${field}": an EMU rect {x, y, cx, cy}`);
-    return Math.round(value);
+    return Math.round(withinFormat(op, `${field}.${name}`, value));
   };
   const box = { x: side("x"), y: side("y"), cx: side("cx"), cy: side("cy") };
   if (box.cx >= 0 && box.cy >= 0) return box;
   throw refusal(op, `${field}.cx and ${field}.cy must not be negative; use flipElements to mirror an element`);
 }
 
+/** A number that goes into the file as it is. */
+export function withinFormat(op: OpRecord, path: string, value: number): number {
+  if (Math.abs(value) <= MAX_INT) return value;
+  throw refusal(op, `${path} is ${value}, more than the file format can hold; send a number within ±${MAX_INT}`);
+}
+
 /** A field in the form that `schema` describes. The refusal names the first value that is out of place. */
 export function readField<T>(op: OpRecord, field: string, schema: z.ZodType<T>): T {
   const result = schema.safeParse(op[field]);
   if (result.success) return result.data;
-  const [issue] = result.error.issues;
+  const issue = result.error.issues.map(deepestIssue)[0];
   const steps = issue?.path.map((step) => (typeof step === "number" ? `[${step}]` : `.${String(step)}`)) ?? [];
   throw refusal(op, `${field}${steps.join("")} is not valid (${issue?.message})`);
+}
+
+/** Of the forms that a field may take, the one that the value got furthest into says best what is amiss. */
+function deepestIssue(issue: z.core.$ZodIssue): z.core.$ZodIssue {
+  const inner = issue.code === "invalid_union" ? issue.errors.flat().find(({ path }) => path.length > 0) : undefined;
+  return inner ? { ...inner, path: [...issue.path, ...inner.path] } : issue;
 }
 
 /** A text that must not be empty. `expected` completes the refusal's "needs". */

@@ -2,6 +2,7 @@
 import { getOrCreate, isOneOf } from "../../../shared/index.ts";
 import {
   type ElementType,
+  editChildAsElement,
   elementDurableId,
   type GroupElement,
   groupChildDurableId,
@@ -184,6 +185,15 @@ export function resolveElementOrChild<Type extends ElementType = ElementType>(
 /** The id by which messages name the target. */
 export function targetId(target: ElementTarget | ChildTarget): string {
   return "el" in target ? target.el.id : target.childId;
+}
+
+/** Runs an edit that is written for top-level elements on the target, also when that is a group's child. */
+export function editTarget(
+  target: ElementTarget | ChildTarget,
+  edit: (slide: SlideModel, id: string) => boolean,
+): boolean {
+  if ("el" in target) return edit(target.slide, target.el.id);
+  return editChildAsElement(target.slide, target.group.id, target.childId, (alone) => edit(alone, target.childId));
 }
 
 /** The element itself, or the group that holds the child. */

@@ -1,4 +1,5 @@
 /** What the slides runtime needs of the machine: fonts to measure with, showable images, document files and locks. */
+export { attempt } from "./attempt.ts";
 export { captureDiskStamp, type DiskStamp, sameStamp } from "./documents/disk-stamp.ts";
 export {
   type DocumentIdentity,
@@ -25,5 +26,21 @@ export {
 } from "./documents/ownership-guard.ts";
 export { type SaveAsTarget, type SaveGrant, WorkspaceSavePolicy } from "./documents/save-policy.ts";
 export { type FontRegistryStats, fontRegistryStats, type PrivateFaceInfo } from "./fonts/private-faces.ts";
+export { type ImageHeader, type ImageType, imageType, readImageHeader } from "./media/image-header.ts";
+export { hostOf, isBlockedHostName, isBlockedRemoteAddress } from "./network/blocked-addresses.ts";
+export {
+  type PinnedNetwork,
+  type PinnedRequestInit,
+  publicAddressOf,
+  SYSTEM_NETWORK,
+} from "./network/pinned-network.ts";
+export {
+  type Download,
+  DownloadError,
+  type DownloadErrorCode,
+  type DownloadRules,
+  downloadFromPublicHost,
+} from "./network/public-download.ts";
+export { downloadRemoteImage } from "./network/remote-image.ts";
 export { NodeSlidesRenderResources } from "./render-resources.ts";
 export { isSha256, sha256 } from "./sha256.ts";

@@ -1,6 +1,7 @@
 import { getOrCreate } from "../../../shared/index.ts";
 import { createBlankPptx, type EmbeddedFontFace, type OpenedPptx } from "../../pptx-engine/index.ts";
 import type { MediaResolver, TextMetrics } from "../../pptx-render/index.ts";
+import { sharedRegistry } from "./fonts/font-registry.ts";
 import { HarfBuzzShaper } from "./fonts/harfbuzz-shaper.ts";
 import {
   type FontRegistryStats,
@@ -42,6 +43,10 @@ export class NodeSlidesRenderResources {
 
   listPrivateFontFaces(): PrivateFaceInfo[] {
     return listPrivateFontFaces();
+  }
+
+  installedFontFamilies(): string[] {
+    return sharedRegistry.families();
   }
 
   getPrivateFontData(id: string): Uint8Array | undefined {

@@ -1,5 +1,6 @@
 /** Keeps open presentations safe on disk: guarded saves, and a journal from which unsaved work comes back. */
 export { type DocumentState, newStateId, retainedBytes } from "./document-state.ts";
+export { syncDirectory, truncateDurably, withOpenFile, writePrivateFile } from "./durable-file.ts";
 export {
   FileReplaceError,
   PersistenceCoordinatorError,
@@ -38,3 +39,4 @@ export { inspectRecoveryGeneration } from "./recovery/store/inspection.ts";
 export { type DurabilityPort, FileRecoveryStore } from "./recovery/store/store.ts";
 export { SaveQueue } from "./save-queue.ts";
 export { DocumentPersistenceCoordinator } from "./saving/coordinator.ts";
+export { readJson, writeBytesAtomically, writeDurableJson } from "./whole-files.ts";

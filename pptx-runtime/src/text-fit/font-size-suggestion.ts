@@ -10,7 +10,13 @@ import {
   type SlideSize,
   setElementFont,
 } from "../../pptx-engine/index.ts";
-import { buildRenderSlide, makeViewport, ptToPx, type RenderSlideOptions } from "../../pptx-render/index.ts";
+import {
+  buildRenderSlide,
+  makeViewport,
+  ptToPx,
+  type RenderSlideOptions,
+  statedSizePx,
+} from "../../pptx-render/index.ts";
 import type { OpRecord } from "../engine/index.ts";
 import { measureText, type TextMeasurement } from "./measure-text.ts";
 import { hasUprightText, type TextNode, visibleRuns } from "./text-bounds.ts";
@@ -105,7 +111,7 @@ function renderAlone(trial: SlideModel, size: SlideSize, options: RenderSlideOpt
 
 /** As the document states it, before any shrinking to fit. */
 function largestFontSizePt({ text }: TextNode, slideScale: number): number {
-  const largestPx = Math.max(...visibleRuns(text.lines).map(({ fontSizePx }) => fontSizePx));
+  const largestPx = Math.max(...visibleRuns(text.lines).map(statedSizePx));
   return largestPx / ptToPx(1, slideScale) / text.fontScale;
 }
 

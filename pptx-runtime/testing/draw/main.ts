@@ -2,12 +2,29 @@
 import { mkdir, readFile, writeFile } from "node:fs/promises";
 import { join, resolve } from "node:path";
 import { GlobalFonts } from "@napi-rs/canvas";
+import { playMetafile } from "../../../renderer/metafiles/index.ts";
 import { openPptx } from "../../pptx-engine/index.ts";
-import { buildRenderSlide } from "../../pptx-render/index.ts";
+import { type Bitmap, collectSlideImageUrls, paintSlide } from "../../pptx-paint/index.ts";
+import { buildRenderSlide, type RenderSlide } from "../../pptx-render/index.ts";
 import { NodeSlidesRenderResources } from "../../src/host-services/index.ts";
-import { paintSlide } from "./slide.ts";
+import { decodeInNode, nodePlatform, nodeScratch } from "./node-canvas.ts";
 
 const WIDTH_PX = 1280;
+
+async function decodePicture(url: string): Promise<Bitmap | null> {
+  const bytes = Buffer.from(url.slice(url.indexOf(",") + 1), "base64");
+  const host = { createScratch: nodeScratch, decodeImage: decodeInNode };
+  const played = await playMetafile(host, bytes, url.slice("data:".length, url.indexOf(";")), { longSide: WIDTH_PX });
+  return played ?? decodeInNode(bytes).catch(() => null);
+}
+
+async function slideToPng(slide: RenderSlide): Promise<Buffer> {
+  const images = new Map<string, Bitmap | null>();
+  for (const url of collectSlideImageUrls([slide])) images.set(url, await decodePicture(url));
+  const { canvas, ctx } = nodeScratch(Math.round(slide.widthPx), Math.round(slide.heightPx));
+  paintSlide({ ctx, platform: nodePlatform, images }, slide);
+  return canvas.encode("png");
+}
 
 async function drawDeck(deckPath: string, folder: string): Promise<void> {
   const resources = new NodeSlidesRenderResources();
@@ -19,15 +36,14 @@ async function drawDeck(deckPath: string, folder: string): Promise<void> {
     const media = resources.media(opened, slide.path);
     return buildRenderSlide(slide, size, { fitWidthPx: WIDTH_PX, metrics, media, slideNo: index + 1 });
   });
-  // Only measuring finds the faces that the canvas cannot know by itself, such as those of the Office folders.
+  // Only measuring finds the faces that the canvas cannot know by itself, such as embedded ones.
   for (const { id, family } of resources.listPrivateFontFaces()) {
     const data = resources.getPrivateFontData(id);
     if (data) GlobalFonts.register(Buffer.from(data), family);
   }
   await mkdir(folder, { recursive: true });
   for (const [index, tree] of trees.entries()) {
-    const canvas = await paintSlide(tree);
-    await writeFile(join(folder, `slide-${String(index + 1).padStart(3, "0")}.png`), await canvas.encode("png"));
+    await writeFile(join(folder, `slide-${String(index + 1).padStart(3, "0")}.png`), await slideToPng(tree));
   }
   console.log(`${trees.length} slides drawn into ${folder}`);
 }

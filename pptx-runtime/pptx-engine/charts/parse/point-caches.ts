@@ -54,6 +54,11 @@ export function readNumPoints(source: MaybeElement): (number | undefined)[] {
   return readPoints(numberCache(source)).map(decimal);
 }
 
+/** The number format of the cells that a data source copies. */
+export function readCacheFormat(source: MaybeElement): string | undefined {
+  return numberCache(source)?.child("c:formatCode")?.text || undefined;
+}
+
 function numberCache(source: MaybeElement): MaybeElement {
   return source?.at("c:numRef", "c:numCache") ?? source?.child("c:numLit") ?? source?.child("c:numCache");
 }
@@ -67,8 +72,7 @@ export function readStrPoints(source: MaybeElement): string[] {
   const levels = source?.at("c:multiLvlStrRef", "c:multiLvlStrCache");
   if (levels) return readTexts(levels.child("c:lvl"));
 
-  const numbers = numberCache(source);
-  const format = numbers?.child("c:formatCode")?.text ?? "";
-  const texts = readTexts(numbers);
+  const format = readCacheFormat(source) ?? "";
+  const texts = readTexts(numberCache(source));
   return isDateFormat(format) ? texts.map((text) => formatDateSerial(Number.parseFloat(text), format) ?? text) : texts;
 }

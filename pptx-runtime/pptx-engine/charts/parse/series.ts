@@ -4,11 +4,12 @@ import type { XmlElement } from "../../../../ooxml/index.ts";
 import { compact, EMU_PER_PT } from "../../../../shared/index.ts";
 import type { CartesianPlotKind, ChartCategoryGroup, ChartModel, ChartSeriesModel } from "../../model/index.ts";
 import { isOnSecondaryAxis, isStockPlot, type Plot, type Plots } from "./plots.ts";
-import { perPointList, readNumPoints, readStrPoints, readTexts } from "./point-caches.ts";
+import { perPointList, readCacheFormat, readNumPoints, readStrPoints, readTexts } from "./point-caches.ts";
 import {
   above,
   dashOf,
   flag,
+  formatCodeOf,
   intVal,
   isOn,
   type MaybeElement,
@@ -16,16 +17,22 @@ import {
   nonEmpty,
   outlineOf,
   solidColor,
+  unlessGeneral,
   val,
 } from "./settings.ts";
 
 type ChartData = Pick<ChartModel, "series" | "categories" | "categoryGroups">;
 
-/** Absent when no series has values. */
+/** Every series is kept and drawn over all categories, and a few bytes can claim thousands of either. */
+const MAX_GAPS = 500_000;
+
+/** Absent when no series has values, or when the chart is nothing but gaps. */
 export function readChartData(plots: Plots, theme: MaybeTheme): ChartData | undefined {
   const series: ChartSeriesModel[] = [];
   let categories: string[] | undefined;
   let categoryGroups: ChartCategoryGroup[] | undefined;
+  let longest = 0;
+  let present = 0;
   for (const plot of plots.all) {
     for (const ser of plot.element.all("c:ser")) {
       const model = readSeries(ser, plot, plots, theme);
@@ -33,6 +40,11 @@ export function readChartData(plots: Plots, theme: MaybeTheme): ChartData | unde
       series.push(model);
       categories ??= nonEmpty(readStrPoints(ser.child("c:cat")));
       categoryGroups ??= nonEmpty(readCategoryGroups(ser));
+      const { values, xValues, bubbleSizes, pointLabels, pointColors, pointExplosionPct } = model;
+      const lists = [categories, values, xValues, bubbleSizes, pointLabels, pointColors, pointExplosionPct];
+      longest = Math.max(longest, ...lists.map((list) => list?.length ?? 0));
+      present += values.filter((value) => value !== undefined).length;
+      if (series.length * longest - present > MAX_GAPS) return undefined;
     }
   }
   if (series.length === 0) return undefined;
@@ -42,7 +54,8 @@ export function readChartData(plots: Plots, theme: MaybeTheme): ChartData | unde
 
 function readSeries(ser: XmlElement, plot: Plot, plots: Plots, theme: MaybeTheme): ChartSeriesModel | undefined {
   const isScatter = plot.kind === "scatter";
-  const values = readNumPoints(ser.child(isScatter ? "c:yVal" : "c:val"));
+  const source = ser.child(isScatter ? "c:yVal" : "c:val");
+  const values = readNumPoints(source);
   if (values.length === 0) return undefined;
 
   const scatterPoints = (name: string) => (isScatter ? nonEmpty(readNumPoints(ser.child(name))) : undefined);
@@ -51,6 +64,7 @@ function readSeries(ser: XmlElement, plot: Plot, plots: Plots, theme: MaybeTheme
   const outline = outlineOf(ser);
   const lineWidth = above(0, outline?.int("w"));
   const points = ser.all("c:dPt");
+  const labels = ser.given("c:dLbls") ?? plot.element.given("c:dLbls");
   const noLine = isDrawnAsLine && outline?.child("a:noFill") !== undefined;
   const unfilled = (plot.kind === "bar" || plot.kind === "area") && ser.at("c:spPr", "a:noFill") !== undefined;
   // Without its line a series is known by the colour of its markers.
@@ -72,7 +86,8 @@ function readSeries(ser: XmlElement, plot: Plot, plots: Plots, theme: MaybeTheme
     lineWidthPt: lineWidth && lineWidth / EMU_PER_PT,
     noLine: flag(noLine),
     invisible: flag(unfilled && !color),
-    dataLabels: labelsValues(ser.given("c:dLbls") ?? plot.element.given("c:dLbls")),
+    dataLabels: labelsValues(labels),
+    dataLabelFmt: labelFormat(labels, source),
     marker: hasMarker(ser, plot, noLine),
     explosionPct: above(0, intVal(ser, "c:explosion")),
     pointColors: perPointList(points, pointIndex, (point) => solidColor(point.child("c:spPr"), theme)),
@@ -96,6 +111,13 @@ function serColor(ser: XmlElement, theme: MaybeTheme, preferLine: boolean): stri
 
 function labelsValues(labels: MaybeElement): boolean {
   return !isOn(labels, "c:delete") && (isOn(labels, "c:showVal") || isOn(labels, "c:showPercent"));
+}
+
+/** Labels that state no format, or are linked to their source, show values as their cells do. */
+function labelFormat(labels: MaybeElement, source: MaybeElement): string | undefined {
+  if (!labels) return undefined;
+  const [own, cells] = [formatCodeOf(labels), unlessGeneral(readCacheFormat(source))];
+  return labels.child("c:numFmt")?.flag("sourceLinked") ? (cells ?? unlessGeneral(own)) : (own ?? cells);
 }
 
 function hasMarker(ser: XmlElement, plot: Plot, noLine: boolean): boolean | undefined {

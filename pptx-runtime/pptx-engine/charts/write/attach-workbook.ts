@@ -16,6 +16,7 @@ import {
   replaceElements,
   resolveTarget,
   stripRelationships,
+  writeRels,
   xmlTag,
 } from "../../../../ooxml/index.ts";
 import type { PackageArchive } from "../../package/index.ts";
@@ -65,7 +66,7 @@ function relink(archive: PackageArchive, chartPath: string, oldIds: ReadonlySet<
   const target = relativeTarget(chartPath, workbookPath);
   const entry = xmlTag("Relationship", { Id: id, Type: relationshipType("package"), Target: target });
   const root = findElement(xml, "Relationships");
-  archive.writeText(relsPath, root ? appendChild(xml, root, entry) : xml);
+  writeRels(archive, chartPath, root ? appendChild(xml, root, entry) : xml);
   return id;
 }
 

@@ -4,6 +4,7 @@ import {
   ensureDefaultContentType,
   freePath,
   getAttr,
+  isPathTaken,
   relationshipsXml,
   relationshipType,
   relativeTarget,
@@ -11,6 +12,7 @@ import {
   replaceElements,
   resolveTarget,
   setAttr,
+  writeRels,
 } from "../../../../ooxml/index.ts";
 import type { PackageArchive } from "../../package/index.ts";
 import { adoptComments } from "../comments/comments.ts";
@@ -51,13 +53,13 @@ export function writeParts(archive: PackageArchive, carried: CarriedParts): Path
   const written = new Map<string, string>();
   for (const [source, base64] of Object.entries(carried.parts)) {
     if (source.includes("/_rels/")) continue;
-    const path = archive.has(source) ? freePath(archive, source) : source;
+    const path = isPathTaken(archive, source) ? freePath(archive, source) : source;
     archive.entries.set(path, Buffer.from(base64, "base64"));
     written.set(source, path);
   }
   for (const [source, path] of written) {
     const relsXml = partText(carried, relsPathFor(source));
-    if (relsXml) archive.writeText(relsPathFor(path), retarget(archive, relsXml, source, written));
+    if (relsXml) writeRels(archive, path, retarget(archive, relsXml, source, written));
   }
   ensureContentTypes(archive, carried, written);
   return written;

@@ -14,9 +14,10 @@ const shapes = [
   shapeXml({ box }),
 ];
 
-test("layouts are listed by number, with the placed placeholders that take text", async () => {
+test("layouts are listed by number, with the placeholders that take text, also those placed by the master", async () => {
   const layouts = [{ name: "R&amp;D", shapes }, ...Array(9).fill({ name: "" })];
-  const listed = listSlideLayouts((await openPptx(buildDeck({ layouts }))).archive);
+  const ofMaster = [shapes[0] ?? "", shapeXml({ placeholder: 'type="body" idx="1"', box: [5, 6, 70, 80] })];
+  const listed = listSlideLayouts((await openPptx(buildDeck({ layouts, masters: [{ shapes: ofMaster }] }))).archive);
   expect(listed.slice(-2).map(({ name }) => name)).toEqual(["slideLayout9", "slideLayout10"]);
   const frame = { x: 1, y: 2, cx: 30, cy: 40 };
   expect(listed[0]).toEqual({
@@ -27,6 +28,7 @@ test("layouts are listed by number, with the placed placeholders that take text"
       { type: "title", idx: "", ...frame, hint: "Click to add title" },
       { type: "", idx: "1", ...frame, hint: "Click to add text" },
       { type: "obj", idx: "2", ...frame, hint: "Click to add content" },
+      { type: "body", idx: "3", x: 5, y: 6, cx: 70, cy: 80, hint: "Click to add text" },
     ],
   });
 });
@@ -38,8 +40,8 @@ test("a new slide has an empty shape for each slot and follows its source", asyn
   expect(readSlideEntries(reopened.archive).map(({ sldId }) => sldId)).toEqual(["256", "258", "257"]);
   const slide = slideAt(reopened, 1);
   expect(slide).toMatchObject({ path: "ppt/slides/slide3.xml", layoutPath: LAYOUT });
-  expect(slide.elements.map(({ name }) => name)).toEqual(["ph0", "ph1", "ph2"]);
-  expect(captures(slide.originalXml, /cNvPr id="(\d+)"/g)).toEqual(["1", "2", "3", "4"]);
+  expect(slide.elements.map(({ name }) => name)).toEqual(["ph0", "ph1", "ph2", "ph3"]);
+  expect(captures(slide.originalXml, /cNvPr id="(\d+)"/g)).toEqual(["1", "2", "3", "4", "5"]);
 });
 
 test.each([

@@ -9,7 +9,7 @@ import {
   leadingInt,
   sliceSpan,
 } from "../../../../ooxml/index.ts";
-import type { EmuRect } from "../../model/index.ts";
+import { type EmuRect, TITLE_TYPES } from "../../model/index.ts";
 import { LAYOUT_PART_RE, type PackageArchive } from "../../package/index.ts";
 import { byPartNumber, partDisplayName } from "../../slides/index.ts";
 
@@ -49,7 +49,7 @@ export function listSlideLayouts(archive: PackageArchive): LayoutInfo[] {
     path,
     name: partDisplayName(archive, path),
     layoutType: archive.derive(path, parseLayoutType) ?? "custom",
-    placeholders: structuredClone(archive.derive(path, parseLayoutPlaceholders) ?? []),
+    placeholders: readLayoutPlaceholders(archive, path),
   }));
 }
 
@@ -57,19 +57,25 @@ function parseLayoutType(xml: string): string | undefined {
   return attrOfFirst(xml, "p:sldLayout", "type");
 }
 
-/** In document order. A placeholder that inherits its place from the master is no slot. */
-export function parseLayoutPlaceholders(xml: string): LayoutPlaceholder[] {
-  return findElements(xml, "p:sp").flatMap((span) => parseSlot(sliceSpan(xml, span)) ?? []);
+/** In document order. One without a place of its own has that of the master's title or body, or else is no slot. */
+export function readLayoutPlaceholders(archive: PackageArchive, layoutPath: string): LayoutPlaceholder[] {
+  const masterPath = archive.relatedPath(layoutPath, "/slideMaster");
+  const ofMaster = (masterPath && archive.derive(masterPath, parseSlots)) || [];
+  return (archive.derive(layoutPath, parseSlots) ?? []).flatMap(({ type, idx, box }) => {
+    const place = box ?? ofMaster.find((slot) => TITLE_TYPES.has(slot.type) === TITLE_TYPES.has(type))?.box;
+    return place ? { type, idx, ...place, hint: placeholderHint(type) } : [];
+  });
 }
 
-function parseSlot(shape: string): LayoutPlaceholder | undefined {
-  const ph = findStartTag(shape, "p:ph");
-  const xfrm = findElement(shape, "a:xfrm");
-  if (!ph || !xfrm) return undefined;
-  const type = getAttr(shape, "type", ph.start) ?? "";
-  const box = parseBox(sliceSpan(shape, xfrm));
-  if (!box || FUNCTION_TYPES.has(type)) return undefined;
-  return { type, idx: getAttr(shape, "idx", ph.start) ?? "", ...box, hint: placeholderHint(type) };
+function parseSlots(xml: string): { type: string; idx: string; box: EmuRect | undefined }[] {
+  return findElements(xml, "p:sp").flatMap((span) => {
+    const shape = sliceSpan(xml, span);
+    const ph = findStartTag(shape, "p:ph");
+    if (!ph) return [];
+    const [type, idx] = [getAttr(shape, "type", ph.start) ?? "", getAttr(shape, "idx", ph.start) ?? ""];
+    const xfrm = findElement(shape, "a:xfrm");
+    return FUNCTION_TYPES.has(type) ? [] : { type, idx, box: xfrm && parseBox(sliceSpan(shape, xfrm)) };
+  });
 }
 
 function parseBox(xfrm: string): EmuRect | undefined {

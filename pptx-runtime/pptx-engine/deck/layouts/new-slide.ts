@@ -7,7 +7,7 @@ import { offsetXml } from "../../patch/index.ts";
 import { slidePartXml } from "../new-parts.ts";
 import { relate } from "../part-relations.ts";
 import { registerSlidePart } from "../slide-list.ts";
-import { type LayoutPlaceholder, parseLayoutPlaceholders } from "./listing.ts";
+import { type LayoutPlaceholder, readLayoutPlaceholders } from "./listing.ts";
 
 export function placeholderSpXml(slot: Omit<LayoutPlaceholder, "hint">, shapeId: number): string {
   const cNvPr = xmlTag("p:cNvPr", { id: shapeId, name: `ph${slot.idx || "0"}` });
@@ -35,7 +35,7 @@ export function prepareInsertSlideWithLayout(
   if (!source || !findStartTag(layoutXml, "p:sldLayout")) return null;
   const path = nextSlidePath(archive);
   if (!registerSlidePart(archive, path, source.path)) return null;
-  archive.writeText(path, buildSlideXmlWithPlaceholders(parseLayoutPlaceholders(layoutXml)));
+  archive.writeText(path, buildSlideXmlWithPlaceholders(readLayoutPlaceholders(archive, layoutPath)));
   relate(archive, path, "slideLayout", layoutPath);
   return path;
 }

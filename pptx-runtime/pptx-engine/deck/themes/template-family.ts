@@ -11,6 +11,7 @@ import {
   removeAttr,
   rewriteElement,
   setAttr,
+  writeRels,
   xmlTag,
 } from "../../../../ooxml/index.ts";
 import { compact } from "../../../../shared/index.ts";
@@ -90,10 +91,7 @@ function writeMaster(archive: PackageArchive, family: TemplateFamily, masterId: 
   const entries = layouts.map(({ relationshipId }, index) => ({ id: masterId + 1 + index, rId: relationshipId }));
   const layoutRels = layouts.map(({ path }) => relationTo(masterPath, "slideLayout", path));
   archive.writeText(masterPath, masterPartXml(entries, shapes, name));
-  archive.writeText(
-    relsPathFor(masterPath),
-    relationshipsXml([relationTo(masterPath, "theme", themePath), ...layoutRels]),
-  );
+  writeRels(archive, masterPath, relationshipsXml([relationTo(masterPath, "theme", themePath), ...layoutRels]));
   addContentTypeOverride(archive, masterPath, MASTER_CONTENT_TYPE);
   const id = lowestFreeRelId(archive.readRels(PRESENTATION_PATH));
   const rel = { ...relationTo(PRESENTATION_PATH, "slideMaster", masterPath), id };

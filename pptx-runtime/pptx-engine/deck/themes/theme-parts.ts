@@ -6,6 +6,7 @@ import {
   relsPathFor,
   rewriteElement,
   setAttr,
+  writeRels,
   xmlTag,
 } from "../../../../ooxml/index.ts";
 import { type OpenedPptx, SCHEME_COLOR_NAMES, type SchemeColorName } from "../../model/index.ts";
@@ -70,7 +71,7 @@ export function copyTheme(archive: PackageArchive, sourcePath: string, spec?: Th
   const xml = archive.readText(sourcePath) ?? "";
   archive.writeText(path, spec ? patchThemeXml(xml, spec) : xml);
   const rels = archive.readBytes(relsPathFor(sourcePath));
-  if (rels) archive.entries.set(relsPathFor(path), rels);
+  if (rels) writeRels(archive, path, rels);
   addContentTypeOverride(archive, path, THEME_CONTENT_TYPE);
   return path;
 }

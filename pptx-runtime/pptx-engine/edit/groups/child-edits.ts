@@ -1,5 +1,5 @@
-/** The place and the outline of a group's child, which a top-level element leaves to its dirty flags. */
-import { strokePatchToModel } from "../../document/index.ts";
+/** Edits of a group's child that a top-level element leaves to its dirty flags, or makes in XML of its own. */
+import { DIRTY_FLAGS, patchedElementXml, strokePatchToModel } from "../../document/index.ts";
 import { type EmuRect, isShapeOrPicture, type SlideModel } from "../../model/index.ts";
 import { fromDegrees, patchElementStroke, patchElementXfrm, type StrokePatch } from "../../patch/index.ts";
 import { findGroupChild, rewriteGroupChild } from "./children.ts";
@@ -34,4 +34,29 @@ export function editGroupChildStroke(
   if (patch) found.child.stroke = strokePatchToModel(patch, found.child.stroke);
   else delete found.child.stroke;
   return true;
+}
+
+/**
+ * Lets an edit that is written for top-level elements change a child: for its duration the child has its XML to
+ * itself, and stands alone on a slide.
+ */
+export function editChildAsElement(
+  slide: SlideModel,
+  groupId: string,
+  childId: string,
+  edit: (alone: SlideModel) => boolean,
+): boolean {
+  const found = findGroupChild(slide, groupId, childId);
+  if (!found) return false;
+  const { child } = found;
+  const { anchor } = child;
+  return rewriteGroupChild(slide, found, (originalXml) => {
+    child.anchor = { ...anchor, originalXml };
+    try {
+      return edit({ ...slide, elements: [child] }) ? patchedElementXml(child) : null;
+    } finally {
+      child.anchor = anchor;
+      for (const flag of DIRTY_FLAGS) delete child[flag];
+    }
+  });
 }

@@ -8,7 +8,7 @@ import {
   replaceElements,
   setAttr,
 } from "../../../../ooxml/index.ts";
-import { parseLayoutPlaceholders, placeholderSpXml, relate } from "../../deck/index.ts";
+import { placeholderSpXml, readLayoutPlaceholders, relate } from "../../deck/index.ts";
 import { appendRawElements, foldElement, materializeSlide } from "../../document/index.ts";
 import {
   isFooterType,
@@ -41,7 +41,7 @@ export function setSlideLayout(opened: OpenedPptx, slideIndex: number, layoutPat
   const filled = slide.elements.flatMap((element) => placeholderNameOf(element) ?? []);
   const taken = new Set(filled.filter(({ type }) => !isFooterType(type)).map(phSlotKey));
   const firstId = nextCNvPrId(slide);
-  const missing = parseLayoutPlaceholders(layoutXml)
+  const missing = readLayoutPlaceholders(archive, layoutPath)
     .filter((slot) => !taken.has(phSlotKey(slot)))
     .map((slot, i) => placeholderSpXml(slot, firstId + i));
   return appendRawElements(opened, slideIndex, missing)?.slide ?? materializeSlide(opened, slideIndex);

@@ -11,6 +11,7 @@ import {
   replaceElements,
   resolveTarget,
   setAttr,
+  writeRels,
 } from "../../../../ooxml/index.ts";
 import { clamp } from "../../../../shared/index.ts";
 import { cloneChartPart, isChartRelType } from "../../charts/index.ts";
@@ -45,7 +46,7 @@ export function registerNewSlide(
   const source = deck.slides[sourceIndex];
   if (!source || !registerSlidePart(archive, path, source.path)) return null;
   archive.writeText(path, slideXml);
-  if (relsXml !== undefined) archive.writeText(relsPathFor(path), relsXml);
+  if (relsXml !== undefined) writeRels(archive, path, relsXml);
   return readNewSlide(opened, sourceIndex, path);
 }
 

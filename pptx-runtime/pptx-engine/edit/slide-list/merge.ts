@@ -4,6 +4,7 @@ import {
   addContentTypeOverride,
   ensureDefaultContentType,
   extensionOf,
+  isPathTaken,
   type NewRelationship,
   nextPartNumber,
   type PackageRelationship,
@@ -12,6 +13,7 @@ import {
   relsPathFor,
   replaceElements,
   resolveTarget,
+  writeRels,
 } from "../../../../ooxml/index.ts";
 import { compact } from "../../../../shared/index.ts";
 import { LAYOUT_CONTENT_TYPE, MASTER_CONTENT_TYPE, THEME_CONTENT_TYPE } from "../../deck/index.ts";
@@ -117,10 +119,10 @@ function importMedia(
 function importLayoutChain(archive: PackageArchive, { layoutChain }: MergeSlideSource): void {
   for (const [index, contentType] of CHAIN_CONTENT_TYPES.entries()) {
     const part = layoutChain[index];
-    if (!part || archive.has(part.path)) continue;
+    if (!part || isPathTaken(archive, part.path)) continue;
     archive.entries.set(part.path, part.bytes);
     addContentTypeOverride(archive, part.path, contentType);
-    if (part.rels && !archive.has(relsPathFor(part.path))) archive.entries.set(relsPathFor(part.path), part.rels);
+    if (part.rels && !archive.has(relsPathFor(part.path))) writeRels(archive, part.path, part.rels);
   }
 }
 

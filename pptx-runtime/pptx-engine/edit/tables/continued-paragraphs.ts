@@ -16,11 +16,11 @@ export function continuedParagraphsXml(
   if (!text || !origins.some(Boolean)) return [];
   const places = origins.map((origin) => origin ?? NO_ORIGIN);
   const sources = places.map(({ paragraph }) => text.paragraphs[paragraph]);
+  const earlierRun = ({ paragraph, runs, runParagraphs }: ParagraphOrigin, place: number) =>
+    text.paragraphs[runParagraphs?.[place] ?? paragraph]?.runs[runs[place] ?? -1];
   const unpinned = paragraphs.map((paragraph, index) => ({
     ...paragraph,
-    runs: paragraph.runs.map((run, place) =>
-      withoutIdleEmphasis(run, sources[index]?.runs[places[index]?.runs[place] ?? -1]),
-    ),
+    runs: paragraph.runs.map((run, place) => withoutIdleEmphasis(run, earlierRun(places[index] ?? NO_ORIGIN, place))),
   }));
   const edited = { text: { ...text, paragraphs: unpinned } };
   let xml = patchEditedTextXml(edited, cellXml, text.paragraphs, places);

@@ -67,13 +67,12 @@ describe("fills", () => {
 
 describe("strokes", () => {
   it.each([
-    ["<a:ln> </a:ln>", "#000000", undefined],
-    [`<a:ln>${RED}<a:noFill/></a:ln>`, undefined, null],
-    ['<a:ln w="5"/>', undefined, undefined],
-    ['<a:ln w="0" cap="round" cmpd="sng"><a:headEnd type="none"/></a:ln>', "#000000", line("#000000", 0)],
+    ["<a:ln> </a:ln>", undefined],
+    [`<a:ln>${RED}<a:noFill/></a:ln>`, null],
+    ['<a:ln w="5"/>', undefined],
+    [`<a:ln w="0" cap="round" cmpd="sng">${RED}<a:headEnd type="none"/></a:ln>`, line("#FF0000", 0)],
     [
       `<a:ln cap="rnd" cmpd="dbl">${RED}<a:prstDash val="dash"/><a:miter/><a:round/><a:tailEnd type="oval" w="xl"/></a:ln>`,
-      undefined,
       {
         fill: solid("#FF0000"),
         width: 12700,
@@ -84,8 +83,8 @@ describe("strokes", () => {
         tailEnd: { type: "oval", w: "med" },
       },
     ],
-  ])("reads %s with fallback %s", (content, fallback, expected) => {
-    expect(parseStroke(spPr(content), ctx, fallback)).toStrictEqual(expected);
+  ])("reads %s", (content, expected) => {
+    expect(parseStroke(spPr(content), ctx)).toStrictEqual(expected);
   });
 });
 

@@ -23,24 +23,35 @@ export function line(color: string, width = DEFAULT_WIDTH): StrokeModel {
 }
 
 /** The outline that the `a:ln` child of a property element describes. */
-export function parseStroke(
-  spPr: XmlElement | undefined,
-  ctx: SlideParseContext,
-  fallbackColor?: string,
-): StrokeAnswer {
-  return parseLine(spPr?.child("a:ln"), ctx, fallbackColor);
+export function parseStroke(spPr: XmlElement | undefined, ctx: SlideParseContext): StrokeAnswer {
+  return parseLine(spPr?.child("a:ln"), ctx);
 }
 
-/** Reads `a:ln` or a cell border. Without a usable fill or a fallback colour, its width and ends say nothing. */
-export function parseLine(ln: XmlElement | undefined, ctx: SlideParseContext, fallbackColor?: string): StrokeAnswer {
+/** Reads `a:ln` or a cell border. Without a usable fill, its width and ends say nothing. */
+export function parseLine(ln: XmlElement | undefined, ctx: SlideParseContext): StrokeAnswer {
   if (!ln?.hasContent) return undefined;
   if (ln.child("a:noFill")) return null;
-  const own = parseFill(ln, ctx);
-  const fill = own && own.type !== "none" ? own : fallbackColor && solid(fallbackColor);
-  if (!fill) return undefined;
+  const fill = parseFill(ln, ctx);
+  if (!fill || fill.type === "none") return undefined;
+  return { fill, width: DEFAULT_WIDTH, ...statedLook(ln) };
+}
+
+/** The outline of a shape over the line that its style refers to, which lends it what it leaves unsaid. */
+export function strokeOver(
+  styled: StrokeModel | undefined,
+  spPr: XmlElement | undefined,
+  ctx: SlideParseContext,
+): StrokeModel | undefined {
+  const ln = spPr?.child("a:ln");
+  const own = parseLine(ln, ctx);
+  if (own === null) return undefined;
+  if (!styled || !ln) return own ?? styled;
+  return own ? { ...own, width: ln.int("w") ?? styled.width } : { ...styled, ...statedLook(ln) };
+}
+
+function statedLook(ln: XmlElement): Partial<StrokeModel> {
   return compact({
-    fill,
-    width: ln.int("w") ?? DEFAULT_WIDTH,
+    width: ln.int("w"),
     dash: ln.child("a:prstDash")?.attr("val"),
     cap: LINE_CAPS.get(ln.attr("cap")),
     join: JOINS.find((join) => ln.child(`a:${join}`)),

@@ -117,6 +117,8 @@ export interface ChartSeriesModel {
   invisible?: true;
   /** Values or percentages are labelled. Absent only in extended charts. */
   dataLabels?: boolean;
+  /** The number format of its value labels, in place of the chart's. */
+  dataLabelFmt?: string;
   marker?: boolean;
   explosionPct?: number;
   pointColors?: (string | undefined)[];

@@ -36,6 +36,10 @@ export interface SlideParseContext {
   readonly chartUserShapes?: ReadonlyMap<string, string>;
   /** The charts that have a chart-style part. */
   readonly chartStyleRels?: ReadonlySet<string>;
+  /** The text of the theme that a chart brought along from another document. */
+  readonly chartThemeOverrides?: ReadonlyMap<string, string>;
+  /** Is told the size of every chart and diagram, in points, and may throw to end the reading. */
+  readonly weighFrame?: (weight: number) => void;
   /** Link targets as written, or "slide:" and a slide's position. */
   readonly hlinkRels?: ReadonlyMap<string, string>;
   readonly avRels?: ReadonlyMap<string, AvTarget>;

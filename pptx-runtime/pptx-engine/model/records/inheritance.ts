@@ -6,6 +6,7 @@ import type { ParagraphProperties, TextAnchor } from "./text.ts";
 
 /** The paragraph and run defaults of one list level. Fonts are resolved against the theme. */
 export interface LevelStyle extends ParagraphProperties {
+  rtl?: boolean;
   /** Points. */
   fontSize?: number;
   bold?: boolean;

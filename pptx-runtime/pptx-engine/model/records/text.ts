@@ -89,7 +89,7 @@ export interface ParagraphModel extends ParagraphProperties {
   level?: number;
   /** Always present on a paragraph that was read; one that an edit made may lack it. */
   pPrExplicit?: PPrExplicit;
-  /** Set by edits only. */
+  /** The paragraph runs from right to left: its margin and its bullet are on the right. */
   rtl?: boolean;
 }
 

@@ -1,7 +1,7 @@
 import type { XmlElement } from "../../../../ooxml/index.ts";
 import { compact } from "../../../../shared/index.ts";
 import { parseAvLst } from "../drawing/adjust-values.ts";
-import { line, parseStroke } from "../drawing/stroke.ts";
+import { line, strokeOver } from "../drawing/stroke.ts";
 import { styleRefStroke } from "../drawing/style-refs.ts";
 import { parseXfrm } from "../drawing/transform.ts";
 import { uid } from "../element-identity.ts";
@@ -30,10 +30,8 @@ export function parseConnector(cxnSp: XmlElement, anchor: ElementAnchor, ctx: Sl
 
 /** A connector is nothing but its line, so it has one unless it says otherwise. */
 function connectorStroke(cxnSp: XmlElement, ctx: SlideParseContext): StrokeModel | undefined {
-  const reference = styleRefStroke(cxnSp, ctx);
-  const color = reference?.fill.type === "solid" ? reference.fill.color : (ctx.theme?.colors.dk1 ?? "#000000");
-  const own = parseStroke(cxnSp.child("p:spPr"), ctx, color);
-  return own === null ? undefined : (own ?? reference ?? line(color));
+  const styled = styleRefStroke(cxnSp, ctx) ?? line(ctx.theme?.colors.dk1 ?? "#000000");
+  return strokeOver(styled, cxnSp.child("p:spPr"), ctx);
 }
 
 function parseConnection(properties: XmlElement | undefined): Connection | undefined {

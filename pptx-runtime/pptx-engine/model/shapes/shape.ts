@@ -4,7 +4,7 @@ import { parseCustGeom } from "../custom-geometry/custom-geometry.ts";
 import { parseAvLst } from "../drawing/adjust-values.ts";
 import { parseGlow, parseReflection, parseScene3D, parseShadow } from "../drawing/effects.ts";
 import { parseFill } from "../drawing/fill.ts";
-import { parseStroke } from "../drawing/stroke.ts";
+import { strokeOver } from "../drawing/stroke.ts";
 import { styleRefEffects, styleRefFill, styleRefStroke } from "../drawing/style-refs.ts";
 import { parseXfrm } from "../drawing/transform.ts";
 import { uid } from "../element-identity.ts";
@@ -20,7 +20,7 @@ import type { SlideParseContext } from "../records/context.ts";
 import type { ElementAnchor, ShapeElement } from "../records/elements.ts";
 import type { ElementTransform } from "../records/geometry.ts";
 import type { TextStyle } from "../records/inheritance.ts";
-import type { FillModel, StrokeModel } from "../records/paint.ts";
+import type { FillModel } from "../records/paint.ts";
 import type { TextBodyModel } from "../records/text.ts";
 import { parseTextBody } from "../text/text-body.ts";
 import { resolveColor } from "../theme/color.ts";
@@ -43,7 +43,7 @@ export function parseSpShape(sp: XmlElement, anchor: ElementAnchor, ctx: SlidePa
   const customGeometry = parseCustGeom(spPr?.child("a:custGeom"), transform.offset.cx, transform.offset.cy);
   const fill = parseFill(spPr, ctx) ?? styleRefFill(sp, ctx) ?? placeholderFill(source, ctx);
   const fillOverlay = parseFill(spPr?.at("a:effectLst", "a:fillOverlay"), ctx);
-  const stroke = shapeStroke(source, ctx);
+  const stroke = strokeOver(styleRefStroke(sp, ctx), spPr, ctx);
   const { shadow, glow } = shadowAndGlow(source, ctx);
   const text = shapeText(source, ctx);
 
@@ -101,11 +101,6 @@ function placeholderFill({ placeholder }: ShapeSource, ctx: SlideParseContext): 
   if (!inherited) return undefined;
   const mediaRels = inherited.layer === "layout" ? ctx.layoutMediaRels : ctx.masterMediaRels;
   return parseFill(inherited.spPr, { ...ctx, mediaRels: mediaRels ?? ctx.mediaRels });
-}
-
-function shapeStroke({ sp, spPr }: ShapeSource, ctx: SlideParseContext): StrokeModel | undefined {
-  const own = parseStroke(spPr, ctx);
-  return own === null ? undefined : (own ?? styleRefStroke(sp, ctx));
 }
 
 /** An effect list of the shape's own keeps out the theme's; an empty one is how a file switches them off. */

@@ -1,7 +1,7 @@
 /** One `a:tc`. What the style gives it is copied, since every cell is edited on its own. */
 
 import type { XmlElement } from "../../../../ooxml/index.ts";
-import { compact } from "../../../../shared/index.ts";
+import { compact, deepCopy } from "../../../../shared/index.ts";
 import { parseFill } from "../drawing/fill.ts";
 import { parseLine } from "../drawing/stroke.ts";
 import type { SlideParseContext } from "../records/context.ts";
@@ -31,7 +31,7 @@ export function parseTableCell(
 ): TableCellModel {
   const tcPr = tc.child("a:tcPr");
   const txBody = tc.given("a:txBody");
-  const fill = parseFill(tcPr, ctx) ?? (part.fill && { ...part.fill });
+  const fill = parseFill(tcPr, ctx) ?? deepCopy(part.fill);
   return compact({
     text: txBody && parseCellText(txBody, tcPr, ctx, part),
     fill: fill?.type === "none" ? undefined : fill,

@@ -1,14 +1,15 @@
-/** The table styles that a deck defines itself. Of their fills and lines only solid colours are read. */
+/** The table styles that a deck defines itself. Of their own fills and lines only solid colours are read. */
 
 import type { XmlElement } from "../../../../ooxml/index.ts";
 import { compact, unlessEmpty } from "../../../../shared/index.ts";
 import { solid } from "../drawing/fill.ts";
 import { line } from "../drawing/stroke.ts";
+import { themeFill } from "../drawing/style-refs.ts";
 import { readablePartTop } from "../part-source.ts";
-import type { SolidFill, StrokeModel } from "../records/paint.ts";
+import type { FillModel, SolidFill, StrokeModel } from "../records/paint.ts";
 import type { ThemeModel } from "../records/theme.ts";
 import { resolveColorElement } from "../theme/color.ts";
-import { TABLE_PARTS, type TablePartStyle, type TableStyleModel } from "./table-style.ts";
+import { type PartEdges, TABLE_PARTS, type TablePartStyle, type TableStyleModel } from "./table-style.ts";
 
 type Theme = ThemeModel | undefined;
 
@@ -31,7 +32,7 @@ function styleElements(xml: string): readonly XmlElement[] {
 export function parseTableStylesXml(xml: string, styleId: string, theme: Theme): TableStyleModel | undefined {
   const node = styleElements(xml).find((style) => style.attr("styleId") === styleId);
   if (!node) return undefined;
-  const edge = (name: string) => readEdge(node.at("a:wholeTbl", "a:tcStyle", "a:tcBdr", name), theme);
+  const edge = (name: string) => readEdge(node.at("a:wholeTbl", "a:tcStyle", "a:tcBdr", name), theme) ?? undefined;
   const style: TableStyleModel = {
     tblBg: readFill(node.child("a:tblBg"), theme),
     tblBgRef: readFillRef(node.at("a:tblBg", "a:fillRef"), theme),
@@ -39,17 +40,26 @@ export function parseTableStylesXml(xml: string, styleId: string, theme: Theme):
     insideV: edge("a:insideV"),
     outer: unlessEmpty({ l: edge("a:left"), r: edge("a:right"), t: edge("a:top"), b: edge("a:bottom") }),
   };
-  for (const part of TABLE_PARTS) style[part] = readPart(node.child(`a:${part}`), theme);
+  for (const part of TABLE_PARTS) {
+    style[part] = readPart(node.child(`a:${part}`), theme);
+    const edges = part !== "wholeTbl" && readPartEdges(node.at(`a:${part}`, "a:tcStyle", "a:tcBdr"), theme);
+    if (edges) style.partEdges = { ...style.partEdges, [part]: edges };
+  }
   return unlessEmpty(style);
 }
 
 function readPart(part: XmlElement | undefined, theme: Theme): TablePartStyle | undefined {
   const text = part?.child("a:tcTxStyle");
   return unlessEmpty<TablePartStyle>({
-    fill: readFill(part?.child("a:tcStyle"), theme),
+    fill: readCellFill(part?.child("a:tcStyle"), theme),
     textColor: readColor(text, theme),
     bold: text?.attr("b") === "on" || undefined,
   });
+}
+
+function readCellFill(tcStyle: XmlElement | undefined, theme: Theme): FillModel | undefined {
+  const reference = readFillRef(tcStyle?.child("a:fillRef"), theme);
+  return reference ? themeFill(reference.idx, reference.phClr, { theme }) : readFill(tcStyle, theme);
 }
 
 function readFill(owner: XmlElement | undefined, theme: Theme): SolidFill | undefined {
@@ -62,9 +72,16 @@ function readFillRef(fillRef: XmlElement | undefined, theme: Theme): TableStyleM
   return idx > 0 ? compact({ idx, phClr: readColor(fillRef, theme) }) : undefined;
 }
 
-function readEdge(edge: XmlElement | undefined, theme: Theme): StrokeModel | undefined {
+function readPartEdges(tcBdr: XmlElement | undefined, theme: Theme): PartEdges | undefined {
+  const edge = (name: string) => readEdge(tcBdr?.child(`a:${name}`), theme);
+  const inside = { insideH: edge("insideH"), insideV: edge("insideV") };
+  return unlessEmpty({ l: edge("left"), r: edge("right"), t: edge("top"), b: edge("bottom"), ...inside });
+}
+
+/** Null for an edge that is switched off. */
+function readEdge(edge: XmlElement | undefined, theme: Theme): StrokeModel | null | undefined {
   const ln = edge?.child("a:ln");
-  if (ln?.child("a:noFill")) return undefined;
+  if (ln?.child("a:noFill")) return null;
   const lnRef = edge?.child("a:lnRef");
   const color = readColor(ln ? ln.child("a:solidFill") : lnRef, theme);
   const widthOwner = ln ?? theme?.lnStyles?.[(lnRef?.int("idx") ?? 0) - 1]?.child("a:ln");

@@ -6,10 +6,12 @@ import type { TableCellModel } from "../records/elements.ts";
  */
 export function tableRowGridCols(cells: readonly Pick<TableCellModel, "gridSpan" | "merged">[]): number[] {
   let column = 0;
+  let nextUnmerged = 0;
   return cells.map(({ gridSpan = 1 }, index) => {
     const start = column;
-    const covered = cells.slice(index + 1, index + gridSpan);
-    const coveredArePresent = covered.length === gridSpan - 1 && covered.every((cell) => cell.merged);
+    nextUnmerged = Math.max(nextUnmerged, index + 1);
+    while (cells[nextUnmerged]?.merged) nextUnmerged++;
+    const coveredArePresent = index + gridSpan <= nextUnmerged;
     column += coveredArePresent ? 1 : gridSpan;
     return start;
   });

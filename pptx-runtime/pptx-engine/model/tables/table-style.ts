@@ -1,10 +1,10 @@
 /** A resolved table style, and what it gives each cell. */
 import { compact } from "../../../../shared/index.ts";
 import type { CellBorders } from "../records/elements.ts";
-import type { SolidFill, StrokeModel } from "../records/paint.ts";
+import type { FillModel, SolidFill, StrokeModel } from "../records/paint.ts";
 
 export interface TablePartStyle {
-  readonly fill?: SolidFill;
+  readonly fill?: FillModel;
   readonly textColor?: string;
   /** A style never switches bold off. */
   readonly bold?: true;
@@ -22,7 +22,12 @@ export const TABLE_PARTS = [
   "lastCol",
 ] as const;
 
-export interface TableStyleModel extends Partial<Record<(typeof TABLE_PARTS)[number], TablePartStyle>> {
+type TablePart = (typeof TABLE_PARTS)[number];
+
+/** The edges around and inside a row or a column. Null takes away what the whole table has there. */
+export type PartEdges = Partial<Record<keyof CellBorders | "insideH" | "insideV", StrokeModel | null>>;
+
+export interface TableStyleModel extends Partial<Record<TablePart, TablePartStyle>> {
   tblBg?: SolidFill;
   /** The background as a reference to a fill style of the theme. */
   tblBgRef?: { idx: number; phClr?: string };
@@ -33,6 +38,7 @@ export interface TableStyleModel extends Partial<Record<(typeof TABLE_PARTS)[num
   firstRowBottom?: StrokeModel;
   /** The edge over the total row. */
   lastRowTop?: StrokeModel;
+  partEdges?: Partial<Record<TablePart, PartEdges>>;
 }
 
 /** The parts of its style that a table switches on. */
@@ -48,36 +54,60 @@ export interface CellPlace {
   readonly nCols: number;
 }
 
-/** The parts that cover a cell, merged from the whole table up to the header row. */
-export function cellPartStyle(style: TableStyleModel, flags: TableStyleFlags, place: CellPlace): TablePartStyle {
-  const { r, c, nRows, nCols } = place;
+const ROW_PARTS: ReadonlySet<TablePart> = new Set(["band1H", "band2H", "firstRow", "lastRow"]);
+
+/** The rows and columns that a cell lies in, from the weakest up to the header row. */
+function coveringParts(flags: TableStyleFlags, { r, c, nRows, nCols }: CellPlace): TablePart[] {
   const inFirstRow = flags.firstRow && r === 0;
   const inLastRow = flags.lastRow && r === nRows - 1;
   const inFirstCol = flags.firstCol && c === 0;
   const inLastCol = flags.lastCol && c === nCols - 1;
-  const rowBand = (flags.firstRow ? r - 1 : r) % 2 === 0 ? style.band1H : style.band2H;
-  const colBand = (flags.firstCol ? c - 1 : c) % 2 === 0 ? style.band1V : style.band2V;
-  return {
-    ...style.wholeTbl,
-    ...(flags.bandRow && !inFirstRow && !inLastRow && rowBand),
-    ...(flags.bandCol && !inFirstCol && !inLastCol && colBand),
-    ...(inLastCol && style.lastCol),
-    ...(inFirstCol && style.firstCol),
-    ...(inLastRow && style.lastRow),
-    ...(inFirstRow && style.firstRow),
-  };
+  const parts: (TablePart | false)[] = [
+    flags.bandRow && !inFirstRow && !inLastRow && ((flags.firstRow ? r - 1 : r) % 2 === 0 ? "band1H" : "band2H"),
+    flags.bandCol && !inFirstCol && !inLastCol && ((flags.firstCol ? c - 1 : c) % 2 === 0 ? "band1V" : "band2V"),
+    inLastCol && "lastCol",
+    inFirstCol && "firstCol",
+    inLastRow && "lastRow",
+    inFirstRow && "firstRow",
+  ];
+  return parts.filter((part) => part !== false);
+}
+
+export function cellPartStyle(style: TableStyleModel, flags: TableStyleFlags, place: CellPlace): TablePartStyle {
+  const merged = { ...style.wholeTbl };
+  for (const part of coveringParts(flags, place)) Object.assign(merged, style[part]);
+  return merged;
+}
+
+export function cellStyleBorders(style: TableStyleModel, flags: TableStyleFlags, place: CellPlace): CellBorders {
+  const borders: PartEdges = wholeTableBorders(style, flags, place);
+  for (const part of coveringParts(flags, place)) {
+    const edges = style.partEdges?.[part];
+    if (edges)
+      Object.assign(borders, compact(ROW_PARTS.has(part) ? rowBorders(edges, place) : columnBorders(edges, place)));
+  }
+  const { l, r, t, b } = borders;
+  return compact({ l: l ?? undefined, r: r ?? undefined, t: t ?? undefined, b: b ?? undefined });
 }
 
 /** An inner edge is carried once: by the bottom of the cell above it, or the right of the cell to its left. */
-export function cellStyleBorders(style: TableStyleModel, flags: TableStyleFlags, place: CellPlace): CellBorders {
+function wholeTableBorders(style: TableStyleModel, flags: TableStyleFlags, place: CellPlace): CellBorders {
   const { r, c, nRows, nCols } = place;
   const { outer = {} } = style;
   const when = (applies: boolean, border: StrokeModel | undefined) => (applies ? border : undefined);
-  return compact({
+  return {
     l: when(c === 0, outer.l),
     r: when(c === nCols - 1, outer.r) ?? when(c < nCols - 1, style.insideV),
     t: when(flags.lastRow && nRows > 1 && r === nRows - 1, style.lastRowTop) ?? when(r === 0, outer.t),
     b:
       when(flags.firstRow && nRows > 1 && r === 0, style.firstRowBottom) ?? (r === nRows - 1 ? outer.b : style.insideH),
-  });
+  };
+}
+
+function rowBorders({ l, r, t, b, insideV }: PartEdges, { c, nCols }: CellPlace): PartEdges {
+  return { l: c === 0 ? l : undefined, r: c === nCols - 1 ? r : insideV, t, b };
+}
+
+function columnBorders({ l, r, t, b, insideH }: PartEdges, { r: row, nRows }: CellPlace): PartEdges {
+  return { l, r, t: row === 0 ? t : undefined, b: row === nRows - 1 ? b : insideH };
 }

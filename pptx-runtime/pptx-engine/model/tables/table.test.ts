@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
 import { buildDeck, paragraphsXml, solidFillXml, tableXml } from "../../../testing/index.ts";
-import { line, openPptx, solid, type TableElement } from "../../index.ts";
+import { line, openPptx, solid, type TableElement, tableRowGridCols } from "../../index.ts";
 
 const MEDIUM = "{5C22544A-7EE6-4342-B048-85BDC9FD1C3A}";
 
@@ -114,4 +114,34 @@ describe("a deck's own styles", () => {
   test("keep the built-in ones out", async () => {
     expect(fills(await readTable({ styles }))[0]).toBe("- - -");
   });
+});
+
+test("a style of the deck fills by reference to the theme, and rules its rows", async () => {
+  const accent = '<a:schemeClr val="accent1"/>';
+  const rule = (side: string) => `<a:${side}><a:ln w="7">${solidFillXml("FF0000")}</a:ln></a:${side}>`;
+  const part = (name: string, content: string) => `<a:${name}><a:tcStyle>${content}</a:tcStyle></a:${name}>`;
+  const parts = [
+    part("wholeTbl", `<a:tcBdr>${rule("insideV")}</a:tcBdr>`),
+    part("band1H", `<a:tcBdr>${rule("top")}${rule("bottom")}</a:tcBdr>`),
+    part(
+      "firstRow",
+      `<a:tcBdr><a:insideV><a:ln><a:noFill/></a:ln></a:insideV></a:tcBdr><a:fillRef idx="1">${accent}</a:fillRef>`,
+    ),
+  ];
+  const styles = `<a:tblStyle styleId="{1}">${parts.join("")}</a:tblStyle>`;
+  const table = await readTable({ styleId: "{1}", flags: 'firstRow="1" bandRow="1"', styles });
+  expect(fills(table).slice(0, 2)).toEqual(["#4472C4 #4472C4 #4472C4", "- - -"]);
+  expect(table.rows.map(([first]) => Object.keys(first?.borders ?? {}).join(""))).toEqual(["", "rtb", "r", "rtb"]);
+});
+
+test("the columns of a row are found in one pass, whatever its cells claim to span", () => {
+  let looks = 0;
+  const cells = new Proxy(Array(500).fill({ gridSpan: 1e9 }), {
+    get(target, key) {
+      looks++;
+      return Reflect.get(target, key);
+    },
+  });
+  expect(tableRowGridCols(cells)[2]).toBe(2e9);
+  expect(looks).toBeLessThan(5000);
 });

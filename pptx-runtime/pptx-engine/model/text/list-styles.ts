@@ -40,6 +40,7 @@ function parseLvlPPr(level: XmlElement | undefined, theme?: ThemeModel): LevelSt
   const fields: LevelStyle = {
     align: ALIGN_MAP.get(level.attr("algn")),
     bullet: parseBullet(level, { theme }, (size) => statedAttr(size, "val", THOUSANDTHS_PER_PERCENT)),
+    rtl: level.flag("rtl"),
     marL: level.int("marL"),
     indent: level.int("indent"),
     ...runDefaults(level.child("a:defRPr"), theme),

@@ -3,7 +3,7 @@ import type { SlideParseContext } from "../records/context.ts";
 import type { LevelStyle, TextStyleChain } from "../records/inheritance.ts";
 import type { ParagraphModel, PPrExplicit, RunModel } from "../records/text.ts";
 import { ALIGN_MAP, MARGINS, parseBullet, SPACINGS, spcPct, spcPts } from "./paragraph-properties.ts";
-import { parseRun, styledRun } from "./run.ts";
+import { parseBreak, parseRun, styledRun } from "./run.ts";
 import { mergeTextStyleChain } from "./style-chain.ts";
 
 type ReadParagraph = ParagraphModel & { pPrExplicit: PPrExplicit };
@@ -15,6 +15,7 @@ export function parseParagraph(p: XmlElement, ctx: SlideParseContext, chain: Tex
   const inherited = mergeTextStyleChain(chain, level ?? 0);
   const paragraph: ReadParagraph = { runs: parseRuns(p, ctx, inherited), pPrExplicit: {} };
   if (level !== undefined) paragraph.level = level;
+  if (pPr?.flag("rtl") ?? inherited?.rtl) paragraph.rtl = true;
   addAlignment(paragraph, pPr, inherited);
   addSpacings(paragraph, pPr, inherited);
   addBullet(paragraph, pPr, ctx, inherited);
@@ -27,7 +28,7 @@ function parseRuns(p: XmlElement, ctx: SlideParseContext, inherited: LevelStyle 
   const runs: RunModel[] = [];
   for (const child of p.children) {
     if (child.name === "a:r" || child.name === "a:fld") runs.push(parseRun(child, ctx, inherited));
-    else if (child.name === "a:br") runs.push(styledRun("\n", undefined, ctx, inherited));
+    else if (child.name === "a:br") runs.push(parseBreak(child, ctx, inherited));
   }
   const mark = p.given("a:endParaRPr");
   return mark && runs.every((run) => run.text === "") ? [styledRun("", mark, ctx, inherited)] : runs;

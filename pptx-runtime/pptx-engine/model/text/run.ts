@@ -21,6 +21,15 @@ export function parseRun(r: XmlElement, ctx: SlideParseContext, inherited?: Leve
   return run;
 }
 
+/** Reads an `a:br`. Of its format only the size shows, as the height of a line that holds nothing else. */
+export function parseBreak(br: XmlElement, ctx: SlideParseContext, inherited?: LevelStyle): RunModel {
+  const run = styledRun("\n", undefined, ctx, inherited);
+  const fontSize = scaledAttr(br.child("a:rPr"), "sz", HUNDREDTHS_PER_POINT);
+  if (fontSize === undefined) return run;
+  const { fontSizeImplicit: _, ...sized } = run;
+  return { ...sized, fontSize };
+}
+
 /** A run of `text` with the given run properties over the paragraph's defaults. */
 export function styledRun(
   text: string,

@@ -17,6 +17,11 @@ export function parseClrMap(masterXml?: string, layoutXml?: string, slideXml?: s
   );
 }
 
+/** The map that a chart states in place of its slide's. */
+export function parseChartClrMap(chartXml: string): ColorMap | undefined {
+  return clrMapIn(chartXml, "c:clrMapOvr");
+}
+
 function clrMapIn(xml: string | undefined, tagName: string): ColorMap | undefined {
   const tag = xml && findStartTag(xml, tagName);
   if (!tag) return undefined;

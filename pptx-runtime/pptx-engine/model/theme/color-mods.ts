@@ -6,11 +6,8 @@ import { channelToHex, hexToRgb, hslToRgb, type Rgb, rgbToHex, rgbToHsl } from "
 const GAMMA = 2.2;
 const NORMAL_FORM = /^#[0-9A-F]{6}$/;
 
-/** The modifiers that are honoured, in the order in which they apply, whatever their order in the document. */
+/** These follow the changes of hue, saturation and lightness, in this order, whatever the document's. */
 const MODIFIERS: readonly (readonly [name: string, apply: (rgb: Rgb, amount: number) => Rgb])[] = [
-  ["a:satMod", saturate],
-  ["a:lumMod", (rgb, amount) => eachChannel(rgb, (c) => c * amount)],
-  ["a:lumOff", (rgb, amount) => eachChannel(rgb, (c) => c + 255 * amount)],
   ["a:shade", (rgb, amount) => inLinearLight(rgb, (light) => light * amount)],
   ["a:tint", (rgb, amount) => inLinearLight(rgb, (light) => light * amount + (1 - amount))],
 ];
@@ -18,7 +15,7 @@ const MODIFIERS: readonly (readonly [name: string, apply: (rgb: Rgb, amount: num
 /** Applies the modifier children of a colour element to a base colour, whose own alpha is dropped. */
 export function applyColorMods(hex: string, mods?: XmlElement): string {
   if (!mods?.children.length && NORMAL_FORM.test(hex)) return hex;
-  let rgb = offsetHueAndSaturation(hexToRgb(hex), mods);
+  let rgb = adjustInHsl(hexToRgb(hex), mods);
   for (const [name, apply] of MODIFIERS) {
     const amount = modifierAmount(mods, name);
     if (amount !== undefined) rgb = apply(rgb, amount);
@@ -31,18 +28,15 @@ function modifierAmount(mods: XmlElement | undefined, name: string): number | un
   return statedAttr(mods?.child(name), "val", PERCENT_SCALE);
 }
 
-/** The nodes of a colourful diagram all name one accent, and differ by these two offsets. */
-function offsetHueAndSaturation(rgb: Rgb, mods: XmlElement | undefined): Rgb {
+/** In one step, since a colour that passed through black or white on the way would have lost its hue. */
+function adjustInHsl(rgb: Rgb, mods: XmlElement | undefined): Rgb {
   const turns = (mods?.child("a:hueOff")?.int("val") ?? 0) / (360 * ANGLE_UNITS_PER_DEGREE);
-  const saturation = modifierAmount(mods, "a:satOff") ?? 0;
-  if (turns === 0 && saturation === 0) return rgb;
+  const [satOff, satMod] = [modifierAmount(mods, "a:satOff") ?? 0, modifierAmount(mods, "a:satMod") ?? 1];
+  const [lumOff, lumMod] = [modifierAmount(mods, "a:lumOff") ?? 0, modifierAmount(mods, "a:lumMod") ?? 1];
+  if (turns === 0 && satOff === 0 && satMod === 1 && lumOff === 0 && lumMod === 1) return rgb;
   const [h, s, l] = rgbToHsl(...rgb);
-  return hslToRgb(h + turns - Math.floor(h + turns), clamp(s + saturation, 0, 1), l);
-}
-
-function saturate(rgb: Rgb, amount: number): Rgb {
-  const [h, s, l] = rgbToHsl(...rgb);
-  return hslToRgb(h, clamp(s * amount, 0, 1), l);
+  const saturation = clamp(clamp(s + satOff, 0, 1) * satMod, 0, 1);
+  return hslToRgb(h + turns - Math.floor(h + turns), saturation, clamp(l * lumMod + lumOff, 0, 1));
 }
 
 function inLinearLight(rgb: Rgb, change: (light: number) => number): Rgb {

@@ -17,6 +17,8 @@ describe("colours", () => {
     [rgb("ff8800"), "#FF8800"],
     [rgb("FFFFFF", mod("lumMod", 50000)), "#808080"],
     [rgb("4472C4", mod("lumOff", 40000) + mod("lumMod", 60000)), "#8FAADC"],
+    [rgb("1F497D", mod("lumMod", 40000) + mod("lumOff", 60000)), "#8EB4E3"],
+    [rgb("EEECE1", mod("lumMod", 75000)), "#C4BD97"],
     [rgb("4472C4", mod("shade", 50000)), "#32538F"],
     [rgb("4472C4", mod("tint", 40000)), "#CDD4EA"],
     [rgb("4472C4", mod("satMod", 0)), "#848484"],

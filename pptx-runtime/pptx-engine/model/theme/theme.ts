@@ -4,10 +4,11 @@ import { type PartSource, partTop } from "../part-source.ts";
 import { SCHEME_COLOR_NAMES, type ThemeModel } from "../records/theme.ts";
 import { readColorNode } from "./color.ts";
 
-/** Reads a theme part, without a colour map. Throws when its XML is malformed. */
+/** Reads a theme part or a theme override, without a colour map. Throws when its XML is malformed. */
 export function parseTheme(source: PartSource): ThemeModel {
   const top = partTop(source);
-  const elements = (top.child("a:theme") ?? top.child("theme"))?.child("a:themeElements");
+  const elements =
+    (top.child("a:theme") ?? top.child("theme"))?.child("a:themeElements") ?? top.child("a:themeOverride");
   const typeface = (font: string, script: string) =>
     elements?.at("a:fontScheme", font, script)?.attr("typeface") || undefined;
   const formats = elements?.child("a:fmtScheme") ?? findFormatScheme(top);

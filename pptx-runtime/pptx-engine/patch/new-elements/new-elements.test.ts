@@ -114,7 +114,7 @@ describe("addPicture", () => {
     const spec = { bytes: TINY_PNG, ext: "GIF", offset };
     const first = addPicture(opened, slide, { ...spec, name: `${AWKWARD}\ud800`, descr: AWKWARD })!;
     const second = addPicture(opened, slide, { ...spec, descr: "" })!;
-    expect([first.mediaRef, second.mediaRef]).toEqual(["ppt/media/image8.gif", "ppt/media/image8.gif"]);
+    expect([first.mediaRef, second.mediaRef]).toEqual(["ppt/media/image10.gif", "ppt/media/image10.gif"]);
     expect(second.anchor.originalXml).toMatch(/name="Picture 9">.*r:embed="rId3"/);
     const saved = await savePptx(opened);
     expect(await newPackageProblems(file, saved)).toEqual([]);

@@ -65,14 +65,9 @@ export function addImageMediaAndRel(
 }
 
 function storeImage(archive: PackageArchive, bytes: Uint8Array, extension: string): string {
-  // Part names that differ only in letter case are one name to other readers.
-  const taken = new Set(Array.from(archive.entries.keys(), (path) => path.toLowerCase()));
-  for (let number = nextPartNumber(archive, /^ppt\/media\/image(\d+)\./); ; number++) {
-    const path = `ppt/media/image${number}.${extension}`;
-    if (taken.has(path)) continue;
-    archive.entries.set(path, bytes);
-    return path;
-  }
+  const path = `ppt/media/image${nextPartNumber(archive, /^ppt\/media\/image(\d+)\./)}.${extension}`;
+  archive.entries.set(path, bytes);
+  return path;
 }
 
 /** Appends a picture to the slide; null, with nothing changed, for a format outside `IMAGE_MIME`. */

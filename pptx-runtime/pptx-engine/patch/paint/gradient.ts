@@ -21,8 +21,9 @@ export interface GradientPatch {
 const CENTRE = { l: 0.5, t: 0.5, r: 0.5, b: 0.5 };
 const SHADES = ["a:lin", "a:path"];
 
+/** The format wants two stops at least, so a lone one is written twice. */
 export function gsLstXml(stops: readonly GradientStop[]): string {
-  const stopsXml = stops.map(({ pos, color }) =>
+  const stopsXml = (stops.length === 1 ? [...stops, ...stops] : stops).map(({ pos, color }) =>
     xmlTag("a:gs", { pos: fromFraction(clamp(pos, 0, 1)) }, srgbClrXml(color)),
   );
   return `<a:gsLst>${stopsXml.join("")}</a:gsLst>`;

@@ -8,8 +8,10 @@ import {
   renameElement,
   replaceChildren,
   rewriteChildren,
+  setAttr,
 } from "../../../../ooxml/index.ts";
 import type { RunModel } from "../../model/index.ts";
+import { fromFontSize } from "../units.ts";
 import { patchRun, runText } from "./run-patch.ts";
 import { isSoftBreakRun, restatedRunXml, splitAtLineFeeds } from "./run-xml.ts";
 
@@ -52,10 +54,19 @@ export function runSources(paragraphXml: string, runs: readonly RunModel[]): str
 export function writeRun(run: RunModel, sources: readonly string[] = []): string {
   const source = sources.find((element) => isSameKind(element, run));
   if (source === undefined) return restatedRunXml(run);
-  if (isSoftBreakRun(run)) return source;
+  if (isSoftBreakRun(run)) return patchBreak(source, run);
   // Only a line feed that an edit brought becomes an `a:br`.
   const pieces = runText(source).includes("\n") ? [run] : splitAtLineFeeds(run);
   return pieces.map((piece) => (isSoftBreakRun(piece) ? "<a:br/>" : patchRun(source, piece))).join("");
+}
+
+/** A break that states a size follows its run's, or an empty line would keep its height when the text is resized. */
+function patchBreak(source: string, { fontSize, fontSizeImplicit }: RunModel): string {
+  if (fontSize === undefined || fontSizeImplicit) return source;
+  const size = fromFontSize(fontSize);
+  return rewriteChildren(source, ["a:rPr"], (rPr) =>
+    Number(getAttr(rPr, "sz") ?? size) === size ? rPr : setAttr(rPr, "sz", size),
+  );
 }
 
 /** Puts `written`, the XML of `runs`, in place of the paragraph's runs. An empty line's format goes into its mark. */

@@ -35,7 +35,7 @@ describe("generateRunXml", () => {
   it.each<[Partial<RunModel>, string]>([
     [
       { color, colorInherited: true, gradient: { stops: [{ pos: 0.5, color }], angle: 1 } },
-      `<a:gradFill><a:gsLst><a:gs pos="50000">${sheer}</a:gs></a:gsLst><a:lin ang="1" scaled="1"/></a:gradFill>`,
+      `<a:gradFill><a:gsLst>${`<a:gs pos="50000">${sheer}</a:gs>`.repeat(2)}</a:gsLst><a:lin ang="1" scaled="1"/></a:gradFill>`,
     ],
     [
       { highlight: color, color, outline: { color, widthEmu: 9 }, reflection: true },

@@ -10,6 +10,8 @@ import { rebuildTxBody, regenerateParagraphs } from "./text-body.ts";
 export interface ParagraphOrigin {
   readonly paragraph: number;
   readonly runs: readonly number[];
+  /** By run, the earlier paragraph that it stood in, where paragraphs have been joined. */
+  readonly runParagraphs?: readonly (number | undefined)[];
 }
 
 /** For runs that changed where they stand. A paragraph whose runs no longer line up with its XML is regenerated. */
@@ -44,31 +46,22 @@ export function patchEditedTextXml(
   if (paragraphs.length === 0 || before.length === 0 || sources.length !== before.length) {
     return rebuildTxBody(element, xml);
   }
+  const runsXml = before.map(({ runs }, index) => runSources(sources[index] ?? "", runs));
   const continued = new Set<number>();
   const written = paragraphs.map((paragraph, index) => {
     const origin = origins[index] ?? { paragraph: -1, runs: [] };
-    const [source, earlier] = [sources[origin.paragraph], before[origin.paragraph]];
-    if (!source || !earlier) return regenerateParagraphs([paragraph], "");
+    const source = sources[origin.paragraph];
+    if (!source) return regenerateParagraphs([paragraph], "");
     const own = continued.has(origin.paragraph) ? withoutForeignContent(source) : source;
     continued.add(origin.paragraph);
-    return continueParagraph(own, earlier, paragraph, origin);
+    const runs = paragraph.runs.map((run, at) => {
+      const [from, place] = [origin.runParagraphs?.[at] ?? origin.paragraph, origin.runs[at] ?? -1];
+      const runXml = runsXml[from]?.[place];
+      return runXml && isDeepStrictEqual(run, before[from]?.runs[place]) ? runXml.join("") : writeRun(run, runXml);
+    });
+    return placeRuns(own, paragraph.runs, runs);
   });
   return replaceParagraphs(xml, written);
-}
-
-function continueParagraph(
-  xml: string,
-  earlier: ParagraphModel,
-  { runs }: ParagraphModel,
-  origin: ParagraphOrigin,
-): string {
-  const sources = runSources(xml, earlier.runs);
-  const written = runs.map((run, index) => {
-    const place = origin.runs[index] ?? -1;
-    const source = sources?.[place];
-    return source && isDeepStrictEqual(run, earlier.runs[place]) ? source.join("") : writeRun(run, source);
-  });
-  return placeRuns(xml, runs, written);
 }
 
 /** What the model doesn't see in a paragraph, an equation for one, must not double when the paragraph is split. */

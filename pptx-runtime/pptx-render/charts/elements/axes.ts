@@ -3,7 +3,7 @@ import type { ChartAxisModel, ChartModel } from "../../../pptx-engine/index.ts";
 import type { PxRect } from "../../tree/index.ts";
 import type { ChartCanvas, GridStroke, LabelStyle } from "../canvas.ts";
 import { AXIS_COLOR, chartLabelColor, chartTextPt } from "../defaults.ts";
-import { fmtNum } from "../number-format.ts";
+import { fmtDataLabel, fmtNum } from "../number-format.ts";
 import { isPercentStacked } from "../series-values.ts";
 
 /** In pixels, each way. */
@@ -33,7 +33,7 @@ export function showsLabels(axis: ChartAxisModel | undefined): boolean {
 }
 
 export function tickText(model: ChartModel, tick: number): string {
-  return isPercentStacked(model) ? `${fmtNum(tick)}%` : fmtNum(tick);
+  return isPercentStacked(model) ? `${fmtNum(tick)}%` : fmtDataLabel(tick, model.valAxis?.numFmt);
 }
 
 export function axisColor({ valAxis, catAxis }: ChartModel): string {

@@ -32,23 +32,23 @@ export function composeDataLabel(
   model: ChartModel,
   seriesIndex: number,
   at: number,
-  valueText: string,
+  value: string,
   point?: ChartLabelPoint,
 ): string {
   const shown = point ?? { ser: model.dataLabelSerName, cat: model.dataLabelCatName, val: !model.dataLabelNoValue };
-  const parts = [
-    shown.ser && model.series[seriesIndex]?.name,
-    shown.cat && model.categories[at],
-    shown.val && valueText,
-  ];
+  const parts = [shown.ser && model.series[seriesIndex]?.name, shown.cat && model.categories[at], shown.val && value];
   return parts.filter(Boolean).join(", ");
+}
+
+export function valueText(model: ChartModel, seriesIndex: number, value: number, point?: ChartLabelPoint): string {
+  return fmtDataLabel(value, point?.fmt ?? model.series[seriesIndex]?.dataLabelFmt ?? model.dataLabelFmt);
 }
 
 /** The label of a bar or of a point of a line, if it has one: the series' own value even where its share is plotted. */
 export function valueLabel(model: ChartModel, seriesIndex: number, at: number): string | undefined {
   const value = model.series[seriesIndex]?.values[at];
   if (value === undefined || !showsDataLabels(model, seriesIndex)) return undefined;
-  return composeDataLabel(model, seriesIndex, at, fmtDataLabel(value, model.dataLabelFmt));
+  return composeDataLabel(model, seriesIndex, at, valueText(model, seriesIndex, value));
 }
 
 /** How far below its anchor a label has its top, in font sizes. */

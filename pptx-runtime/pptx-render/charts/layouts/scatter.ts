@@ -17,9 +17,15 @@ import {
   TOP_OVERHANG,
   uprightAxisTitles,
 } from "../elements/axes.ts";
-import { composeDataLabel, DATA_LABEL_SCALE, outsideLabelColor, showsDataLabels } from "../elements/data-labels.ts";
+import {
+  composeDataLabel,
+  DATA_LABEL_SCALE,
+  outsideLabelColor,
+  showsDataLabels,
+  valueText,
+} from "../elements/data-labels.ts";
 import { addSeriesLegend, areaBesideSeriesLegend, type Insets } from "../elements/legend.ts";
-import { fmtDataLabel, fmtNum } from "../number-format.ts";
+import { fmtNum } from "../number-format.ts";
 import { rangeWithZero } from "../series-values.ts";
 import { type AxisScale, axisScale, fractionOf } from "../ticks.ts";
 
@@ -163,6 +169,6 @@ function drawPointLabels(
   const cellText = model.series[seriesIndex]?.pointLabels?.[point.at];
   if (cellText) canvas.label(cellText, [x + radius + 4, y - LABEL_MIDDLE * size], style);
   if (!showsDataLabels(model, seriesIndex)) return;
-  const valueText = composeDataLabel(model, seriesIndex, point.at, fmtDataLabel(point.y));
-  canvas.label(valueText, [x, y - 1.3 * size], style, "middle");
+  const text = composeDataLabel(model, seriesIndex, point.at, valueText(model, seriesIndex, point.y));
+  canvas.label(text, [x, y - 1.3 * size], style, "middle");
 }

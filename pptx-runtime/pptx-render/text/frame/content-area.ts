@@ -1,5 +1,5 @@
 /** The part of a box that its text may fill. */
-import { DEFAULT_BODY_INSETS, type Sides, type TextAnchor, type TextBodyModel } from "../../../pptx-engine/index.ts";
+import { DEFAULT_BODY_INSETS, type Sides, type TextBodyModel } from "../../../pptx-engine/index.ts";
 import { emuToPx, type Viewport } from "../../tree/index.ts";
 import type { TextMetrics } from "../metrics.ts";
 
@@ -20,8 +20,6 @@ export interface ContentArea {
   height: number;
 }
 
-const ANCHOR_SHARE: Record<TextAnchor, number> = { top: 0, middle: 0.5, bottom: 1 };
-
 export function contentArea({ body, boxWidthPx, boxHeightPx, vp }: TextLayoutInput): ContentArea {
   const inset = (side: keyof Sides) => emuToPx(body.insets?.[side] ?? DEFAULT_BODY_INSETS[side], vp.scale);
   const insets = { l: inset("l"), t: inset("t"), r: inset("r"), b: inset("b") };
@@ -30,9 +28,4 @@ export function contentArea({ body, boxWidthPx, boxHeightPx, vp }: TextLayoutInp
     width: Math.max(boxWidthPx - insets.l - insets.r, 1),
     height: Math.max(boxHeightPx - insets.t - insets.b, 1),
   };
-}
-
-/** How far text moves into the room that it leaves free; negative when it overflows. */
-export function anchorShift(anchor: TextAnchor, free: number): number {
-  return ANCHOR_SHARE[anchor] * free;
 }

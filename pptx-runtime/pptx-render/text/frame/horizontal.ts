@@ -3,7 +3,8 @@ import { compact } from "../../../../shared/index.ts";
 import type { TextExtrusion } from "../../../pptx-engine/index.ts";
 import { D2R } from "../../geometry/index.ts";
 import { emuToPx, type TextLayout } from "../../tree/index.ts";
-import { anchorShift, contentArea, type TextLayoutInput } from "./content-area.ts";
+import { anchorShift } from "./anchor.ts";
+import { contentArea, type TextLayoutInput } from "./content-area.ts";
 import { shrinkToFit } from "./shrink.ts";
 import { bottomOf, moveLine, stackParagraphs, type TextStack } from "./stack.ts";
 

@@ -1,11 +1,8 @@
 /** Text turned by a quarter as a whole: laid out in a frame with its sides swapped, then carried into the real one. */
 import { DEFAULT_BODY_INSETS } from "../../../pptx-engine/index.ts";
-import type { GlyphRun, TextLayout } from "../../tree/index.ts";
+import { type GlyphRun, type TextLayout, TURN_PIVOT_EM } from "../../tree/index.ts";
 import { contentArea, type TextLayoutInput } from "./content-area.ts";
 import { layoutTextHorizontal } from "./horizontal.ts";
-
-/** A turned run pivots about the top-left corner of its em box, this many font sizes above its baseline. */
-export const TURN_PIVOT_EM = 0.8;
 
 export function layoutTextRotated(input: TextLayoutInput, vert: "vert" | "vert270"): TextLayout {
   const { l, t, r, b } = { ...DEFAULT_BODY_INSETS, ...input.body.insets };

@@ -7,7 +7,7 @@ import { alignOffset, justifyLine } from "../paragraph/alignment.ts";
 import { paraBaseRtl } from "../paragraph/bidi.ts";
 import { type Bullet, paragraphBullets } from "../paragraph/bullets.ts";
 import { layoutParagraph, type ParagraphLine } from "../paragraph/layout-paragraph.ts";
-import { paragraphSpacing } from "../paragraph/line-box.ts";
+import { leftMarginEmu, paragraphSpacing } from "../paragraph/line-box.ts";
 import { glyphRun } from "../paragraph/run-look.ts";
 import type { Typesetting } from "../paragraph/tokens.ts";
 
@@ -18,8 +18,6 @@ export interface TextStack {
   inkBottom?: number;
 }
 
-/** The margin of each list level, for paragraphs that state none. */
-const LEVEL_MARGIN_EMU = 457200;
 /** The format's limit, and the page's: it refuses a whole deck for one line of another level. */
 const MAX_LEVEL = 8;
 
@@ -75,10 +73,11 @@ function paragraphMargins(
   columnWidth: number,
   { metrics, scale }: Typesetting,
 ): Margins {
-  const marL = emuToPx(paragraph.marL ?? (paragraph.level ?? 0) * LEVEL_MARGIN_EMU, scale);
+  const marL = emuToPx(leftMarginEmu(paragraph), scale);
   const indent = emuToPx(paragraph.indent ?? 0, scale);
   const width = Math.max(columnWidth - marL, 1);
-  if (!bullet) return { marL, indent, width, firstLineShift: indent };
+  // A first line hangs into the margin, but no further.
+  if (!bullet) return { marL, indent, width, firstLineShift: Math.max(indent, Math.min(-marL, 0)) };
   const run = bulletRun(bullet, Math.max(marL + indent, 0), metrics);
   return { marL, indent, width, firstLineShift: Math.max(run.x + run.widthPx - marL, 0), bullet: run };
 }
@@ -87,19 +86,25 @@ function bulletRun({ text, style, look }: Bullet, x: number, metrics: TextMetric
   return { ...glyphRun(text, metrics.measure(text, style), style, look, metrics), x, italic: false, isBullet: true };
 }
 
-/** The paragraph's lines with their runs at their final x. */
+/** The paragraph's lines with their runs at their final x. From right to left, margin and bullet change sides. */
 function alignedLines(paragraph: ParagraphModel, margins: Margins, setting: Typesetting): ParagraphLine[] {
   const { marL, width, firstLineShift, bullet } = margins;
-  const align = paragraph.align ?? (paraBaseRtl(paragraph) ? "right" : "left");
+  const rtl = paragraph.rtl || (!paragraph.align && paraBaseRtl(paragraph));
+  const start = rtl ? "right" : "left";
+  const align = paragraph.align ?? start;
   const lines = layoutParagraph(paragraph, { first: width - firstLineShift, rest: width }, setting);
   for (const [index, line] of lines.entries()) {
     const shift = index === 0 ? firstLineShift : 0;
     const free = width - shift - line.runs.reduce((sum, run) => sum + run.widthPx, 0);
     const wrapped = index < lines.length - 1 && line.softBreakAfter === undefined;
-    if (align === "justify" && wrapped) line.runs = justifyLine(line.runs, free, setting.metrics);
-    const offset = alignOffset(align, free);
-    for (const run of line.runs) run.x += marL + shift + offset;
-    if (bullet && index === 0) line.runs.unshift({ ...bullet, x: bullet.x + offset });
+    const justified = align === "justify" && wrapped;
+    if (justified) line.runs = justifyLine(line.runs, free, setting.metrics);
+    const unused = justified ? 0 : free;
+    const offset = alignOffset(align === "justify" ? start : align, unused);
+    for (const run of line.runs) run.x += rtl ? offset : marL + shift + offset;
+    if (!bullet || index > 0) continue;
+    const mirroredX = marL + width - bullet.x - bullet.widthPx - (unused - offset);
+    line.runs.unshift(rtl ? { ...bullet, x: mirroredX, rtl: true } : { ...bullet, x: bullet.x + offset });
   }
   return lines;
 }

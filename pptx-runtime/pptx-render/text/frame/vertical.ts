@@ -11,7 +11,8 @@ import { lineH, paragraphSpacing } from "../paragraph/line-box.ts";
 import { glyphRun } from "../paragraph/run-look.ts";
 import { type LayoutToken, startsWide, type Typesetting, tokenizeParagraph, tokenWidth } from "../paragraph/tokens.ts";
 import { runStyle } from "../run-style.ts";
-import { anchorShift, contentArea, type TextLayoutInput } from "./content-area.ts";
+import { anchorShift } from "./anchor.ts";
+import { contentArea, type TextLayoutInput } from "./content-area.ts";
 import { storedShrinkage } from "./shrink.ts";
 import { bottomOf } from "./stack.ts";
 
@@ -98,6 +99,7 @@ function tokenCells(token: LayoutToken, vert: VerticalMode, metrics: TextMetrics
     const advance = tokenWidth(token, metrics);
     const run: GlyphRun = { ...glyphRun(text, advance, style, look, metrics), srcRunIdx, rotate90: true };
     if (style.kerning === false) run.kerningOff = true;
+    if (token.blPct) run.baselinePct = token.blPct;
     return [{ run, advance }];
   }
   const origin = compact({ srcRunIdx, baselinePct: token.blPct || undefined });

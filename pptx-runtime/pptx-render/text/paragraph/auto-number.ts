@@ -16,6 +16,7 @@ const DIGITS_BY_PREFIX: readonly (readonly [prefix: string, write: (n: number) =
   ["arabicDb", toFullWidth],
   ["ea1Chs", toCjkNum],
   ["ea1Cht", toCjkNum],
+  ["ea1Jpn", toCjkNum],
 ];
 
 /** `n` counts from 1. */

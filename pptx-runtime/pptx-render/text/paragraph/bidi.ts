@@ -21,12 +21,12 @@ export function paraBaseRtl({ runs }: ParagraphModel): boolean {
   return false;
 }
 
-/** Cuts the tokens of a paragraph wherever the embedding level changes. */
-export function applyBidi(tokens: LayoutToken[]): LayoutToken[] {
+/** Cuts the tokens of a paragraph wherever the embedding level changes. Unless `rtl`, its first letter gives it its direction. */
+export function applyBidi(tokens: LayoutToken[], rtl = false): LayoutToken[] {
   const paragraph = tokens.map(({ text }) => text).join("");
   if (!RTL_RE.test(paragraph)) return tokens;
   bidi ??= bidiFactory();
-  const levels = embeddingLevels(paragraph, bidi);
+  const levels = embeddingLevels(paragraph, rtl, bidi);
   const pieces: LayoutToken[] = [];
   let start = 0;
   let tokenEnd = 0;
@@ -42,8 +42,8 @@ export function applyBidi(tokens: LayoutToken[]): LayoutToken[] {
 }
 
 /** One level for each code unit. The halves of a surrogate pair share theirs, so that no cut falls between them. */
-function embeddingLevels(text: string, algorithm: Bidi): Uint8Array {
-  const { levels } = algorithm.getEmbeddingLevels(text);
+function embeddingLevels(text: string, rtl: boolean, algorithm: Bidi): Uint8Array {
+  const { levels } = algorithm.getEmbeddingLevels(text, rtl ? "rtl" : undefined);
   for (const { index } of text.matchAll(/[\u{10000}-\u{10ffff}]/gu)) levels.copyWithin(index + 1, index, index + 1);
   return levels;
 }
@@ -62,10 +62,14 @@ export function visualOrder<Token extends LayoutToken>(tokens: readonly Token[])
 
 function reverseFromLevel<Token extends LayoutToken>(tokens: readonly Token[], level: number): Token[] {
   const result: Token[] = [];
-  let stretchStart = 0;
+  const stretch: Token[] = [];
+  const endStretch = () => {
+    for (let token = stretch.pop(); token; token = stretch.pop()) result.push(token);
+  };
   for (const token of tokens) {
-    if (token.level >= level) result.splice(stretchStart, 0, token);
-    else stretchStart = result.push(token);
+    if (token.level < level) endStretch();
+    (token.level < level ? result : stretch).push(token);
   }
+  endStretch();
   return result;
 }

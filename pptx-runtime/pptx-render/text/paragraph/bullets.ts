@@ -1,7 +1,7 @@
 /** The bullets and numbers in front of a frame's paragraphs. */
 import type { BulletModel, ParagraphModel, RunModel } from "../../../pptx-engine/index.ts";
 import { isBlank } from "../characters.ts";
-import type { TextRunStyle } from "../metrics.ts";
+import type { TextMetrics, TextRunStyle } from "../metrics.ts";
 import { runStyle } from "../run-style.ts";
 import { SYMBOL_AREA_START, SYMBOL_FONT_RE, symbolRunText } from "../symbol-font.ts";
 import { formatAutoNum } from "./auto-number.ts";
@@ -34,7 +34,7 @@ export function paragraphBullets(paragraphs: readonly ParagraphModel[], setting:
     if (!bullet || bullet.type === "none" || !first || !showsText(paragraph)) return undefined;
     const number = numbers[index];
     const mark =
-      number === undefined ? characterMark(bullet, setting) : { text: formatAutoNum(number, bullet.numType) };
+      number === undefined ? characterMark(bullet, setting.metrics) : { text: formatAutoNum(number, bullet.numType) };
     return styledBullet(mark, bullet, first, setting);
   });
 }
@@ -44,7 +44,7 @@ function showsText({ runs }: ParagraphModel): boolean {
 }
 
 /** Each list level counts on its own. A paragraph ends the deeper lists, and one without a number that of its level. */
-function paragraphNumbers(paragraphs: readonly ParagraphModel[]): (number | undefined)[] {
+export function paragraphNumbers(paragraphs: readonly ParagraphModel[]): (number | undefined)[] {
   const counters = new Map<number, number>();
   return paragraphs.map((paragraph) => {
     const { bullet, level = 0 } = paragraph;
@@ -67,7 +67,7 @@ interface Mark {
 }
 
 /** The pictures of a symbol font lie in the private-use area, and only that font has them: without it, a lookalike. */
-function characterMark({ char, font = "" }: BulletModel, { metrics }: Typesetting): Mark {
+export function characterMark({ char, font = "" }: BulletModel, metrics: TextMetrics): Mark {
   const text = char || DEFAULT_BULLET;
   const code = text.charCodeAt(0);
   if (SYMBOL_FONT_RE.test(font) && code >= SYMBOL_AREA_START) return { text: symbolRunText(text) };

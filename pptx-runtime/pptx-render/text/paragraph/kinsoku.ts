@@ -5,9 +5,14 @@ const KINSOKU_NO_START = new Set(
   "、。々,.!?:;)]}%，．！？：；）］｝％〉》」』】〕〟｡｣､･ｰﾞﾟ・ーぁぃぅぇぉっゃゅょゎゕゖァィゥェォッャュョヮヵヶ゛゜ゝゞヽヾ",
 );
 const KINSOKU_NO_END = new Set("([{$（［｛＄〈《「『【〔〝｢£¥￡￥");
+/** Chinese shares these marks with Latin text, so they are no pieces of their own but the edges of a word. */
+const SHARED_NO_START = new Set("”’…‥—");
+const SHARED_NO_END = new Set("“‘");
 
 export function kinsokuForbidsBreak(before: Piece, after: Piece): boolean {
-  return before.kind !== "space" && (KINSOKU_NO_END.has(before.text) || KINSOKU_NO_START.has(after.text));
+  if (before.kind === "space") return false;
+  const mayNotEnd = KINSOKU_NO_END.has(before.text) || SHARED_NO_END.has(before.text.slice(-1));
+  return mayNotEnd || KINSOKU_NO_START.has(after.text) || SHARED_NO_START.has(after.text.charAt(0));
 }
 
 /** A plain text cut wherever a line may break. */

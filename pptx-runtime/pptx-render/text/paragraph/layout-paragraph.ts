@@ -8,7 +8,7 @@ import { applyBidi, visualOrder } from "./bidi.ts";
 import { baselineOff, lineH, PPT_SINGLE } from "./line-box.ts";
 import { breakLines, type LineWidths, type MeasuredToken, type TokenLine } from "./line-breaking.ts";
 import { DEFAULT_TEXT_COLOR, glyphRun } from "./run-look.ts";
-import { type Typesetting, tokenizeParagraph, tokenWidth } from "./tokens.ts";
+import { fullStyle, type Typesetting, tokenizeParagraph, tokenWidth } from "./tokens.ts";
 
 export interface ParagraphLine {
   /** In visual order from x 0, on a baseline at y 0. */
@@ -29,7 +29,7 @@ const UNLIMITED: LineWidths = { first: Number.POSITIVE_INFINITY, rest: Number.PO
 /** At least one line. */
 export function layoutParagraph(paragraph: ParagraphModel, widths: LineWidths, setting: Typesetting): ParagraphLine[] {
   const { metrics } = setting;
-  const tokens = applyBidi(tokenizeParagraph(paragraph, setting)).map((token, logicalOrder) => ({
+  const tokens = applyBidi(tokenizeParagraph(paragraph, setting), paragraph.rtl).map((token, logicalOrder) => ({
     width: token.kind === "break" ? 0 : tokenWidth(token, metrics),
     logicalOrder,
     ...token,
@@ -44,7 +44,8 @@ function buildLine(
   setting: Typesetting,
 ): ParagraphLine {
   const shown = tokens.slice(0, tokens.findLastIndex(({ kind }) => kind !== "space") + 1);
-  const { runs, styles } = shown.length > 0 ? lineContent(shown, setting.metrics) : emptyContent(paragraph, setting);
+  const { runs, styles } =
+    shown.length > 0 ? lineContent(shown, setting.metrics) : emptyContent(paragraph, softBreakAfter, setting);
   const { ascent, descent, sizePx } = largestOf(styles, setting.metrics);
   const height = lineH(paragraph, sizePx, setting);
   return compact<ParagraphLine>({
@@ -72,7 +73,7 @@ function lineContent(tokens: readonly MeasuredToken[], metrics: TextMetrics): Li
     x += token.width;
     return run;
   });
-  return { runs, styles: new Set(tokens.map(({ style }) => style)) };
+  return { runs, styles: new Set(tokens.map(fullStyle)) };
 }
 
 function tokenRun(token: MeasuredToken, metrics: TextMetrics): GlyphRun {
@@ -85,14 +86,24 @@ function tokenRun(token: MeasuredToken, metrics: TextMetrics): GlyphRun {
   if (token.level % 2 === 1) run.rtl = true;
   if (blPct) {
     run.baselinePct = blPct;
-    run.baselineShiftPx = (style.fontSizePx * blPct) / 100;
+    run.baselineShiftPx = (fullStyle(token).fontSizePx * blPct) / 100;
   }
   return run;
 }
 
-/** An empty line has the style of the paragraph's first run, and an empty run that tells an editor so. */
-function emptyContent({ runs: [first] }: ParagraphModel, { metrics, scale, fontScale }: Typesetting): LineContent {
-  const style = runStyle(first ?? {}, scale, fontScale);
+/**
+ * An empty line has the style of the paragraph's first run, at the size of the break that ends it where that states
+ * one, and an empty run that tells an editor so.
+ */
+function emptyContent(
+  { runs }: ParagraphModel,
+  breakRun: number | undefined,
+  { metrics, scale, fontScale }: Typesetting,
+): LineContent {
+  const [first] = runs;
+  const ending = breakRun === undefined ? undefined : runs[breakRun];
+  const sized = ending && !ending.fontSizeImplicit ? ending : first;
+  const style = runStyle({ ...first, fontSize: sized?.fontSize }, scale, fontScale);
   if (!first) return { runs: [], styles: [style] };
   const look = compact({
     srcFontFamily: first.fontFamily || undefined,

@@ -11,7 +11,7 @@ const PPT_BASELINE_FRAC = 0.88 / PPT_SINGLE;
 export function lineH(
   { lineExact, lineHeight = 100 }: ParagraphModel,
   sizePx: number,
-  { scale, lnSpcReduction }: Typesetting,
+  { scale, lnSpcReduction }: Pick<Typesetting, "scale" | "lnSpcReduction">,
 ): number {
   if (lineExact !== undefined) return ptToPx(lineExact, scale);
   return PPT_SINGLE * sizePx * (lineHeight / 100) * (1 - lnSpcReduction);
@@ -32,4 +32,11 @@ export function paragraphSpacing(
     before: ptToPx(spaceBefore, scale) + (linePx * spaceBeforePct) / 100,
     after: ptToPx(spaceAfter, scale) + (linePx * spaceAfterPct) / 100,
   };
+}
+
+/** The margin of each list level, for paragraphs that state none. */
+const LEVEL_MARGIN_EMU = 457200;
+
+export function leftMarginEmu({ marL, level = 0 }: ParagraphModel): number {
+  return marL ?? level * LEVEL_MARGIN_EMU;
 }

@@ -77,13 +77,27 @@ function breakPosition(line: readonly MeasuredToken[], next: MeasuredToken): num
 
 /** Cuts a word that is wider than a line into pieces that fit, each of at least one grapheme cluster. */
 function hardBreak(token: MeasuredToken, lineWidth: number, metrics: TextMetrics): MeasuredToken[] {
-  const withText = (text: string) => ({ ...token, text, width: tokenWidth({ ...token, text }, metrics) });
+  const clusters = graphemes(token.text);
   const pieces: MeasuredToken[] = [];
-  for (const cluster of graphemes(token.text)) {
-    const last = pieces.at(-1);
-    const longer = last && withText(last.text + cluster);
-    if (longer && longer.width <= lineWidth) pieces[pieces.length - 1] = longer;
-    else pieces.push(withText(cluster));
+  let count = 1;
+  for (let start = 0; start < clusters.length; start += count) {
+    const pieceOf = (length: number) => {
+      const text = clusters.slice(start, start + length).join("");
+      return { ...token, text, width: tokenWidth({ ...token, text }, metrics) };
+    };
+    const fits = (tried: number) => start + tried <= clusters.length && pieceOf(tried).width <= lineWidth;
+    count = mostThatFit(fits(count) ? count : 1, fits);
+    pieces.push(pieceOf(count));
   }
   return pieces;
+}
+
+/** By steps that double and then halve, since a line can hold any number of characters that have no width. */
+function mostThatFit(least: number, fits: (count: number) => boolean): number {
+  let [fitting, step] = [least, 1];
+  for (; fits(fitting + step); step *= 2) fitting += step;
+  for (step /= 2; step >= 1; step /= 2) {
+    if (fits(fitting + step)) fitting += step;
+  }
+  return fitting;
 }

@@ -1,7 +1,7 @@
 /** A paragraph's runs cut into the units between which a line may break. */
 import type { ParagraphModel, RunModel } from "../../../pptx-engine/index.ts";
-import { ptToPx } from "../../tree/index.ts";
-import { applyCap, codePointCount, graphemes, isWideChar } from "../characters.ts";
+import { ptToPx, RAISED_TEXT_SCALE } from "../../tree/index.ts";
+import { applyCap, codePointCount, graphemes, isWideChar, segments } from "../characters.ts";
 import type { TextMetrics, TextRunStyle } from "../metrics.ts";
 import { runStyle } from "../run-style.ts";
 import { SYMBOL_FONT_RE, symbolRunText } from "../symbol-font.ts";
@@ -38,6 +38,9 @@ export interface LayoutToken {
 /** Thai, Lao, Myanmar and Khmer are written without spaces; only a dictionary knows where their words end. */
 const SEA_RE = /[\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff]/;
 const WORD_SEGMENTER = new Intl.Segmenter(undefined, { granularity: "word" });
+const HYPHEN_RE = /[-\u2010\u2013]/;
+/** After a hyphen or dash that joins two words; not after a sign, nor before a number. */
+const AFTER_HYPHEN_RE = /(?<=[\p{L}\p{N}][-\u2010\u2013])(?=\p{L})/u;
 const NO_BREAK_SPACE = "\u00a0";
 
 export function tokenizeParagraph({ runs }: ParagraphModel, setting: Typesetting): LayoutToken[] {
@@ -51,7 +54,12 @@ export function tokenWidth({ text, style, ls }: LayoutToken, metrics: TextMetric
 /** Whether two neighbours are parts of one word, which only a change of run has cut, and not after a hyphen. */
 export function continuesWord(before: LayoutToken, after: LayoutToken): boolean {
   if (before.srcRun === after.srcRun || before.kind !== "word" || after.kind !== "word") return false;
-  return !before.text.endsWith("-") && cutText(before.text + after.text).length === 1;
+  return !before.text.endsWith("-") && (cutText(before.text + after.text)[0]?.text.length ?? 0) > before.text.length;
+}
+
+/** The style at the size that the document states, which is what raised text is raised by and gives its line. */
+export function fullStyle({ style, blPct }: LayoutToken): TextRunStyle {
+  return blPct ? { ...style, fontSizePx: style.fontSizePx / RAISED_TEXT_SCALE } : style;
 }
 
 export function startsWide(text: string): boolean {
@@ -59,7 +67,9 @@ export function startsWide(text: string): boolean {
 }
 
 function tokenizeRun(run: RunModel, srcRun: number, { metrics, scale, fontScale }: Typesetting): LayoutToken[] {
+  const blPct = run.baseline ?? 0;
   const style = runStyle(run, scale, fontScale);
+  if (blPct) style.fontSizePx *= RAISED_TEXT_SCALE;
   const inFamily = (fontFamily = style.fontFamily) => substituteKerning({ ...style, fontFamily }, metrics);
   const narrowStyle = inFamily(style.latinFont);
   let wideStyle: TextRunStyle | undefined;
@@ -70,7 +80,6 @@ function tokenizeRun(run: RunModel, srcRun: number, { metrics, scale, fontScale 
   };
   const look = runLook(run, scale * fontScale);
   const ls = ptToPx(run.letterSpacing ?? 0, scale) * fontScale;
-  const blPct = run.baseline ?? 0;
   const shown = SYMBOL_FONT_RE.test(style.fontFamily) ? symbolRunText(run.text) : applyCap(run.text, run.cap);
   return cutText(shown).map(({ text, kind }) => ({
     text,
@@ -97,7 +106,8 @@ export function cutText(text: string): Piece[] {
   for (const cluster of graphemes(text)) {
     const piece = standalonePiece(cluster);
     if (piece) {
-      pieces.push(...wordPieces(word), piece);
+      for (const ended of wordPieces(word)) pieces.push(ended);
+      pieces.push(piece);
       word = "";
     } else {
       word += cluster === NO_BREAK_SPACE ? " " : cluster;
@@ -114,6 +124,10 @@ function standalonePiece(cluster: string): Piece | undefined {
 
 function wordPieces(word: string): Piece[] {
   if (word === "") return [];
-  if (!SEA_RE.test(word)) return [{ text: word, kind: "word" }];
-  return Array.from(WORD_SEGMENTER.segment(word), ({ segment }) => ({ text: segment, kind: "word" }));
+  return cutWord(word).map((text) => ({ text, kind: "word" }));
+}
+
+function cutWord(word: string): string[] {
+  if (SEA_RE.test(word)) return segments(word, WORD_SEGMENTER);
+  return HYPHEN_RE.test(word) ? word.split(AFTER_HYPHEN_RE) : [word];
 }

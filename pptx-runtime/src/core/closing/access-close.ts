@@ -3,7 +3,7 @@
  * closes the document, and may have to wait for running work or for the user's decision; so a close is a reservation
  * that its caller drives by a handle.
  */
-import { waitForAll } from "../concurrency/waiting.ts";
+import { waitForAll } from "../../../../shared/index.ts";
 import { cancelCompoundsOf } from "../editing/runs.ts";
 import { invalidRequest, SlidesWorkspaceError } from "../errors.ts";
 import { inTurn } from "../session/operations.ts";

@@ -1,5 +1,5 @@
 import { describe, expect, test, vi } from "vitest";
-import { deferred } from "../concurrency/waiting.ts";
+import { deferred } from "../../../../shared/index.ts";
 import { CloseOperationError, type QuiesceStatus } from "../index.ts";
 import { agent, deckWithEdges, FIT_WIDTH, move, person } from "../testing/edits.ts";
 import { editing, handleOf, refusal } from "../testing/test-workspace.ts";

@@ -1,7 +1,7 @@
 /** Closes and quits that other work overtakes at one of their waiting points. */
 import { setTimeout as sleep } from "node:timers/promises";
 import { describe, expect, test, vi } from "vitest";
-import { deferred } from "../concurrency/waiting.ts";
+import { deferred } from "../../../../shared/index.ts";
 import { agent, deckWithEdges, edgesShown, FIT_WIDTH, move, person } from "../testing/edits.ts";
 import { editing, handleOf, refusal } from "../testing/test-workspace.ts";
 

@@ -2,7 +2,7 @@
  * Before the program quits, the whole workspace is frozen: running work is waited for or cancelled, every dirty
  * document is saved or discarded, and what is left is a permit to shut down. Until then it can all be called off.
  */
-import { ended, waitForAll } from "../concurrency/waiting.ts";
+import { ended, waitForAll } from "../../../../shared/index.ts";
 import { cancelCompoundsOf } from "../editing/runs.ts";
 import { invalidRequest, SlidesWorkspaceError } from "../errors.ts";
 import { discardChanges } from "../saving/discard.ts";

@@ -1,8 +1,7 @@
 import { setImmediate as nextTask } from "node:timers/promises";
 import { expect, test } from "vitest";
+import { AsyncMutex, deferred } from "../../../../shared/index.ts";
 import { DocumentMutationCoordinator } from "./document-chain.ts";
-import { AsyncMutex } from "./mutex.ts";
-import { deferred } from "./waiting.ts";
 
 test("the mutex runs sections in call order, holds through their waits, and outlives a failure", async () => {
   const mutex = new AsyncMutex();

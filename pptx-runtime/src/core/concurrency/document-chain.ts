@@ -1,4 +1,4 @@
-import { ended } from "./waiting.ts";
+import { ended } from "../../../../shared/index.ts";
 
 /**
  * A chain of operations for each document: those of one document run one after another in call order, those of

@@ -1,5 +1,5 @@
+import { MAX_TIMER_MS } from "../../../../shared/index.ts";
 import { type DocumentState, retainedBytes } from "../../persistence/index.ts";
-import { MAX_TIMER_MS } from "../concurrency/waiting.ts";
 
 interface Limits {
   readonly maxAiSnapshots: number;

@@ -1,7 +1,7 @@
 /** Requests that overlap: sent without waiting for an answer, or while something else is held up. */
 import { setImmediate as nextTask } from "node:timers/promises";
 import { expect, test, vi } from "vitest";
-import { deferred } from "../concurrency/waiting.ts";
+import { deferred } from "../../../../shared/index.ts";
 import { deckWithEdges, FIT_WIDTH, move, person } from "../testing/edits.ts";
 import { editing, refusal } from "../testing/test-workspace.ts";
 

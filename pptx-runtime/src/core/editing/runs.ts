@@ -2,8 +2,7 @@
  * An agent's run and a compound operation take a document for themselves, and end as one step of history or not at
  * all. While one lasts it is a cancellable operation of its access.
  */
-import { compact } from "../../../../shared/index.ts";
-import { runUnobserved } from "../concurrency/waiting.ts";
+import { compact, runUnobserved } from "../../../../shared/index.ts";
 import { invalidRequest } from "../errors.ts";
 import type {
   CompoundLease,

@@ -1,4 +1,4 @@
-import { type Deferred, deferred } from "../concurrency/waiting.ts";
+import { type Deferred, deferred } from "../../../../shared/index.ts";
 import type { EventContent, EventDraft, EventSink, FullState, WorkspaceEvent } from "./records.ts";
 
 const DEFAULT_MAX_QUEUED_PER_SINK = 64;

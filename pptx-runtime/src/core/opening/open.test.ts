@@ -1,8 +1,7 @@
 import { symlink } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
-import { CodedError } from "../../../../shared/index.ts";
-import { deferred } from "../concurrency/waiting.ts";
+import { CodedError, deferred } from "../../../../shared/index.ts";
 import { ReadOnlySlidesWorkspace } from "../index.ts";
 import { agent, deckWithEdges, FIT_WIDTH, move, person } from "../testing/edits.ts";
 import { editing, handleOf, refusal, testHost } from "../testing/test-workspace.ts";

@@ -1,6 +1,9 @@
 /** Reads of a whole document. Each sees one published version, and changes nothing but the render cache. */
 import { type SlideSize, slideDurableId } from "../../../pptx-engine/index.ts";
-import { type OutlineSlide, outlineOf } from "../rendering/outline.ts";
+import type { OutlineSlide } from "../../analysis/index.ts";
+import { historyAvailability } from "../events/publishing.ts";
+import type { HistoryAvailability } from "../events/records.ts";
+import { outlineOf } from "../rendering/outline.ts";
 import type { WorkspaceRenderSlide } from "../rendering/render-cache.ts";
 import { cachedSlide, cachedSlides } from "../rendering/render-slide.ts";
 import type { Access, DocumentSession } from "../session/records.ts";
@@ -67,6 +70,10 @@ export function documentMetrics(workspace: Workspace, accessToken: string): Docu
 export function historyStatus(workspace: Workspace, accessToken: string): { revision: number; slideCount: number } {
   const { revision, slideCount } = documentMetrics(workspace, accessToken);
   return { revision, slideCount };
+}
+
+export function queryHistoryAvailability(workspace: Workspace, accessToken: string): HistoryAvailability {
+  return historyAvailability(documentOf(workspace, accessToken));
 }
 
 export function renderSlide(workspace: Workspace, accessToken: string, slideIndex: number): WorkspaceRenderSlide {

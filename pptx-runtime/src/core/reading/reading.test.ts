@@ -94,6 +94,18 @@ test("chart palettes are mixed from the theme's accents", async () => {
   });
 });
 
+test("colour pickers get the slide's theme colours, backgrounds and texts first", async () => {
+  const { workspace, token, edit } = await editing();
+  await edit({ op: "applyTheme", name: "Own", colors: { lt1: "#FAF0E6", dk1: "#102030", accent1: "#AA3311" } });
+  const [bg1, tx1] = [
+    { slot: "bg1", color: "#FAF0E6" },
+    { slot: "tx1", color: "#102030" },
+  ];
+  expect(workspace.querySlidesApi(token, "getThemeColors", [0])).toMatchObject({
+    value: { 0: bg1, 1: tx1, 4: { slot: "accent1", color: "#AA3311" }, length: 10 },
+  });
+});
+
 test("the template structure ties layouts to masters and lists their slots", async () => {
   const { workspace, token } = await editing();
   expect(workspace.queryTemplateStructure(token)).toMatchObject({

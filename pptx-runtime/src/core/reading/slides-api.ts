@@ -20,6 +20,7 @@ import { slideAt } from "../rendering/render-slide.ts";
 import { documentOf, type Workspace } from "../session/workspace.ts";
 import { chartColorSchemes } from "./chart-color-schemes.ts";
 import { animationTargets } from "./slide-lookup.ts";
+import { themeColors } from "./theme-colors.ts";
 
 export type SlidesApiAnswer = { readonly handled: true; readonly value: unknown } | { readonly handled: false };
 
@@ -52,6 +53,7 @@ const READS: Readonly<Record<string, Read>> = {
   getSections,
   getLayouts: offeredLayouts,
   getChartColorSchemes: chartColorSchemes,
+  getThemeColors: ofSlide([], ({ opened, slide }) => themeColors(opened, slide)),
   getNotes: ofSlide("", ({ opened, slide }) => getSlideNotes(opened.archive, slide.path)),
   getComments: ofSlide([], ({ opened, slide }) => getSlideComments(opened.archive, slide.path)),
   getTransition: ofSlide("none", ({ slide }) => getSlideTransition(slide)),

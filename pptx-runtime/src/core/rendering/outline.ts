@@ -1,43 +1,7 @@
 /** A slide in a few plain facts, read off its model without rendering. */
 import { compact, getOrCreate } from "../../../../shared/index.ts";
-import type {
-  ElementType,
-  EmuRect,
-  FillModel,
-  SlideElement,
-  SlideModel,
-  TextAutofit,
-  TextBodyModel,
-} from "../../../pptx-engine/index.ts";
-
-interface OutlineFill {
-  readonly type: FillModel["type"];
-  readonly color?: string;
-  /** How many a gradient has. */
-  readonly stops?: number;
-}
-
-interface OutlineText {
-  readonly autofit: TextAutofit;
-  readonly fontScale: number;
-  readonly paragraphs: { runs: { text: string; fontSize?: number; color?: string }[] }[];
-}
-
-/** Lengths in EMU. */
-interface OutlineElement {
-  readonly id: string;
-  readonly type: ElementType;
-  readonly box: EmuRect;
-  readonly fill?: OutlineFill;
-  readonly stroke?: { readonly fill: OutlineFill; readonly width: number };
-  readonly text?: OutlineText;
-}
-
-export interface OutlineSlide {
-  readonly background?: OutlineFill;
-  /** The top-level ones. */
-  readonly elements: OutlineElement[];
-}
+import type { FillModel, SlideElement, SlideModel, TextBodyModel } from "../../../pptx-engine/index.ts";
+import type { OutlineElement, OutlineFill, OutlineSlide, OutlineText } from "../../analysis/index.ts";
 
 /** A published slide never changes, so its outline holds for as long as the record lives. */
 const outlines = new WeakMap<SlideModel, OutlineSlide>();

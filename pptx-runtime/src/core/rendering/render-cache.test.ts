@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { RenderNode } from "../../../pptx-render/index.ts";
-import { collidingToolIds, projectedNodeId } from "../index.ts";
+import { collidingToolIds, projectedNodeId } from "../../analysis/index.ts";
 import { RenderCache, type WorkspaceRenderSlide } from "./render-cache.ts";
 
 const SLIDE: WorkspaceRenderSlide = {
@@ -39,6 +39,21 @@ test.each([
   const usage = cache.usage();
   expect([renders.join(" "), usage.renderCacheWidths]).toEqual([rendered, widths]);
   expect(usage.renderCacheBytes).toBe(usage.renderCacheEntries * SLIDE_BYTES);
+});
+
+test("a picture is charged once, for as long as any slide shows it", () => {
+  const dataUrl = "x".repeat(10_000);
+  const cache = new RenderCache({ maxRenderCacheBytes: 25_000, maxRenderCacheWidths: 3 });
+  const indices = Array.from({ length: 60 }, (_, index) => index);
+  for (const index of indices) {
+    cache.slide(1, index, () => ({ ...SLIDE, background: { kind: "image", mode: "stretch", dataUrl } }));
+  }
+  expect(cache.usage().renderCacheEntries).toBe(60);
+
+  cache.invalidate({ slideIndices: indices.slice(1), slideIds: [] });
+  expect(cache.usage().renderCacheBytes).toBeGreaterThan(dataUrl.length);
+  cache.invalidate({ slideIndices: [0], slideIds: [] });
+  expect(cache.usage().renderCacheBytes).toBe(0);
 });
 
 test("a node is named by the shortest id that is its own", () => {

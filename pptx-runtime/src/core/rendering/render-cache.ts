@@ -1,3 +1,4 @@
+import { sumOf } from "../../../../shared/index.ts";
 import type { RenderSlide } from "../../../pptx-render/index.ts";
 import type { RenderChange } from "../events/records.ts";
 
@@ -19,7 +20,10 @@ interface Entry {
   readonly width: number;
   readonly index: number;
   readonly slide: WorkspaceRenderSlide;
+  /** Without its pictures. */
   readonly bytes: number;
+  /** Their data URLs, each once. */
+  readonly pictures: readonly string[];
 }
 
 const UNMEASURABLE_BYTES = 1024 * 1024;
@@ -30,6 +34,8 @@ export class RenderCache {
   /** Both least recently used first. */
   readonly #widths = new Map<number, Map<number, Entry>>();
   readonly #entries = new Set<Entry>();
+  /** How many entries show each picture. They share one string, so it is charged once. */
+  readonly #pictureUses = new Map<string, number>();
   #bytes = 0;
 
   constructor(limits: Limits) {
@@ -39,9 +45,9 @@ export class RenderCache {
   slide(width: number, index: number, render: () => WorkspaceRenderSlide): WorkspaceRenderSlide {
     const slides = this.#widths.get(width) ?? new Map<number, Entry>();
     const entry = slides.get(index) ?? measured(width, index, render());
-    const fits = entry.bytes <= this.#limits.maxRenderCacheBytes;
-    if (fits) {
-      if (!this.#entries.delete(entry)) this.#bytes += entry.bytes;
+    const size = entry.bytes + sumOf(entry.pictures.map(({ length }) => length));
+    if (size <= this.#limits.maxRenderCacheBytes) {
+      if (!this.#entries.delete(entry)) this.#charge(entry, 1);
       this.#entries.add(entry);
       slides.set(index, entry);
     }
@@ -60,6 +66,7 @@ export class RenderCache {
   clear(): void {
     this.#widths.clear();
     this.#entries.clear();
+    this.#pictureUses.clear();
     this.#bytes = 0;
   }
 
@@ -87,27 +94,35 @@ export class RenderCache {
   #drop(entries: readonly Entry[]): void {
     for (const entry of entries) {
       this.#widths.get(entry.width)?.delete(entry.index);
-      this.#entries.delete(entry);
-      this.#bytes -= entry.bytes;
+      if (this.#entries.delete(entry)) this.#charge(entry, -1);
+    }
+  }
+
+  #charge({ bytes, pictures }: Entry, sign: 1 | -1): void {
+    this.#bytes += sign * bytes;
+    for (const picture of pictures) {
+      const before = this.#pictureUses.get(picture) ?? 0;
+      const after = before + sign;
+      if (before === 0 || after === 0) this.#bytes += sign * picture.length;
+      if (after === 0) this.#pictureUses.delete(picture);
+      else this.#pictureUses.set(picture, after);
     }
   }
 }
 
+/** Pictures are kept out of the text that is measured, for they can be megabytes each. */
 function measured(width: number, index: number, slide: WorkspaceRenderSlide): Entry {
-  return { width, index, slide, bytes: jsonBytes(slide) };
-}
-
-/** Pictures are counted by their length rather than copied into the text, for they can be megabytes each. */
-function jsonBytes(slide: RenderSlide): number {
-  let pictureBytes = 0;
+  const pictures = new Set<string>();
   const withoutPictures = (key: string, value: unknown) => {
     if (key !== "dataUrl" || typeof value !== "string") return value;
-    pictureBytes += value.length;
+    pictures.add(value);
     return "";
   };
+  let bytes = UNMEASURABLE_BYTES;
   try {
-    return Buffer.byteLength(JSON.stringify(slide, withoutPictures)) + pictureBytes;
+    bytes = Buffer.byteLength(JSON.stringify(slide, withoutPictures));
   } catch {
-    return UNMEASURABLE_BYTES;
+    // Too large or too deep for one text.
   }
+  return { width, index, slide, bytes, pictures: [...pictures] };
 }

@@ -1,7 +1,8 @@
 /** Writes a document to another file, and moves it there. */
+
+import { runUnobserved } from "../../../../shared/index.ts";
 import type { SaveAsTarget } from "../../host-services/index.ts";
 import type { PathBindingCommit, SaveAsResult } from "../../persistence/index.ts";
-import { runUnobserved } from "../concurrency/waiting.ts";
 import { invalidRequest, SlidesWorkspaceError } from "../errors.ts";
 import type { DocumentPathBindingCommitted } from "../session/options.ts";
 import type { DocumentSession } from "../session/records.ts";

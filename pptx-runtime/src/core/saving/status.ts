@@ -1,7 +1,6 @@
 /** What everyone is told after a save: the caller, the views and the host. */
-import { compact } from "../../../../shared/index.ts";
+import { compact, runUnobserved } from "../../../../shared/index.ts";
 import type { PathBindingCommit, SaveResult, SaveSnapshot } from "../../persistence/index.ts";
-import { runUnobserved } from "../concurrency/waiting.ts";
 import { publish } from "../events/publishing.ts";
 import type { DocumentSession } from "../session/records.ts";
 import type { Workspace } from "../session/workspace.ts";

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
+import { deferred } from "../../../../shared/index.ts";
 import { openPptx } from "../../../pptx-engine/index.ts";
 import { buildDeck } from "../../../testing/index.ts";
 import type { DocumentState } from "../../persistence/index.ts";
-import { deferred } from "../concurrency/waiting.ts";
 import { cloneFullDocumentState, DocumentScheduler } from "../index.ts";
 import type { ScheduledDocument, StageResult } from "./records.ts";
 

@@ -1,5 +1,5 @@
+import { runUnobserved } from "../../../../shared/index.ts";
 import { type DocumentState, newStateId, type RecoverySnapshot } from "../../persistence/index.ts";
-import { runUnobserved } from "../concurrency/waiting.ts";
 import { SchedulerError, staleRevisionMessage } from "../errors.ts";
 import type { ResetCause } from "../events/records.ts";
 import {

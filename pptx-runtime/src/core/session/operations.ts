@@ -1,6 +1,6 @@
 /** Work that runs through an access is listed on it for as long as it lasts, so that a close can wait for it. */
 import { randomUUID } from "node:crypto";
-import { deferred } from "../concurrency/waiting.ts";
+import { deferred } from "../../../../shared/index.ts";
 import { invalidRequest, translateSchedulerError } from "../errors.ts";
 import { assertWritableOperation } from "./admission.ts";
 import type { Access, AccessOperation } from "./records.ts";

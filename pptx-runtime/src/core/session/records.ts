@@ -1,9 +1,10 @@
 /** Who is in the workspace: documents, the accesses through which actors use them, and the views that show them. */
+
+import type { Deferred } from "../../../../shared/index.ts";
 import type { PackageArchive } from "../../../pptx-engine/index.ts";
 import type { OpRecord } from "../../engine/index.ts";
 import type { DocumentIdentity } from "../../host-services/index.ts";
 import type { DocumentState, PersistencePort, PersistentDocument } from "../../persistence/index.ts";
-import type { Deferred } from "../concurrency/waiting.ts";
 import type { AiSnapshots } from "../editing/ai-snapshots.ts";
 import type { PageVersions } from "../editing/page-versions.ts";
 import type { EventBroker } from "../events/broker.ts";

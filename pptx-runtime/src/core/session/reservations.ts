@@ -1,7 +1,8 @@
 /** The long operations that a caller drives step by step under a handle: opens, flushes, closes and the quiesce. */
+
+import type { Deferred } from "../../../../shared/index.ts";
 import type { OwnershipLease } from "../../host-services/index.ts";
 import type { CloseDecision, CloseOperationError } from "../closing/close-operation-error.ts";
-import type { Deferred } from "../concurrency/waiting.ts";
 import type { Access, AccessState, DocumentSession } from "./records.ts";
 
 /** Lets the opens of one file share one load. It is in the workspace's table until it settles. */

@@ -11,9 +11,10 @@
  *
  * A request passes the mutex on arrival and joins the chain straight after, so requests take their turns in call order.
  */
+
+import type { AsyncMutex } from "../../../../shared/index.ts";
 import type { PersistencePort } from "../../persistence/index.ts";
 import type { DocumentMutationCoordinator } from "../concurrency/document-chain.ts";
-import type { AsyncMutex } from "../concurrency/mutex.ts";
 import { SlidesWorkspaceError } from "../errors.ts";
 import type { Admission } from "../scheduler/records.ts";
 import type { DocumentScheduler } from "../scheduler/scheduler.ts";

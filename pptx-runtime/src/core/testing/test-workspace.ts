@@ -3,7 +3,7 @@ import { mkdir, readdir, readFile, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { setImmediate as nextTask } from "node:timers/promises";
 import { onTestFinished } from "vitest";
-import { compact, errorCode } from "../../../../shared/index.ts";
+import { compact, deferred, errorCode } from "../../../../shared/index.ts";
 import { scratchFolder } from "../../../testing/scratch.ts";
 import type { OpRecord } from "../../engine/index.ts";
 import {
@@ -13,7 +13,6 @@ import {
   WorkspaceSavePolicy,
 } from "../../host-services/index.ts";
 import { FileWorkspacePersistenceFactory, RecoveryCoordinator } from "../../persistence/index.ts";
-import { deferred } from "../concurrency/waiting.ts";
 import { NativeSlidesWorkspace, type WorkspaceEvent, type WorkspaceOptions } from "../index.ts";
 import { deckWithEdges, edgesInFile, edgesShown, FIT_WIDTH, person } from "./edits.ts";
 

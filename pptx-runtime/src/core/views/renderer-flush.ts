@@ -2,7 +2,7 @@
  * Before the host saves, exports or closes, a page hands over the text that is still being typed in it. The host begins
  * a flush and waits; the page sends a few edits under its handle and acknowledges. Other writers are not held up.
  */
-import { deferred, withDeadline } from "../concurrency/waiting.ts";
+import { deferred, withDeadline } from "../../../../shared/index.ts";
 import { invalidRequest, SlidesWorkspaceError } from "../errors.ts";
 import { newId } from "../session/operations.ts";
 import type { View } from "../session/records.ts";

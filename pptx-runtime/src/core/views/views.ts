@@ -1,9 +1,9 @@
 /** The pages that show a document, and what each has selected. */
 import { compact } from "../../../../shared/index.ts";
+import { collidingToolIds, depthFirst, projectedNodeId } from "../../analysis/index.ts";
 import { invalidRequest } from "../errors.ts";
 import { historyAvailability, publishHistory } from "../events/publishing.ts";
 import type { EventSink } from "../events/records.ts";
-import { collidingToolIds, depthFirst, projectedNodeId } from "../rendering/node-ids.ts";
 import { cachedSlide } from "../rendering/render-slide.ts";
 import {
   assertAccessActive,

@@ -13,9 +13,9 @@ import {
 import { emuRect, FOUR_SIDES, isFiniteNumber, readChoice, readField, TEXT_ANCHORS } from "../fields.ts";
 import { GuidedError, needs, refusal } from "../guided-error.ts";
 import { defineOp, type OpRecord } from "../op.ts";
-import { resolveElement } from "../targets.ts";
+import { editTarget, resolveElement, resolveElementOrChild, targetId } from "../targets.ts";
 import { LINK_TARGET } from "./edit-paragraphs.ts";
-import { placeElement } from "./placement.ts";
+import { moveOnSlide } from "./placement.ts";
 
 const FRACTION = z.number().min(0).max(1);
 const CROP = z.object({ l: FRACTION, t: FRACTION, r: FRACTION, b: FRACTION }).nullable();
@@ -38,14 +38,14 @@ export const APPEARANCE_OPS = [
     name: "setPictureSrcRect",
     scope: "slide",
     validate: (op, ctx) => ({
-      target: resolveElement(ctx, op),
+      target: resolveElementOrChild(ctx, op),
       crop: readCrop(op),
       box: op.box === undefined ? undefined : emuRect(op, "box"),
     }),
     apply({ target, crop, box }, _ctx, op) {
-      const { slide, el } = target;
-      if (!editPictureSrcRect(slide, el.id, crop)) throw refusal(op, `element "${el.id}" is not a croppable picture`);
-      if (box) placeElement(target, { offset: box });
+      if (!editTarget(target, (slide, id) => editPictureSrcRect(slide, id, crop)))
+        throw refusal(op, `element "${targetId(target)}" is not a croppable picture`);
+      if (box) moveOnSlide(op, target, box);
       return { after: crop };
     },
   }),
@@ -54,12 +54,13 @@ export const APPEARANCE_OPS = [
     name: "setPictureOpacity",
     scope: "slide",
     validate(op, ctx) {
-      const target = resolveElement(ctx, op);
+      const target = resolveElementOrChild(ctx, op);
       if (!isFiniteNumber(op.opacity)) throw needs(op, '"opacity": a number 0..1');
-      return { ...target, opacity: op.opacity };
+      return { target, opacity: op.opacity };
     },
-    apply({ slide, el, opacity }, _ctx, op) {
-      if (!setPictureOpacity(slide, el.id, opacity)) throw refusal(op, `element "${el.id}" is not a picture`);
+    apply({ target, opacity }, _ctx, op) {
+      if (!editTarget(target, (slide, id) => setPictureOpacity(slide, id, opacity)))
+        throw refusal(op, `element "${targetId(target)}" is not a picture`);
       return { after: opacity };
     },
   }),
@@ -67,9 +68,10 @@ export const APPEARANCE_OPS = [
   defineOp({
     name: "setTextAnchor",
     scope: "slide",
-    validate: (op, ctx) => ({ ...resolveElement(ctx, op), anchor: readChoice(op, "anchor", TEXT_ANCHORS) }),
-    apply({ slide, el, anchor }, _ctx, op) {
-      if (!setElementTextAnchor(slide, el.id, anchor)) throw refusal(op, `element "${el.id}" has no text body`);
+    validate: (op, ctx) => ({ target: resolveElementOrChild(ctx, op), anchor: readChoice(op, "anchor", TEXT_ANCHORS) }),
+    apply({ target, anchor }, _ctx, op) {
+      if (!editTarget(target, (slide, id) => setElementTextAnchor(slide, id, anchor)))
+        throw refusal(op, `element "${targetId(target)}" has no text body`);
       return { after: anchor };
     },
   }),
@@ -77,9 +79,10 @@ export const APPEARANCE_OPS = [
   defineOp({
     name: "setTextBodyProps",
     scope: "slide",
-    validate: (op, ctx) => ({ ...resolveElement(ctx, op), props: readBodyPatch(op) }),
-    apply({ slide, el, props }, _ctx, op) {
-      if (!setElementTextBodyProps(slide, el.id, props)) throw refusal(op, `element "${el.id}" has no text body`);
+    validate: (op, ctx) => ({ target: resolveElementOrChild(ctx, op), props: readBodyPatch(op) }),
+    apply({ target, props }, _ctx, op) {
+      if (!editTarget(target, (slide, id) => setElementTextBodyProps(slide, id, props)))
+        throw refusal(op, `element "${targetId(target)}" has no text body`);
       return { after: props };
     },
   }),

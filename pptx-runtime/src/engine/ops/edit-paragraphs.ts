@@ -11,6 +11,7 @@ import {
   type RunModel,
 } from "../../../pptx-engine/index.ts";
 import { nullAsAbsent } from "../fields.ts";
+import { PERCENT } from "../ranges.ts";
 
 export const TEXT_ALIGN = z.enum(["left", "center", "right", "justify"]);
 export const BULLET_KIND = z.enum(["none", "number", "char"]);
@@ -36,11 +37,13 @@ export const EDIT_RUN = z.object({
   eaFont: z.string().nullish(),
   color: orAsItIs(z.string()),
   /** Percent of the font size; only a change of its sign counts. */
-  baseline: orAsItIs(z.number()),
+  baseline: orAsItIs(PERCENT),
   /** Null removes the link. */
   link: LINK_TARGET.nullish(),
   /** The run of the source paragraph that this one continues; by default the one at its place, else the first. */
   srcRun: orAsItIs(z.int()),
+  /** The paragraph that `srcRun` counts in, for a run that has moved into another one. */
+  srcPara: orAsItIs(z.int()),
 });
 
 export const EDIT_PARAGRAPH = z.object({
@@ -75,7 +78,7 @@ export function applyEditParagraphs(
   old: readonly ParagraphModel[],
   edited: readonly EditParagraph[],
 ): ParagraphModel[] {
-  return edited.map((edit, index) => mergeParagraph(sourceParagraph(old, edit, index), edit));
+  return edited.map((edit, index) => mergeParagraph(sourceParagraph(old, edit, index), edit, old));
 }
 
 /** An empty one when the edited paragraph continues none. */
@@ -90,7 +93,11 @@ export function sourceParagraph(
 /** Where an edited paragraph and its runs come from, for the writer of their XML. */
 export function paragraphOrigin(old: readonly ParagraphModel[], edit: EditParagraph, index: number): ParagraphOrigin {
   const { runs } = sourceParagraph(old, edit, index);
-  return { paragraph: edit.srcPara ?? index, runs: edit.runs.map((run, place) => sourceRunIndex(runs, run, place)) };
+  return {
+    paragraph: edit.srcPara ?? index,
+    runs: edit.runs.map((run, place) => sourceRunIndex(runs, run, place)),
+    runParagraphs: edit.runs.map(({ srcPara }) => srcPara),
+  };
 }
 
 function sourceRunIndex(sourceRuns: readonly RunModel[], { srcRun }: EditRun, place: number): number {
@@ -116,8 +123,10 @@ export function collectParagraphFormatPatches(
 function mergeParagraph(
   { runs: sourceRuns, ...source }: ParagraphModel,
   { runs, align, level }: EditParagraph,
+  old: readonly ParagraphModel[],
 ): ParagraphModel {
-  const sourceRun = (run: EditRun, index: number) => sourceRuns[sourceRunIndex(sourceRuns, run, index)];
+  const sourceRun = (run: EditRun, index: number) =>
+    (run.srcPara === undefined ? sourceRuns : old[run.srcPara]?.runs)?.[sourceRunIndex(sourceRuns, run, index)];
   const paragraph: ParagraphModel = {
     ...deepCopy(source),
     runs: runs.map((run, index) => mergeRun(sourceRun(run, index) ?? { text: "" }, run)),

@@ -5,24 +5,25 @@ import { type EffectsPatch, setElementEffects } from "../../../pptx-engine/index
 import { readField } from "../fields.ts";
 import { type GuidedError, needs, refusal } from "../guided-error.ts";
 import { defineOp, type OpRecord } from "../op.ts";
-import { resolveElement } from "../targets.ts";
+import { FACTOR, FILE_NUMBER, SKEW_DEGREES } from "../ranges.ts";
+import { editTarget, resolveElementOrChild, targetId } from "../targets.ts";
 
 /** A blur, distance or direction that is left out is none. */
-const ZERO_BY_DEFAULT = z.number().default(0);
+const ZERO_BY_DEFAULT = FILE_NUMBER.default(0);
 
-const SHADOW = z.object({
+export const SHADOW = z.object({
   color: z.string(),
   blurRad: ZERO_BY_DEFAULT,
   dist: ZERO_BY_DEFAULT,
   dirDeg: ZERO_BY_DEFAULT,
   inner: z.boolean().optional(),
-  sx: z.number().optional(),
-  sy: z.number().optional(),
-  kxDeg: z.number().optional(),
-  kyDeg: z.number().optional(),
+  sx: FACTOR.optional(),
+  sy: FACTOR.optional(),
+  kxDeg: SKEW_DEGREES.optional(),
+  kyDeg: SKEW_DEGREES.optional(),
   algn: z.enum(["tl", "t", "tr", "l", "ctr", "r", "bl", "b", "br", ""]).optional(),
 });
-const GLOW = z.object({ color: z.string(), radius: z.number() });
+export const GLOW = z.object({ color: z.string(), radius: FILE_NUMBER });
 const REFLECTION = z.object({
   blurRad: ZERO_BY_DEFAULT,
   startA: z.number(),
@@ -34,7 +35,7 @@ const EFFECTS = z.object({
   shadow: SHADOW.nullish(),
   glow: GLOW.nullish(),
   reflection: REFLECTION.nullish(),
-  softEdge: z.number().nullish(),
+  softEdge: FILE_NUMBER.nullish(),
 });
 
 /** An effect without `keys` is a plain number. */
@@ -60,9 +61,10 @@ export const EFFECT_OPS = [
   defineOp({
     name: "setEffects",
     scope: "slide",
-    validate: (op, ctx) => ({ ...resolveElement(ctx, op), effects: readEffects(op) }),
-    apply({ slide, el, effects }, _ctx, op) {
-      if (!setElementEffects(slide, el.id, effects)) throw refusal(op, `element "${el.id}" does not support effects`);
+    validate: (op, ctx) => ({ target: resolveElementOrChild(ctx, op), effects: readEffects(op) }),
+    apply({ target, effects }, _ctx, op) {
+      if (!editTarget(target, (slide, id) => setElementEffects(slide, id, effects)))
+        throw refusal(op, `element "${targetId(target)}" does not support effects`);
       return { after: op.effects };
     },
   }),

@@ -2,13 +2,14 @@
 import { z } from "zod";
 import {
   isShapeElement,
+  PRESET_SHAPE_NAMES,
   setGroupChildShapeAdjustValues,
   setGroupChildShapePresetGeometry,
   setShapeAdjustValues,
   setShapeCustomGeometry,
   setShapePresetGeometry,
 } from "../../../pptx-engine/index.ts";
-import { readCustomGeometry, readText } from "../fields.ts";
+import { readCustomGeometry, readText, withinFormat } from "../fields.ts";
 import { GuidedError, needs, refusal } from "../guided-error.ts";
 import { defineOp, type OpRecord } from "../op.ts";
 import { type ChildTarget, type ElementTarget, resolveElement, resolveElementOrChild } from "../targets.ts";
@@ -34,7 +35,7 @@ export const GEOMETRY_OPS = [
     name: "setShapeGeometry",
     scope: "slide",
     validate: (op, ctx) => ({
-      preset: readText(op, "prst", '"prst": an OOXML preset geometry name'),
+      preset: readPreset(op),
       target: resolveElementOrChild(ctx, op),
     }),
     apply({ preset, target }, _ctx, op) {
@@ -53,6 +54,7 @@ export const GEOMETRY_OPS = [
     validate(op, ctx) {
       const adjust = ADJUST_VALUES.safeParse(op.adjust).data;
       if (!adjust) throw needs(op, '"adjust": a non-empty { gdName: number } map of avLst values');
+      for (const [name, value] of Object.entries(adjust)) withinFormat(op, `adjust.${name}`, value);
       return { adjust, target: resolveElementOrChild(ctx, op) };
     },
     apply({ adjust, target }, _ctx, op) {
@@ -65,6 +67,12 @@ export const GEOMETRY_OPS = [
     },
   }),
 ];
+
+function readPreset(op: OpRecord): string {
+  const preset = readText(op, "prst", '"prst": an OOXML preset geometry name');
+  if (PRESET_SHAPE_NAMES.includes(preset)) return preset;
+  throw refusal(op, `prst "${preset}" is not a preset geometry name (rect, roundRect, ellipse, …)`);
+}
 
 function noPreset(op: OpRecord, target: ElementTarget | ChildTarget): GuidedError {
   return "el" in target

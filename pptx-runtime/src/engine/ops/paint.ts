@@ -11,9 +11,10 @@ import {
   setElementImageFill,
   strokePatchToModel,
 } from "../../../pptx-engine/index.ts";
-import { FOUR_SIDES, imageSourceOf, isFiniteNumber, isNonEmptyList, readField } from "../fields.ts";
+import { fourSides, imageSourceOf, isFiniteNumber, isNonEmptyList, readField } from "../fields.ts";
 import { GuidedError, needs, refusal } from "../guided-error.ts";
 import { defineOp, type OpContext, type OpRecord, targetOf } from "../op.ts";
+import { DEGREES, FACTOR } from "../ranges.ts";
 import {
   type ChildTarget,
   childOf,
@@ -31,12 +32,12 @@ export const GRADIENT = z.object({
   angle: z.number().optional(),
   radial: z.boolean().optional(),
   path: z.enum(["circle", "rect", "shape"]).optional(),
-  fillTo: FOUR_SIDES.optional(),
+  fillTo: fourSides(FACTOR).optional(),
 });
 
 /** The editing page states the angle in degrees, and may list no stops for a line of one colour. */
 const LINE_GRADIENT = z
-  .object({ stops: STOPS, angle: z.number().optional(), angleDeg: z.number().optional() })
+  .object({ stops: STOPS, angle: z.number().optional(), angleDeg: DEGREES.optional() })
   .transform(({ stops, angle, angleDeg }) =>
     stops.length > 0 ? compact({ stops, angle: angle ?? fromDegrees(angleDeg) }) : undefined,
   );

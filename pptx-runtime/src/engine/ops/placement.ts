@@ -16,9 +16,10 @@ import {
   setElementConnection,
   updateConnectorsForMoved,
 } from "../../../pptx-engine/index.ts";
-import { emuRect, isFiniteNumber, isNonEmptyList } from "../fields.ts";
+import { emuRect, isFiniteNumber, isNonEmptyList, readField, withinFormat } from "../fields.ts";
 import { needs, refusal } from "../guided-error.ts";
 import { defineOp, type OpRecord } from "../op.ts";
+import { DEGREES } from "../ranges.ts";
 import {
   type ChildTarget,
   childOf,
@@ -33,10 +34,20 @@ import {
 } from "../targets.ts";
 
 /** Gives a top-level element a new frame, and lets its connectors follow. */
-export function placeElement({ slide, el }: ElementTarget, frame: Partial<ElementTransform>): void {
+function placeElement({ slide, el }: ElementTarget, frame: Partial<ElementTransform>): void {
   el.transform = { ...el.transform, ...frame };
   el.dirtyTransform = true;
   updateConnectorsForMoved(slide, [el.id]);
+}
+
+/** `box` is in the slide's coordinates, for a group's child too. The rotation stays. */
+export function moveOnSlide(op: OpRecord, target: ElementTarget | ChildTarget, box: EmuRect): void {
+  if ("el" in target) {
+    placeElement(target, { offset: box });
+    return;
+  }
+  const rotDeg = (childOf(target)?.transform.rot ?? 0) / ANGLE_UNITS_PER_DEGREE;
+  placeChild(op, target, inChildSpace(target.group, box), rotDeg);
 }
 
 const setTransformOp = defineOp({
@@ -48,7 +59,7 @@ const setTransformOp = defineOp({
       absolute,
       box: emuRect(op, absolute ? "absBox" : "box"),
       // The frame is set as a whole, so an op that names no rotation removes it.
-      rotDeg: isFiniteNumber(op.rotDeg) ? op.rotDeg : 0,
+      rotDeg: isFiniteNumber(op.rotDeg) ? readField(op, "rotDeg", DEGREES) : 0,
       target: resolveElementOrChild(ctx, op, { allowPart: true }),
     };
   },
@@ -113,7 +124,8 @@ const setConnectorEndpointsOp = defineOp({
 
 function point(op: OpRecord, field: string): { x: number; y: number } {
   const value = op[field];
-  if (isRecord(value) && isFiniteNumber(value.x) && isFiniteNumber(value.y)) return { x: value.x, y: value.y };
+  if (isRecord(value) && isFiniteNumber(value.x) && isFiniteNumber(value.y))
+    return { x: withinFormat(op, `${field}.x`, value.x), y: withinFormat(op, `${field}.y`, value.y) };
   throw needs(op, `"${field}": an EMU point {x, y}`);
 }
 
@@ -126,7 +138,7 @@ function glue(op: OpRecord, field: string, slide: SlideModel): ConnectionEnd | n
   if (!shape || !isFiniteNumber(idx) || !Number.isSafeInteger(idx) || idx < 0)
     throw refusal(op, `${field} must reference an existing shape and non-negative connection index`);
   const id = elementSpid(shape);
-  return id === null ? null : { id, idx };
+  return id === null ? null : { id, idx: withinFormat(op, `${field}.idx`, idx) };
 }
 
 const flipElementsOp = defineOp({

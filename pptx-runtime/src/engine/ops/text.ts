@@ -16,6 +16,7 @@ import {
 import { readField } from "../fields.ts";
 import { refusal } from "../guided-error.ts";
 import { defineOp, type OpRecord } from "../op.ts";
+import { TEXT_MARGIN } from "../ranges.ts";
 import {
   type ChildTarget,
   childOf,
@@ -49,7 +50,7 @@ const FORMAT_PATCH = z
     align: TEXT_ALIGN,
     bullet: BULLET_KIND,
     bulletChar: z.string(),
-    bulletHangEmu: z.number(),
+    bulletHangEmu: TEXT_MARGIN,
     bulletSizePct: z.number(),
     bulletColor: z.string(),
     lineSpacingPct: z.number(),

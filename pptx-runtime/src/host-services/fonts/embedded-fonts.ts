@@ -6,6 +6,7 @@ import { rankFaces } from "./discovery/face-ranking.ts";
 import { type FontEntry, fontEntry } from "./font-entry.ts";
 import { type FaceStyle, fontKey, REGULAR, styleCode } from "./font-key.ts";
 import { ParsedFace } from "./parsed-face.ts";
+import { registerPrivateFace } from "./private-faces.ts";
 import { extractFace } from "./sfnt/extract-face.ts";
 import { readFaceDir } from "./sfnt/face-directory.ts";
 import { WeakResourceCache } from "./weak-resource-cache.ts";
@@ -17,13 +18,16 @@ const embeddedFontResources = new WeakResourceCache<ParsedFace>();
 /** The entry of an embedded face for a family and style; a regular face serves the styles that are not embedded. */
 export type EmbeddedOverlay = (family: string, style: FaceStyle) => FontEntry | undefined;
 
-/** A face is parsed when text first asks for it. Of two faces for one slot, the first usable one counts. */
-export function buildEmbeddedOverlay(fonts: readonly EmbeddedFontFace[]): EmbeddedOverlay {
+/**
+ * A face is parsed, and offered to the page for `owner`, when text first asks for it. Of two faces for one slot, the
+ * first usable one counts.
+ */
+export function buildEmbeddedOverlay(fonts: readonly EmbeddedFontFace[], owner?: string): EmbeddedOverlay {
   const entries = new Map<EmbeddedFontFace, FontEntry | undefined>();
   const inSlot = (key: string, style: FaceStyle) => {
     for (const font of fonts) {
       if (styleCode(font) !== styleCode(style) || fontKey(font.family) !== key) continue;
-      const entry = entries.has(font) ? entries.get(font) : attempt(() => embeddedEntry(font));
+      const entry = entries.has(font) ? entries.get(font) : attempt(() => embeddedEntry(font, owner));
       entries.set(font, entry);
       if (entry) return entry;
     }
@@ -32,7 +36,7 @@ export function buildEmbeddedOverlay(fonts: readonly EmbeddedFontFace[]): Embedd
   return (family, style) => inSlot(fontKey(family), style) ?? inSlot(fontKey(family), REGULAR);
 }
 
-function embeddedEntry({ family, bold, italic, data }: EmbeddedFontFace): FontEntry {
+function embeddedEntry({ family, bold, italic, data }: EmbeddedFontFace, owner: string | undefined): FontEntry {
   const key = fontKey(family);
   const offset = rankFaces(readFaceDir(data), key, { bold, italic }, key)[0]?.offset ?? 0;
   const digest = getOrCreate(embeddedFontHashes, data, () => sha256(data));
@@ -41,5 +45,6 @@ function embeddedEntry({ family, bold, italic, data }: EmbeddedFontFace): FontEn
     if (!parsed) throw new RangeError(`The embedded font ${family} is unusable`);
     return parsed;
   });
+  registerPrivateFace({ family, bold, italic, data, offset, digest }, owner);
   return { ...fontEntry(face, family, bold), faceStyle: { bold, italic } };
 }

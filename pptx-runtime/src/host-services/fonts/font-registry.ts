@@ -56,6 +56,14 @@ export class FontRegistry {
     return substitute && { ...substitute, substituted: true };
   }
 
+  /** The names under which the installed families are offered to people. */
+  families(): string[] {
+    this.#families ??= buildFamilyIndex(this.#index.paths);
+    const names = [...this.#families].flatMap(([key, [face]]) => (face && displayFor(face, key)) || []);
+    // The system's own faces, which are not meant for documents, begin with a full stop.
+    return [...new Set(names)].filter((name) => !name.startsWith("."));
+  }
+
   /** Whether a page is unable to load the file's faces by their family name. */
   isPrivate(path: string): boolean {
     return this.#index.privateDirs.some((dir) => path.startsWith(dir));

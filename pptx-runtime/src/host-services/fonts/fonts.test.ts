@@ -5,6 +5,7 @@ import { afterAll, beforeAll, beforeEach, describe, expect, test } from "vitest"
 import { HeuristicMetrics, type TextRunStyle } from "../../../pptx-render/index.ts";
 import { buildFont, type FontDescription } from "../../../testing/index.ts";
 import { machineFontFolders } from "./discovery/font-folders.ts";
+import { fontEngine } from "./font-engine.ts";
 import { FontRegistry } from "./font-registry.ts";
 import { HarfBuzzShaper } from "./harfbuzz-shaper.ts";
 import {
@@ -79,7 +80,8 @@ beforeAll(async () => {
     writeFileSync(join(root, path), bytes);
   }
   const early = installed();
-  expect(early.displayFamily(style("Calibri"), "")).toBe("Calibri");
+  // Another test file of this worker may have loaded the engine already.
+  expect(early.displayFamily(style("Calibri"), "")).toBe(fontEngine() ? "Carlito" : "Calibri");
   await shaper.ready();
   expect(early.displayFamily(style("Calibri"), ""), "a miss before the engine loaded is not kept").toBe("Carlito");
 });
@@ -229,6 +231,18 @@ describe("private faces", () => {
     expect(readFaceDir(getPrivateFontData("Pair|10")!)).toMatchObject([{ offset: 0, styleText: "pairbold" }]);
     releaseDocumentPrivateFontFaces("two");
     expect(ids()).toEqual(["Lone|00"]);
+  });
+
+  test("each document's own cut of an embedded family reaches the page, and goes with the document", () => {
+    const cuts = { one: buildFont({ family: "Own", chars: "A" }), two: buildFont({ family: "Own", chars: "AB" }) };
+    for (const [owner, data] of Object.entries(cuts)) {
+      const fonts = [{ family: "Own", bold: false, italic: false, data }];
+      createSystemFontMetrics(fonts, shaper, owner, registry).metrics(style("Own", { bold: true }));
+    }
+    expect(ids().map(getPrivateFontData)).toEqual([cuts.one, cuts.two]);
+    releaseDocumentPrivateFontFaces("one");
+    expect(listPrivateFontFaces()).toMatchObject([{ family: "Own", bold: false, italic: false }]);
+    expect(ids().map(getPrivateFontData)).toEqual([cuts.two]);
   });
 
   test("the least recently used face gives way to the 97th", () => {

@@ -3,13 +3,20 @@
  * under the family that the layout gave it to draw with. There is one store for the process.
  */
 import { LruCache } from "../../../../shared/index.ts";
+import { attempt } from "../attempt.ts";
 import { type FaceLocation, readFaceBytes } from "./font-file.ts";
 import { type FaceStyle, styleCode } from "./font-key.ts";
 import { sharedRegistry } from "./font-registry.ts";
+import { extractFace } from "./sfnt/extract-face.ts";
 
-export interface PrivateFace extends FaceStyle, FaceLocation {
-  readonly family: string;
+/** A face that a document carries. Two documents may carry different subsets of one family, hence the digest. */
+interface EmbeddedLocation {
+  readonly data: Uint8Array;
+  readonly offset: number;
+  readonly digest: string;
 }
+
+export type PrivateFace = FaceStyle & (FaceLocation | EmbeddedLocation) & { readonly family: string };
 
 export interface PrivateFaceInfo {
   /** Opaque to the page. */
@@ -31,7 +38,7 @@ const privateFaces = new LruCache<string, { face: PrivateFace; owners: Set<strin
 
 /** `owner` is the id of a document that needs the face; earlier owners stay. */
 export function registerPrivateFace(face: PrivateFace, owner?: string): void {
-  const id = `${face.family}|${styleCode(face)}`;
+  const id = `${face.family}|${styleCode(face)}${"digest" in face ? `|${face.digest}` : ""}`;
   const owners = privateFaces.get(id)?.owners ?? new Set();
   if (owner !== undefined) owners.add(owner);
   privateFaces.set(id, { face, owners });
@@ -45,8 +52,9 @@ export function listPrivateFontFaces(): PrivateFaceInfo[] {
 }
 
 export function getPrivateFontData(id: string): Uint8Array | undefined {
-  const known = privateFaces.get(id);
-  return known && readFaceBytes(known.face);
+  const face = privateFaces.get(id)?.face;
+  if (!face) return undefined;
+  return "data" in face ? attempt(() => extractFace(face.data, face.offset)) : readFaceBytes(face);
 }
 
 /** Drops the faces whose last owner the document was. */

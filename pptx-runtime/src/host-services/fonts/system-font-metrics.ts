@@ -25,7 +25,7 @@ export function createSystemFontMetrics(
   owner?: string,
   registry: FontRegistry = sharedRegistry,
 ): Required<TextMetrics> {
-  const embeddedEntry = buildEmbeddedOverlay(embeddedFonts);
+  const embeddedEntry = buildEmbeddedOverlay(embeddedFonts, owner);
   const entries = new LruCache<string, FontEntry | undefined>(MAX_ENTRIES);
 
   function resolveEntry(style: TextRunStyle): FontEntry | undefined {

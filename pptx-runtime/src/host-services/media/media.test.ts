@@ -90,6 +90,12 @@ test("a TIFF that keeps each colour in a plane of its own is not scrambled", asy
 
 test.each([
   ["cut short", hex("4d4d002a 0000")],
+  [
+    "that claims 16384 pixels each way and holds one",
+    tiff([{ photometric: 1, pixels: [[9]] }])
+      .fill(hex("4000"), 18, 20)
+      .fill(hex("4000"), 30, 32),
+  ],
   ["with its directories in a circle", tiff([{ photometric: 1, pixels: [[9]] }], 8)],
 ])("a TIFF %s gives no picture", async (_, bytes) => {
   expect((await serve("a.tif", bytes)).mime).toBeUndefined();
@@ -101,4 +107,9 @@ test("a themed SVG takes the colours of the slide's theme", async () => {
     `.MsftOfcThm_Text2_Stroke{${stroke}} .MsftOfcThm_Other_Fill{fill:red}</style>`;
   const { bytes } = await serve("a.svg", svg("fill : #111", "stroke:#222"));
   expect(bytes.toString()).toBe(svg("fill:#4472C4", "stroke:#44546A"));
+});
+
+test("a themed rule that is never closed reaches no further than the next rule", async () => {
+  const svg = (fill: string) => `.MsftOfcThm_Text2_Fill{fill:red .MsftOfcThm_Accent1_Fill{fill:${fill}}`;
+  expect((await serve("a.svg", svg("red"))).bytes.toString()).toBe(svg("#4472C4"));
 });

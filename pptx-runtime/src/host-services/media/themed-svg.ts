@@ -11,7 +11,8 @@ import { attempt } from "../attempt.ts";
 
 export const THEME_CLASS_PREFIX = "MsftOfcThm_";
 
-const THEMED_RULE_RE = /\.MsftOfcThm_(\w+?)_(Fill|Stroke)\w*\s*\{[^}]*\}/g;
+/** A rule ends at the next brace of either kind, or each unclosed one would be searched to the end of the file. */
+const THEMED_RULE_RE = /\.MsftOfcThm_([A-Za-z\d]+)_(Fill|Stroke)\w*\s*\{[^{}]*\}/g;
 const FILL_RE = /(?<![\w-])fill\s*:[^;}]*/g;
 const STROKE_RE = /(?<![\w-])stroke\s*:[^;}]*/g;
 

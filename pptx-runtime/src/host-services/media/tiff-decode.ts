@@ -1,6 +1,7 @@
 import { encode } from "fast-png";
 import UTIF, { type IFD } from "utif2";
 import { bufferView } from "../../../../ooxml/index.ts";
+import { clamp } from "../../../../shared/index.ts";
 import { attempt } from "../attempt.ts";
 import { TiffStructure } from "./tiff-structure.ts";
 
@@ -16,8 +17,10 @@ const TAG = {
 const CHUNK_TAGS = ["t273", "t279", "t324", "t325"];
 const SEPARATE_PLANES = 2;
 const PHOTOMETRIC_CMYK = 5;
-/** The most that a page's canvas holds. A few bytes of header can claim far more. */
-const MAX_PIXELS = 16384 * 16384;
+/** A few bytes of header can claim any size, and the decoder makes up what is missing. Blank scans pack the tightest. */
+const MAX_PIXELS = { least: 4096 * 4096, perFileByte: 1000, most: 8192 * 8192 };
+/** Four inks and alpha at sixteen bits; a deeper pixel counts as several. */
+const MAX_BITS_PER_PIXEL = 80;
 
 export interface ConvertedImage {
   png: Uint8Array;
@@ -31,7 +34,7 @@ export function tiffToPng(bytes: Uint8Array): ConvertedImage | undefined {
     if (!hasFiniteDirectories(bytes)) return undefined;
     const file = bufferView(bytes);
     const [page] = UTIF.decode(file).sort((a, b) => pixelCount(b) - pixelCount(a));
-    if (!page || pixelCount(page) === 0 || pixelCount(page) > MAX_PIXELS) return undefined;
+    if (!page || !hasCredibleSize(page, bytes.length)) return undefined;
     const samples = tagValue(page, TAG.samplesPerPixel);
     if (samples > 1 && tagValue(page, TAG.planarConfiguration) === SEPARATE_PLANES) decodePlanes(file, page, samples);
     else UTIF.decodeImage(file, page);
@@ -39,6 +42,13 @@ export function tiffToPng(bytes: Uint8Array): ConvertedImage | undefined {
     const data = tagValue(page, TAG.photometric) === PHOTOMETRIC_CMYK ? cmykToRgba(page) : UTIF.toRGBA8(page);
     return { png: encode({ width, height, data, channels: 4, depth: 8 }), width, height };
   });
+}
+
+function hasCredibleSize(page: IFD, fileSize: number): boolean {
+  const { least, perFileByte, most } = MAX_PIXELS;
+  const bits = tagValue(page, TAG.bitsPerSample) * tagValue(page, TAG.samplesPerPixel);
+  const weight = pixelCount(page) * Math.max(1, bits / MAX_BITS_PER_PIXEL);
+  return weight > 0 && weight <= clamp(fileSize * perFileByte, least, most);
 }
 
 /** The decoder trusts the file: a circle of directories or an absurd count would run it out of memory. */

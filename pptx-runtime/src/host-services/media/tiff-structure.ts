@@ -1,6 +1,7 @@
 /** The directories of a TIFF structure, which TIFF files and the EXIF segment of a JPEG share. */
 
 const ENTRY_BYTES = 12;
+const SHORT_TYPE = 3;
 
 export interface TiffEntry {
   readonly tag: number;
@@ -37,6 +38,12 @@ export class TiffStructure {
       if (at + ENTRY_BYTES > this.#view.byteLength) throw new RangeError("A TIFF directory runs past the data");
       yield { tag: this.short(at), count: this.#long(at + 4), valueAt: at + 8 };
     }
+  }
+
+  /** The value of an entry that holds one number, short or long. */
+  integer({ valueAt }: TiffEntry): number {
+    const type = this.short(valueAt - 6);
+    return type === SHORT_TYPE ? this.short(valueAt) : this.#long(valueAt);
   }
 
   short(at: number): number {

@@ -11,13 +11,14 @@ import {
   RIGHT_OVERHANG,
   reservesLabels,
   TOP_OVERHANG,
+  tickText,
   uprightAxisTitles,
 } from "../../elements/axes.ts";
 import { fitCategoryLabels } from "../../elements/category-labels.ts";
 import { areaBesideLegend, type Insets, LEGEND_ROW_BAND, seriesColumnWidth } from "../../elements/legend.ts";
-import { fmtDataLabel, fmtNum } from "../../number-format.ts";
+import { fmtDataLabel } from "../../number-format.ts";
 import type { AxisScale } from "../../ticks.ts";
-import { primaryTickText, type Scales } from "./series.ts";
+import type { Scales } from "./series.ts";
 
 export interface Reserves {
   /** What margin and legend leave. */
@@ -49,7 +50,10 @@ export function measureReserves(canvas: ChartCanvas, { primary, secondary }: Sca
     : areaBesideLegend(canvas, seriesColumnWidth(canvas, legendStyle), LEGEND_ROW_BAND * legendStyle.fontSizePx);
   const titles = uprightAxisTitles(canvas);
   const secondaryTitle = secondary && axisTitle(canvas, model.valAxis2, "side");
-  const secondaryLabels = canvas.widest(secondary?.ticks.map(fmtNum) ?? [], axisLabelStyle(canvas, model.valAxis2));
+  const secondaryLabels = canvas.widest(
+    secondary?.ticks.map((tick) => fmtDataLabel(tick, model.valAxis2?.numFmt)) ?? [],
+    axisLabelStyle(canvas, model.valAxis2),
+  );
   const secondaryWidth = secondaryLabels + (secondaryTitle?.band ?? 0);
   const valueLabelGap = reservesLabels(valAxis) ? 0.95 * size : 6;
 
@@ -84,7 +88,7 @@ function valueLabelWidth(canvas: ChartCanvas, { ticks }: AxisScale): number {
   const style = axisLabelStyle(canvas, model.valAxis);
   if (!reservesLabels(model.valAxis)) return 0;
   if (model.valAxis?.tickLblGarbage) return 1.2 * canvas.measure(fmtDataLabel(0, model.valAxis.numFmt), style);
-  const texts = ticks.map((tick) => primaryTickText(model, tick));
+  const texts = ticks.map((tick) => tickText(model, tick));
   return canvas.widest(texts, style);
 }
 

@@ -3,8 +3,7 @@ import { clamp } from "../../../../../shared/index.ts";
 import type { ChartKind, ChartModel, ChartSeriesModel } from "../../../../pptx-engine/index.ts";
 import type { ChartCanvas } from "../../canvas.ts";
 import { seriesColor } from "../../defaults.ts";
-import { axisLabelStyle, MIN_TICK_PITCH, tickText } from "../../elements/axes.ts";
-import { fmtDataLabel } from "../../number-format.ts";
+import { axisLabelStyle, MIN_TICK_PITCH } from "../../elements/axes.ts";
 import {
   dataRange,
   hasValues,
@@ -72,8 +71,4 @@ export function valueScales(canvas: ChartCanvas, series: readonly CategorySeries
   if (secondaryValues.length === 0) return { primary };
   const secondaryRule = { maxIntervals, majorUnit: valAxis2?.majorUnit };
   return { primary, secondary: axisScale(rangeWithZero(secondaryValues), valAxis2, secondaryRule) };
-}
-
-export function primaryTickText(model: ChartModel, tick: number): string {
-  return isPercentStacked(model) ? tickText(model, tick) : fmtDataLabel(tick, model.valAxis?.numFmt);
 }

@@ -1,12 +1,11 @@
 /** The back wall of a category chart with its value grid, and the axes on either side. */
 import { compact } from "../../../../../shared/index.ts";
 import type { ChartCanvas, GridStroke } from "../../canvas.ts";
-import { axisColor, axisLabelStyle, drawRightTitle, showsLabels } from "../../elements/axes.ts";
-import { fmtNum } from "../../number-format.ts";
+import { axisColor, axisLabelStyle, drawRightTitle, showsLabels, tickText } from "../../elements/axes.ts";
+import { fmtDataLabel } from "../../number-format.ts";
 import { plottedAxis } from "../../series-values.ts";
 import { type AxisScale, usableUnit } from "../../ticks.ts";
 import { type CategoryPlot, crossingY } from "./plot.ts";
-import { primaryTickText } from "./series.ts";
 import { majorGridStroke, minorGridStroke, strokeWidth } from "./strokes.ts";
 
 /** The fill is the slide builder's to add, since it may be a picture. */
@@ -31,7 +30,7 @@ export function drawValueTicks(canvas: ChartCanvas, { wall, depth, primary, rese
   if (!showsLabels(axis)) return;
   const style = { ...axisLabelStyle(canvas, axis), bold: axis?.labelBold };
   for (const tick of primary.ticks) {
-    canvas.labelBeside(primaryTickText(model, tick), [wall.x - reserves.valueLabelGap, yOnWall(tick)], style, "end");
+    canvas.labelBeside(tickText(model, tick), [wall.x - reserves.valueLabelGap, yOnWall(tick)], style, "end");
   }
 }
 
@@ -60,6 +59,7 @@ export function drawSecondaryAxis(canvas: ChartCanvas, { rect, secondary, reserv
   const x = rect.x + rect.w;
   canvas.axisLine([x, rect.y], [x, rect.y + rect.h], model.valAxis2?.lineColor ?? axisColor(model));
   const style = axisLabelStyle(canvas, model.valAxis2);
-  for (const tick of secondary.ticks) canvas.labelBeside(fmtNum(tick), [x + 6, secondary.yOf(tick)], style);
+  for (const tick of secondary.ticks)
+    canvas.labelBeside(fmtDataLabel(tick, model.valAxis2?.numFmt), [x + 6, secondary.yOf(tick)], style);
   if (reserves.secondaryTitle) drawRightTitle(canvas, reserves.secondaryTitle, rect, reserves.area.right);
 }

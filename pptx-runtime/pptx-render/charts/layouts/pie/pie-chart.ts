@@ -11,9 +11,10 @@ import {
   INSIDE_LABEL_COLOR,
   pointLabelOverride,
   showsDataLabels,
+  valueText,
 } from "../../elements/data-labels.ts";
 import { drawLegend, isRowLegend, legendColumnHeight, legendInsets, legendRowOrigin } from "../../elements/legend.ts";
-import { fmtNum } from "../../number-format.ts";
+import { fmtDataLabel } from "../../number-format.ts";
 import { cutSlices, type Disc, discOf, discPoint, middleDeg, type Slice, sliceColor } from "./slices.ts";
 import { drawTiltedSlices, tiltedDisc } from "./tilted-pie.ts";
 
@@ -83,14 +84,21 @@ function drawSliceLabel(canvas: ChartCanvas, { at, value, share }: Slice, center
   const { model } = canvas;
   const override = pointLabelOverride(model, 0, at);
   if (!(override?.on ?? showsDataLabels(model, 0))) return;
-  const valueText = (override?.pct ?? model.dataLabelsPct) ? `${Math.round(share * 100)}%` : fmtNum(value);
+  const text =
+    (override?.pct ?? model.dataLabelsPct)
+      ? shareText(share, override?.fmt ?? model.dataLabelFmt)
+      : valueText(model, 0, value, override);
   const sizePt = override?.sizePt ?? model.dataLabelPt;
   const style = {
     fontSizePx: sizePt === undefined ? DATA_LABEL_SCALE * base.fontSizePx : canvas.pt(sizePt),
     color: INSIDE_LABEL_COLOR,
     bold: override?.bold ?? model.dataLabelBold,
   };
-  canvas.labelBeside(composeDataLabel(model, 0, at, valueText, override), center, style, "middle");
+  canvas.labelBeside(composeDataLabel(model, 0, at, text, override), center, style, "middle");
+}
+
+function shareText(share: number, code: string | undefined): string {
+  return fmtDataLabel(share, code?.includes("%") ? code : "0%");
 }
 
 function drawCategoryLegend(canvas: ChartCanvas, series: ChartSeriesModel, disc: Disc, style: LabelStyle): void {

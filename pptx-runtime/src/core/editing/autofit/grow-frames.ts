@@ -1,9 +1,9 @@
 /** A frame that follows its text grows in the same revision as the edit that made the text too tall for it. */
 import { ANGLE_UNITS_PER_DEGREE, compact, EMU_PER_PX } from "../../../../../shared/index.ts";
 import type { RenderSlide, TextLayout } from "../../../../pptx-render/index.ts";
+import { depthFirst } from "../../../analysis/index.ts";
 import type { AppliedRecord, OpRecord } from "../../../engine/index.ts";
 import type { DocumentState } from "../../../persistence/index.ts";
-import { depthFirst } from "../../rendering/node-ids.ts";
 import type { SlideRenderer } from "../../rendering/render-slide.ts";
 import { sharedContentDiffers } from "../../session/document-state.ts";
 import { draftOf } from "../drafts.ts";

@@ -16,29 +16,6 @@ export function normaliseHex(value: unknown): string | undefined {
   return isHexColor(value) ? `#${value.slice(-6).toUpperCase()}` : undefined;
 }
 
-/** Relative luminance as WCAG 2.0 defines it, from 0 to 1. Alpha is ignored. */
-export function luminance(color: string): number | undefined {
-  if (!/^#?[0-9a-f]{6}/i.test(color)) return undefined;
-  const [red, green, blue] = hexToRgb(color);
-  return 0.2126 * linear(red) + 0.7152 * linear(green) + 0.0722 * linear(blue);
-}
-
-function linear(channel: number): number {
-  const share = channel / 255;
-  return share <= 0.03928 ? share / 12.92 : ((share + 0.055) / 1.055) ** 2.4;
-}
-
-/** From 1 to 21. */
-export function contrastRatio(color: string, backgroundLuminance: number): number {
-  const own = luminance(color) ?? backgroundLuminance;
-  return (Math.max(own, backgroundLuminance) + 0.05) / (Math.min(own, backgroundLuminance) + 0.05);
-}
-
-export function chromaOf(color: string): number {
-  const channels = hexToRgb(color);
-  return Math.max(...channels) - Math.min(...channels);
-}
-
 /** None for a picture or a pattern. */
 export function fillColors(fill: FillModel | undefined): string[] {
   if (fill?.type === "solid") return [fill.color];

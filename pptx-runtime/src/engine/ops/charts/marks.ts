@@ -5,6 +5,9 @@
 import { isOneOf } from "../../../../../shared/index.ts";
 import {
   ACCENTS,
+  chromaOf,
+  contrastRatio,
+  luminance,
   type OpenedPptx,
   type SlideElement,
   type SlideModel,
@@ -12,10 +15,10 @@ import {
   type TextBodyModel,
 } from "../../../../pptx-engine/index.ts";
 import { isNonEmptyList } from "../../fields.ts";
-import { chromaOf, contrastRatio, expandMarks, fillColors, luminance, normaliseHex } from "./mark-colors.ts";
+import { expandMarks, fillColors, normaliseHex } from "./mark-colors.ts";
 
 /** A colour of less chroma is a grey. */
-const NEAR_NEUTRAL_CHROMA = 20;
+export const NEAR_NEUTRAL_CHROMA = 20;
 const MIN_MARK_CONTRAST = 1.6;
 const MAX_MARKS = 6;
 /** The kinds that are coloured by category rather than by series. */

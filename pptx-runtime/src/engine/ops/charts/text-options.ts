@@ -1,9 +1,9 @@
 /** The colour and the fonts of all of a chart's text. */
 
 import { sumOf } from "../../../../../shared/index.ts";
-import { isCjkFontFamily, type OpenedPptx } from "../../../../pptx-engine/index.ts";
+import { isCjkFontFamily, luminance, type OpenedPptx } from "../../../../pptx-engine/index.ts";
 import { GuidedError } from "../../guided-error.ts";
-import { fillColors, isHexColor, luminance } from "./mark-colors.ts";
+import { fillColors, isHexColor } from "./mark-colors.ts";
 
 const LIGHT_CHART_TEXT = "#E6E6E6";
 /** A background of a lower mean luminance is dark. */

@@ -27,19 +27,20 @@ it.each([
 });
 
 it("sets, splits, renames, moves and removes sections", async () => {
+  const [x, y] = ["{3F2504E0-4F89-41D3-9A0C-0305E82C3301}", "{3F2504E0-4F89-41D3-9A0C-0305E82C3302}"];
   const { reopened, result } = await applyOps(
     DECK,
     {
       op: "setSections",
       sections: [
-        { id: "x", name: "One", slideIndices: [0] },
-        { id: "y", name: "Two", slideIndices: [1, 2] },
+        { id: x, name: "One", slideIndices: [0] },
+        { id: y, name: "Two", slideIndices: [1, 2] },
       ],
     },
     { op: "addSection", atSlideIndex: 2, name: "Three" },
-    { op: "renameSection", id: "x", name: "<First>" },
-    { op: "moveSection", id: "x", dir: "down" },
-    { op: "removeSection", id: "y" },
+    { op: "renameSection", id: x, name: "<First>" },
+    { op: "moveSection", id: x, dir: "down" },
+    { op: "removeSection", id: y },
   );
   expect(reopened.deck.slides.map(slideDurableId)).toEqual(["s_2", "s_1", "s_3"]);
   expect(getSections(reopened)).toMatchObject([
@@ -118,6 +119,11 @@ it.each([
   [
     sections({ name: "a", slideIndices: [0, 3] }),
     '("a") slideIndices[1] = 3 is out of range (the deck has 3 slide(s), valid indices 0-2)',
+  ],
+  [sections({ name: "a", id: "intro", slideIndices: [] }), 'section 0 "id" must be an upper-case GUID in braces'],
+  [
+    { op: "createTemplateFamily", family: { ...family(slot), elements: [{ kind: "oval", offset: slot.offset }] } },
+    'family.elements[0].kind is not valid (expected "textbox" or a preset geometry name',
   ],
   [{ op: "addSection", atSlideIndex: 3, name: "a" }, 'op "addSection": the section change was rejected.'],
   [{ op: "addSection", atSlideIndex: 0 }, "name is not valid"],

@@ -3,6 +3,7 @@ import { z } from "zod";
 import { compact, isRecord } from "../../../../../shared/index.ts";
 import {
   addSection,
+  getSections,
   moveSection,
   type NewSection,
   type OpenedPptx,
@@ -18,6 +19,7 @@ import type { OpName } from "../../op-names.ts";
 
 const SHAPE = "{id?, name, slideIndices}";
 const SECTION_ID = /^[\w{}.-]+$/;
+const GUID = /^\{[0-9A-F]{8}(-[0-9A-F]{4}){3}-[0-9A-F]{12}\}$/;
 const SECTION_MOVES = ["up", "down"] as const;
 
 const setSectionsOp = defineOp({
@@ -25,9 +27,16 @@ const setSectionsOp = defineOp({
   scope: "deck",
   validate(op, { opened }) {
     if (!Array.isArray(op.sections)) throw needs(op, '"sections"');
-    return op.sections.map((section, position) =>
-      readSection(section, opened.deck.slides.length, (why) => refusal(op, `section ${position} ${why}`)),
-    );
+    const presentIds = new Set(getSections(opened).map(({ id }) => id));
+    return op.sections.map((sent, position) => {
+      const refuse = (why: string) => refusal(op, `section ${position} ${why}`);
+      const section = readSection(sent, opened.deck.slides.length, refuse);
+      // An id that the deck came with stays usable, whatever its form.
+      if (section.id === undefined || GUID.test(section.id) || presentIds.has(section.id)) return section;
+      throw refuse(
+        '"id" must be an upper-case GUID in braces, like {3F2504E0-4F89-41D3-9A0C-0305E82C3301} — or omit "id" and one is minted',
+      );
+    });
   },
   apply(sections, { opened }) {
     setSections(opened, sections);

@@ -15,10 +15,11 @@ import {
   type ThemeSpec,
   validateTemplateFamily,
 } from "../../../../pptx-engine/index.ts";
-import { isNonEmptyText, optionalText, readText } from "../../fields.ts";
+import { isNonEmptyText, optionalText, readField, readText } from "../../fields.ts";
 import { GuidedError, needs, refusal } from "../../guided-error.ts";
 import { defineOp, type OpRecord } from "../../op.ts";
 import { isHexColor } from "../charts/mark-colors.ts";
+import { TEMPLATE_CONTENT } from "./template-fields.ts";
 
 const applyThemeOp = defineOp({
   name: "applyTheme",
@@ -65,13 +66,15 @@ function paintBareSlides(opened: OpenedPptx, color: string): number {
 const createTemplateFamilyOp = defineOp({
   name: "createTemplateFamily",
   scope: "global",
-  validate({ family }): TemplateFamilySpec {
+  validate(op): TemplateFamilySpec {
+    const { family } = op;
     try {
       validateTemplateFamily(family);
-      return family;
     } catch (error) {
       throw new GuidedError(String(error));
     }
+    readField(op, "family", TEMPLATE_CONTENT);
+    return family;
   },
   apply: (family, { opened }) => ({ after: createTemplateFamily(opened, family) }),
 });

@@ -30,7 +30,12 @@ import { GRADIENT, STROKE } from "../paint.ts";
 import { rereadText } from "../reread.ts";
 import { NEW_PARAGRAPHS } from "./new-paragraphs.ts";
 
-const KINDS: ReadonlySet<string> = new Set(["textbox", "freeform", ...LINE_KINDS.keys(), ...PRESET_SHAPE_NAMES]);
+export const ELEMENT_KINDS: ReadonlySet<string> = new Set([
+  "textbox",
+  "freeform",
+  ...LINE_KINDS.keys(),
+  ...PRESET_SHAPE_NAMES,
+]);
 
 /** In the builder's terms, or in those of `setTextBodyProps`. */
 const BODY_PROPERTIES = BODY_PATCH.extend({
@@ -65,7 +70,7 @@ function readElement(op: OpRecord) {
   const offset = emuRect(op, "offset");
   const kind = readText(op, "kind", '"kind": "textbox" or a preset geometry name');
   const customGeometry = readFreeform(op);
-  if (!KINDS.has(kind))
+  if (!ELEMENT_KINDS.has(kind))
     throw refusal(op, `kind "${kind}" is neither "textbox" nor a preset geometry name (rect, roundRect, ellipse, …)`);
   const stroke = readStroke(op);
   const paragraphs = readField(op, "paragraphs", NEW_PARAGRAPHS.optional());

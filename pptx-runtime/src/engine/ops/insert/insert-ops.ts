@@ -9,7 +9,15 @@ import {
   replacePictureBytes,
   type Sides,
 } from "../../../../pptx-engine/index.ts";
-import { emuRect, isFiniteNumber, isNonEmptyBytes, isNonEmptyList, optionalText, readText } from "../../fields.ts";
+import {
+  emuRect,
+  isFiniteNumber,
+  isNonEmptyBytes,
+  isNonEmptyList,
+  optionalText,
+  readText,
+  withinFormat,
+} from "../../fields.ts";
 import { GuidedError, needs, refusal } from "../../guided-error.ts";
 import { defineOp, type OpRecord } from "../../op.ts";
 import { resolveElement, resolveSlide } from "../../targets.ts";
@@ -86,7 +94,11 @@ const pasteElementsOp = defineOp({
     if (!isNonEmptyList(items)) throw needs(op, COPIED_ITEMS);
     if (!isFiniteNumber(dx) || !isFiniteNumber(dy)) throw needs(op, '"dx"/"dy" (EMU offsets)');
     if (!items.every(isCopiedElement)) throw needs(op, COPIED_ITEMS);
-    return { index, items, shift: { dx: Math.round(dx), dy: Math.round(dy) } };
+    return {
+      index,
+      items,
+      shift: { dx: Math.round(withinFormat(op, "dx", dx)), dy: Math.round(withinFormat(op, "dy", dy)) },
+    };
   },
   apply({ index, items, shift }, { opened }, op) {
     const pasted = pasteElements(opened, index, items, shift);

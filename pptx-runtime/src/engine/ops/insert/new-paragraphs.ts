@@ -11,13 +11,16 @@ import {
   type PPrExplicit,
   type RunModel,
 } from "../../../../pptx-engine/index.ts";
+import { nullAsAbsent } from "../../fields.ts";
+import { NUMBERING_SCHEME, TEXT_INDENT, TEXT_MARGIN, UNDERLINE_STYLE } from "../../ranges.ts";
 import { BULLET_KIND, collectParagraphFormatPatches, EDIT_PARAGRAPH, EDIT_RUN } from "../edit-paragraphs.ts";
+import { GLOW, SHADOW } from "../effects.ts";
 
 const BULLET = z
   .object({
     char: z.string(),
-    numType: z.string(),
-    startAt: z.number(),
+    numType: NUMBERING_SCHEME,
+    startAt: z.number().min(1).max(32767),
     color: z.string(),
     font: z.string(),
     sizePct: z.number(),
@@ -33,14 +36,29 @@ const MODEL_FORMAT = z
     spaceBeforePct: z.number(),
     spaceAfter: z.number(),
     spaceAfterPct: z.number(),
-    marL: z.number(),
-    indent: z.number(),
+    marL: TEXT_MARGIN,
+    indent: TEXT_INDENT,
     rtl: z.boolean(),
   })
   .partial();
 
-/** The rarer properties of a run, such as its effects, pass as they were sent. */
-const RUN = EDIT_RUN.loose();
+const MAX_POINTS = 4000;
+
+/** The rarer properties of a run pass as they were sent, as far as the file can hold them. */
+const RUN = EDIT_RUN.extend(
+  z
+    .object({
+      letterSpacing: z.number().min(-MAX_POINTS).max(MAX_POINTS),
+      kern: z.number().min(0).max(MAX_POINTS),
+      cap: z.enum(["none", "small", "all"]),
+      underlineStyle: UNDERLINE_STYLE,
+      strikeStyle: z.enum(["noStrike", "sngStrike", "dblStrike"]),
+      outline: nullAsAbsent(z.object({ color: z.string(), widthEmu: z.number().min(0).max(20116800) })),
+      shadow: nullAsAbsent(SHADOW),
+      glow: nullAsAbsent(GLOW),
+    })
+    .partial().shape,
+).loose();
 
 export const SENT_PARAGRAPHS = z.array(
   EDIT_PARAGRAPH.extend({
@@ -73,7 +91,7 @@ function newParagraph(sent: SentParagraph): ParagraphModel {
 }
 
 /** An East Asian font, or null for none, is marked as set by an edit, so that it is written beside the run's family. */
-export function newRun({ eaFont, link, srcRun: _, ...run }: z.output<typeof RUN>): RunModel {
+export function newRun({ eaFont, link, srcRun: _, srcPara: _para, ...run }: z.output<typeof RUN>): RunModel {
   const eastAsian = eaFont !== undefined && { eaFont: eaFont ?? undefined, eaFontExplicit: true };
   return compact({ ...run, ...eastAsian, ...(link && { hyperlink: encodeRunLink(link) }) });
 }

@@ -11,9 +11,10 @@ import {
 import { isNonEmptyText, nullAsAbsent, readField } from "../../fields.ts";
 import { GuidedError, needs, refusal } from "../../guided-error.ts";
 import { defineOp, type OpRecord } from "../../op.ts";
+import { FILE_NUMBER } from "../../ranges.ts";
 import { findElementByRef, resolveSlide, type SlideTarget } from "../../targets.ts";
 
-const MILLISECONDS = z.number().transform((time) => Math.max(0, Math.round(time)));
+const MILLISECONDS = FILE_NUMBER.transform((time) => Math.max(0, Math.round(time)));
 
 const ITEM = z.object({
   sourceId: z.string(),
@@ -22,7 +23,7 @@ const ITEM = z.object({
   durationMs: MILLISECONDS,
   delayMs: MILLISECONDS,
   motionPath: nullAsAbsent(z.string()),
-  paragraph: nullAsAbsent(z.int().nonnegative()),
+  paragraph: nullAsAbsent(z.int32().nonnegative()),
 });
 
 type AnimationItem = z.output<typeof ITEM>;

@@ -12,7 +12,7 @@ import {
   setSlideTransition,
   TRANSITION_KINDS,
 } from "../../../../pptx-engine/index.ts";
-import { isFiniteNumber, readChoice, readField, readText } from "../../fields.ts";
+import { isFiniteNumber, readChoice, readField, readText, withinFormat } from "../../fields.ts";
 import { needs, refusal } from "../../guided-error.ts";
 import { defineOp } from "../../op.ts";
 import { resolveSlide } from "../../targets.ts";
@@ -67,7 +67,7 @@ const setAdvanceTimeOp = defineOp({
     const { ms } = op;
     if (ms === null) return { slide, ms };
     if (!isFiniteNumber(ms) || ms < 0) throw needs(op, '"ms": milliseconds or null to clear');
-    return { slide, ms: Math.round(ms) };
+    return { slide, ms: Math.round(withinFormat(op, "ms", ms)) };
   },
   apply({ slide, ms }) {
     setSlideAdvanceTime(slide, ms);

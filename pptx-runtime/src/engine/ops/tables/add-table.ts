@@ -17,6 +17,7 @@ import {
 import { emuRect, isFiniteNumber, readField } from "../../fields.ts";
 import { GuidedError, needs, refusal } from "../../guided-error.ts";
 import { defineOp, type OpRecord } from "../../op.ts";
+import { FILE_NUMBER } from "../../ranges.ts";
 import { resolveSlide } from "../../targets.ts";
 import { NEW_PARAGRAPHS } from "../insert/new-paragraphs.ts";
 import { rereadElement } from "../reread.ts";
@@ -24,7 +25,10 @@ import { PRESET_NAMES, restyleTable, restylingFor } from "./table-look.ts";
 
 const NEUTRAL_STYLE_NOTICE = "未传 style，已用中性表格样式；请按风格文件的表格配色传 style";
 
-const LENGTHS = z.array(z.number()).default([]);
+/** Far more than a slide can show; two numbers could else ask for more cells than memory holds. */
+const MAX_CELLS = 10_000;
+
+const LENGTHS = z.array(FILE_NUMBER).default([]);
 const CELLS = z.array(z.array(NEW_PARAGRAPHS));
 
 export const addTableOp = defineOp({
@@ -36,6 +40,7 @@ export const addTableOp = defineOp({
     const { rows, cols } = op;
     if (!isFiniteNumber(rows) || !isFiniteNumber(cols) || rows < 1 || cols < 1)
       throw needs(op, '"rows" and "cols" (>= 1)');
+    if (rows * cols > MAX_CELLS) throw refusal(op, `"rows" × "cols" must not exceed ${MAX_CELLS} cells`);
     const cells = readCells(op, rows, cols);
     const sizes = { colWidths: readField(op, "colWidths", LENGTHS), rowHeights: readField(op, "rowHeights", LENGTHS) };
     const { look, style } = readLook(op);

@@ -7,7 +7,7 @@ import {
   setTableColWidth,
   setTableRowHeight,
 } from "../../../../pptx-engine/index.ts";
-import { isFiniteNumber, readChoice, TEXT_ANCHORS } from "../../fields.ts";
+import { isFiniteNumber, readChoice, TEXT_ANCHORS, withinFormat } from "../../fields.ts";
 import { needs, refusal } from "../../guided-error.ts";
 import { defineOp } from "../../op.ts";
 import { addTableOp } from "./add-table.ts";
@@ -58,7 +58,7 @@ const setTableRowHeightOp = defineOp({
     const table = resolveTable(ctx, op);
     const { row, hEmu } = op;
     if (!isFiniteNumber(row) || !isFiniteNumber(hEmu)) throw needs(op, '"row" and "hEmu"');
-    return { ...table, row, hEmu };
+    return { ...table, row, hEmu: withinFormat(op, "hEmu", hEmu) };
   },
   apply({ slide, el, row, hEmu }, _ctx, op) {
     if (setTableRowHeight(slide, el.id, row, hEmu)) return {};
@@ -73,7 +73,7 @@ const setTableColWidthOp = defineOp({
     const table = resolveTable(ctx, op);
     const { col, wEmu } = op;
     if (!isFiniteNumber(col) || !isFiniteNumber(wEmu)) throw needs(op, '"col" and "wEmu"');
-    return { ...table, col, wEmu };
+    return { ...table, col, wEmu: withinFormat(op, "wEmu", wEmu) };
   },
   apply({ slide, el, col, wEmu }, _ctx, op) {
     if (setTableColWidth(slide, el.id, col, wEmu)) return {};

@@ -28,10 +28,11 @@ export function machineFontFolders(platform: string = process.platform, home = h
   const apple = mac ? [...inEachEntry(APPLE_FONT_ASSET_ROOT, "AssetData"), APPLE_FONT_SUBSETS] : [];
   const cloudCache = CLOUD_FONT_CACHES[platform];
   const cloudRoots = cloudCache ? inEachEntry(join(home, cloudCache), "CloudFonts") : [];
+  const packaged = packagedFontsDir();
   return {
-    flat: [packagedFontsDir(), ...systemFontDirs(platform, home), ...office, ...apple],
+    flat: [packaged, ...systemFontDirs(platform, home), ...office, ...apple],
     cloudRoots,
-    privateDirs: [...office, APPLE_FONT_ASSET_ROOT, APPLE_FONT_SUBSETS, ...cloudRoots],
+    privateDirs: [packaged, ...office, APPLE_FONT_ASSET_ROOT, APPLE_FONT_SUBSETS, ...cloudRoots],
   };
 }
 

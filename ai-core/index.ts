@@ -1,0 +1,23 @@
+/**
+ * Models without any office in them: the providers' protocols, the agent loop, and what keeps secrets out of both.
+ * Pages load it, so nothing of Node is here, and whoever talks to a provider hands in the HTTP client.
+ *
+ * An `AgentLoop` takes a skill (a prompt with tools) and a transport: `createIpcTransport` in a page,
+ * `createModelTransport` in a process that holds the key.
+ */
+export * from "./attachment-rules.ts";
+export * from "./framed-turn.ts";
+export { AgentLoop } from "./loop/agent-loop.ts";
+export { composeSkills } from "./loop/compose-skills.ts";
+export type * from "./loop/contract.ts";
+export { COMPLETED_VIA_TOOLS_TEXT } from "./loop/run.ts";
+export type * from "./messages.ts";
+export { asObject, asObjects, asText, isJsonObject } from "./providers/foreign-json.ts";
+export type { ModelConnection, ModelEvent } from "./providers/protocol.ts";
+export * from "./providers/provider-table.ts";
+export { type HttpClient, streamModel } from "./providers/stream-model.ts";
+export { redactDurableValue } from "./redaction/durable-values.ts";
+export { publicAiError, redactSensitiveText } from "./redaction/error-texts.ts";
+export { sanitizeAgentPayload } from "./redaction/payloads.ts";
+export * from "./transports/ipc-transport.ts";
+export { createModelTransport } from "./transports/model-transport.ts";

@@ -1,0 +1,140 @@
+/** The course of one run: ask the model, run its tools, and again, until it answers without any. */
+import { compact, deferred, errorMessage, withDeadline } from "../../shared/index.ts";
+import { type AssistantMessage, EMPTY_STREAM_MARK, OUTPUT_LIMIT_REACHED, type UserMessage } from "../messages.ts";
+import { sanitizeAgentPayload } from "../redaction/payloads.ts";
+import { type Answer, askModel } from "./ask-model.ts";
+import { maybeCompact, squashStaleToolOutputs, trimHistory } from "./compaction.ts";
+import type { Instruction, RunResult } from "./contract.ts";
+import type { Run } from "./run-state.ts";
+import { summarizeViaLlm } from "./summaries.ts";
+import { runToolCalls } from "./tool-turn.ts";
+
+/** Stands in the history for an answer without text, which providers refuse. */
+export const COMPLETED_VIA_TOOLS_TEXT = "(completed tool actions; no text reply)";
+
+const MAX_TURNS = 8;
+const MAX_INPUT_PARSE_RETRIES = 3;
+const EMPTY_STREAM_RETRY_DELAYS_MS = [1000, 3000];
+
+const TURN_LIMIT_NOTE =
+  "[System] The tool-call turn limit for this request has been reached. Do not call any more tools. Answer from what you have gathered; if the task is unfinished, say briefly what is done and what remains.";
+const FAILED_RUN_NOTE = "(the request failed here, before the answer was complete)";
+const UNUSABLE_INPUT = `Tool input was unusable (unparseable or truncated) ${MAX_INPUT_PARSE_RETRIES} times in a row; retries stopped, please send the request again`;
+
+interface Failure {
+  readonly error: string;
+  /** What the failed request had said. */
+  readonly text?: string;
+}
+
+export type RunOutcome = RunResult | Failure;
+
+export async function performRun<Snapshot>(run: Run<Snapshot>, instruction: Instruction): Promise<RunOutcome> {
+  const { history, options, signal } = run;
+  const { skill, transport, formatUserMessage = withContext } = options;
+  // Now, while the document is as the person saw it.
+  const text = formatUserMessage(instruction.text, skill.buildContext?.() ?? "");
+  await maybeCompact(history, options, (folded) => summarizeViaLlm(transport, folded, signal, progressOf(run)));
+  if (signal.aborted) return { text: "", cancelled: true, turnLimit: false };
+
+  while (history.at(-1)?.role === "user") history.pop();
+  trimHistory(history, options);
+  const start = history.length;
+  history.push(userMessage({ ...instruction, text }));
+  const outcome = await converse(run).catch((error): Failure => ({ error: errorMessage(error) }));
+  if ("error" in outcome) {
+    if (options.keepFailedRuns)
+      history.push({ role: "assistant", text: withContext(outcome.text ?? "", FAILED_RUN_NOTE) });
+    else history.length = start;
+  }
+  return outcome;
+}
+
+async function converse<Snapshot>(run: Run<Snapshot>): Promise<RunOutcome> {
+  const { history, options, signal } = run;
+  const { skill, maxTurns = MAX_TURNS } = options;
+  const followUps = () => (options.takeFollowUps?.() ?? []).map(userMessage);
+  let turns = 0;
+  let turnLimit = false;
+  let verifyRetryUsed = false;
+
+  for (;;) {
+    const answer = await askPatiently(run, turnLimit);
+    const { text, error, toolCalls } = answer;
+    if (error !== undefined) return { error, text };
+    const mustEnd = signal.aborted || turnLimit;
+
+    if (mustEnd || toolCalls.length === 0) {
+      history.push({ role: "assistant", text: text || COMPLETED_VIA_TOOLS_TEXT });
+      if (mustEnd) return resultOf(answer, signal.aborted, turnLimit);
+      const correction = text && !verifyRetryUsed && skill.verifyResponse?.(text, [...run.executedCalls]);
+      if (correction) {
+        verifyRetryUsed = true;
+        history.push({ role: "user", text: correction });
+        continue;
+      }
+      const added = followUps();
+      if (added.length === 0) return resultOf(answer, false, false);
+      history.push(...added);
+    } else {
+      const results = await runToolCalls(run, toolCalls);
+      // Together, so that the history never holds a call without its result.
+      history.push(callingMessage(answer), { role: "tool", results });
+      if (signal.aborted) return { text, cancelled: true, turnLimit: false };
+      if (run.inputParseFails >= MAX_INPUT_PARSE_RETRIES) return { error: UNUSABLE_INPUT };
+      turnLimit = ++turns >= maxTurns;
+      history.push(...(turnLimit ? [userMessage({ text: TURN_LIMIT_NOTE })] : followUps()));
+      squashStaleToolOutputs(history, options);
+    }
+    run.events.onTurnEnd?.();
+  }
+}
+
+/** An answer of nothing at all is asked for again. */
+async function askPatiently<Snapshot>(run: Run<Snapshot>, withoutTools: boolean): Promise<Answer> {
+  const { skill, transport, systemSuffix } = run.options;
+  for (let retries = 0; ; retries++) {
+    const request = {
+      system: skill.systemPrompt + (systemSuffix?.() ?? ""),
+      messages: [...run.history],
+      tools: withoutTools ? [] : [...skill.tools],
+    };
+    const answer = await askModel(transport, request, run.signal, progressOf(run));
+    const delay = EMPTY_STREAM_RETRY_DELAYS_MS[retries];
+    const wasEmpty = answer.error?.includes(EMPTY_STREAM_MARK) && !answer.text && answer.toolCalls.length === 0;
+    if (!wasEmpty || delay === undefined) return answer;
+    await pause(delay, run.signal);
+  }
+}
+
+async function pause(ms: number, signal: AbortSignal): Promise<void> {
+  const stopped = deferred<unknown>();
+  signal.addEventListener("abort", stopped.resolve);
+  if (!signal.aborted) await withDeadline(stopped.promise, ms, () => {});
+  signal.removeEventListener("abort", stopped.resolve);
+}
+
+function progressOf<Snapshot>(run: Run<Snapshot>): Parameters<typeof askModel>[3] {
+  return {
+    onText: (...text) => run.events.onText?.(...text),
+    onThinking: (...text) => run.events.onThinking?.(...text),
+    onUsage: (usage) => run.events.onUsage?.(usage),
+  };
+}
+
+function withContext(text: string, context: string): string {
+  return [text, context].filter(Boolean).join("\n\n");
+}
+
+function userMessage({ text, images }: Instruction): UserMessage {
+  return { role: "user", text: sanitizeAgentPayload(text), ...(images?.length && { images }) };
+}
+
+function callingMessage({ text, toolCalls, thoughts }: Answer): AssistantMessage {
+  const calls = toolCalls.map(({ id, name, input, signature }) => compact({ id, name, input, signature }));
+  return { role: "assistant", text, toolCalls: calls, ...(thoughts.length > 0 && { thoughts }) };
+}
+
+function resultOf({ text, stopReason }: Answer, cancelled: boolean, turnLimit: boolean): RunResult {
+  return { text, cancelled, turnLimit, ...(stopReason === OUTPUT_LIMIT_REACHED && !cancelled && { truncated: true }) };
+}

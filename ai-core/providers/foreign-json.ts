@@ -1,0 +1,35 @@
+/** Reading what others sent, where any field may be missing or of another kind. */
+import { isRecord } from "../../shared/index.ts";
+import type { AgentToolCall, JsonObject, JsonValue } from "../messages.ts";
+
+type Field = JsonValue | undefined;
+
+const RAW_INPUT_SHOWN = 500;
+
+export function isJsonObject(value: Field): value is JsonObject {
+  return isRecord(value);
+}
+
+export function asObject(value: Field): JsonObject {
+  return isJsonObject(value) ? value : {};
+}
+
+export function asObjects(value: Field): JsonObject[] {
+  return Array.isArray(value) ? value.filter(isJsonObject) : [];
+}
+
+export function asText(value: Field): string {
+  return typeof value === "string" ? value : "";
+}
+
+export function asCount(value: Field): number {
+  return typeof value === "number" ? value : 0;
+}
+
+export function parseToolInput(text: string): Pick<AgentToolCall, "input" | "inputError"> {
+  try {
+    return { input: text.trim() === "" ? {} : asObject(JSON.parse(text)) };
+  } catch (error) {
+    return { input: {}, inputError: `${error}; raw: ${text.slice(0, RAW_INPUT_SHOWN)}` };
+  }
+}

@@ -1,0 +1,118 @@
+/** What a scripted model was sent, read back into one form so that a test holds for every protocol. */
+import type { IncomingHttpHeaders, IncomingMessage } from "node:http";
+import {
+  type AgentImage,
+  asObject,
+  asObjects,
+  asText,
+  type JsonObject,
+  type JsonValue,
+  type ProtocolName,
+} from "../index.ts";
+
+interface Content {
+  readonly model: string;
+  readonly system: string;
+  /** The names of the tools on offer. */
+  readonly tools: string[];
+  /** These four run through the whole conversation, oldest first. */
+  readonly userTexts: string[];
+  readonly assistantTexts: string[];
+  readonly toolOutputs: string[];
+  readonly images: AgentImage[];
+}
+
+export interface ReceivedRequest extends Content {
+  readonly protocol: ProtocolName;
+  /** As the client named it. */
+  readonly url: string;
+  readonly headers: IncomingHttpHeaders;
+  readonly apiKey: string;
+  readonly body: JsonObject;
+  /** The answer is over, or the client has hung up. */
+  closed: boolean;
+}
+
+export function protocolOf(path: string): ProtocolName | undefined {
+  if (path.endsWith("/chat/completions")) return "openai";
+  if (path.endsWith("/v1/messages")) return "anthropic";
+  return path.includes(":streamGenerateContent") ? "gemini" : undefined;
+}
+
+export function readRequest(protocol: ProtocolName, request: IncomingMessage, body: JsonObject): ReceivedRequest {
+  const { headers, url: path = "" } = request;
+  const apiKey = headers["x-api-key"] ?? headers["x-goog-api-key"] ?? headers.authorization?.replace("Bearer ", "");
+  const url = `${headers.host}${path}`;
+  return {
+    protocol,
+    url,
+    headers,
+    apiKey: String(apiKey ?? ""),
+    body,
+    closed: false,
+    ...READERS[protocol](body, path),
+  };
+}
+
+const blocks = (content: JsonValue | undefined) =>
+  typeof content === "string" ? [{ text: content }] : asObjects(content);
+const texts = (parts: JsonObject[]) => parts.flatMap(({ text }) => asText(text) || []);
+const names = (tools: JsonObject[]) => tools.map(({ name }) => asText(name));
+const fields = (parts: JsonObject[], name: string) =>
+  parts.flatMap((part) => (part[name] ? [asObject(part[name])] : []));
+
+function partsBy(role: string, messages: JsonValue | undefined): JsonObject[] {
+  return asObjects(messages).flatMap((message) =>
+    message.role === role ? blocks(message.content ?? message.parts) : [],
+  );
+}
+
+const READERS: Record<ProtocolName, (body: JsonObject, path: string) => Content> = {
+  openai: ({ model, messages, tools }) => ({
+    model: asText(model),
+    system: texts(partsBy("system", messages)).join(""),
+    tools: names(fields(asObjects(tools), "function")),
+    userTexts: texts(partsBy("user", messages)),
+    assistantTexts: texts(partsBy("assistant", messages)),
+    toolOutputs: texts(partsBy("tool", messages)),
+    images: fields(partsBy("user", messages), "image_url").map(({ url }) => {
+      const [mime = "", base64 = ""] = asText(url).slice("data:".length).split(";base64,");
+      return { base64, mime };
+    }),
+  }),
+
+  anthropic({ model, system, messages, tools }) {
+    const said = partsBy("user", messages);
+    const returned = said.flatMap(({ content }) => blocks(content));
+    return {
+      model: asText(model),
+      system: asText(system),
+      tools: names(asObjects(tools)),
+      userTexts: texts(said),
+      assistantTexts: texts(partsBy("assistant", messages)),
+      toolOutputs: texts(returned),
+      images: fields(
+        said.flatMap((block) => [block, ...blocks(block.content)]),
+        "source",
+      ).map(({ data, media_type }) => ({ base64: asText(data), mime: asText(media_type) })),
+    };
+  },
+
+  gemini({ systemInstruction, contents, tools }, path) {
+    const said = partsBy("user", contents);
+    return {
+      model: decodeURIComponent(/models\/([^:]*)/.exec(path)?.[1] ?? ""),
+      system: texts(asObjects(asObject(systemInstruction).parts)).join(""),
+      tools: names(asObjects(tools).flatMap(({ functionDeclarations }) => asObjects(functionDeclarations))),
+      userTexts: texts(said),
+      assistantTexts: texts(partsBy("model", contents)),
+      toolOutputs: fields(fields(said, "functionResponse"), "response").map(({ result, error }) =>
+        asText(result ?? error),
+      ),
+      images: fields(said, "inline_data").map(({ data, mime_type }) => ({
+        base64: asText(data),
+        mime: asText(mime_type),
+      })),
+    };
+  },
+};

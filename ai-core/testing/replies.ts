@@ -1,0 +1,109 @@
+/** What a scripted model says, and how each protocol words it. */
+import type { JsonObject, ProtocolName, TokenUsage } from "../index.ts";
+
+export interface ScriptedCall {
+  readonly name: string;
+  /** A text is sent as it stands, broken or not. Gemini's calls come parsed, so there it makes a broken event. */
+  readonly input?: JsonObject | string;
+}
+
+export interface ScriptedReply {
+  readonly thinking?: string;
+  readonly text?: string;
+  readonly toolCalls?: readonly ScriptedCall[];
+  readonly usage?: TokenUsage;
+  /** Ends as if the output limit had been reached. */
+  readonly cutOff?: boolean;
+  /** Answers with this status instead. */
+  readonly status?: number;
+  /** An error event, after the content. */
+  readonly error?: string;
+  /** The stream stays open after the content: for good, or until the promise settles. */
+  readonly hold?: true | Promise<unknown>;
+  /** Sent in place of everything else. */
+  readonly raw?: { readonly body: string; readonly contentType?: string };
+}
+
+/** An event is an object, or a payload that goes out as it stands. */
+export type WireEvent = object | string;
+
+interface Wording {
+  content(reply: ScriptedReply, newId: () => string): WireEvent[];
+  ending(reply: ScriptedReply): WireEvent[];
+}
+
+export const SIGNATURE = "c2lnbmVk";
+
+const pieces = (text = "") => text.match(/[\s\S]{1,7}/gu) ?? [];
+const argumentText = ({ input = {} }: ScriptedCall) => (typeof input === "string" ? input : JSON.stringify(input));
+const choice = (delta: object, finish_reason: string | null = null) => ({ choices: [{ delta, finish_reason }] });
+const candidate = (part: object) => ({ candidates: [{ content: { role: "model", parts: [part] } }] });
+
+const openai: Wording = {
+  content: ({ thinking, text, toolCalls = [] }, newId) => [
+    choice({ role: "assistant", content: "" }),
+    ...pieces(thinking).map((piece) => choice({ reasoning_content: piece })),
+    ...pieces(text).map((content) => choice({ content })),
+    ...toolCalls.flatMap((call, index) => [
+      choice({ tool_calls: [{ index, id: newId(), type: "function", function: { name: call.name, arguments: "" } }] }),
+      ...pieces(argumentText(call)).map((piece) => choice({ tool_calls: [{ index, function: { arguments: piece } }] })),
+    ]),
+  ],
+  ending: ({ cutOff, toolCalls, usage }) => [
+    choice({}, cutOff ? "length" : toolCalls ? "tool_calls" : "stop"),
+    { choices: [], usage: usage && { prompt_tokens: usage.inputTokens, completion_tokens: usage.outputTokens } },
+    "[DONE]",
+  ],
+};
+
+const anthropic: Wording = {
+  content({ thinking, text, toolCalls = [], usage }, newId) {
+    const blocks: [start: object, deltas: object[]][] = [];
+    if (thinking) {
+      const deltas = pieces(thinking).map((piece) => ({ type: "thinking_delta", thinking: piece }));
+      blocks.push([{ type: "thinking", thinking: "" }, [...deltas, { type: "signature_delta", signature: SIGNATURE }]]);
+    }
+    if (text) blocks.push([{ type: "text", text: "" }, pieces(text).map((text) => ({ type: "text_delta", text }))]);
+    for (const call of toolCalls) {
+      const deltas = pieces(argumentText(call)).map((partial_json) => ({ type: "input_json_delta", partial_json }));
+      blocks.push([{ type: "tool_use", id: newId(), name: call.name, input: {} }, deltas]);
+    }
+    return [
+      { type: "message_start", message: { content: [], usage: usage && { input_tokens: usage.inputTokens } } },
+      ...blocks.flatMap(([content_block, deltas], index) => [
+        { type: "content_block_start", index, content_block },
+        ...deltas.map((delta) => ({ type: "content_block_delta", index, delta })),
+        { type: "content_block_stop", index },
+      ]),
+    ];
+  },
+  ending: ({ cutOff, toolCalls, usage }) => [
+    {
+      type: "message_delta",
+      delta: { stop_reason: cutOff ? "max_tokens" : toolCalls ? "tool_use" : "end_turn" },
+      usage: usage && { output_tokens: usage.outputTokens },
+    },
+    { type: "message_stop" },
+  ],
+};
+
+const gemini: Wording = {
+  content: ({ thinking, text, toolCalls = [] }) => [
+    ...pieces(thinking).map((piece) => candidate({ text: piece, thought: true })),
+    ...pieces(text).map((piece) => candidate({ text: piece })),
+    ...toolCalls.map((call) =>
+      JSON.stringify(candidate({ functionCall: { name: call.name, args: 0 }, thoughtSignature: SIGNATURE })).replace(
+        '"args":0',
+        () => `"args":${argumentText(call)}`,
+      ),
+    ),
+  ],
+  ending: ({ cutOff, usage }) => [
+    {
+      candidates: [{ finishReason: cutOff ? "MAX_TOKENS" : "STOP" }],
+      usageMetadata: usage && { promptTokenCount: usage.inputTokens, candidatesTokenCount: usage.outputTokens },
+    },
+  ],
+};
+
+export const WORDINGS: Record<ProtocolName, Wording> = { openai, anthropic, gemini };

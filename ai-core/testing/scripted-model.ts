@@ -1,0 +1,142 @@
+import { once } from "node:events";
+import * as http from "node:http";
+import * as https from "node:https";
+import type { AddressInfo } from "node:net";
+import { json } from "node:stream/consumers";
+import { setImmediate } from "node:timers/promises";
+import { generate } from "selfsigned";
+import { endpointFor, type JsonObject, PROVIDER_IDS, type ProtocolName, providerDefaults } from "../index.ts";
+import { protocolOf, type ReceivedRequest, readRequest } from "./received.ts";
+import { type ScriptedReply, type WireEvent, WORDINGS } from "./replies.ts";
+
+/** A host of nobody's, for a custom provider, a service or a picture. */
+export const SCRIPTED_HOST = "models.example.com";
+
+/** The names that the certificate is good for, beside 127.0.0.1. */
+export const SCRIPTED_HOSTS: readonly string[] = [
+  SCRIPTED_HOST,
+  ...PROVIDER_IDS.flatMap((id) => endpointFor(id, providerDefaults(id)).baseUrl || []).map((url) => new URL(url).host),
+];
+
+export type ScriptStep = ScriptedReply | ((request: ReceivedRequest) => ScriptedReply | Promise<ScriptedReply>);
+
+const UNSCRIPTED: ScriptedReply = { error: "The scripted model has no reply left" };
+
+/** A model server that speaks all three protocols, telling them apart by path, and says what it is told to. */
+export class ScriptedModel {
+  readonly requests: ReceivedRequest[] = [];
+  /** Answers when the script has run out. */
+  fallback: ScriptStep = UNSCRIPTED;
+  readonly #steps: ScriptStep[] = [];
+  readonly #routes = new Map<string, http.RequestListener>();
+  readonly #server: http.Server;
+  #calls = 0;
+  #random = 1;
+
+  private constructor(
+    /** In PEM; empty without TLS. */
+    readonly certificate: string,
+    key: string,
+  ) {
+    const listener: http.RequestListener = (request, response) => {
+      this.#answer(request, response).catch((error) => response.destroy(error));
+    };
+    this.#server = certificate ? https.createServer({ cert: certificate, key }, listener) : http.createServer(listener);
+  }
+
+  static async start({ tls = false } = {}): Promise<ScriptedModel> {
+    const { cert, private: key } = tls ? await selfSigned() : { cert: "", private: "" };
+    const model = new ScriptedModel(cert, key);
+    await once(model.#server.listen(0, "127.0.0.1"), "listening");
+    return model;
+  }
+
+  get port(): number {
+    return (this.#server.address() as AddressInfo).port;
+  }
+
+  /** A base URL for any of the protocols. */
+  get url(): string {
+    return `${this.certificate ? "https" : "http"}://127.0.0.1:${this.port}`;
+  }
+
+  /** Each step answers one request. */
+  script(...steps: ScriptStep[]): void {
+    this.#steps.push(...steps);
+  }
+
+  /** Something other than a model under this path. */
+  serve(path: string, listener: http.RequestListener): void {
+    this.#routes.set(path, listener);
+  }
+
+  async close(): Promise<void> {
+    const closed = once(this.#server, "close");
+    this.#server.close().closeAllConnections();
+    await closed;
+  }
+
+  async #answer(request: http.IncomingMessage, response: http.ServerResponse): Promise<unknown> {
+    const { url: path = "" } = request;
+    const route = this.#routes.get(path);
+    if (route) return route(request, response);
+    const protocol = protocolOf(path);
+    if (!protocol) return response.writeHead(404).end();
+
+    const received = readRequest(protocol, request, (await json(request)) as JsonObject);
+    response.on("close", () => Object.assign(received, { closed: true }));
+    this.requests.push(received);
+    const step = this.#steps.shift() ?? this.fallback;
+    return this.#play(protocol, typeof step === "function" ? await step(received) : step, response);
+  }
+
+  async #play(protocol: ProtocolName, reply: ScriptedReply, response: http.ServerResponse): Promise<void> {
+    const { status = 200, raw, hold, error } = reply;
+    const { content, ending } = WORDINGS[protocol];
+    const contentType = status === 200 ? (raw?.contentType ?? "text/event-stream") : "application/json";
+    response.writeHead(status, { "content-type": contentType }).flushHeaders();
+    if (status !== 200) response.write(JSON.stringify({ error: { message: error ?? "Scripted failure" } }));
+    else if (raw) await this.#trickle(response, raw.body);
+    else {
+      await this.#trickle(response, eventStream(content(reply, () => `call_${++this.#calls}`)));
+      if (hold) await (hold === true ? new Promise(() => {}) : hold);
+      await this.#trickle(
+        response,
+        eventStream(error ? [{ type: "error", error: { message: error } }] : ending(reply)),
+      );
+    }
+    response.end();
+  }
+
+  /** Cut anywhere, inside characters too, and alike on every run. */
+  async #trickle(response: http.ServerResponse, text: string): Promise<void> {
+    const bytes = Buffer.from(text);
+    const longest = Math.max(48, bytes.length >> 6);
+    for (let at = 0; at < bytes.length && !response.destroyed; ) {
+      this.#random = (this.#random * 48_271) % 0x7fffffff;
+      const end = at + 1 + (this.#random % longest);
+      response.write(bytes.subarray(at, end));
+      at = end;
+      await setImmediate();
+    }
+  }
+}
+
+function eventStream(events: readonly WireEvent[]): string {
+  return events.map((event) => `data: ${typeof event === "string" ? event : JSON.stringify(event)}\r\n\r\n`).join("");
+}
+
+function selfSigned() {
+  const altNames = [
+    ...SCRIPTED_HOSTS.map((value) => ({ type: 2, value }) as const),
+    { type: 7, ip: "127.0.0.1" } as const,
+  ];
+  return generate([{ name: "commonName", value: "Scripted model" }], {
+    keyType: "ec",
+    algorithm: "sha256",
+    extensions: [
+      { name: "basicConstraints", cA: true },
+      { name: "subjectAltName", altNames },
+    ],
+  });
+}

@@ -1,0 +1,84 @@
+/** Direct edits leave without waiting for each other. Each names the one before it, or the version that it expects. */
+import {
+  channelOf,
+  type DirectEditOptions,
+  type DirectEdits,
+  type DirectMutationMeta,
+  type DirectMutationMethod,
+  directMutationAck,
+  isSameBinding,
+  type SlidesArg,
+  type SlidesIpcResult,
+} from "../../../pptx-runtime/src/shared/index.ts";
+import { CodedError } from "../../../shared/index.ts";
+import { requestFullSync } from "../events/refresh.ts";
+import { assertCurrentDocumentBinding, observeRevision } from "../link/binding.ts";
+import { invokeBoundControl, unwrap } from "../link/bootstrap.ts";
+import type { Binding, Bridge } from "../link/state.ts";
+import { enqueueDirectDocumentMutation, enqueueSerializedDocumentMutation } from "./admission.ts";
+
+export function createDirectEdits(bridge: Bridge): DirectEdits {
+  const edit = <Answer>(method: DirectMutationMethod, op: object = {}, options?: DirectEditOptions) =>
+    enqueueDirectDocumentMutation(bridge, (binding) => send<Answer>(bridge, binding, method, op, options));
+
+  /** A preview commits nothing that a later edit could follow, so it takes a turn of its own. */
+  const editTransform = <Answer>(input: SlidesArg<"editTransform">, options?: DirectEditOptions) =>
+    input.preview
+      ? enqueueSerializedDocumentMutation(bridge, (binding) => send<Answer>(bridge, binding, "editTransform", input))
+      : edit<Answer>("editTransform", input, options);
+
+  return {
+    addElement: (input, options) => edit("addElement", input, options),
+    editTransform,
+    deleteElement: (input, options) => edit("deleteElement", input, options),
+    applyTxn: (input) => edit("applyTxn", input),
+    beginHistoryBatch: () =>
+      enqueueSerializedDocumentMutation(bridge, async () =>
+        unwrap(await invokeBoundControl<boolean>(bridge, channelOf("beginHistoryBatch"))),
+      ),
+    endHistoryBatch: () => edit("endHistoryBatch"),
+    undo: () => edit("undo"),
+    redo: () => edit("redo"),
+  };
+}
+
+async function send<Answer>(
+  bridge: Bridge,
+  binding: Binding,
+  method: DirectMutationMethod,
+  op: object,
+  options?: DirectEditOptions,
+): Promise<Answer> {
+  const clientMutationId = `mutation:${crypto.randomUUID()}`;
+  const { revision, stateId, directRun } = binding;
+  const meta: DirectMutationMeta = {
+    clientMutationId,
+    clientSequence: ++binding.directMutationSequence,
+    ...binding.identity,
+    projected: options?.projected === true || undefined,
+    precondition: directRun
+      ? { kind: "after", clientMutationId: directRun.latestId }
+      : { kind: "revision", revision, stateId },
+  };
+  const run = Object.assign(directRun ?? {}, { latestId: clientMutationId });
+  binding.directRun = run;
+  const endRun = () => binding.directRun === run && delete binding.directRun;
+
+  try {
+    const answer = await bridge.line.invoke<SlidesIpcResult<Answer>>(channelOf(method), { op, meta });
+    assertCurrentDocumentBinding(bridge, binding, "The direct Slides response");
+    const value = unwrap(answer);
+    const ack = directMutationAck(value);
+    if (ack && !isSameBinding(ack, binding.identity)) {
+      throw new CodedError("SLIDES_BINDING_STALE", "The direct Slides acknowledgement binding is invalid");
+    }
+    if (ack) observeRevision(binding, { revision: ack.revisionAfter, stateId: ack.stateId });
+    // From here on the version held says as much as this edit does, and also knows of what others do next.
+    if (run.latestId === clientMutationId) endRun();
+    return value;
+  } catch (error) {
+    endRun();
+    requestFullSync(bridge, binding, "direct-mutation-failed");
+    throw error;
+  }
+}

@@ -1,0 +1,117 @@
+/** A call of a public method. A mutation is repeated only when its delivery failed, and then under the same id. */
+import {
+  channelOf,
+  documentBindingSchema,
+  hasTrait,
+  isViewEpoch,
+  needsAiSettingsRevision,
+  PHASE3_PUBLIC_CONTRACT_HASH,
+  type SlidesApiRequestEnvelope,
+  type SlidesApiResponseEnvelope,
+  type SlidesArgs,
+  type SlidesIpcResult,
+  type SlidesMethod,
+  type SlidesResult,
+} from "../../../pptx-runtime/src/shared/index.ts";
+import { CodedError, compact, isRecord } from "../../../shared/index.ts";
+import {
+  adoptDocumentBinding,
+  assertCurrentDocumentBinding,
+  observeRevision,
+  requireCurrentDocumentBinding,
+  staleBinding,
+} from "../link/binding.ts";
+import { ensureNativeOpen, getRuntimeBootstrap, unwrap } from "../link/bootstrap.ts";
+import { newRequestId } from "../link/internal-calls.ts";
+import { type Binding, type Bridge, nextSequence } from "../link/state.ts";
+import { enqueueSerializedDocumentMutation, runBindingChange } from "./admission.ts";
+
+const RESPONSE = "The Slides response";
+
+type Tags = Pick<SlidesApiRequestEnvelope, "gestureId" | "flushHandle">;
+
+/** Reads and one-way sends never wait for mutations. */
+export function invokePublicApi<Method extends SlidesMethod>(
+  bridge: Bridge,
+  method: Method,
+  args: SlidesArgs<Method>,
+): Promise<SlidesResult<Method>>;
+export function invokePublicApi(bridge: Bridge, method: SlidesMethod, args: unknown[]): Promise<unknown>;
+export async function invokePublicApi(bridge: Bridge, method: SlidesMethod, args: unknown[]): Promise<unknown> {
+  if (bridge.start.contractHash !== PHASE3_PUBLIC_CONTRACT_HASH || !isViewEpoch(bridge.start.viewEpoch)) {
+    throw new CodedError("SLIDES_RUNTIME_BOOTSTRAP_INVALID", "The native Slides runtime bootstrap is invalid");
+  }
+  // A flush admits only the commit of what is being typed, so an edit from before it must not go under its handle.
+  const tags = { flushHandle: bridge.flush?.handle };
+  const mutate = (binding: Binding) => invokePublicApiNow(bridge, binding, method, args, tags);
+  if (hasTrait(method, "binding")) return runBindingChange(bridge, mutate);
+  if (hasTrait(method, "mutation")) return enqueueSerializedDocumentMutation(bridge, mutate);
+  await (needsAiSettingsRevision(method) ? getRuntimeBootstrap(bridge) : ensureNativeOpen(bridge));
+  return invokePublicApiNow(bridge, requireCurrentDocumentBinding(bridge), method, args);
+}
+
+/** Outside the order of mutations, or from inside one that has its turn. */
+export function invokePublicApiNow<Method extends SlidesMethod>(
+  bridge: Bridge,
+  binding: Binding,
+  method: Method,
+  args: readonly unknown[],
+  tags?: Tags,
+): Promise<SlidesResult<Method>>;
+export async function invokePublicApiNow(
+  bridge: Bridge,
+  binding: Binding,
+  method: SlidesMethod,
+  args: readonly unknown[],
+  tags?: Tags,
+): Promise<unknown> {
+  const { aiSettingsRevision, start } = bridge;
+  const request: SlidesApiRequestEnvelope = {
+    contractHash: start.contractHash,
+    viewEpoch: start.viewEpoch,
+    requestId: newRequestId(),
+    ...binding.identity,
+    args: args.slice(0, args.findLastIndex((arg) => arg !== undefined) + 1),
+    clientSequence: hasTrait(method, "oneWay") ? nextSequence(binding.sendSequences, method) : undefined,
+    expectedRevision: hasTrait(method, "mutation") ? binding.revision : undefined,
+    resourceRevisions: needsAiSettingsRevision(method) ? { aiSettings: aiSettingsRevision } : undefined,
+    ...tags,
+  };
+  const deliver = () => bridge.line.invoke<SlidesIpcResult<SlidesApiResponseEnvelope>>(channelOf(method), request);
+  const answer = await deliver().catch((error) => {
+    if (!isRepeatable(method, args)) throw error;
+    assertCurrentDocumentBinding(bridge, binding);
+    return deliver();
+  });
+
+  const changesBinding = answer.ok && hasTrait(method, "binding");
+  if (!changesBinding) assertCurrentDocumentBinding(bridge, binding, RESPONSE);
+  const envelope = unwrap(answer);
+  if (envelope.requestId !== request.requestId) throw invalidEnvelope("The native Slides response envelope is invalid");
+  if (changesBinding) adoptAnsweredBinding(bridge, envelope);
+  else observeRevision(binding, envelope);
+
+  if (envelope.kind === "error") {
+    const { code, message, retryable, committedReceipt } = envelope;
+    throw Object.assign(new CodedError(code, message), compact({ retryable, committedReceipt }));
+  }
+  if (method === "setAiSettings")
+    bridge.aiSettingsRevision = Math.max(bridge.aiSettingsRevision, aiSettingsRevision + 1);
+  return envelope.value;
+}
+
+/** Of ink, only what the audience could not do without. */
+function isRepeatable(method: SlidesMethod, [first]: readonly unknown[]): boolean {
+  if (method === "presenterInk") return isRecord(first) && (first.type === "clear" || first.type === "stroke-start");
+  return hasTrait(method, "mutation");
+}
+
+function adoptAnsweredBinding(bridge: Bridge, envelope: SlidesApiResponseEnvelope): void {
+  const offer = documentBindingSchema.safeParse(envelope).data;
+  if (!offer) throw invalidEnvelope("The binding-changing Slides response is invalid");
+  if (!adoptDocumentBinding(bridge, offer)) throw staleBinding(RESPONSE);
+}
+
+function invalidEnvelope(message: string): CodedError {
+  return new CodedError("SLIDES_RESPONSE_ENVELOPE_INVALID", message);
+}

@@ -1,0 +1,49 @@
+/** Dragging an adjust handle: previews that change nothing, then the last position as one edit. */
+import type { RenderSlide, SlidesArg } from "../../../pptx-runtime/src/shared/index.ts";
+import { parseSlidesWireRequest } from "../../../pptx-runtime/src/shared/index.ts";
+import { compact } from "../../../shared/index.ts";
+import { querySlide } from "../events/refresh.ts";
+import { assertCurrentDocumentBinding, observeRevision } from "../link/binding.ts";
+import { invokeInternalBridge } from "../link/internal-calls.ts";
+import type { Binding, Bridge } from "../link/state.ts";
+import { enqueueSerializedDocumentMutation } from "./admission.ts";
+import { invokePublicApiNow } from "./public-calls.ts";
+
+type Input = SlidesArg<"setShapeAdjust">;
+
+export function setShapeAdjust(bridge: Bridge, input: Input): Promise<RenderSlide | null> {
+  return enqueueSerializedDocumentMutation(bridge, async (binding) => {
+    if (!parseSlidesWireRequest("setShapeAdjust", [compact(input)]) || Object.keys(input.adjust).length === 0) {
+      throw new TypeError("Shape-adjust gesture is invalid");
+    }
+    const { slideIndex, sourceId } = input;
+    const active = binding.shapeGesture;
+    const own = active?.slideIndex === slideIndex && active.sourceId === sourceId ? active : undefined;
+    if (!input.preview) {
+      return own
+        ? commit(bridge, binding, own.gestureId, input)
+        : invokePublicApiNow(bridge, binding, "setShapeAdjust", [input]);
+    }
+    if (active && !own) {
+      delete binding.shapeGesture;
+      await invokeInternalBridge(bridge, "discardGesture", { gestureId: active.gestureId });
+    }
+    const gestureId = own?.gestureId ?? `gesture:${crypto.randomUUID().replaceAll("-", "")}`;
+    binding.shapeGesture = { gestureId, slideIndex, sourceId };
+    return invokePublicApiNow(bridge, binding, "setShapeAdjust", [input], { gestureId });
+  });
+}
+
+async function commit(bridge: Bridge, binding: Binding, gestureId: string, input: Input) {
+  delete binding.shapeGesture;
+  const { slideIndex, sourceId, adjust, groupId } = input;
+  const receipt = await invokeInternalBridge(bridge, "commitGesture", {
+    gestureId,
+    expectedRevision: binding.revision,
+    commands: [{ op: "setShapeAdjust", target: { slide: slideIndex, el: sourceId }, adjust, group: groupId }],
+  });
+  assertCurrentDocumentBinding(bridge, binding);
+  observeRevision(binding, receipt);
+  // Not by `getRenderSlides`: its flush would wait for this very mutation.
+  return (await querySlide(bridge, slideIndex)).slide;
+}

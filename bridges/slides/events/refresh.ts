@@ -1,0 +1,102 @@
+/**
+ * Keeps the page's slides up with the document. Changes are gathered until there is a lull and then fetched, one
+ * refresh at a time. What a refresh could not deliver stays owed: it is fetched again, or the page is told.
+ */
+import { type ChangedSlide, type DeckState, SLIDES_CONTROL_CHANNELS } from "../../../pptx-runtime/src/shared/index.ts";
+import { errorCode, errorMessage, minOf } from "../../../shared/index.ts";
+import { invokePublicApi } from "../editing/public-calls.ts";
+import { observeRevision } from "../link/binding.ts";
+import { invokeBoundControl, unwrap } from "../link/bootstrap.ts";
+import { sendInternalBridge } from "../link/internal-calls.ts";
+import type { Binding, Bridge, Staleness } from "../link/state.ts";
+import { readFullState } from "../streams/egress.ts";
+
+const RENDER_RECONCILE_IDLE_MS = 32;
+
+type Fetched = { readonly deck?: DeckState; readonly slides?: readonly ChangedSlide[] };
+
+export function scheduleRenderRefresh(bridge: Bridge, binding: Binding, stale: Staleness): void {
+  owe(binding, stale);
+  clearTimeout(binding.refreshTimer);
+  binding.refreshTimer = setTimeout(() => void refresh(bridge, binding), RENDER_RECONCILE_IDLE_MS);
+}
+
+/** The way back to a consistent view after a gap or a failure. */
+export function requestFullSync(bridge: Bridge, binding: Binding, fullSyncReason: string): void {
+  owe(binding, { slideIndices: [], fullSyncReason });
+  void refresh(bridge, binding);
+}
+
+export async function querySlide(bridge: Bridge, slideIndex: number): Promise<Omit<ChangedSlide, "size">> {
+  const { slide, revision, stateId } = await query<ChangedSlide>(bridge, { kind: "slide", slideIndex });
+  return { slideIndex, slide, revision, stateId };
+}
+
+function owe(binding: Binding, stale: Staleness): void {
+  const slideIndices = [...new Set([...(binding.stale?.slideIndices ?? []), ...stale.slideIndices])];
+  binding.stale = { ...binding.stale, ...stale, slideIndices };
+}
+
+async function refresh(bridge: Bridge, binding: Binding): Promise<void> {
+  const { stale } = binding;
+  if (!stale || binding.isRefreshing || bridge.binding !== binding) return;
+  delete binding.stale;
+  binding.isRefreshing = true;
+  const outcome = await fetchStale(bridge, stale).catch((error: unknown) => ({ error }));
+  binding.isRefreshing = false;
+  if (bridge.binding !== binding) return;
+
+  if (!("error" in outcome)) {
+    if (!deliver(bridge, binding, outcome)) owe(binding, stale);
+  } else if (stale.fullSyncReason === undefined) owe(binding, { ...stale, fullSyncReason: "render-query-failed" });
+  else {
+    // Tried again at the next change, not in a loop.
+    owe(binding, stale);
+    const { error } = outcome;
+    bridge.listeners.refreshFailed.emit({
+      code: errorCode(error) ?? "SLIDES_REFRESH_FAILED",
+      message: errorMessage(error),
+    });
+    return;
+  }
+  if (binding.stale) scheduleRenderRefresh(bridge, binding, { slideIndices: [] });
+}
+
+/** False when the document has moved on: the slides would take back an edit that the page shows already. */
+function deliver({ listeners }: Bridge, binding: Binding, { deck, slides = [] }: Fetched): boolean {
+  const revisions = (deck ? [deck] : slides).map(({ revision }) => revision);
+  if (minOf(revisions, binding.revision) < binding.revision) return false;
+  if (deck) {
+    observeRevision(binding, deck);
+    listeners.deck.emit(deck);
+  }
+  for (const slide of slides) listeners.slide.emit(slide);
+  return true;
+}
+
+async function fetchStale(bridge: Bridge, { slideIndices, wholeDeck, fullSyncReason }: Staleness): Promise<Fetched> {
+  if (fullSyncReason !== undefined) {
+    await sendInternalBridge(bridge, "requestFullSync", { reason: fullSyncReason });
+    return { deck: await readFullState(bridge) };
+  }
+  if (wholeDeck) {
+    if (!bridge.listeners.deck.isHeard) return {};
+    const whole = query<DeckState>(bridge, { kind: "full-state" });
+    const [{ slides, revision, stateId }, size] = await Promise.all([whole, slideSize(bridge)]);
+    return { deck: { slides, size, revision, stateId } };
+  }
+  if (!bridge.listeners.slide.isHeard || slideIndices.length === 0) return {};
+  const queries = slideIndices.toSorted((a, b) => a - b).map((slideIndex) => querySlide(bridge, slideIndex));
+  const [slides, size] = await Promise.all([Promise.all(queries), slideSize(bridge)]);
+  return { slides: slides.map((slide) => ({ ...slide, size })) };
+}
+
+async function query<Result>(bridge: Bridge, asked: object): Promise<Result> {
+  return unwrap(await invokeBoundControl<Result>(bridge, SLIDES_CONTROL_CHANNELS.query, asked));
+}
+
+async function slideSize(bridge: Bridge) {
+  const size = await invokePublicApi(bridge, "getSlideSize", []);
+  if (!size) throw new Error("The slide size is unavailable");
+  return size;
+}

@@ -1,0 +1,75 @@
+/** What the workspace says of the bound document. */
+import type { HistoryAvailability, WorkspaceEvent } from "../../../pptx-runtime/src/core/index.ts";
+import {
+  isSameBinding,
+  SLIDES_CONTROL_CHANNELS,
+  type SlidesEventEnvelope,
+} from "../../../pptx-runtime/src/shared/index.ts";
+import { isRecord, runUnobserved } from "../../../shared/index.ts";
+import { observeRevision } from "../link/binding.ts";
+import { invokeBoundControl, unwrap } from "../link/bootstrap.ts";
+import { notifyHost } from "../link/internal-calls.ts";
+import { type Binding, type Bridge, isGap } from "../link/state.ts";
+import { scheduleRenderRefresh } from "./refresh.ts";
+
+const GAP = "event-sequence-gap";
+const WHOLE_DECK = { slideIndices: [], wholeDeck: true };
+
+/** Whether an event is meant for this view. The host has held what is in it against the contract. */
+export function isForView<Envelope>({ stamp }: Bridge, message: unknown): message is Envelope {
+  return isRecord(message) && message.contractHash === stamp.contractHash && message.viewEpoch === stamp.viewEpoch;
+}
+
+export function workspaceEventListener(bridge: Bridge, message: unknown): void {
+  const { binding, listeners } = bridge;
+  if (!binding || !isForView<SlidesEventEnvelope>(bridge, message)) return;
+  const { event, bindingGeneration } = message;
+  const last = binding.lastEventSequence;
+  if (!isSameBinding(binding.identity, { documentId: event.documentId, bindingGeneration })) return;
+  if (event.eventSequence <= last) return;
+  binding.lastEventSequence = event.eventSequence;
+  observeRevision(binding, event);
+
+  if (isGap(last, event.eventSequence)) {
+    listeners.workspace.emit({ ...event, kind: "resync-required", payload: { reason: GAP } });
+    if (bridge.bootstrap?.role !== "audience") notifyHost(bridge, "requestResync", { reason: GAP });
+    delete binding.history;
+    learnHistory(bridge);
+  } else {
+    listeners.workspace.emit(event);
+    follow(bridge, binding, event);
+  }
+}
+
+function follow(bridge: Bridge, binding: Binding, event: WorkspaceEvent): void {
+  if (event.kind === "history-changed" || event.kind === "full-state") noteHistory(bridge, binding, event.payload);
+  else if (event.kind === "document-reset" || event.kind === "resync-required") {
+    scheduleRenderRefresh(bridge, binding, WHOLE_DECK);
+  } else if (event.kind === "document-changed") {
+    // The page has drawn its own edit; only slides that are still on their way could paint over that.
+    if (event.projected && !binding.stale && !binding.isRefreshing) return;
+    const change = event.payload;
+    scheduleRenderRefresh(bridge, binding, "fullSync" in change ? WHOLE_DECK : { slideIndices: change.slideIndices });
+  }
+}
+
+function noteHistory({ listeners }: Bridge, binding: Binding, { canUndo, canRedo }: HistoryAvailability): void {
+  if (binding.history?.canUndo === canUndo && binding.history.canRedo === canRedo) return;
+  binding.history = { canUndo, canRedo };
+  listeners.history.emit(binding.history);
+}
+
+/** A page that comes to a document with a history, as after a crash, has missed the events that told of it. */
+export function learnHistory(bridge: Bridge): void {
+  const { binding, bootstrap } = bridge;
+  if (!binding || binding.history || bootstrap?.role !== "editor") return;
+  runUnobserved(async () => {
+    const asked = { kind: "document-status" };
+    const status = await invokeBoundControl<{ history: HistoryAvailability }>(
+      bridge,
+      SLIDES_CONTROL_CHANNELS.query,
+      asked,
+    );
+    if (!binding.history) noteHistory(bridge, binding, unwrap(status).history);
+  });
+}

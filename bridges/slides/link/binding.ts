@@ -1,0 +1,47 @@
+/** Generations and revisions only grow, so it does not matter in which order answers and events tell of them. */
+import { type DocumentBinding, type DocumentVersion, isSameBinding } from "../../../pptx-runtime/src/shared/index.ts";
+import { CodedError } from "../../../shared/index.ts";
+import type { Binding, Bridge } from "./state.ts";
+
+/** False for an offer that an earlier binding made. */
+export function adoptDocumentBinding(bridge: Bridge, offer: DocumentBinding): boolean {
+  const held = bridge.binding;
+  const { documentId, bindingGeneration, revision, stateId } = offer;
+  if (held && isSameBinding(held.identity, offer)) {
+    if (revision >= held.revision) Object.assign(held, { revision, stateId });
+    return true;
+  }
+  if (held && bindingGeneration <= held.identity.bindingGeneration) return false;
+  clearTimeout(held?.refreshTimer);
+  bridge.binding = {
+    identity: { documentId, bindingGeneration },
+    revision,
+    stateId,
+    lastEventSequence: 0,
+    lastApiEventSequence: 0,
+    sendSequences: new Map(),
+    directMutationSequence: 0,
+    isRefreshing: false,
+  };
+  return true;
+}
+
+export function observeRevision(binding: Binding, { revision, stateId }: Partial<DocumentVersion>): void {
+  if (revision === undefined || revision <= binding.revision) return;
+  binding.revision = revision;
+  binding.stateId = stateId ?? binding.stateId;
+}
+
+export function requireCurrentDocumentBinding({ binding }: Bridge): Binding {
+  if (!binding) throw new CodedError("SLIDES_BINDING_UNAVAILABLE", "The native Slides binding is unavailable");
+  return binding;
+}
+
+/** `what` begins the message. */
+export function assertCurrentDocumentBinding(bridge: Bridge, binding: Binding, what = "The Slides operation"): void {
+  if (bridge.binding !== binding) throw staleBinding(what);
+}
+
+export function staleBinding(what: string): CodedError {
+  return new CodedError("SLIDES_BINDING_STALE", `${what} belongs to a stale document binding`);
+}

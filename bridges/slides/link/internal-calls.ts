@@ -1,0 +1,51 @@
+/** Requests and one-way messages on the internal bridge. */
+import {
+  type InternalMethod,
+  type InternalRequest,
+  type InternalResponse,
+  parsePptxInternalReplyEnvelope,
+  SLIDES_CHANNELS,
+} from "../../../pptx-runtime/src/shared/index.ts";
+import { ended } from "../../../shared/index.ts";
+import { getRuntimeBootstrap } from "./bootstrap.ts";
+import { type Bridge, nextSequence } from "./state.ts";
+
+export function newRequestId(): string {
+  return `request:${crypto.randomUUID()}`;
+}
+
+export async function invokeInternalBridge<Method extends InternalMethod<"invoke">>(
+  bridge: Bridge,
+  method: Method,
+  request: InternalRequest<Method>,
+): Promise<InternalResponse<Method>> {
+  await getRuntimeBootstrap(bridge);
+  const requestId = newRequestId();
+  const envelope = { ...bridge.stamp, requestId, method, request };
+  const reply = await bridge.line.invoke<{ value: InternalResponse<Method> }>(SLIDES_CHANNELS.internalInvoke, envelope);
+  if (parsePptxInternalReplyEnvelope(reply, bridge.stamp)?.requestId === requestId) return reply.value;
+  throw new Error("The internal Slides response envelope is invalid");
+}
+
+type Send<Result> = <Method extends InternalMethod<"send">>(
+  bridge: Bridge,
+  method: Method,
+  request: InternalRequest<Method>,
+) => Result;
+
+/** At once: for reports that must get out although the bootstrap never came. */
+export const dispatchInternalSend: Send<void> = (bridge, method, request) => {
+  const clientSequence = nextSequence(bridge.internalSendSequences, method);
+  bridge.line.host.send(SLIDES_CHANNELS.internalSend, { ...bridge.stamp, clientSequence, method, request });
+};
+
+/** Fails only when the bootstrap does. */
+export const sendInternalBridge: Send<Promise<void>> = async (bridge, method, request) => {
+  await getRuntimeBootstrap(bridge);
+  dispatchInternalSend(bridge, method, request);
+};
+
+/** For a message whose fate is of no concern to the sender. */
+export const notifyHost: Send<void> = (bridge, method, request) => {
+  void ended(sendInternalBridge(bridge, method, request));
+};

@@ -1,0 +1,66 @@
+/** The line to the main process. Pictures cross it by reference, and have `blob:` addresses on this side. */
+import type { BridgeHost } from "@quorvel/desktop";
+import {
+  PICTURE_REFERENCE_PREFIX,
+  type PictureMessage,
+  replaceTexts,
+  SLIDES_CHANNELS,
+} from "../../../pptx-runtime/src/shared/index.ts";
+import { compact, isPlainRecord, mapValues } from "../../../shared/index.ts";
+
+export type Host = Pick<BridgeHost, "startArguments" | "invoke" | "send" | "on" | "openPort" | "pathForFile">;
+
+export class Line {
+  readonly host: Host;
+  readonly #addresses = new Map<string, string>();
+  /** By address. */
+  readonly #pictures = new Map<string, { readonly reference: string; readonly blob: Blob }>();
+
+  constructor(host: Host) {
+    this.host = host;
+    host.on(SLIDES_CHANNELS.pictures, (message) => this.#takePicture(message as PictureMessage));
+  }
+
+  /** The main process holds its answers against the contract, so the caller only names the type. */
+  async invoke<Answer = unknown>(channel: string, ...args: unknown[]): Promise<Answer> {
+    return this.withAddresses(await this.host.invoke(channel, ...args.map((arg) => this.#forWire(arg)))) as Answer;
+  }
+
+  on(channel: string, listener: (message: unknown) => void): () => void {
+    return this.host.on(channel, (message) => listener(this.withAddresses(message)));
+  }
+
+  withAddresses<Value>(value: Value): Value {
+    if (this.#addresses.size === 0) return value;
+    return replaceTexts(value, (text, key) => {
+      const isReference = key === "dataUrl" && text.startsWith(PICTURE_REFERENCE_PREFIX);
+      return (isReference && this.#addresses.get(text)) || text;
+    });
+  }
+
+  async readPicture(address: string): Promise<Uint8Array | null> {
+    const blob = this.#pictures.get(address)?.blob;
+    return blob ? new Uint8Array(await blob.arrayBuffer()) : null;
+  }
+
+  /** Pictures go back by reference, and an `undefined` field, which JSON has no word for, is an absent one. */
+  #forWire(value: unknown): unknown {
+    if (typeof value === "string") return (value.startsWith("blob:") && this.#pictures.get(value)?.reference) || value;
+    if (Array.isArray(value)) return value.map((item) => this.#forWire(item));
+    return isPlainRecord(value) ? compact(mapValues(value, (field) => this.#forWire(field))) : value;
+  }
+
+  #takePicture(message: PictureMessage): void {
+    if (message.kind === "forget") {
+      for (const address of this.#pictures.keys()) URL.revokeObjectURL(address.slice(0, address.indexOf("#")));
+      this.#pictures.clear();
+      this.#addresses.clear();
+      return;
+    }
+    const { reference, mime, bytes } = message;
+    const blob = new Blob([bytes], { type: mime });
+    const address = `${URL.createObjectURL(blob)}#${mime}`;
+    this.#addresses.set(reference, address);
+    this.#pictures.set(address, { reference, blob });
+  }
+}

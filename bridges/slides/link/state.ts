@@ -1,0 +1,128 @@
+/** What the bridge knows, for one load of the page. */
+import type { HistoryAvailability } from "../../../pptx-runtime/src/core/index.ts";
+import {
+  type BindingIdentity,
+  type ChangedSlide,
+  type ContractStamp,
+  type DeckState,
+  type NativeOpenResult,
+  type PageEvent,
+  type PassedEventName,
+  PHASE3_INTERNAL_CONTRACT_HASH,
+  parseSlidesStartArguments,
+  type RendererFlushHandler,
+  type SlidesIpcError,
+  type SlidesIpcResult,
+  type SlidesRuntimeBootstrap,
+  type SlidesStartArguments,
+} from "../../../pptx-runtime/src/shared/index.ts";
+import { type Deferred, deferred, getOrCreate } from "../../../shared/index.ts";
+import { type Host, Line } from "./line.ts";
+import { HandlerSlot, Listeners } from "./listeners.ts";
+
+/** What the page shows that the document no longer holds. */
+export interface Staleness {
+  readonly slideIndices: readonly number[];
+  readonly wholeDeck?: boolean;
+  /** Why the deck must come by the stream, which is the last resort. */
+  readonly fullSyncReason?: string;
+}
+
+/** One binding of the view. Another takes its place at a switch, and work that holds the old record is stale. */
+export interface Binding {
+  readonly identity: BindingIdentity;
+  /** The newest that has been seen; it never goes back. */
+  revision: number;
+  stateId: string;
+
+  lastEventSequence: number;
+  lastApiEventSequence: number;
+  history?: HistoryAvailability;
+
+  readonly sendSequences: Map<string, number>;
+  directMutationSequence: number;
+  /** Direct edits that follow each other and are not all answered yet. */
+  directRun?: { latestId: string };
+  shapeGesture?: { readonly gestureId: string; readonly slideIndex: number; readonly sourceId: string };
+
+  stale?: Staleness;
+  refreshTimer?: ReturnType<typeof setTimeout>;
+  isRefreshing: boolean;
+}
+
+export interface Bridge {
+  readonly line: Line;
+  readonly start: SlidesStartArguments;
+  readonly stamp: ContractStamp;
+
+  opening?: Promise<SlidesIpcResult<NativeOpenResult>>;
+  binding?: Binding;
+  bootstrap?: SlidesRuntimeBootstrap;
+  readonly firstBootstrap: Deferred<SlidesRuntimeBootstrap>;
+  aiSettingsRevision: number;
+
+  lastInternalEventSequence: number;
+  readonly internalSendSequences: Map<string, number>;
+
+  /** Settles when every admitted mutation has; never rejects. */
+  mutationTail: Promise<unknown>;
+  /** What a run of direct edits starts after. Absent when the last mutation admitted was of another kind. */
+  directBarrier?: Promise<unknown>;
+  isChangingBinding: boolean;
+  flush?: { readonly handle: string; isAdmissionClosed: boolean; cancel(): void };
+  readonly flushHandler: HandlerSlot<RendererFlushHandler>;
+  egressTail: Promise<unknown>;
+
+  readonly listeners: {
+    readonly workspace: Listeners<[PageEvent]>;
+    readonly deck: Listeners<[DeckState]>;
+    readonly slide: Listeners<[ChangedSlide]>;
+    readonly history: Listeners<[HistoryAvailability]>;
+    readonly refreshFailed: Listeners<[SlidesIpcError]>;
+    readonly presentationStop: Listeners<[string]>;
+    readonly passed: Map<string, Listeners<readonly unknown[]>>;
+  };
+}
+
+export function createBridge(host: Host): Bridge {
+  const start = parseSlidesStartArguments(host.startArguments);
+  const { contractHash, viewEpoch } = start;
+  return {
+    line: new Line(host),
+    start,
+    stamp: { contractHash, internalContractHash: PHASE3_INTERNAL_CONTRACT_HASH, viewEpoch },
+    firstBootstrap: deferred(),
+    aiSettingsRevision: 0,
+    lastInternalEventSequence: 0,
+    internalSendSequences: new Map(),
+    mutationTail: Promise.resolve(),
+    isChangingBinding: false,
+    flushHandler: new HandlerSlot("Renderer flush"),
+    egressTail: Promise.resolve(),
+    listeners: {
+      workspace: new Listeners("Slides event"),
+      deck: new Listeners("Deck event"),
+      slide: new Listeners("Slide event"),
+      history: new Listeners("History event"),
+      refreshFailed: new Listeners("Refresh failure"),
+      presentationStop: new Listeners("Presentation stop"),
+      passed: new Map(),
+    },
+  };
+}
+
+export function listenersOf({ listeners }: Bridge, name: PassedEventName): Listeners<readonly unknown[]> {
+  return getOrCreate(listeners.passed, name, () => new Listeners(name));
+}
+
+/** Counts from 1 under each key. */
+export function nextSequence(sequences: Map<string, number>, key: string): number {
+  const next = (sequences.get(key) ?? 0) + 1;
+  sequences.set(key, next);
+  return next;
+}
+
+/** The first event of a stream is no gap, whatever its number. */
+export function isGap(last: number, next: number): boolean {
+  return last !== 0 && next !== last + 1;
+}

@@ -1,0 +1,17 @@
+/** What the page gives is checked before anything is sent; the main process checks it all again. */
+import type { z } from "zod";
+import { CodedError } from "../../../shared/index.ts";
+import { getRuntimeBootstrap } from "../link/bootstrap.ts";
+import type { Bridge } from "../link/state.ts";
+
+export function checked<Parsed>(schema: z.ZodType<Parsed>, value: unknown, message: string): Parsed {
+  const parsed = schema.safeParse(value);
+  if (parsed.success) return parsed.data;
+  throw new TypeError(message);
+}
+
+/** An audience has neither attachments nor projects. */
+export async function requireEditor(bridge: Bridge, service: "attachment" | "project"): Promise<void> {
+  if ((await getRuntimeBootstrap(bridge)).role === "editor") return;
+  throw new CodedError(`${service.toUpperCase()}_BRIDGE_UNAVAILABLE`, `The native ${service} bridge is unavailable`);
+}

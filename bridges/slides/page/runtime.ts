@@ -1,0 +1,90 @@
+/** `slidesRuntime`: the host's services that are no methods of the public API. */
+import { z } from "zod";
+import {
+  SLIDES_BOOTSTRAP_FAILURE_CODES,
+  SLIDES_CHANNELS,
+  type SlidesPageRuntime,
+} from "../../../pptx-runtime/src/shared/index.ts";
+import { isOneOf } from "../../../shared/index.ts";
+import { invokePublicApi } from "../editing/public-calls.ts";
+import { requestFullSync } from "../events/refresh.ts";
+import { getRuntimeBootstrap } from "../link/bootstrap.ts";
+import { dispatchInternalSend, invokeInternalBridge, sendInternalBridge } from "../link/internal-calls.ts";
+import { Listeners } from "../link/listeners.ts";
+import type { Bridge } from "../link/state.ts";
+import { openResourceIngress } from "../streams/ingress.ts";
+import { checked } from "./checks.ts";
+import { createRelays } from "./relays.ts";
+import { serveSnapshots } from "./snapshots.ts";
+
+const dialogRequestId = z.string().min(1).max(128);
+const dialogAction = z.object({ requestId: dialogRequestId, action: z.enum(["confirm", "cancel"]) });
+const conflict = z.object({ code: z.string(), message: z.string() });
+
+const streamToken = z.string();
+const streamedImages = z.object({ dir: z.string(), baseName: z.string(), streamToken });
+const streamedPages = z.object({ widthPx: z.number().positive(), heightPx: z.number().positive(), streamToken });
+const streamedPdf = streamedPages.extend({ filePath: z.string() });
+
+export function createRuntime(bridge: Bridge): SlidesPageRuntime {
+  const { line } = bridge;
+
+  function notices<Notice>(channel: string, label: string, schema: z.ZodType<Notice>) {
+    const listeners = new Listeners<[Notice]>(label);
+    line.on(channel, (message) => {
+      const parsed = schema.safeParse(message);
+      if (parsed.success) listeners.emit(parsed.data);
+    });
+    return listeners.add;
+  }
+
+  return {
+    getRuntimeBootstrap: () => getRuntimeBootstrap(bridge),
+    reportBootstrapFailure(given) {
+      const code = isOneOf(given, SLIDES_BOOTSTRAP_FAILURE_CODES) ? given : "SLIDES_BOOTSTRAP_FAILED";
+      dispatchInternalSend(bridge, "rendererBootstrapFailed", { code });
+    },
+    getRuntimeCapabilities: () => invokeInternalBridge(bridge, "capabilities", {}),
+    viewReady: (revision) => sendInternalBridge(bridge, "viewReady", { revision }),
+    onRendererFlush: bridge.flushHandler.set,
+    onSnapshotSlide: serveSnapshots(bridge),
+    refreshDeck() {
+      if (bridge.binding) requestFullSync(bridge, bridge.binding, "page-request");
+    },
+    readPicture: (address) => line.readPicture(address),
+
+    hasConversation: !bridge.start.ownWindow,
+    initialAutoSaveEnabled: bridge.start.autoSave,
+    getUiPreferences: () => invokeInternalBridge(bridge, "getUiPreferences", {}),
+    setUiPreference: (request) => invokeInternalBridge(bridge, "setUiPreference", request),
+    onAutoSavePreference: notices(SLIDES_CHANNELS.autoSavePreference, "Auto-save", z.boolean()),
+    onAutosaveConflict: notices(SLIDES_CHANNELS.autosaveConflict, "Auto-save conflict", conflict),
+
+    onTaskCloseDialog: notices(SLIDES_CHANNELS.taskCloseState, "Task close", dialogRequestId.nullable()),
+    chooseTaskCloseDialog(requestId, action) {
+      const choice = dialogAction.safeParse({ requestId, action }).data;
+      if (choice) line.host.send(SLIDES_CHANNELS.taskCloseAction, choice);
+    },
+
+    startPresentation: (id, mode) => invokeInternalBridge(bridge, "startPresentation", { id, mode }),
+    endPresentation: (id) => invokeInternalBridge(bridge, "endPresentation", { id }),
+    onPresentationStop: bridge.listeners.presentationStop.add,
+    requestDisplayCaptureGrant: (kinds) => invokeInternalBridge(bridge, "requestDisplayCaptureGrant", { kinds }),
+
+    ...createRelays(bridge),
+
+    openResourceIngress: (manifest) => openResourceIngress(bridge, manifest),
+    async commitExportImages(request) {
+      const fields = checked(streamedImages, request, "The streamed image export request is invalid");
+      return invokePublicApi(bridge, "exportImages", [fields]);
+    },
+    async commitExportPdf(request) {
+      checked(streamedPdf, request, "The streamed PDF export request is invalid");
+      return invokePublicApi(bridge, "exportPdf", [request]);
+    },
+    async commitPrint(request) {
+      checked(streamedPages, request, "The streamed print request is invalid");
+      return invokePublicApi(bridge, "printSlides", [request]);
+    },
+  };
+}

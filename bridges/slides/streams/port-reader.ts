@@ -1,0 +1,53 @@
+/** The page's end of a resource port, read a record at a time. A failure's message is its code. */
+import type { BridgePort } from "@quorvel/desktop";
+import type { InternalMethod, InternalRequest } from "../../../pptx-runtime/src/shared/index.ts";
+import { deferred, isRecord } from "../../../shared/index.ts";
+import type { Bridge } from "../link/state.ts";
+
+export const PORT_TIMEOUT_MS = 60_000;
+
+export class PortReader {
+  readonly port: BridgePort;
+  /** Why no more records will come. */
+  failure: Error | undefined;
+  readonly #unread: unknown[] = [];
+  #arrival = deferred();
+
+  /** `family` begins the codes that this end makes itself. */
+  constructor(port: BridgePort, family: "RESOURCE_STREAM" | "RESOURCE_EGRESS") {
+    this.port = port;
+    const fail = (code: unknown) => {
+      this.failure ??= new Error(typeof code === "string" ? code : `${family}_FAILED`);
+      this.#arrival.resolve();
+    };
+    port.onMessage((record) => {
+      if (isRecord(record) && record.type === "error") return fail(record.code);
+      this.#unread.push(record);
+      this.#arrival.resolve();
+    });
+    port.onClose(() => fail(`${family}_PORT_CLOSED`));
+  }
+
+  async next(): Promise<unknown> {
+    while (this.#unread.length === 0) {
+      if (this.failure) throw this.failure;
+      this.#arrival = deferred();
+      await this.#arrival.promise;
+    }
+    return this.#unread.shift();
+  }
+}
+
+export function openPort<Method extends InternalMethod<"message-port">>(
+  { line, stamp }: Bridge,
+  channel: string,
+  method: Method,
+  request: InternalRequest<Method>,
+): BridgePort {
+  return line.host.openPort(channel, { ...stamp, method, request });
+}
+
+export async function sha256Of(bytes: Uint8Array<ArrayBuffer>): Promise<string> {
+  const digest = new Uint8Array(await crypto.subtle.digest("SHA-256", bytes));
+  return Array.from(digest, (byte) => byte.toString(16).padStart(2, "0")).join("");
+}

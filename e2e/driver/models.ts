@@ -1,0 +1,28 @@
+/** What the program needs around it to talk to a model: somewhere to keep keys, and a model. */
+import { chmodSync } from "node:fs";
+import { delimiter, dirname } from "node:path";
+import { SCRIPTED_HOSTS, ScriptedModel } from "../../ai-core/testing/index.ts";
+import type { Home } from "./program.ts";
+
+/** The environment of a Linux desktop with a key store, which lasts as long as the home. */
+export function scriptedKeyStore(home: Home): NodeJS.ProcessEnv {
+  const script = '#!/bin/sh\nkey="$0.key"\ncase $1 in store) cat > "$key";; lookup) cat "$key" || exit 1;; esac\n';
+  const tool = home.write("bin/secret-tool", script);
+  chmodSync(tool, 0o755);
+  return { PATH: dirname(tool) + delimiter + process.env.PATH };
+}
+
+/**
+ * A program started with `env` has a key store, and finds the model under every provider's own address and under
+ * `SCRIPTED_HOST`. The caller closes the model.
+ */
+export async function startScriptedModel(home: Home): Promise<{ model: ScriptedModel; env: NodeJS.ProcessEnv }> {
+  const model = await ScriptedModel.start({ tls: true });
+  const env = {
+    ...scriptedKeyStore(home),
+    NODE_OPTIONS: `--import=${new URL("reroute.mjs", import.meta.url)}`,
+    NODE_EXTRA_CA_CERTS: home.write("scripted-model.pem", model.certificate),
+    SCRIPTED_MODEL: JSON.stringify({ port: model.port, hosts: SCRIPTED_HOSTS }),
+  };
+  return { model, env };
+}

@@ -1,0 +1,131 @@
+/** The slides editor, as a person works it. */
+import { readFileSync } from "node:fs";
+import type { Frame, Locator, Page } from "playwright-core";
+import type { SlidesPageGlobals } from "../../pptx-runtime/src/shared/index.ts";
+import { unzipParts } from "../../pptx-runtime/testing/index.ts";
+import type { Home, Program, ProgramOptions } from "./program.ts";
+import { until } from "./waiting.ts";
+import { resizeWindow } from "./window.ts";
+
+/** In the slide's own pixels, of which it is 960 wide. */
+export type SlidePoint = readonly [x: number, y: number];
+
+const SLIDE_WIDTH = 960;
+const joined = new WeakSet<Page>();
+
+export function startSlides(home: Home, { args, env }: ProgramOptions = {}): Promise<Program> {
+  return home.start({ args, env: { QUORVEL_PPTX_STANDALONE: "1", QUORVEL_PPTX_STANDALONE_NO_PICKER: "1", ...env } });
+}
+
+/** Starts the program on a deck, and waits until that is on the stage. */
+export async function openDeck(home: Home, deck: Uint8Array, env?: NodeJS.ProcessEnv): Promise<SlidesEditor> {
+  const path = home.write("deck.pptx", deck);
+  return nextEditor(await startSlides(home, { args: [path], env }), path);
+}
+
+/** The first window with a slides page that no earlier call has answered. */
+export async function nextSlidesPage(program: Program): Promise<{ window: Page; page: Frame }> {
+  const found = await until("a window with the slides page", () =>
+    program.windows
+      .filter((window) => !joined.has(window))
+      .flatMap((window) =>
+        window
+          .mainFrame()
+          .childFrames()
+          .map((page) => ({ window, page })),
+      )
+      .find(({ page }) => page.url().includes("index.html")),
+  );
+  joined.add(found.window);
+  return found;
+}
+
+export async function nextEditor(program: Program, path: string): Promise<SlidesEditor> {
+  const { window, page } = await nextSlidesPage(program);
+  await resizeWindow(window, 1440, 900);
+  const editor = new SlidesEditor(program, window, page, path);
+  await editor.stage.waitFor();
+  return editor;
+}
+
+export class SlidesEditor {
+  constructor(
+    readonly program: Program,
+    /** For the mouse, the keys, pictures and the platform's dialogs. */
+    readonly window: Page,
+    /** For everything that the editor shows. */
+    readonly page: Frame,
+    readonly path: string,
+  ) {}
+
+  /** Exactly as large as the slide on it. */
+  get stage(): Locator {
+    return this.page.getByTestId("stage");
+  }
+
+  /** A control of the ribbon, the status bar, a pane or a dialog. */
+  button(name: string): Locator {
+    return this.page.getByRole("button", { name, exact: true }).first();
+  }
+
+  async tab(name: string): Promise<void> {
+    await this.page.getByRole("tab", { name, exact: true }).first().click();
+  }
+
+  /** Chooses from the menu that is open, through its submenus. */
+  async choose(...names: string[]): Promise<void> {
+    for (const name of names) await this.page.getByRole("menu").last().getByText(name, { exact: true }).click();
+  }
+
+  async press(...keys: string[]): Promise<void> {
+    for (const key of keys) await this.window.keyboard.press(key);
+  }
+
+  type(text: string): Promise<void> {
+    return this.window.keyboard.type(text);
+  }
+
+  async onScreen([x, y]: SlidePoint): Promise<[number, number]> {
+    const box = await until("the stage", async () => (await this.stage.boundingBox()) ?? undefined);
+    return [box.x + (x * box.width) / SLIDE_WIDTH, box.y + (y * box.width) / SLIDE_WIDTH];
+  }
+
+  async click(at: SlidePoint, options?: Parameters<Page["mouse"]["click"]>[2]): Promise<void> {
+    await this.window.mouse.click(...(await this.onScreen(at)), options);
+  }
+
+  async drag(from: SlidePoint, to: SlidePoint): Promise<void> {
+    const { mouse } = this.window;
+    await mouse.move(...(await this.onScreen(from)));
+    await mouse.down();
+    await mouse.move(...(await this.onScreen(to)), { steps: 5 });
+    await mouse.up();
+  }
+
+  /** Runs in the page, with what the bridge gives it. */
+  ask<Answer, Arg = undefined>(
+    question: (bridge: SlidesPageGlobals, arg: Arg) => Answer,
+    arg?: Arg,
+  ): Promise<Awaited<Answer>> {
+    return this.page.evaluate(`((__name) => (${question})(window, ${JSON.stringify(arg)}))((named) => named)`);
+  }
+
+  /** Saves by key, and answers the file's parts as texts. */
+  async save(): Promise<(part: string) => string> {
+    const saved = this.page.getByRole("status").getByText("已保存", { exact: true });
+    // The status line keeps the last save's word, so this one is known by its change.
+    const seen = await this.page.evaluateHandle<{
+      change: Promise<unknown>;
+    }>(`({ change: new Promise((done) => new MutationObserver(done)
+      .observe(document.querySelector("[data-testid=status]"), { childList: true, characterData: true, subtree: true })) })`);
+    await this.press("ControlOrMeta+s");
+    await seen.evaluate((watch) => watch.change.then(() => {}));
+    await saved.waitFor();
+    return this.partsOnDisk();
+  }
+
+  partsOnDisk(): (part: string) => string {
+    const parts = unzipParts(readFileSync(this.path));
+    return (part) => Buffer.from(parts.get(part) ?? []).toString();
+  }
+}

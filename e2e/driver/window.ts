@@ -1,0 +1,50 @@
+/** What a person does to a window as such, and to the dialogs that the platform draws in it. */
+import type { Page } from "playwright-core";
+import { until } from "./waiting.ts";
+
+/** Gives the window's content this size. */
+export async function resizeWindow(window: Page, width: number, height: number): Promise<void> {
+  const session = await window.context().newCDPSession(window);
+  const { windowId } = await session.send("Browser.getWindowForTarget");
+  await session.send("Browser.setContentsSize", { windowId, width, height });
+  await session.detach();
+  await until("the window's size", () => window.evaluate(`innerWidth === ${width} && innerHeight === ${height}`));
+}
+
+/** What the close button does. The program may ask back. */
+export async function pressClose(window: Page): Promise<void> {
+  await window.close({ runBeforeUnload: true });
+}
+
+/** Presses a button of the message box that the window shows. */
+export async function answerDialog(window: Page, button: string): Promise<void> {
+  await window
+    .getByRole("dialog")
+    .getByRole("button", { name: button, exact: true })
+    .click()
+    .catch((error) => {
+      // The answer may close the window before the click is acknowledged.
+      if (!window.isClosed()) throw error;
+    });
+}
+
+/** Types a path into the file picker that the window shows, and confirms it. */
+export async function pickPath(window: Page, path: string, kind: "file" | "folder" = "file"): Promise<void> {
+  const dialog = window.getByRole("dialog");
+  await dialog.getByLabel(kind === "file" ? "文件名" : "位置").fill(path);
+  await dialog.locator("button.default").click();
+}
+
+/** Types through an input method: each step is shown as a composition before `text` is committed. */
+export async function compose(window: Page, steps: readonly string[], text: string): Promise<void> {
+  const session = await window.context().newCDPSession(window);
+  for (const step of steps) {
+    await session.send("Input.imeSetComposition", {
+      text: step,
+      selectionStart: step.length,
+      selectionEnd: step.length,
+    });
+  }
+  await session.send("Input.insertText", { text });
+  await session.detach();
+}

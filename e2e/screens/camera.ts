@@ -1,0 +1,54 @@
+/** Takes the picture of a screen, and has axe-core look at it. */
+import { join } from "node:path";
+import axe from "axe-core";
+import type { Frame, Page } from "playwright-core";
+import { type Home, resizeWindow } from "../driver/index.ts";
+
+/** What a `*.walk.ts` file exports as `walk`. */
+export type Walk = (home: Home, camera: Camera) => Promise<void>;
+
+interface Screen {
+  readonly window: Page;
+  readonly page: Frame;
+}
+
+/** A focus guard passes the focus on at once, which a look at the markup can't tell. */
+const SCOPE = { exclude: ["[data-base-ui-focus-guard]"] };
+const RULES = { runOnly: ["wcag2a", "wcag2aa", "wcag21a", "wcag21aa"] };
+
+export class Camera {
+  readonly problems: string[] = [];
+
+  constructor(
+    readonly folder: string,
+    readonly walkName: string,
+  ) {}
+
+  async take({ window, page }: Screen, name: string): Promise<void> {
+    const fileName = `${this.walkName}-${name}.png`;
+    await page.evaluate(`Promise.allSettled(document.getAnimations()
+      .filter((animation) => animation.playState === "running" && animation.effect.getComputedTiming().endTime < 1000)
+      .map((animation) => animation.finished))
+      .then(() => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))))`);
+    await window.screenshot({ path: join(this.folder, fileName), caret: "initial" });
+    console.log(fileName);
+    await page.evaluate(`void (globalThis.axe ?? (() => { ${axe.source} })())`);
+    const { violations } = await page.evaluate<axe.AxeResults>(
+      `axe.run(${JSON.stringify(SCOPE)}, ${JSON.stringify(RULES)})`,
+    );
+    for (const { help, nodes } of violations)
+      this.problems.push(`${fileName}: ${help}: ${nodes[0]?.html.slice(0, 200)}`);
+  }
+
+  /** A main screen is also taken in the dark theme, and in a small window. */
+  async takeMain(screen: Screen, name: string): Promise<void> {
+    await this.take(screen, name);
+    await screen.window.emulateMedia({ colorScheme: "dark" });
+    await screen.page.locator("html[data-ui-theme=dark]").waitFor();
+    await this.take(screen, `${name}-dark`);
+    await screen.window.emulateMedia({ colorScheme: "light" });
+    await resizeWindow(screen.window, 800, 640);
+    await this.take(screen, `${name}-small`);
+    await resizeWindow(screen.window, 1440, 900);
+  }
+}

@@ -1,0 +1,64 @@
+import { openDeck } from "../driver/index.ts";
+import { thumbnail } from "../slides/slide-list.ts";
+import type { Walk } from "./camera.ts";
+import { sampleDeck } from "./sample-deck.ts";
+
+export const walk: Walk = async (home, camera) => {
+  const editor = await openDeck(home, sampleDeck());
+  const { page } = editor;
+  await thumbnail(editor, 2).click({ button: "right" });
+  await camera.take(editor, "menu");
+  await editor.choose("新增节");
+  await page.getByLabel("节名称").fill("经营数据");
+  await camera.take(editor, "section-name");
+  await editor.press("Enter");
+  await page.getByRole("treeitem", { name: "经营数据" }).waitFor();
+  await thumbnail(editor, 4).click({ button: "right" });
+  await editor.choose("隐藏幻灯片");
+  await editor.ask(({ slidesApi }) => slidesApi.setTransition({ slideIndex: 0, kind: "fade" }));
+  await thumbnail(editor, 2).click();
+  await editor.press("Shift+ArrowDown");
+  await page.getByTitle("有切换效果").waitFor();
+  await camera.takeMain(editor, "strip");
+  await editor.button("版式").click();
+  await camera.take(editor, "layouts");
+  await editor.press("Escape");
+
+  await editor.tab("设计");
+  await page.getByRole("option", { name: "亚麻" }).click();
+  await page.getByText("已应用主题").waitFor();
+  await camera.take(editor, "theme");
+  await page.getByRole("option", { name: "朱砂" }).click();
+  await editor.button("设置背景格式").click();
+  await page.getByText("渐变填充").click();
+  await page.getByText("起始颜色").waitFor();
+  await camera.take(editor, "background");
+  await editor.button("幻灯片大小").click();
+  await editor.choose("自定义幻灯片大小…");
+  await camera.take(editor, "size");
+  await editor.button("取消").click();
+
+  await editor.tab("视图");
+  await editor.button("大纲视图").click();
+  await editor.tab("审阅");
+  await editor.button("新建批注").click();
+  await page.getByRole("textbox", { name: "新建批注" }).fill("华北的目标完成率请再和财务核对一次。");
+  await editor.button("添加批注").click();
+  await editor.button("删除批注").waitFor();
+  await camera.take(editor, "outline-and-comments");
+  await editor.tab("视图");
+  await editor.button("幻灯片母版").click();
+  await editor.button("关闭母版视图").waitFor();
+  await camera.take(editor, "master");
+  await editor.button("关闭母版视图").click();
+
+  await editor.tab("视图");
+  await editor.button("普通视图").click();
+  await thumbnail(editor, 1).click();
+  await editor.press("ControlOrMeta+c");
+  await editor.tab("开始");
+  await editor.button("粘贴选项").click();
+  await editor.choose("使用目标主题");
+  await page.getByRole("tree").getByLabel("粘贴选项").click();
+  await camera.take(editor, "paste-options");
+};

@@ -1,0 +1,103 @@
+import { readFileSync } from "node:fs";
+import { decode } from "fast-png";
+import { expect, onTestFinished, test } from "vitest";
+import { readImageHeader } from "../../pptx-runtime/src/host-services/index.ts";
+import { LIVE_MCP_PROCESS_TOKEN_HEADER } from "../../pptx-runtime/src/mcp/index.ts";
+import { connectAgent, postJson } from "../../pptx-runtime/src/mcp/testing/agent.ts";
+import { reportDeck, textBox } from "../../pptx-runtime/src/mcp/testing/decks.ts";
+import { buildFromTemplate, editReport } from "../../pptx-runtime/src/mcp/testing/tool-tour.ts";
+import { buildDeck, packageProblems } from "../../pptx-runtime/testing/index.ts";
+import { nextEditor, openDeck, type Program, type SlidesEditor, startSlides, until } from "../driver/index.ts";
+import { testHome } from "../driver/test-home.ts";
+
+const PROCESS_TOKEN = "a-token-that-the-driving-program-chose";
+
+function serverOf({ home }: Program): Promise<string> {
+  return until("the agent server", () => /ready; live MCP listening at (\S+)/.exec(home.log)?.[1]);
+}
+
+async function connect(program: Program, capability?: string) {
+  const agent = await connectAgent(await serverOf(program), capability);
+  onTestFinished(agent.close);
+  return agent;
+}
+
+async function connectWithLease(program: Program, workspaceRoot: string, threadId = "thread") {
+  const request = { allowOpen: true, clientId: "test", workspaceRoot, threadId };
+  const headers = { [LIVE_MCP_PROCESS_TOKEN_HEADER]: PROCESS_TOKEN };
+  return connect(program, (await postJson(await serverOf(program), "/bootstrap", headers, request)).json.capability);
+}
+
+/** The colour on the screen in the middle of the stage. */
+async function colorShown({ stage }: SlidesEditor): Promise<number[]> {
+  const { data, width, height, channels } = decode(await stage.screenshot());
+  const at = (Math.floor(height / 2) * width + Math.floor(width / 2)) * channels;
+  return [...data.subarray(at, at + 3)];
+}
+
+test("an ordinary client edits the open deck, the window shows it, and the person can take it back", async () => {
+  // On A4 paper a page's height is no whole number of pixels.
+  const editor = await openDeck(testHome(), buildDeck({ size: { cx: 10_692_000, cy: 7_560_000 } }));
+  const agent = await connect(editor.program);
+  expect(await agent.tools()).toHaveLength(47);
+  const { width, height } = (await agent.call("get_native_capabilities")).json.canvas;
+  const target = { slide: "s_1" };
+  const overlay = editor.page.getByText("AI 正在编辑");
+
+  await agent.callAtRevision("begin_ai_run");
+  await overlay.waitFor();
+  const cover = {
+    op: "addElement",
+    target,
+    kind: "rect",
+    offset: { x: 0, y: 0, cx: width, cy: height },
+    fill: "#CC2200",
+  };
+  await agent.call("apply_ops", { slideId: "s_1", ops: [cover, { ...textBox("From the agent"), target }] });
+  await agent.callAtRevision("commit_ai_run");
+  await overlay.waitFor({ state: "hidden" });
+  await expect.poll(() => colorShown(editor)).toEqual([0xcc, 0x22, 0]);
+  const { png = Buffer.alloc(0) } = await agent.call("snapshot_slide", { slideIndex: 0 });
+  expect([height % 1 > 0, readImageHeader(png)?.width]).toEqual([true, width]);
+
+  await agent.callAtRevision("save_pptx");
+  expect(editor.partsOnDisk()("ppt/slides/slide1.xml")).toContain("From the agent");
+  await editor.click([900, 600]);
+  await editor.press("ControlOrMeta+z");
+  await expect.poll(() => colorShown(editor)).toEqual([255, 255, 255]);
+  expect((await agent.call("read_slide", { slideIndex: 0 })).text).not.toContain("From the agent");
+
+  await agent.callAtRevision("save_pptx");
+  editor.program.requestQuit();
+  expect(await editor.program.exited).toBe(0);
+  expect(editor.program.home.log).toContain("reason=server-close");
+});
+
+test("with a lease an agent opens decks in windows and uses every tool there, and its input stays as it was", async () => {
+  const home = testHome();
+  const program = await startSlides(home, { env: { QUORVEL_PPTX_PROCESS_TOKEN: PROCESS_TOKEN } });
+  const original = reportDeck();
+  const [folder, input] = [home.path("work"), home.write("work/input/report.pptx", original)];
+  const opening = { workingPath: input, requestId: "open" };
+  const agent = await connectWithLease(program, folder);
+  await agent.call("open_pptx", opening);
+  const editor = await nextEditor(program, input);
+  const stranger = await connectWithLease(program, folder, "another thread");
+  expect(await stranger.refusal("open_pptx", opening)).toContain("PPTX保存授权与当前编辑会话不匹配");
+  const damaged = { ...opening, workingPath: home.write("work/output/damaged.pptx", "no deck") };
+  expect(await stranger.refusal("open_pptx", damaged)).toContain("PPTX open failed");
+
+  await editReport(agent, folder);
+  await editor.page.getByText("共 5 张").waitFor();
+  const { workingPath } = (await agent.callAtRevision("save_pptx")).json;
+  expect([workingPath.startsWith(home.path("work/output")), readFileSync(input).equals(original)]).toEqual([
+    true,
+    true,
+  ]);
+
+  const builders = [stranger, await connectWithLease(program, folder)] as const;
+  const built = await buildFromTemplate(builders, folder);
+  const offered = (await agent.tools()).map(({ name }) => name);
+  expect(offered.filter((name) => ![agent, ...builders].some(({ succeeded }) => succeeded.has(name)))).toEqual([]);
+  for (const path of [workingPath, ...built]) expect(await packageProblems(readFileSync(path))).toEqual([]);
+});

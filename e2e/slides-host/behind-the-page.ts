@@ -1,0 +1,69 @@
+/** For tests of the host: they edit through the page's bridge, and look at files and locks. */
+import { existsSync, readdirSync, readFileSync } from "node:fs";
+import { join, relative } from "node:path";
+import { buildDeck, shapeXml, unzipParts } from "../../pptx-runtime/testing/index.ts";
+import { type Home, nextEditor, type SlidesEditor, startSlides } from "../driver/index.ts";
+import { testHome } from "../driver/test-home.ts";
+
+export function deckSaying(text: string): Uint8Array {
+  return buildDeck({ slides: [shapeXml({ id: 2, text })] });
+}
+
+/** Of the first slide. */
+export function textInFile(path: string): string {
+  const xml = Buffer.from(unzipParts(readFileSync(path)).get("ppt/slides/slide1.xml") ?? []).toString();
+  return [...xml.matchAll(/<a:t>([^<]*)/g)].map(([, text]) => text).join("");
+}
+
+/** One for its file, one for its recovery data. */
+export const LOCKS_OF_A_DECK = 2;
+
+export function locksIn(home: Home): string[] {
+  const folder = join(home.userData, "pptx-document-locks");
+  return existsSync(folder) ? readdirSync(folder) : [];
+}
+
+/** So that a file changes only when the test saves it. */
+export function homeWithoutAutosave(): Home {
+  const home = testHome();
+  const autoSave = { enabled: false, preferenceVersion: 1, updatedAt: "" };
+  const path = join(relative(home.folder, home.userData), "pptx-slides-ui-preferences.json");
+  home.write(path, JSON.stringify({ schemaVersion: 1, autoSave }));
+  return home;
+}
+
+/** As a person starts it: it asks for a deck when it has none, and ends with its last window. */
+export function start(home: Home, ...args: string[]) {
+  return startSlides(home, { args, env: { QUORVEL_PPTX_STANDALONE_NO_PICKER: "" } });
+}
+
+export async function openedDeck(deck = deckSaying("Original")) {
+  const home = homeWithoutAutosave();
+  const path = home.write("deck.pptx", deck);
+  const program = await start(home, path);
+  return { home, path, program, editor: await nextEditor(program, path) };
+}
+
+export async function setText(editor: SlidesEditor, text: string): Promise<void> {
+  await editor.ask(({ slidesApi }, text: string) => {
+    const paragraphs = [{ runs: [{ text }] }];
+    return slidesApi.applyTxn({ ops: [{ op: "setText", target: { slide: 0, el: "e_2" }, paragraphs }] });
+  }, text);
+}
+
+/** Text that stays in the page until the host asks for it, as it does while somebody types. */
+export async function holdText(editor: SlidesEditor, text: string): Promise<void> {
+  await editor.ask(async ({ slidesApi, slidesRuntime }, text: string) => {
+    const sourceId = (await slidesApi.getRenderSlides())?.[0]?.nodes.at(-1)?.sourceId ?? "";
+    const held = [text];
+    slidesRuntime.onRendererFlush(async ({ phase }) => {
+      if (phase !== "begin" || !held.pop()) return;
+      await slidesApi.editText({ slideIndex: 0, sourceId, paragraphs: [{ runs: [{ text }] }] });
+    });
+  }, text);
+}
+
+/** The first slide's render record, as JSON. */
+export function shown(editor: SlidesEditor): Promise<string> {
+  return editor.ask(async ({ slidesApi }) => JSON.stringify(await slidesApi.query({ kind: "slide", slideIndex: 0 })));
+}

@@ -1,0 +1,64 @@
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import {
+  readRecoveryDowngradeCheckpoint,
+  scanRecoveryDowngradeCandidates,
+} from "../../pptx-runtime/src/persistence/index.ts";
+import { answerDialog, nextEditor, pickPath, pressClose, type SlidesEditor, until } from "../driver/index.ts";
+import { locksIn, openedDeck, setText, shown, textInFile } from "./behind-the-page.ts";
+
+const MISHAPS = {
+  async killed(editor: SlidesEditor) {
+    // Playwright gives up a whole window when one of its frames dies, so the dialog is answered without it.
+    const [shell, page] = await Promise.all(
+      [editor.window, editor.page].map((one) => editor.window.context().newCDPSession(one)),
+    );
+    page!.send("Page.crash").catch(() => {});
+    const expression = `[...document.querySelectorAll("dialog[open] button")].some((button) =>
+      button.textContent === "重新打开" && setTimeout(() => button.click()))`;
+    await until(
+      "the recovery dialog",
+      async () => (await shell!.send("Runtime.evaluate", { expression })).result.value,
+    );
+  },
+  async reloaded(editor: SlidesEditor) {
+    await editor.page.evaluate("setTimeout(() => location.reload())");
+  },
+};
+
+test.each(Object.entries(MISHAPS))("a page that is %s comes back with its undo history", async (_, befall) => {
+  const { path, program, editor } = await openedDeck();
+  await setText(editor, "First");
+  await setText(editor, "Second");
+  await befall(editor);
+  await expect.poll(() => editor.window.isClosed()).toBe(true);
+  const revived = await nextEditor(program, path);
+  expect(await shown(revived)).toContain("Second");
+  await revived.ask(({ slidesApi }) => slidesApi.undo());
+  await pressClose(revived.window);
+  await answerDialog(revived.window, "保存");
+  expect([await program.exited, textInFile(path)]).toEqual([0, "First"]);
+});
+
+test("a hung window can be closed, and its changes saved as a copy", async () => {
+  const { home, path, program, editor } = await openedDeck();
+  await setText(editor, "Unsaved");
+  await editor.page.evaluate("setTimeout(() => { for (;;); })");
+  await pressClose(editor.window);
+  await answerDialog(editor.window, "保存恢复副本");
+  await pickPath(editor.window, home.path("copy.pptx")).catch(() => {});
+  expect(await program.exited).toBe(0);
+  expect([textInFile(path), textInFile(home.path("copy.pptx")), locksIn(home)]).toEqual(["Original", "Unsaved", []]);
+});
+
+test("when the browser dies the program ends without a question, and the unsaved work is in the recovery store", async () => {
+  const { home, path, program, editor } = await openedDeck();
+  await setText(editor, "Unsaved");
+  const session = await program.browser.newBrowserCDPSession();
+  const { processInfo } = await session.send("SystemInfo.getProcessInfo");
+  process.kill(processInfo.find(({ type }) => type === "browser")!.id, "SIGKILL");
+  expect([await program.exited, textInFile(path), locksIn(home)]).toEqual([1, "Original", []]);
+  const store = join(home.userData, "pptx-recovery-v3");
+  const [candidate] = await scanRecoveryDowngradeCandidates(store);
+  expect(textInFile(home.write("copy.pptx", await readRecoveryDowngradeCheckpoint(store, candidate!)))).toBe("Unsaved");
+});

@@ -1,0 +1,159 @@
+import { expect, test } from "vitest";
+import { type Box, buildDeck, groupXml, shapeXml, tableXml } from "../../pptx-runtime/testing/index.ts";
+import { EMU_PER_PT } from "../../shared/index.ts";
+import { compose, openDeck, type SlidePoint, type SlidesEditor } from "../driver/index.ts";
+import { testHome } from "../driver/test-home.ts";
+
+const SLIDE = "ppt/slides/slide1.xml";
+const box = (...[x, y, w, h]: Box): Box => [x * EMU_PER_PT, y * EMU_PER_PT, w * EMU_PER_PT, h * EMU_PER_PT];
+const THEMED =
+  '<a:r><a:rPr lang="en-US" b="1" dirty="0"><a:solidFill><a:schemeClr val="accent2"/></a:solidFill></a:rPr><a:t>Sales </a:t></a:r>';
+const FIELD = '<a:fld id="{B6F15528-21DE-4FAA-801E-634DDDAF4B2B}" type="slidenum"><a:rPr i="1"/><a:t>1</a:t></a:fld>';
+const MIXED = `<a:p>${THEMED}<a:r><a:rPr lang="zh-CN"/><a:t>增长</a:t></a:r></a:p><a:p>${FIELD}</a:p>`;
+
+function open(): Promise<SlidesEditor> {
+  const shapes = [
+    shapeXml({ id: 2, box: box(60, 40, 400, 100), paragraphs: MIXED }),
+    shapeXml({ id: 3, box: box(60, 200, 400, 100), text: "Plain words" }),
+    tableXml([["a", "b"]], { id: 4, box: box(520, 200, 300, 40) }),
+    groupXml([shapeXml({ id: 7, box: box(520, 40, 300, 100), text: "Member" })], {
+      id: 6,
+      box: box(520, 40, 300, 100),
+    }),
+    shapeXml({ id: 5, placeholder: 'type="title"', box: box(60, 380, 800, 100), paragraphs: "<a:p/>" }),
+  ];
+  return openDeck(testHome(), buildDeck({ slides: [{ shapes }] }));
+}
+
+const field = ({ page }: SlidesEditor) => page.getByRole("textbox", { name: "幻灯片文字" });
+
+async function typeAt(editor: SlidesEditor, at: SlidePoint): Promise<void> {
+  await editor.click(at, { clickCount: 2 });
+  await field(editor).waitFor();
+}
+
+test("typing changes only what was typed in, across saves, undo and joined paragraphs", async () => {
+  const editor = await open();
+  await typeAt(editor, [90, 55]);
+  await editor.press("Escape");
+  await field(editor).waitFor({ state: "detached" });
+  expect(await editor.ask(({ slidesApi }) => slidesApi.isDirty())).toBe(false);
+
+  await typeAt(editor, [90, 55]);
+  await editor.press("End");
+  await compose(editor.window, ["x", "xun", "xunsu"], "迅速");
+  expect((await editor.save())(SLIDE)).toMatch(new RegExp(`${THEMED}<a:r><a:rPr [^>]*lang="zh-CN"/><a:t>增长迅速<`));
+
+  await editor.type("?");
+  await editor.press("ControlOrMeta+z");
+  await expect.poll(() => field(editor).textContent()).toBe("Sales 增长迅速1");
+  await editor.press("Delete");
+  const joined = (await editor.save())(SLIDE);
+  expect(joined).toContain(THEMED);
+  expect(joined).toContain(`迅速</a:t></a:r>${FIELD}</a:p>`);
+
+  await typeAt(editor, [100, 405]);
+  await editor.type("Title");
+  await editor.press("Enter", "Tab");
+  await editor.type("Sub");
+  await editor.press("Shift+Enter");
+  await editor.type("line");
+  await editor.press("ControlOrMeta+Home");
+  expect(await editor.page.getByRole("combobox", { name: "字号" }).inputValue()).toBe("44");
+
+  await typeAt(editor, [700, 220]);
+  await editor.press("End");
+  await editor.type("!");
+  await editor.press("Tab");
+  await expect.poll(() => field(editor).textContent()).toBe("");
+  await editor.type("c");
+  await editor.press("Tab");
+  await editor.type("d");
+  await expect.poll(() => field(editor).textContent()).toBe("d");
+  const texts = [...(await editor.save())(SLIDE).matchAll(/<a:t>(.*?)</g)].map(([, text]) => text);
+  expect(texts.slice(-8)).toEqual(["a", "b!", "c", "d", "Member", "Title", "Sub", "line"]);
+});
+
+const COMMANDS: readonly (readonly [controls: string[], written: RegExp])[] = [
+  [["加粗"], /b="1"/],
+  [["倾斜"], /i="1"/],
+  [["下划线"], /u="sng"/],
+  [["删除线"], /strike="sngStrike"/],
+  [["上标"], /baseline="30000"/],
+  [["增大字号"], /sz="2000"/],
+  [["字体颜色"], /val="C00000"/],
+  [["居中"], /algn="ctr"/],
+  [["项目符号"], /<a:buChar char="•"/],
+  [["编号"], /<a:buAutoNum/],
+  [["提高列表级别"], /lvl="1"/],
+  [["行距", "1.5"], /<a:spcPct val="150000"/],
+  [["对齐文本", "底端对齐"], /anchor="b"/],
+  [["文字方向", "竖排"], /vert="eaVert"/],
+  [["清除格式"], /^(?!.*(b="1"|C00000|baseline="3))/s],
+];
+
+test.each(["selected text", "a selected shape"])("each format reaches the file from %s", async (selection) => {
+  const editor = await open();
+  await typeAt(editor, [90, 215]);
+  await editor.press(selection === "selected text" ? "ControlOrMeta+a" : "Escape");
+  if (selection !== "selected text") await field(editor).waitFor({ state: "detached" });
+  for (const [[button = "", ...choices], written] of COMMANDS) {
+    await editor.button(button).click();
+    await editor.choose(...choices);
+    const shape = (await editor.save())(SLIDE).split("<p:sp>")[2]?.split("</p:sp>")[0];
+    expect(shape, button).toMatch(written);
+    expect(shape, button).toContain("<a:t>Plain words</a:t>");
+  }
+});
+
+test("a link, the format painter and replacing across runs", async () => {
+  const editor = await open();
+  await typeAt(editor, [90, 215]);
+  await editor.press("End", "Shift+ArrowLeft", "ControlOrMeta+k");
+  await editor.page.getByLabel("地址", { exact: true }).fill("example.com");
+  await editor.press("Enter");
+  await editor.page.getByRole("dialog").waitFor({ state: "detached" });
+  expect((await editor.save())("ppt/slides/_rels/slide1.xml.rels")).toContain('Target="https://example.com"');
+
+  await typeAt(editor, [90, 55]);
+  await editor.press("Escape");
+  await field(editor).waitFor({ state: "detached" });
+  await editor.button("格式刷").click();
+  await editor.click([90, 215]);
+  await editor.page.getByRole("status").getByText("已应用格式").waitFor();
+  expect((await editor.save())(SLIDE)).toMatch(/b="1"(?:(?!<a:t>).)*<a:hlinkClick(?:(?!<a:t>).)*<a:t>s</);
+
+  await editor.press("ControlOrMeta+h");
+  await editor.page.getByLabel("查找内容").fill("WORDS");
+  await editor.page.getByLabel("替换为").fill("talk");
+  await editor.button("全部替换").click();
+  await editor.page.getByRole("status").getByText("已替换 1 处").waitFor();
+  expect((await editor.save())(SLIDE)).toContain("<a:t>Plain talk</a:t>");
+});
+
+test("a group's member takes pasted text and a font, and a master takes typing", async () => {
+  const editor = await open();
+  await editor.click([550, 55]);
+  await typeAt(editor, [550, 55]);
+  await editor.press("ControlOrMeta+a");
+  await field(editor).evaluate((text) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData("text/plain", "one\r\ntwo");
+    text.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
+  });
+  await editor.press("ControlOrMeta+a");
+  await editor.page.getByRole("combobox", { name: "字体" }).fill("Georgia");
+  await editor.press("Enter");
+  expect((await editor.save())(SLIDE)).toMatch(/<p:grpSp>.*Georgia.*>one<.*<a:p>.*Georgia.*>two<.*<\/p:grpSp>/);
+
+  await editor.tab("视图");
+  await editor.button("幻灯片母版").click();
+  await editor.page.getByRole("tab", { name: /母版/ }).waitFor();
+  await typeAt(editor, [100, 55]);
+  await editor.press("End");
+  await editor.type("!");
+  await editor.press("Escape");
+  await field(editor).waitFor({ state: "detached" });
+  await editor.button("关闭母版视图").click();
+  expect((await editor.save())("ppt/slideMasters/slideMaster1.xml")).toContain("<a:t>Title!</a:t>");
+});

@@ -1,0 +1,41 @@
+/** The desktop platform as every entry sets it up. */
+import { join } from "node:path";
+import { DesktopApp, type EngineSettings, type Facility, type Lack } from "@quorvel/desktop";
+import { readEnvFile } from "./env-file.ts";
+import type { Installation } from "./installation.ts";
+import { appendLog } from "./log.ts";
+
+const DEBUGGING_PORT = "QUORVEL_DESKTOP_REMOTE_DEBUGGING_PORT";
+
+const loggedLacks = new Set<Facility>();
+
+export function createDesktopApp(): DesktopApp {
+  const app = new DesktopApp({ name: "Lumaro" });
+  // A page without its bridge has no way to tell of that itself.
+  app.on("page-created", (page) =>
+    page.on("bridge-failed", ({ scriptPath, error }) =>
+      appendLog(`[main] bridge script failed in page ${page.id} (${scriptPath}): ${error}`, "ERROR", "main"),
+    ),
+  );
+  return app;
+}
+
+/** What the configuration asks of the web engine, for `DesktopApp.start`. */
+export function engineSettings({ root }: Pick<Installation, "root">, env = process.env): EngineSettings {
+  const settings = { headless: env.QUORVEL_DESKTOP_HEADLESS === "1" };
+  const port = env[DEBUGGING_PORT] || readEnvFile(join(root, ".env"), DEBUGGING_PORT);
+  if (!port) return settings;
+  if (!/^\d+$/.test(port)) {
+    appendLog(`[main] ${DEBUGGING_PORT} ignored (not a valid port): ${port}`);
+    return settings;
+  }
+  appendLog(`[main] remote debugging on port ${port}`);
+  return { ...settings, remoteDebuggingPort: Number(port) };
+}
+
+/** Says once what this desktop can't do; the program goes on without. */
+export function logLack({ facility, message }: Lack): void {
+  if (loggedLacks.has(facility)) return;
+  loggedLacks.add(facility);
+  appendLog(`[main] ${facility} is not available: ${message}`, "WARN", "main");
+}

@@ -1,0 +1,67 @@
+/** Where the program lies and how it was started. The entry finds this out once and hands it down. */
+import { existsSync } from "node:fs";
+import { dirname, join } from "node:path";
+import manifest from "../../package.json" with { type: "json" };
+
+export interface Installation {
+  readonly system: NodeJS.Platform;
+  /** Holds the scripts, the configuration files and, in an installed build, the release marker. */
+  readonly root: string;
+  /** Holds what the build made: `main/`, `pages/`, `bridges/` and `workers/`. */
+  readonly buildFolder: string;
+  readonly packaged: boolean;
+  readonly version: string;
+  /** The program and the arguments that start this entry again. */
+  readonly launchCommand: readonly string[];
+}
+
+const RELEASE_MARKER = ".quorvel-release.json";
+const MAX_FOLDERS_EXAMINED = 6;
+
+/** The built main process is one flat folder inside the build folder. */
+const BUILD_FOLDER = dirname(import.meta.dirname);
+
+export function isReleaseRoot(folder: string): boolean {
+  return existsSync(join(folder, RELEASE_MARKER));
+}
+
+/** The nearest folder with the release marker; in a checkout, the one that holds the build. */
+export function resolveProjectRoot(buildFolder = BUILD_FOLDER): string {
+  let folder = buildFolder;
+  for (let examined = 0; examined < MAX_FOLDERS_EXAMINED && folder !== "/"; examined++) {
+    if (isReleaseRoot(folder)) return folder;
+    folder = dirname(folder);
+  }
+  return dirname(buildFolder);
+}
+
+export function describeInstallation(): Installation {
+  const root = resolveProjectRoot();
+  return {
+    system: process.platform,
+    root,
+    buildFolder: BUILD_FOLDER,
+    packaged: isReleaseRoot(root),
+    version: manifest.version,
+    launchCommand: [process.execPath, join(BUILD_FOLDER, "main", "entry.js")],
+  };
+}
+
+type Built = Pick<Installation, "buildFolder">;
+
+export function pageFolder({ buildFolder }: Built, name: string): string {
+  return join(buildFolder, "pages", name);
+}
+
+export function pagePath(installation: Built, name: string): string {
+  return join(pageFolder(installation, name), "index.html");
+}
+
+export function bridgePath({ buildFolder }: Built, name: string): string {
+  return join(buildFolder, "bridges", `${name}.js`);
+}
+
+/** The program built from `NAME.worker.ts`. */
+export function workerPath({ buildFolder }: Built, name: string): string {
+  return join(buildFolder, "workers", `${name}.js`);
+}

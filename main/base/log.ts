@@ -1,0 +1,53 @@
+/** The launcher log. It is written unbuffered, since its last lines matter most when the process dies. */
+import { appendFileSync, mkdirSync, renameSync, rmSync, statSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { MIB } from "../../shared/index.ts";
+import { resolveLumaroUserDataRoot } from "./data-root.ts";
+import { isReleaseRoot, resolveProjectRoot } from "./installation.ts";
+
+export type LogLevel = "INFO" | "WARN" | "ERROR";
+
+const MAX_LOG_SIZE = 10 * MIB;
+const KEEP_FILES = 5;
+
+export function logFolder(): string {
+  if (process.env.QUORVEL_LOG_DIR) return process.env.QUORVEL_LOG_DIR;
+  const root = resolveProjectRoot();
+  return join(isReleaseRoot(root) ? resolveLumaroUserDataRoot() : root, "logs");
+}
+
+export function logFilePath(): string {
+  return join(logFolder(), "desktop-launcher.log");
+}
+
+/** Never fails, and redacts nothing: callers keep secrets out of their messages. */
+export function appendLog(message: string, level: LogLevel = "INFO", module = "logging"): void {
+  try {
+    const path = logFilePath();
+    attempt(() => mkdirSync(dirname(path), { recursive: true }));
+    rotateIfNeeded(path);
+    appendFileSync(path, `${[new Date().toISOString(), level, module, message].join(" | ")}\n`);
+  } catch {
+    complain(`[appendLog failed] ${level}/${module}: ${message}`);
+  }
+}
+
+/** The last resort when the log can't be written. */
+export function complain(line: string): void {
+  attempt(() => console.error(line));
+}
+
+function rotateIfNeeded(path: string): void {
+  if ((statSync(path, { throwIfNoEntry: false })?.size ?? 0) < MAX_LOG_SIZE) return;
+  attempt(() => rmSync(`${path}.${KEEP_FILES}`));
+  for (let age = KEEP_FILES - 1; age >= 1; age--) attempt(() => renameSync(`${path}.${age}`, `${path}.${age + 1}`));
+  attempt(() => renameSync(path, `${path}.1`));
+}
+
+function attempt(step: () => unknown): void {
+  try {
+    step();
+  } catch {
+    // Each step stands alone; the next one may still succeed.
+  }
+}

@@ -1,0 +1,46 @@
+/** The desktop's preferences, in one small file. A damaged file reads as an empty one. */
+import { mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { isPlainRecord } from "../../shared/index.ts";
+
+export type PreferenceKey =
+  | "close-action"
+  | "hide-to-tray-hinted"
+  | "font-scale"
+  | "prevent-sleep-enabled"
+  | "auto-start"
+  | "uiLocale"
+  | "window-placement"
+  | "tray-notify-cache-repaired"
+  | "desktop-pet-enabled"
+  | "desktop-pet-intro-completed-v1"
+  | "desktop-pet-placement";
+
+export class Preferences {
+  readonly #path: string;
+
+  constructor(userDataFolder: string) {
+    this.#path = join(userDataFolder, "desktop-prefs.json");
+  }
+
+  /** Whatever is stored: callers treat a value of the wrong type as unset. */
+  read(key: PreferenceKey): unknown {
+    return this.#all()[key];
+  }
+
+  write(key: PreferenceKey, value: boolean | number | string | object): void {
+    const temporary = `${this.#path}.${process.pid}.tmp`;
+    mkdirSync(dirname(this.#path), { recursive: true });
+    writeFileSync(temporary, JSON.stringify({ ...this.#all(), [key]: value }, null, 2), { mode: 0o600, flush: true });
+    renameSync(temporary, this.#path);
+  }
+
+  #all(): Record<string, unknown> {
+    try {
+      const stored: unknown = JSON.parse(readFileSync(this.#path, "utf8"));
+      return isPlainRecord(stored) ? stored : {};
+    } catch {
+      return {};
+    }
+  }
+}

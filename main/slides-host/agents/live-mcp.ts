@@ -1,0 +1,67 @@
+/** The agent server of this host, and the hooks by which it reaches the editors. */
+import {
+  isExAgentDebugEnabled,
+  type LeaseHost,
+  LiveMcpSessionAdapter,
+  type LivePptxMcpServerOptions,
+  type McpSessionCloseEvent,
+  type SurfaceRef,
+  startLivePptxMcpServer,
+} from "../../../pptx-runtime/src/mcp/index.ts";
+import { appendLog } from "../../base/index.ts";
+import { flushDocumentDrafts } from "../flush/flush.ts";
+import { requestSlideSnapshot } from "../snapshots/slide-snapshot.ts";
+import { assertActive, type SlidesHost } from "../state/host.ts";
+import { logHost } from "../state/log.ts";
+import { focusedPptxAccessToken } from "../state/lookups.ts";
+import { openingWithSaveOrigin, switchingWithSaveOrigin } from "./save-origins.ts";
+import { openPptxCopyForMcp } from "./working-copies.ts";
+
+/** All but the token come from a main window with editor surfaces. Without one, a copy gets a window of its own. */
+export interface LiveMcpOptions
+  extends Partial<LeaseHost>,
+    Pick<LivePptxMcpServerOptions, "processToken" | "port" | "resolveCurrentSurface" | "onTaskUsage"> {
+  /** With it every client needs a capability; without it, one that has none works on the focused document. */
+  readonly resolveSurfaceAccessToken?: (surface: SurfaceRef) => string | undefined;
+}
+
+/** A second call answers the server that is running. */
+export async function startLiveMcp(host: SlidesHost, options: LiveMcpOptions): Promise<{ port: number; url: string }> {
+  assertActive(host);
+  host.agentServer ??= await start(host, options);
+  const { port, url } = host.agentServer;
+  return { port, url };
+}
+
+async function start(host: SlidesHost, { resolveSurfaceAccessToken, ...options }: LiveMcpOptions) {
+  const { openPptxCopy = (path) => openPptxCopyForMcp(host, path), switchPptxCopy } = options;
+  const flush = (documentId: string) => flushDocumentDrafts(host, documentId);
+  const authMode = resolveSurfaceAccessToken ? "capability" : "none";
+  const portSetting = process.env.TOVEL_PPTX_MCP_PORT;
+  const server = await startLivePptxMcpServer({
+    ...options,
+    authMode,
+    port: options.port ?? (portSetting ? Number(portSetting) : undefined),
+    adapter: new LiveMcpSessionAdapter({ workspace: host.workspace, beforeSave: flush, beforePage: flush }),
+    resolveSourceAccessToken: (surface) =>
+      surface ? resolveSurfaceAccessToken?.(surface) : focusedPptxAccessToken(host),
+    openPptxCopy: openingWithSaveOrigin(host, openPptxCopy),
+    switchPptxCopy: switchPptxCopy && switchingWithSaveOrigin(host, switchPptxCopy),
+    snapshotSlide: ({ documentId, slide }) => requestSlideSnapshot(host, documentId, slide),
+    onSessionLog: logSessionClose,
+  });
+  host.services.unshift({ key: "mcp", run: server.close });
+  logHost(`live MCP listening at ${server.url} (auth=${authMode}${isExAgentDebugEnabled() ? ", EX_AGENT_DEBUG" : ""})`);
+  return server;
+}
+
+/** The only record of what ended a session. Its event stream is open to the last, so only calls count as cut. */
+function logSessionClose(close: McpSessionCloseEvent): void {
+  const { event, reason, sessionId = "-", capabilityFingerprint = "-", calls, active, idleMs } = close;
+  const isCut = calls > 0 && reason !== "client-delete";
+  appendLog(
+    `[live-mcp] session ${event}: reason=${reason} session=${sessionId} capability=${capabilityFingerprint} calls=${calls}${isCut ? " (call cut)" : ""} active=${active} idleMs=${idleMs}`,
+    isCut ? "WARN" : "INFO",
+    "pptx-native",
+  );
+}

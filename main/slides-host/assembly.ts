@@ -1,0 +1,138 @@
+/** The one place where the slides runtime is put together. A further concern joins by a line in one of these lists. */
+import { join } from "node:path";
+import { pathToFileURL } from "node:url";
+import { NativeSlidesWorkspace } from "../../pptx-runtime/src/core/index.ts";
+import {
+  NodeSlidesRenderResources,
+  OsDocumentOwnershipGuard,
+  StableDocumentSource,
+  WorkspaceSavePolicy,
+} from "../../pptx-runtime/src/host-services/index.ts";
+import { SlidesApiService } from "../../pptx-runtime/src/main/index.ts";
+import { FileWorkspacePersistenceFactory } from "../../pptx-runtime/src/persistence/index.ts";
+import { SLIDES_CHANNELS } from "../../pptx-runtime/src/shared/index.ts";
+import { appendLog, pageFolder, pagePath } from "../base/index.ts";
+import {
+  configureSlidesSession,
+  NativeSlidesIpcRouter,
+  PptxResourceStreamBroker,
+  RendererLocationPolicy,
+  ViewPictures,
+  WebContentsRegistry,
+} from "../slides-ipc/index.ts";
+import { aiMethods } from "./ai/methods.ts";
+import { registerPanelChannels } from "./ai/panel-channels.ts";
+import { createAiServices } from "./ai/services.ts";
+import { documentMethods } from "./documents/methods.ts";
+import { pathAliasHandlers } from "./documents/path-aliases.ts";
+import { synchronizeSavedPath } from "./documents/save-as.ts";
+import { PptxReloadCoordinator } from "./editors/reload-coordinator.ts";
+import { exportPickerMethods } from "./exporting/grants.ts";
+import { imageExportMethods } from "./exporting/images.ts";
+import { RecentFiles } from "./files/recent-files.ts";
+import { flushAnswers } from "./flush/answers.ts";
+import { PptxTrustedInputBroker } from "./input/trusted-input.ts";
+import { ShutdownSequence } from "./lifecycle/shutdown-sequence.ts";
+import type { InternalHandlers } from "./messages/internal-handlers.ts";
+import { sendSlidesEvent } from "./messages/outgoing.ts";
+import { registerIpc } from "./messages/registration.ts";
+import { viewHandlers } from "./messages/view-handlers.ts";
+import { createApiPlatform } from "./platform/api-platform.ts";
+import type { PlatformMethods } from "./platform/methods.ts";
+import { surroundingsMethods, watchSurroundings } from "./platform/surroundings.ts";
+import { preferenceHandlers, preferenceMethods } from "./preferences/handlers.ts";
+import { PptxUiPreferenceStore } from "./preferences/ui-preference-store.ts";
+import { SLIDES_PAGE, type SlidesHost, type SlidesHostOptions } from "./state/host.ts";
+
+const PLATFORM_METHODS: PlatformMethods = {
+  ...aiMethods,
+  ...documentMethods,
+  ...exportPickerMethods,
+  ...imageExportMethods,
+  ...preferenceMethods,
+  ...surroundingsMethods,
+};
+
+const INTERNAL_HANDLERS: InternalHandlers = {
+  ...flushAnswers,
+  ...pathAliasHandlers,
+  ...preferenceHandlers,
+  ...viewHandlers,
+};
+
+export function assembleHost(options: SlidesHostOptions): SlidesHost {
+  const { app } = options;
+  const inUserData = (name: string) => join(app.paths.userData, name);
+  // First, since it is what may refuse.
+  const locationPolicy = locationPolicyFor(options);
+  const session = app.session("quorvel-pptx");
+  configureSlidesSession(session, locationPolicy);
+
+  const ownership = new OsDocumentOwnershipGuard({ lockDirectory: inUserData("pptx-document-locks") });
+  const source = new StableDocumentSource();
+  const savePolicy = new WorkspaceSavePolicy({ source, ownership });
+  const renderResources = new NodeSlidesRenderResources();
+  const workspace = new NativeSlidesWorkspace({
+    ...{ source, ownership, savePolicy, renderResources },
+    persistenceFactory: new FileWorkspacePersistenceFactory({
+      rootDirectory: inUserData("pptx-recovery-v3"),
+      legacyRootDirectory: inUserData("pptx-recovery"),
+      ownership,
+    }),
+    fontRegistryStats: () => renderResources.fontRegistryStats(),
+    onDocumentPathBindingCommitted: ({ documentId }) => synchronizeSavedPath(host, documentId),
+  });
+
+  const registry = new WebContentsRegistry();
+  const pictures = new ViewPictures((id, message) =>
+    host.editors.get(id)?.page.send(SLIDES_CHANNELS.pictures, message),
+  );
+  const api = new SlidesApiService({ workspace, platform: createApiPlatform(() => host, PLATFORM_METHODS) });
+  const router = new NativeSlidesIpcRouter({
+    ...{ workspace, registry, pictures },
+    publicApi: api,
+    sendEvent(id, event) {
+      const editor = host.editors.get(id);
+      if (editor) sendSlidesEvent(host, editor, event);
+    },
+    diagnostic: (message) => appendLog(message, "ERROR", "pptx-native"),
+  });
+
+  const host: SlidesHost = {
+    ...{ options, workspace, source, ownership, savePolicy, renderResources },
+    ...{ session, locationPolicy, registry, pictures, api, router },
+    dialogs: options.dialogs ?? app.dialogs,
+    streams: new PptxResourceStreamBroker({ spoolRoot: inUserData("pptx-resource-spool") }),
+    preferences: new PptxUiPreferenceStore(inUserData("pptx-slides-ui-preferences.json")),
+    recentFiles: new RecentFiles(inUserData("pptx-recent-files.json")),
+    trustedInput: new PptxTrustedInputBroker(),
+    reloads: new PptxReloadCoordinator(),
+    editors: new Map(),
+    ai: createAiServices(() => host, options),
+    aiSettingsRevision: 0,
+    copyOpenings: new Map(),
+    saveOrigins: new Map(),
+    phase: "active",
+    shutdownSequence: new ShutdownSequence(),
+    services: [],
+  };
+  host.services.push(
+    { key: "ai-host", run: () => host.ai.service.dispose() },
+    { key: "listeners", run: watchSurroundings(host) },
+    { key: "resource-streams", run: () => host.streams.dispose() },
+    { key: "generated-pages", run: () => host.ai.generatedPages.dispose() },
+    { key: "attachments", run: () => host.ai.attachments.dispose() },
+    { key: "panel-ipc", run: registerPanelChannels(host) },
+    { key: "ipc", run: registerIpc(host, INTERNAL_HANDLERS) },
+  );
+  return host;
+}
+
+function locationPolicyFor({ installation, devRendererUrl }: SlidesHostOptions): RendererLocationPolicy {
+  if (devRendererUrl) {
+    const routeRoot = new URL(".", devRendererUrl).pathname;
+    return RendererLocationPolicy.development({ entryUrl: devRendererUrl, routeRoot });
+  }
+  const entryUrl = pathToFileURL(pagePath(installation, SLIDES_PAGE)).href;
+  return RendererLocationPolicy.packaged({ rootPath: pageFolder(installation, SLIDES_PAGE), entryUrl });
+}

@@ -1,0 +1,75 @@
+/** Closing an editor's document is a conversation: about unsaved changes, and about work that is still running. */
+import type { Cancelled, CloseStatus } from "../../../pptx-runtime/src/core/index.ts";
+import { ended, errorCode } from "../../../shared/index.ts";
+import { showError } from "../dialogs/error-box.ts";
+import { ask, stillBusy, UNSAVED_AT_CLOSE } from "../dialogs/questions.ts";
+import { flushEditor } from "../flush/flush.ts";
+import type { Editor } from "../state/editor.ts";
+import type { SlidesHost } from "../state/host.ts";
+import { accessOf } from "../state/lookups.ts";
+import { saveAs } from "./save-as.ts";
+
+export type CloseReason = "window-closed" | "window-create-failed" | "document-switch" | "renderer-crashed";
+
+/**
+ * True when the editor has no open access any more; what becomes of the editor is up to the caller. False when the user
+ * stopped the close or has been told why it failed, or when another close of this editor is under way.
+ */
+export async function closeEditorAccess(host: SlidesHost, editor: Editor, reason: CloseReason): Promise<boolean> {
+  if (editor.closing) return false;
+  editor.closing = host.reloads.runBlocking(editor.id, () => flushAndClose(host, editor, reason));
+  try {
+    return await editor.closing;
+  } finally {
+    editor.closing = undefined;
+  }
+}
+
+export function isAlreadyClosedAccess(error: unknown): boolean {
+  return errorCode(error) === "ACCESS_NOT_FOUND";
+}
+
+async function flushAndClose(host: SlidesHost, editor: Editor, reason: CloseReason): Promise<boolean> {
+  const access = accessOf(host, editor);
+  if (access === undefined) return true;
+  try {
+    await flushEditor(host, editor, reason === "window-closed" ? "view-close" : "document-switch");
+  } catch (error) {
+    // Of a page that hangs or has died, the recovery dialog tells.
+    if (!editor.crashHandling) await showError(host, "无法提交正在编辑的内容", error, editor.window);
+    return false;
+  }
+
+  let status: CloseStatus | Cancelled | undefined;
+  try {
+    status = await host.workspace.beginCloseAccess(access, reason);
+    while ("handle" in status) status = await decide(host, editor, access, status);
+    return status.status === "closed";
+  } catch (error) {
+    if (isAlreadyClosedAccess(error)) return true;
+    // The document is editable again before the user hears of the problem.
+    if (status && "handle" in status) await ended(host.workspace.cancelAccessClose(status.handle));
+    await showError(host, "无法关闭演示文稿", error, editor.window);
+    return false;
+  }
+}
+
+async function decide(
+  host: SlidesHost,
+  editor: Editor,
+  access: string,
+  open: Extract<CloseStatus, { handle: string }>,
+): Promise<CloseStatus | Cancelled> {
+  const { workspace } = host;
+  const { handle } = open;
+  if (open.status === "blocked") {
+    const action = await ask(host, stillBusy("close", open.operations), editor.window);
+    return action === "cancel" ? workspace.cancelAccessClose(handle) : workspace.continueAccessClose(handle, action);
+  }
+  const decision = await ask(host, UNSAVED_AT_CLOSE, editor.window);
+  if (decision !== "save" || !editor.file.untitled) return workspace.resolveAccessClose(handle, decision);
+  // A closing access takes no Save As.
+  await workspace.cancelAccessClose(handle);
+  if (!(await saveAs(host, editor, access)).ok) throw new Error("未能保存未命名演示文稿");
+  return workspace.beginCloseAccess(access);
+}

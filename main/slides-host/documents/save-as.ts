@@ -1,0 +1,60 @@
+/** Saving under a name that the user chooses, which is the only way to save an untitled deck. */
+import type { SaveStatus } from "../../../pptx-runtime/src/core/index.ts";
+import { MAIN_PROCESS_SURFACE, type SaveAsTarget } from "../../../pptx-runtime/src/host-services/index.ts";
+import { compact } from "../../../shared/index.ts";
+import { rebindConversationAfterSave } from "../ai/conversation-keys.ts";
+import { besideDeck, DECK_FILTERS } from "../files/deck-files.ts";
+import { sendPublicApiEvent } from "../messages/outgoing.ts";
+import type { Editor } from "../state/editor.ts";
+import type { SlidesHost } from "../state/host.ts";
+import { editorsOfDocument } from "../state/lookups.ts";
+
+export type SaveAnswer =
+  | ({ readonly ok: true } & Pick<SaveStatus, "path" | "sourceRevision" | "revision" | "stateId" | "dirty">)
+  /** Without an error, the user cancelled. */
+  | { readonly ok: false; readonly error?: string };
+
+/** Fails when the chosen file cannot be had; a failure to write it is answered. */
+export async function saveAs(host: SlidesHost, editor: Editor, access: string, name?: string): Promise<SaveAnswer> {
+  const target = await chooseSaveTarget(host, editor, name);
+  if (!target) return { ok: false };
+  try {
+    const saving = target === "in-place" ? host.workspace.save(access) : host.workspace.saveAs(access, target);
+    const { path, sourceRevision, revision, stateId, dirty } = await saving;
+    adoptPath(host, editor, path);
+    await host.recentFiles.add(path);
+    return { ok: true, path, sourceRevision, revision, stateId, dirty };
+  } catch (error) {
+    return { ok: false, error: String(error) };
+  }
+}
+
+/** The caller hands the target's lease to the workspace. The deck's own file has a lease already. */
+export async function chooseSaveTarget(
+  host: SlidesHost,
+  editor: Editor,
+  name?: string,
+): Promise<SaveAsTarget | "in-place" | undefined> {
+  const options = { title: "演示文稿另存为", filters: DECK_FILTERS, defaultPath: besideDeck(editor, name) };
+  const chosen = await host.dialogs.showSaveDialog(options, editor.window);
+  if (chosen === undefined) return undefined;
+  const { identity, expectedStamp } = await host.source.identifySaveTarget(chosen);
+  const { canonicalPath: targetPath, key: targetKey } = identity;
+  if (targetPath === editor.file.path) return "in-place";
+  const owner = { processId: process.pid, surface: MAIN_PROCESS_SURFACE, actorId: editor.actor.actorId };
+  return compact({ targetPath, targetKey, targetLease: await host.ownership.acquire(targetKey, owner), expectedStamp });
+}
+
+/** A document has moved to another file, and every editor that shows it follows. */
+export function synchronizeSavedPath(host: SlidesHost, documentId: string): void {
+  const path = host.workspace.documentPath(documentId);
+  if (path !== undefined) for (const editor of editorsOfDocument(host, documentId)) adoptPath(host, editor, path);
+}
+
+function adoptPath(host: SlidesHost, editor: Editor, path: string): void {
+  if (editor.file.path === path) return;
+  const before = editor.file;
+  editor.file = { path, untitled: false };
+  rebindConversationAfterSave(host, editor, before);
+  sendPublicApiEvent(host, editor, "onRenamed", path);
+}

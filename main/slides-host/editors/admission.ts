@@ -1,0 +1,100 @@
+/** How a page becomes an editor, whether it fills a window or lies in one as a view. */
+import type { DesktopPage, PageOptions } from "@quorvel/desktop";
+import type { Actor } from "../../../pptx-runtime/src/core/index.ts";
+import {
+  formatSlidesStartArguments,
+  PHASE3_PUBLIC_CONTRACT_HASH,
+  SLIDES_BRIDGE_CHANNELS,
+} from "../../../pptx-runtime/src/shared/index.ts";
+import { AsyncMutex, deferred } from "../../../shared/index.ts";
+import { appendLog, bridgePath, pagePath, setZoomFactorOnDomReady } from "../../base/index.ts";
+import { editorActorId, newPathGrant, newViewEpoch } from "../../slides-ipc/index.ts";
+import { routeMenuKeys } from "../input/menu-keys.ts";
+import type { Editor, EditorFile } from "../state/editor.ts";
+import { SLIDES_PAGE, type SlidesHost } from "../state/host.ts";
+
+export interface EditorStart {
+  readonly file: EditorFile;
+  /** For a page that takes over this actor's access instead of opening the file. */
+  readonly resumingAs?: Actor;
+}
+
+/** Where the page lies, and what that place does when the page dies or wants to load itself anew. */
+interface Seat extends Pick<Editor, "page" | "window" | "containCrash"> {
+  handOverReload(): void;
+}
+
+type PreparedView = Awaited<ReturnType<typeof prepareView>>;
+
+/** What must be known before the page is made. */
+export async function prepareView(host: SlidesHost, start: EditorStart, { ownWindow = false } = {}) {
+  host.aiSettingsRevision = await host.ai.service.settingsRevision();
+  const viewEpoch = newViewEpoch();
+  const pathGrant = start.resumingAs ? undefined : newPathGrant(start.file.path);
+  const startArguments = formatSlidesStartArguments({
+    openGrant: pathGrant?.token,
+    viewEpoch,
+    contractHash: PHASE3_PUBLIC_CONTRACT_HASH,
+    autoSave: (await host.preferences.getAutoSave()).enabled,
+    ownWindow,
+  });
+  const script = { path: bridgePath(host.options.installation, SLIDES_PAGE) };
+  const pageOptions: PageOptions = {
+    session: host.session,
+    bridge: { script, channels: SLIDES_BRIDGE_CHANNELS, startArguments },
+  };
+  return { ...start, viewEpoch, pathGrant, pageOptions };
+}
+
+export function admitEditor(host: SlidesHost, view: PreparedView, seat: Seat): Editor {
+  const { page, window, containCrash } = seat;
+  const { file, viewEpoch, pathGrant } = view;
+  const actor: Actor = view.resumingAs ?? {
+    kind: "human",
+    actorId: editorActorId(page.id),
+    permissions: new Set(["read", "write", "save", "manage-views"]),
+  };
+  const editor: Editor = {
+    ...{ id: page.id, page, window, containCrash, actor, viewEpoch, file },
+    role: "editor",
+    hasSwitchedDocument: false,
+    mounted: deferred(),
+    crashHandling: false,
+    publicApiEventSequence: 0,
+    internalEventSequence: 0,
+    clientSequences: new Map(),
+    flushTurn: new AsyncMutex(),
+    snapshotTurn: new AsyncMutex(),
+    recentPathGrants: new Map(),
+    exportGrants: { folder: new Map(), pdf: new Map() },
+  };
+  host.editors.set(editor.id, editor);
+  host.registry.register({ webContentsId: page.id, viewEpoch, locationPolicy: host.locationPolicy, actor, pathGrant });
+
+  page.on("renderer-gone", containCrash);
+  page.on("unresponsive", containCrash);
+  page.on("focus", () => {
+    host.lastFocused = editor;
+  });
+  // A page's grant and epoch serve one document, so it goes nowhere, not even to itself.
+  page.on("will-navigate", (request) => {
+    request.preventDefault();
+    if (host.locationPolicy.allowsMainFrame(request.url)) seat.handOverReload();
+  });
+  routeMenuKeys(host, editor);
+  logComplaints(page);
+  return editor;
+}
+
+export function loadEditor({ options }: SlidesHost, editor: Editor): Promise<void> {
+  const { devRendererUrl, installation, fontScale } = options;
+  setZoomFactorOnDomReady(editor, fontScale.getFontScale());
+  return devRendererUrl ? editor.page.load(devRendererUrl) : editor.page.loadFile(pagePath(installation, SLIDES_PAGE));
+}
+
+function logComplaints(page: DesktopPage): void {
+  page.on("console", ({ level, message }) => {
+    if (level !== "warning" && level !== "error") return;
+    appendLog(`[pptx-renderer] ${level}: ${message}`, level === "error" ? "ERROR" : "WARN", "pptx-native");
+  });
+}

@@ -1,0 +1,36 @@
+import { resolve } from "node:path";
+import { readJson, writeDurableJson } from "../../../pptx-runtime/src/persistence/index.ts";
+import { AsyncMutex } from "../../../shared/index.ts";
+
+const MAX_RECENT_FILES = 20;
+
+/** The decks opened last, newest first. They are also the only paths that a page may ask to open by name. */
+export class RecentFiles {
+  readonly #path: string;
+  readonly #additions = new AsyncMutex();
+  #paths: Promise<readonly string[]> | undefined;
+
+  constructor(path: string) {
+    this.#path = path;
+  }
+
+  async list(): Promise<string[]> {
+    this.#paths ??= readJson(this.#path).then((stored) =>
+      Array.isArray(stored) ? stored.filter((entry) => typeof entry === "string").slice(0, MAX_RECENT_FILES) : [],
+    );
+    return [...(await this.#paths)];
+  }
+
+  /** The list's own spelling of the path. */
+  async find(path: string): Promise<string | undefined> {
+    return (await this.list()).find((entry) => resolve(entry) === resolve(path));
+  }
+
+  add(path: string): Promise<void> {
+    return this.#additions.run(async () => {
+      const paths = [...new Set([path, ...(await this.list())])].slice(0, MAX_RECENT_FILES);
+      this.#paths = Promise.resolve(paths);
+      await writeDurableJson(this.#path, paths);
+    });
+  }
+}

@@ -1,0 +1,12 @@
+/** The slides editor's host in the main process: its windows, its documents' files, and its part in a quit. */
+export {
+  type LifecycleCommit,
+  type LifecycleHostAdapter,
+  NativeSlidesLifecyclePort,
+  type SurfaceAdmission,
+  type UpdateController,
+} from "./lifecycle/lifecycle-port.ts";
+export type { AttemptResult, LifecycleAction, LifecycleIntent, SlidesLifecycleResult } from "./lifecycle/records.ts";
+export { CommittedShutdownError, ShutdownSequence } from "./lifecycle/shutdown-sequence.ts";
+export { PptxNativeHost } from "./native-host.ts";
+export type { SlidesHostOptions } from "./state/host.ts";

@@ -1,0 +1,34 @@
+import { expect, test, vi } from "vitest";
+import { menuShortcuts, pptxMenuCommandForInput } from "./accelerators.ts";
+import { PptxTrustedInputBroker } from "./trusted-input.ts";
+
+test.each([
+  ["linux", { key: "s", control: true }, "save"],
+  ["darwin", { key: "s", control: true }, "save"],
+  ["darwin", { key: "S", meta: true, shift: true }, "save-as"],
+  ["darwin", { key: "c", meta: true }, "copy"],
+  ["darwin", { key: "c", control: true }, undefined],
+  ["win32", { key: "v", meta: true }, undefined],
+  ["win32", { key: "Z", control: true, shift: true }, "redo"],
+  ["win32", { key: "+", control: true, shift: true }, "zoom-in"],
+  ["linux", { key: "z", control: true, alt: true }, undefined],
+  ["linux", { key: "z" }, undefined],
+] as const)("on %s, %j is %s, and is kept from the page just then", (system, key, command) => {
+  expect(pptxMenuCommandForInput({ type: "keyDown", ...key }, system)).toBe(command);
+  expect(pptxMenuCommandForInput({ type: "keyUp", ...key }, system)).toBeUndefined();
+  const kept = expect.arrayContaining([{ shift: false, ...key, key: key.key.toLowerCase() }]);
+  expect(kept.asymmetricMatch(menuShortcuts(system))).toBe(command !== undefined);
+});
+
+test.each([
+  [5000, true],
+  [5001, false],
+])("an input that is %i ms old admits an action: %s; never a second, nor another view's", (age, admits) => {
+  const now = vi.spyOn(Date, "now").mockReturnValue(1000);
+  const broker = new PptxTrustedInputBroker();
+  broker.record(4);
+  now.mockReturnValue(1000 + age);
+  const answers = [broker.consume(5), broker.consume(4), broker.consume(4)];
+  now.mockRestore();
+  expect(answers).toEqual([false, admits, false]);
+});

@@ -1,0 +1,64 @@
+/** Drives the gate with the host's own dialogs. */
+import { ask, stillBusy, unsavedAtQuit } from "../dialogs/questions.ts";
+import type { SlidesHost } from "../state/host.ts";
+import { frontWindow } from "../state/lookups.ts";
+import { beginLifecycle, cancelLifecycle, continueLifecycle, failLifecycle, resolveLifecycle } from "./gate.ts";
+import type { SlidesLifecycleResult } from "./records.ts";
+import { shutdown } from "./shutdown.ts";
+
+export type QuitPreparation = Extract<SlidesLifecycleResult, { status: "ready" }> | { readonly status: "cancelled" };
+
+const CANCELLED = { status: "cancelled" } as const;
+
+/** Never fails: whatever refuses the quit has been shown, and everything given back. One runs at a time. */
+export async function prepareQuit(host: SlidesHost, { allowDiscard = true } = {}): Promise<QuitPreparation> {
+  let result = await beginLifecycle(host, "quit").catch(() => CANCELLED);
+  let savesAll = false;
+  try {
+    while (result.status === "blocked" || result.status === "decision-required") {
+      const { handle } = result;
+      if (result.status === "blocked") {
+        const action = await ask(host, stillBusy("quit", result.operations), frontWindow(host));
+        if (action === "cancel") return await callOff(host, handle);
+        result = await continueLifecycle(host, handle, action);
+      } else {
+        const dirty = result.dirtyDocumentIds;
+        const question = unsavedAtQuit(dirty.length, allowDiscard);
+        const decision: "save" | "discard" | "cancel" = savesAll
+          ? "save"
+          : await ask(host, question, frontWindow(host));
+        if (decision === "cancel") return await callOff(host, handle);
+        savesAll = decision === "save";
+        const decisions = dirty.map((documentId) => ({ documentId, decision }));
+        result = await resolveLifecycle(host, handle, decisions);
+      }
+    }
+    return result.status === "ready" ? result : CANCELLED;
+  } catch (error) {
+    await failLifecycle(host, error);
+    return CANCELLED;
+  }
+}
+
+export async function cancelPreparedQuit(host: SlidesHost, handle?: string): Promise<void> {
+  if (handle !== undefined) await cancelLifecycle(host, handle);
+}
+
+/** Called again after a failure past the point of no return, it takes up the steps that are left. */
+export async function dispose(host: SlidesHost): Promise<void> {
+  const { quiesce, shutdownSequence } = host;
+  const prepared = shutdownSequence.irreversible && quiesce ? quiesce : await prepareQuit(host);
+  if (prepared.status !== "ready") throw new Error("PPT workspace shutdown was cancelled");
+  try {
+    await shutdown(host, prepared.permit);
+  } catch (error) {
+    // Nobody else holds the handle, and the documents would stay frozen.
+    if (!shutdownSequence.irreversible) await failLifecycle(host, error);
+    throw error;
+  }
+}
+
+async function callOff(host: SlidesHost, handle: string): Promise<QuitPreparation> {
+  await cancelLifecycle(host, handle);
+  return CANCELLED;
+}

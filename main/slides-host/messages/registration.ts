@@ -1,0 +1,58 @@
+/** Which channel leads where. */
+import type { Unsubscribe } from "@quorvel/desktop";
+import {
+  NATIVE_SLIDES_CHANNELS,
+  SLIDES_CHANNELS,
+  SLIDES_CONTROL_CHANNELS,
+} from "../../../pptx-runtime/src/shared/index.ts";
+import { createResourcePorts, type RouterEvent, toRouterEvent } from "../../slides-ipc/index.ts";
+import { flushEditor } from "../flush/flush.ts";
+import type { SlidesHost } from "../state/host.ts";
+import { logHost } from "../state/log.ts";
+import { requireEditor } from "../state/lookups.ts";
+import { invokeInternalBridge, takeInternalSend } from "./internal-bridge.ts";
+import type { InternalHandlers } from "./internal-handlers.ts";
+import { sendRuntimeBootstrap } from "./outgoing.ts";
+
+export function registerIpc(host: SlidesHost, handlers: InternalHandlers): Unsubscribe {
+  const { messages } = host.options.app;
+  const { workspace, registry, pictures, streams: broker } = host;
+  const ports = createResourcePorts({
+    ...{ workspace, registry, pictures, broker },
+    isEditor: (id) => host.editors.has(id),
+    flushForExport: (id) => flushEditor(host, requireEditor(host, id), "export"),
+  });
+  const registrations = [
+    ...NATIVE_SLIDES_CHANNELS.map((channel) =>
+      messages.handle(channel, (sender, payload) => route(host, channel, toRouterEvent(sender), payload)),
+    ),
+    messages.handle(SLIDES_CHANNELS.internalInvoke, (sender, payload) =>
+      invokeInternalBridge(host, handlers, toRouterEvent(sender), payload),
+    ),
+    messages.on(SLIDES_CHANNELS.internalSend, (sender, payload) =>
+      takeInternalSend(host, handlers, toRouterEvent(sender), payload),
+    ),
+    messages.handlePorts(SLIDES_CHANNELS.resourceIngress, (sender, ...opening) =>
+      ports.ingress(toRouterEvent(sender), ...opening),
+    ),
+    messages.handlePorts(SLIDES_CHANNELS.resourceEgress, (sender, ...opening) =>
+      ports.egress(toRouterEvent(sender), ...opening),
+    ),
+  ];
+  return () => {
+    for (const unregister of registrations) unregister();
+  };
+}
+
+async function route(host: SlidesHost, channel: string, event: RouterEvent, payload: unknown) {
+  const result = await host.router.invoke(channel, event, payload);
+  if (channel === SLIDES_CONTROL_CHANNELS.open || channel === SLIDES_CONTROL_CHANNELS.resume) {
+    const editor = host.editors.get(event.webContentsId);
+    if (!result.ok) {
+      const reason = `${result.error.code} ${result.error.message}`.trimEnd();
+      logHost(`${channel} failed: ${reason}`, "ERROR");
+      editor?.mounted.reject(new Error(`PPTX open failed: ${reason}`));
+    } else if (editor) sendRuntimeBootstrap(host, editor);
+  }
+  return result;
+}

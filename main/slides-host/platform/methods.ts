@@ -1,0 +1,18 @@
+import type { SlidesApiCallContext } from "../../../pptx-runtime/src/main/index.ts";
+import type { MethodWith, SlidesArgs, SlidesResult } from "../../../pptx-runtime/src/shared/index.ts";
+import type { Caller } from "../messages/internal-handlers.ts";
+
+export interface PlatformCall extends Caller {
+  readonly accessToken: string;
+  readonly context: SlidesApiCallContext;
+}
+
+export type DesktopMethod = MethodWith<"platform">;
+
+/** A concern's share of the public methods that need the desktop. The arguments have passed the wire schema. */
+export type PlatformMethods = {
+  readonly [Method in DesktopMethod]?: (
+    call: PlatformCall,
+    ...args: SlidesArgs<Method>
+  ) => SlidesResult<Method> | Promise<SlidesResult<Method>>;
+};

@@ -1,0 +1,33 @@
+/**
+ * The main process's end of the boundary to the slides pages: who may speak, what they may ask, and how large things
+ * travel. The host makes one of each:
+ *
+ *     const registry = new WebContentsRegistry();
+ *     const pictures = new ViewPictures((id, message) => pageOf(id)?.send(SLIDES_CHANNELS.pictures, message));
+ *     const router = new NativeSlidesIpcRouter({ workspace, registry, pictures, publicApi, sendEvent, ... });
+ *     const broker = new PptxResourceStreamBroker({ spoolRoot });
+ *     const ports = createResourcePorts({ workspace, registry, pictures, broker, isEditor, flushForExport });
+ *
+ * and answers each of `NATIVE_SLIDES_CHANNELS` with `router.invoke(channel, toRouterEvent(sender), payload)`.
+ */
+export { ViewPictures } from "./pictures.ts";
+export { randomToken } from "./random-token.ts";
+export {
+  contractStamp,
+  editorActorId,
+  newPathGrant,
+  newViewEpoch,
+  type PathGrant,
+  type RouterEvent,
+  toRouterEvent,
+  type WebContentsEntry,
+  WebContentsRegistry,
+  WebContentsRegistryError,
+} from "./registry.ts";
+export { NativeSlidesIpcRouter } from "./router/router.ts";
+export type { RouterOptions } from "./router/state.ts";
+export { RendererLocationPolicy } from "./session/location-policy.ts";
+export { configureSlidesSession } from "./session/view-session.ts";
+export { PptxResourceStreamBroker } from "./streams/broker.ts";
+export type { ResourceStreamLease, ResourceStreamOwner } from "./streams/jobs.ts";
+export { createResourcePorts, type ResourcePortOptions, streamOwner } from "./streams/ports.ts";

@@ -1,0 +1,15 @@
+import type { Permission, ViewSession } from "@quorvel/desktop";
+import type { RendererLocationPolicy } from "./location-policy.ts";
+
+const GRANTED: readonly Permission[] = ["fullscreen", "clipboard-write"];
+
+/** Confines the session that all slides views share to the slides page. Without a handler it refuses every download. */
+export function configureSlidesSession(session: ViewSession, policy: RendererLocationPolicy): void {
+  session.setPermissionHandler((permission, url) => GRANTED.includes(permission) && policy.allowsMainFrame(url));
+  session.setDownloadHandler(undefined);
+  session.setRequestFilter(({ url }) => ({ action: policy.allowsSubresource(url) ? "continue" : "cancel" }));
+  session.setResponseHeadersFilter((headers, { resourceType, url }) => {
+    if (resourceType !== "mainFrame" || !policy.allowsMainFrame(url)) return;
+    headers.set("Content-Security-Policy", policy.contentSecurityPolicy());
+  });
+}

@@ -1,0 +1,4 @@
+/** What pages may load of this folder: it pulls in nothing of Node. */
+
+export { hexToRgb, mixColors, rgbToHex, rgbToHsl } from "./theme/color-space.ts";
+export { chromaOf, contrastRatio, luminance } from "./theme/contrast.ts";

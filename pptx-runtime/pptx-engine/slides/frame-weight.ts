@@ -1,0 +1,18 @@
+/** What it costs to read and draw the content of one graphic frame, in chart points. */
+import { maxOf, sumOf } from "../../../shared/index.ts";
+import type { ChartModel } from "../model/index.ts";
+
+const CHARACTERS_PER_POINT = 100;
+/** Values are bounded by the size of the markup too, but a gap takes no room in the file. */
+const GAP_WEIGHT = 3;
+
+export function markupWeight(xml: string | undefined): number {
+  return (xml?.length ?? 0) / CHARACTERS_PER_POINT;
+}
+
+/** Stacked series are drawn over all categories, whether they have a value there or not. */
+export function chartWeight({ series, categories }: ChartModel): number {
+  const lengths = series.map(({ values }) => values.length);
+  const present = sumOf(series.map(({ values }) => values.filter((value) => value !== undefined).length));
+  return present + GAP_WEIGHT * (series.length * maxOf(lengths, categories.length) - present);
+}

@@ -1,0 +1,45 @@
+export type Context2D = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D;
+
+/** A decoded picture, or a canvas that holds one. */
+export type Bitmap = CanvasImageSource & { readonly width: number; readonly height: number };
+
+/** An off-screen canvas with its context. */
+export interface Scratch {
+  readonly canvas: Bitmap;
+  readonly ctx: Context2D;
+}
+
+/** What the painter would otherwise take from a page's globals. */
+export interface CanvasPlatform {
+  /** `forReading` announces that the pixels will be read back. */
+  createScratch(width: number, height: number, forReading?: boolean): Scratch;
+  createPath(svgPathData?: string): Path2D;
+}
+
+export interface Surface {
+  readonly ctx: Context2D;
+  readonly platform: CanvasPlatform;
+  /** By address. `null` stands for a picture that cannot be decoded; one that is absent is still on its way. */
+  readonly images: { get(url: string): Bitmap | null | undefined };
+}
+
+export interface Size {
+  readonly w: number;
+  readonly h: number;
+}
+
+/** Paints without leaving a trace in the state of the context. */
+export function isolated(ctx: Context2D, paint: () => void): void {
+  ctx.save();
+  try {
+    paint();
+  } finally {
+    ctx.restore();
+  }
+}
+
+/** Device pixels for each unit of the context's present frame. */
+export function deviceScale(ctx: Context2D): number {
+  const { a, b, c, d } = ctx.getTransform();
+  return Math.sqrt(Math.abs(a * d - b * c));
+}

@@ -1,0 +1,17 @@
+/** What pages may load of this folder: it pulls in nothing of Node. */
+
+export {
+  ADJUST_UNITS,
+  connectorBezier,
+  connectorPoints,
+  isConnectorPreset,
+  isPillPreset,
+  type PresetPaths,
+  presetOutline,
+  presetPath,
+  presetPolygon,
+} from "./geometry/index.ts";
+export * from "./text/portable.ts";
+export type * from "./tree/index.ts";
+export { emuToPx, ptToPx, TURN_PIVOT_EM } from "./tree/index.ts";
+export * from "./tree/portable.ts";

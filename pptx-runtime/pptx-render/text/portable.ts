@@ -1,0 +1,8 @@
+/** What pages may load of this folder: it pulls in nothing of Node. */
+export { isBlank } from "./characters.ts";
+export { anchorShift } from "./frame/anchor.ts";
+export { hasPlainGlyphs, isFiniteInk } from "./frame/certified-ink.ts";
+export { formatAutoNum } from "./paragraph/auto-number.ts";
+export { paragraphNumbers } from "./paragraph/bullets.ts";
+export { baselineOff, leftMarginEmu, lineH, PPT_SINGLE, paragraphSpacing } from "./paragraph/line-box.ts";
+export { SYMBOL_FONT_RE, symbolRunText } from "./symbol-font.ts";

@@ -1,0 +1,89 @@
+import { expect, test } from "vitest";
+import { diffAuditIssues, formatAudit, formatAuditDelta } from "../index.ts";
+import { displayLayoutIssues, readMinorLimits } from "./display.ts";
+import { minorIssue, normalIssue } from "./issue.ts";
+
+const times = <Item>(count: number, make: (index: number) => Item) =>
+  Array.from({ length: count }, (_, index) => make(index));
+const overlap = (size: string, words = "Sales", page = "P1 (index 0): ") =>
+  `${page}Overlap: e_2"${words}" and e_3(picture) intersect by ${size}px`;
+
+test("a crowded page is capped, and the block still counts its minor issues", () => {
+  const issues = [
+    ...times(13, (n) => normalIssue("overflow", `N${n}`)),
+    ...times(10, (n) => minorIssue("oob", `M${n}`)),
+  ];
+  const lines = formatAudit(displayLayoutIssues({ issues, warnings: ["[warning] W"] }, readMinorLimits({}))).split(
+    "\n",
+  );
+  expect(lines).toEqual([
+    "",
+    "<layout-audit>⚠️ Found 12 issue(s):",
+    ...times(12, (n) => `- N${n}`),
+    "… +1 more (0 out-of-bounds, 1 overflow, 0 overlap)",
+    "Minor: 10",
+    ...times(8, (n) => `- [minor] M${n}`),
+    "… +2 more minor: M8; M9",
+    "Warnings: 1 (non-blocking)",
+    "- [warning] W",
+    "</layout-audit>",
+  ]);
+});
+
+test.each([
+  ["0", "0", ["… +2 more minor: …"]],
+  ["1x", "-1", ["[minor] A", "… +1 more minor: B"]],
+  ["abc", "", ["[minor] A", "[minor] B"]],
+])("the minor limits %j and %j", (PPTX_AUDIT_MINOR_MAX, PPTX_AUDIT_MINOR_ENUM_CHARS, lines) => {
+  const issues = [minorIssue("oob", "A"), minorIssue("oob", "B")];
+  expect(
+    displayLayoutIssues(
+      { issues, warnings: [] },
+      readMinorLimits({ PPTX_AUDIT_MINOR_MAX, PPTX_AUDIT_MINOR_ENUM_CHARS }),
+    ),
+  ).toEqual(lines);
+});
+
+test("warnings alone pass", () => {
+  expect(formatAudit([])).toMatch(/^\n<layout-audit>✅ Passed: .*<\/layout-audit>$/);
+  expect(formatAudit(["page 2: [warning] W"])).toMatch(/✅ Passed: .*\nWarnings: 1/);
+});
+
+test.each([
+  ["preExisting", overlap("12×30"), overlap("13×31")],
+  ["preExisting", overlap("12×30"), overlap("12×30", 'f(x) "at" 99px')],
+  ["preExisting", `[minor] ${overlap("12×30")}`, overlap("12×30").replace(": ", ": [minor] ")],
+  ["worsened", overlap("12×30"), overlap("15×30")],
+  ["improved", overlap("15×30"), overlap("12×30")],
+  ["introduced", overlap("12×30"), overlap("12×30", "Sales", "P2 (index 1): ")],
+  ["introduced", overlap("12×30"), overlap("12×30").replace("e_3", "e_4")],
+  ["introduced", `[minor] ${overlap("12×30")}`, overlap("12×30")],
+  [
+    "introduced",
+    "Out of bounds: e_2(shape) 50px past the left edge",
+    "Out of bounds: e_2(shape) 50px past the top edge",
+  ],
+  ["uncompared", "page could not be rendered", "page could not be rendered"],
+] as const)("%s: %s, then %s", (verdict, before, after) => {
+  expect(diffAuditIssues([before], [after, "[warning] W"])).toEqual({
+    introduced: [],
+    preExisting: [],
+    worsened: [],
+    improved: [],
+    uncompared: [],
+    [verdict]: [after],
+  });
+});
+
+test("the delta's block says what the change caused", () => {
+  const block = (before: string[], after: string[]) => formatAuditDelta(diffAuditIssues(before, after));
+  const old = overlap("12×30");
+  expect(block([old], [old])).toMatch(
+    /no new layout issues\. 1 pre-existing finding\(s\) on .*\n→ Nothing here needs repair/,
+  );
+  expect(block([], ["… +3 more (…)"])).toContain("⚠️ Inconclusive");
+  const crowded = block([old], [`[minor] ${old}`, ...times(14, () => old)]);
+  expect(crowded).toContain("introduced 13 new issue(s) and worsened 0 existing");
+  expect(crowded).toMatch(/2 additional findings omitted from display\.\n→ Your change caused these/);
+  expect(crowded).not.toContain("[minor]");
+});

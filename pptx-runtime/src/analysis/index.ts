@@ -1,0 +1,56 @@
+/**
+ * What agents see of a page, and how it is judged: element records and dumps, the layout audit, free room and style.
+ * All of it is pure computation over the render tree, in canvas pixels; the editor's page loads it too.
+ */
+export { countContentBlocks } from "./audit/cards.ts";
+export { collectSlideLayoutIssues } from "./audit/collect.ts";
+export { type AuditDelta, diffAuditIssues, formatAuditDelta } from "./audit/delta.ts";
+export { auditSlideLayout, auditSlideLayoutResult } from "./audit/display.ts";
+export type { AuditIssue } from "./audit/issue.ts";
+export { formatAudit, formatPanelAudit } from "./audit/report.ts";
+export {
+  formatNativeDeckOutline,
+  type OutlineOptions,
+  truncateOutline,
+  validPageRange,
+} from "./reading/deck-outline.ts";
+export { hex6 } from "./reading/node-colors.ts";
+export {
+  collidingAliasIds,
+  collidingDurableIds,
+  collidingToolIds,
+  depthFirst,
+  lastingIds,
+  projectedNodeId,
+} from "./reading/node-ids.ts";
+export { collectNodeInfos, editable, findNodeInfo, hasText, type NodeInfo } from "./reading/node-infos.ts";
+export { layoutTextForAi, nodeText } from "./reading/node-text.ts";
+export type { OutlineElement, OutlineFill, OutlineSlide, OutlineText } from "./reading/outline-slide.ts";
+export { type ChartTextState, formatSlideDump } from "./reading/slide-dump.ts";
+export {
+  emuToPx,
+  GEOMETRY_PX_ERROR,
+  geometryLooksLikeEmuError,
+  looksLikeEmu,
+  ptToPx,
+  pxToEmu,
+  pxToPt,
+  stateFontsToPx,
+  stateGeometryToPx,
+} from "./reading/units.ts";
+export { areaOf, bottomOf, centreInside, intersectionArea, pageRect, rightOf } from "./rectangles.ts";
+export { formatLayoutDensity, formatLayoutWhitespace } from "./reports/density.ts";
+export { renderPageMarkdown } from "./reports/page-markdown.ts";
+export { type BlockRegion, largestFreeRegion, regionOf } from "./space/free-region.ts";
+export { type VisibleRect, visibleRects } from "./space/visible-rects.ts";
+export { inferDeckAccent } from "./style/colors.ts";
+export {
+  type CardStyle,
+  describeTypeScale,
+  inferPageStyle,
+  type PageStyle,
+  pickStyleDonorIndex,
+} from "./style/page-style.ts";
+export { DEFAULT_TITLE_PT, likeliestTitle } from "./style/title.ts";
+export { bestBy, median, neighbours } from "./tally.ts";
+export { pageRef, percent } from "./wording.ts";

@@ -1,0 +1,33 @@
+/** How an agent describes a page's content: what it says, in which form, and never where. */
+import { z } from "zod";
+
+const text = (most: number) => z.string().trim().min(1).max(most);
+const listOf = <Item extends z.ZodType>(item: Item, most: number) => z.array(item).min(1).max(most);
+
+const textRoleSchema = z.enum(["title", "subtitle", "body", "note"]);
+
+export const contentBlockSchema = z.discriminatedUnion("kind", [
+  z.object({ kind: z.literal("text"), text: text(600), role: textRoleSchema.optional() }),
+  z.object({ kind: z.literal("bullets"), items: listOf(text(300), 10), numbered: z.boolean().optional() }),
+  z.object({ kind: z.literal("callout"), text: text(400) }),
+  z.object({
+    kind: z.literal("kpi"),
+    items: listOf(z.object({ label: text(60), value: text(24), note: text(80).optional() }), 4),
+  }),
+  z.object({
+    kind: z.literal("cards"),
+    items: listOf(z.object({ title: text(60), body: text(300) }), 8),
+    columns: z.literal([2, 3, 4]).optional(),
+  }),
+]);
+
+export const deckPlanPageSchema = z.object({ role: text(40), blocks: z.array(contentBlockSchema).max(12) });
+
+export type TextBlockRole = z.infer<typeof textRoleSchema>;
+export type ContentBlock = z.infer<typeof contentBlockSchema>;
+export type BlockOf<Kind extends ContentBlock["kind"]> = Extract<ContentBlock, { kind: Kind }>;
+export type DeckPlanPage = z.infer<typeof deckPlanPageSchema>;
+
+export function cardColumns({ items, columns = 4 }: BlockOf<"cards">): number {
+  return Math.min(columns, items.length);
+}

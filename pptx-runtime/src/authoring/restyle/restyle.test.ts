@@ -1,0 +1,99 @@
+import { expect, test } from "vitest";
+import { group, pageOf, pagesOf, panel, picture, text } from "../../analysis/testing/pages.ts";
+import {
+  buildBatchLabelOps,
+  buildCardReflowOps,
+  buildExecutiveStyleOps,
+  buildLightCleanupOps,
+  buildTitleNormalizationOps,
+  SEMANTIC_THEME_NAMES,
+  sectionsFromPageRanges,
+  semanticTheme,
+} from "../index.ts";
+import { applied, boxOf } from "../testing/applied.ts";
+
+const ROW = [
+  panel(3, [100, 200, 300, 200]),
+  panel(4, [500, 220, 300, 180]),
+  text(5, [520, 240, 260, 140], "Rides"),
+  group(6, [900, 210, 300, 160], panel(7, [900, 210, 300, 160]), text(8, [910, 220, 100, 30], "Inside")),
+];
+
+test("a detected row is evened, and the texts on its cards ride along", async () => {
+  const { infos } = await applied([ROW], buildCardReflowOps(await pageOf(ROW), 0));
+  expect(infos[0]!.map(boxOf)).toEqual([
+    [100, 200, 334, 200],
+    [482, 200, 334, 200],
+    [502, 220, 260, 140],
+    [864, 200, 334, 200],
+    [864, 200, 334, 200],
+    [874, 210, 100, 30],
+  ]);
+});
+
+test.each([
+  [[...ROW], ["e_3", "e_7"], "every cardId must identify"],
+  [[ROW[0]!], [], "no parallel card set"],
+  [[...ROW, text(9, [50, 250, 400, 30], "A long banner text")], [], 'text "A long banne" is wider than the card'],
+  [
+    [panel(2, [0, 200, 300, 200]), panel(3, [250, 200, 300, 200]), text(4, [260, 250, 30, 30], "x")],
+    [],
+    "sits across more than one card",
+  ],
+])("a row that can't be evened safely is refused (%#)", async (shapes, ids, message) => {
+  const page = await pageOf(shapes);
+  expect(() => buildCardReflowOps(page, 0, ids)).toThrow(message);
+});
+
+test("labels take the corner that is free on every page", async () => {
+  const pages = [[picture(2, [0, 0, 1280, 720]), panel(3, [0, 0, 200, 80])], [panel(2, [1100, 0, 180, 80])]];
+  const { infos } = await applied(pages, buildBatchLabelOps(await pagesOf(...pages), [0, 1], "Draft", "#C2410C"));
+  expect(infos.map((page) => page.at(-1))).toMatchObject(
+    Array(2).fill({ x: 24, y: 664, w: 138, text: "Draft", textColor: "#C2410C" }),
+  );
+});
+
+test("titles follow the reference, also inside a group", async () => {
+  const box = [40, 40, 400, 60] as const;
+  const pages = [
+    [text(2, [240, 40, 800, 60], "One", { px: 32, color: "102A43" })],
+    [group(2, box, text(3, box, "Two")), ...ROW.slice(0, 2).map((xml) => xml.replace('id="', 'id="1'))],
+    [],
+  ];
+  const slides = await pagesOf(...pages);
+  const titleAfter = async (ops: Parameters<typeof applied>[1]) => (await applied(pages, ops)).infos[1]![1];
+  expect(await titleAfter(buildTitleNormalizationOps(slides, 0, [1]))).toMatchObject({
+    fontSizePt: 24,
+    textColor: "#102A43",
+  });
+  expect(await titleAfter(buildExecutiveStyleOps(slides, [0, 1, 2], "#0F3C78"))).toMatchObject({
+    fontSizePt: 30,
+    textColor: "#0F3C78",
+  });
+  expect(buildLightCleanupOps(slides, [0, 1, 2]).map(({ format }) => format)).toEqual([
+    { align: "center", spaceAfterPt: 10 },
+    { align: "left", spaceAfterPt: 10 },
+  ]);
+  expect(() => buildTitleNormalizationOps(slides, 0, [2])).toThrow("no editable title was detected on target page P3.");
+  expect(() => buildLightCleanupOps(slides, [3])).toThrow("target slideIndex 3 is outside the deck.");
+});
+
+test("sections may leave pages out, but not share one", () => {
+  const ranges = (fromPage: number, toPage: number) => [
+    { name: "A", fromPage: 1, toPage: 3 },
+    { name: "B", fromPage, toPage },
+  ];
+  expect(sectionsFromPageRanges(6, ranges(5, 6)).map(({ slideIndices }) => slideIndices)).toEqual([
+    [0, 1, 2],
+    [4, 5],
+  ]);
+  expect(() => sectionsFromPageRanges(6, ranges(3, 5))).toThrow("must not overlap");
+  expect(() => sectionsFromPageRanges(6, ranges(5, 7))).toThrow('section "B" must use pages within P1–P6.');
+});
+
+test("every named theme applies", async () => {
+  await applied(
+    [[]],
+    SEMANTIC_THEME_NAMES.map((name) => ({ op: "applyTheme", ...semanticTheme(name) })),
+  );
+});

@@ -1,0 +1,41 @@
+/** The themes that agents can ask for by name. */
+export const SEMANTIC_THEME_NAMES = ["formal-deep-blue", "executive-blue", "technology-blue"] as const;
+
+type SemanticThemeName = (typeof SEMANTIC_THEME_NAMES)[number];
+
+export interface ThemePreset {
+  readonly name: string;
+  /** By the twelve slots of a colour scheme. */
+  readonly colors: Readonly<Record<string, string>>;
+  readonly majorFont: string;
+  readonly minorFont: string;
+}
+
+// biome-ignore format: a table
+const THEMES: Record<SemanticThemeName, Pick<ThemePreset, "name" | "colors">> = {
+  "formal-deep-blue": {
+    name: "Formal Deep Blue",
+    colors: {
+      dk1: "#0F172A", lt1: "#F8FAFC", dk2: "#163A5F", lt2: "#E8EEF5", hlink: "#1D4ED8", folHlink: "#6D28D9",
+      accent1: "#0F3C78", accent2: "#2A6F97", accent3: "#4C7A9F", accent4: "#7C9AB8", accent5: "#B7C7D9", accent6: "#D7E1EC",
+    },
+  },
+  "executive-blue": {
+    name: "Executive Blue",
+    colors: {
+      dk1: "#102A43", lt1: "#FFFFFF", dk2: "#243B53", lt2: "#F0F4F8", hlink: "#1D4ED8", folHlink: "#7C3AED",
+      accent1: "#1D4ED8", accent2: "#2563EB", accent3: "#3B82F6", accent4: "#60A5FA", accent5: "#93C5FD", accent6: "#BFDBFE",
+    },
+  },
+  "technology-blue": {
+    name: "Technology Blue",
+    colors: {
+      dk1: "#0B132B", lt1: "#F8FAFC", dk2: "#1C2541", lt2: "#E2E8F0", hlink: "#2563EB", folHlink: "#7C3AED",
+      accent1: "#0EA5E9", accent2: "#2563EB", accent3: "#06B6D4", accent4: "#14B8A6", accent5: "#60A5FA", accent6: "#A5B4FC",
+    },
+  },
+};
+
+export function semanticTheme(preset: SemanticThemeName): ThemePreset {
+  return { ...THEMES[preset], majorFont: "Aptos Display", minorFont: "Aptos" };
+}

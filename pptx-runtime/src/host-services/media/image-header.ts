@@ -1,0 +1,92 @@
+/** The type and the pixel size that an image's first bytes state. Nothing is decoded. */
+import { attempt } from "../attempt.ts";
+import { TiffStructure } from "./tiff-structure.ts";
+
+export type ImageType = "png" | "jpeg" | "gif" | "bmp" | "webp" | "tiff";
+
+export interface ImageHeader {
+  readonly type: ImageType;
+  /** As stated, so possibly 0 or absurdly large. */
+  readonly width: number;
+  readonly height: number;
+}
+
+type Size = readonly [width: number, height: number];
+
+interface ImageFormat {
+  readonly type: ImageType;
+  /** Over the first bytes in hexadecimal. */
+  readonly signature: RegExp;
+  /** Throws when the data end too early. */
+  readonly size: (data: Buffer) => Size | undefined;
+}
+
+const FORMATS: readonly ImageFormat[] = [
+  { type: "png", signature: /^89504e470d0a1a0a/, size: pngSize },
+  { type: "jpeg", signature: /^ffd8ff/, size: jpegSize },
+  { type: "gif", signature: /^474946383[79]61/, size: (data) => [data.readUInt16LE(6), data.readUInt16LE(8)] },
+  { type: "bmp", signature: /^424d/, size: bmpSize },
+  { type: "webp", signature: /^52494646.{8}57454250/, size: webpSize },
+  { type: "tiff", signature: /^(49492a00|4d4d002a)/, size: tiffSize },
+];
+
+export function imageType(bytes: Uint8Array): ImageType | undefined {
+  return formatOf(bytes)?.type;
+}
+
+/** Nothing for another format, and for a header that is cut short or names no size. */
+export function readImageHeader(bytes: Uint8Array): ImageHeader | undefined {
+  const format = formatOf(bytes);
+  const size = attempt(() => format?.size(Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length)));
+  return format && size && { type: format.type, width: size[0], height: size[1] };
+}
+
+function formatOf(bytes: Uint8Array): ImageFormat | undefined {
+  const start = Buffer.from(bytes.subarray(0, 12)).toString("hex");
+  return FORMATS.find(({ signature }) => signature.test(start));
+}
+
+function pngSize(data: Buffer): Size | undefined {
+  return data.toString("latin1", 12, 16) === "IHDR" ? [data.readUInt32BE(16), data.readUInt32BE(20)] : undefined;
+}
+
+/** The markers C4, C8 and CC lie among those of the frame headers, and are none. */
+function isFrameMarker(marker: number): boolean {
+  return marker >= 0xc0 && marker <= 0xcf && marker !== 0xc4 && marker !== 0xc8 && marker !== 0xcc;
+}
+
+function jpegSize(data: Buffer): Size | undefined {
+  for (let at = 2; at < data.length; ) {
+    const marker = data.readUInt8(at + 1);
+    // Fill bytes, and the stray ones that some writers leave between segments.
+    if (data[at] !== 0xff || marker === 0xff) at++;
+    else if (isFrameMarker(marker)) return [data.readUInt16BE(at + 7), data.readUInt16BE(at + 5)];
+    else at += 2 + data.readUInt16BE(at + 2);
+  }
+  return undefined;
+}
+
+/** The oldest header is 12 bytes long and has short sides. A negative height means rows from the top. */
+function bmpSize(data: Buffer): Size {
+  if (data.readUInt32LE(14) === 12) return [data.readUInt16LE(18), data.readUInt16LE(20)];
+  return [data.readInt32LE(18), Math.abs(data.readInt32LE(22))];
+}
+
+function webpSize(data: Buffer): Size | undefined {
+  const chunk = data.toString("latin1", 12, 16);
+  if (chunk === "VP8X") return [data.readUIntLE(24, 3) + 1, data.readUIntLE(27, 3) + 1];
+  if (chunk === "VP8 ") return [data.readUInt16LE(26) & 0x3fff, data.readUInt16LE(28) & 0x3fff];
+  if (chunk !== "VP8L") return undefined;
+  const bits = data.readUInt32LE(21);
+  return [(bits & 0x3fff) + 1, ((bits >>> 14) & 0x3fff) + 1];
+}
+
+function tiffSize(data: Buffer): Size | undefined {
+  const tiff = new TiffStructure(data);
+  const entries = [...tiff.entries(tiff.firstDirectory)];
+  const [width, height] = [256, 257].map((wanted) => {
+    const entry = entries.find(({ tag }) => tag === wanted);
+    return entry && tiff.integer(entry);
+  });
+  return width === undefined || height === undefined ? undefined : [width, height];
+}

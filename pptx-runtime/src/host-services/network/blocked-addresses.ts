@@ -1,0 +1,56 @@
+/** The one test of what lies outside the public internet, for every request whose target comes from outside. */
+import { BlockList, isIP } from "node:net";
+
+const BLOCKED_RANGES = [
+  "0.0.0.0/8", // the current network
+  "10.0.0.0/8", // private
+  "100.64.0.0/10", // carrier-grade NAT
+  "127.0.0.0/8", // loopback
+  "169.254.0.0/16", // link-local
+  "172.16.0.0/12", // private
+  "192.0.0.0/24", // protocol assignments
+  "192.0.2.0/24", // documentation
+  "192.168.0.0/16", // private
+  "198.18.0.0/15", // benchmarking
+  "198.51.100.0/24", // documentation
+  "203.0.113.0/24", // documentation
+  "224.0.0.0/3", // multicast, reserved and broadcast
+  "::/96", // unspecified, loopback and IPv4-compatible
+  "64:ff9b::/96", // IPv4/IPv6 translation
+  "2001:2::/48", // benchmarking
+  "2001:db8::/32", // documentation
+  "fc00::/7", // unique local
+  "fe80::/10", // link-local
+  "fec0::/10", // site-local
+  "ff00::/8", // multicast
+];
+
+const BLOCKED_SUFFIXES = [".localhost", ".local", ".internal"];
+
+/** It judges an IPv4-mapped IPv6 address, in either spelling, by the IPv4 ranges. */
+const BLOCKED = new BlockList();
+for (const range of BLOCKED_RANGES) {
+  const [network = "", prefix] = range.split("/");
+  BLOCKED.addSubnet(network, Number(prefix), familyOf(network));
+}
+
+function familyOf(address: string): "ipv4" | "ipv6" {
+  return isIP(address) === 4 ? "ipv4" : "ipv6";
+}
+
+/** Whatever is no IP address at all is blocked too. */
+export function isBlockedRemoteAddress(address: string): boolean {
+  const [withoutZone = ""] = address.split("%");
+  return isIP(withoutZone) === 0 || BLOCKED.check(withoutZone, familyOf(withoutZone));
+}
+
+/** Names that never belong to a public host, whatever they resolve to. */
+export function isBlockedHostName(host: string): boolean {
+  const name = `.${host.toLowerCase().replace(/\.$/, "")}`;
+  return name === "." || BLOCKED_SUFFIXES.some((suffix) => name.endsWith(suffix));
+}
+
+/** An IPv6 literal comes without its brackets. */
+export function hostOf(url: URL): string {
+  return url.hostname.replace(/^\[|\]$/g, "");
+}

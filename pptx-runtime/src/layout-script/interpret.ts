@@ -1,0 +1,37 @@
+/** Runs a script in a small subset of ECMAScript. It sees what is handed in and the library, and nothing else. */
+import { parse } from "acorn";
+import { Budget } from "./language/budget.ts";
+import { cloneData } from "./language/data.ts";
+import { Scope } from "./language/scope.ts";
+import { closure, resultOf } from "./language/statements.ts";
+import { Builtin, type Value } from "./language/values.ts";
+import { libraryGlobals } from "./library/globals.ts";
+
+/** Its arguments are copies, and plain data. */
+export type HostFunction = (args: Value[], budget: Budget) => void;
+
+export interface ScriptGlobals {
+  readonly data: Readonly<Record<string, unknown>>;
+  readonly functions: Readonly<Record<string, HostFunction>>;
+}
+
+/** A copy of what the script returns. Every failure is thrown, and the script can't catch it. */
+export function interpretLayoutScript(code: string, { data, functions }: ScriptGlobals, budget = new Budget()): Value {
+  const program = parse(code, { ecmaVersion: "latest", allowReturnOutsideFunction: true, locations: true });
+  const scope = new Scope();
+  for (const [name, value] of Object.entries(data)) scope.declare(name, cloneData(value, budget));
+  for (const [name, perform] of Object.entries(functions)) {
+    scope.declare(
+      name,
+      new Builtin(
+        (args) =>
+          void perform(
+            args.map((arg) => cloneData(arg, budget)),
+            budget,
+          ),
+      ),
+    );
+  }
+  for (const [name, value] of Object.entries(libraryGlobals())) scope.declare(name, value);
+  return cloneData(resultOf(program, scope, { budget, closure }), budget);
+}

@@ -1,0 +1,43 @@
+/** The methods of a script's texts. */
+import type { Budget } from "../language/budget.ts";
+import { toNumber, toOptionalNumber, toText } from "../language/conversions.ts";
+import type { Value } from "../language/values.ts";
+
+/** Whoever calls one has paid for reading the text once. */
+type TextMethod = (text: string, args: Value[], budget: Budget) => Value;
+
+const searching =
+  (name: "includes" | "startsWith" | "endsWith" | "indexOf"): TextMethod =>
+  (text, [wanted], budget) =>
+    text[name](needle(text, wanted, budget));
+
+const cutting =
+  (name: "slice" | "substring"): TextMethod =>
+  (text, [start, end], budget) =>
+    text[name](toNumber(start ?? 0, budget), toOptionalNumber(end, budget));
+
+export const TEXT_METHODS: ReadonlyMap<string, TextMethod> = new Map(
+  Object.entries<TextMethod>({
+    includes: searching("includes"),
+    startsWith: searching("startsWith"),
+    endsWith: searching("endsWith"),
+    indexOf: searching("indexOf"),
+    toLowerCase: (text) => text.toLowerCase(),
+    toUpperCase: (text) => text.toUpperCase(),
+    trim: (text) => text.trim(),
+    slice: cutting("slice"),
+    substring: cutting("substring"),
+    split(text, [separator, limit], budget) {
+      if (separator === undefined) return [text];
+      budget.spendOnItems(text.length);
+      return text.split(needle(text, separator, budget), toOptionalNumber(limit, budget));
+    },
+  }),
+);
+
+/** At its worst a search compares the whole needle at every position, though several characters at a time. */
+function needle(text: string, wanted: Value, budget: Budget): string {
+  const sought = toText(wanted, budget);
+  budget.spend((Math.max(0, text.length - sought.length) * sought.length) / 8);
+  return sought;
+}

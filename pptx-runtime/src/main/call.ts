@@ -1,0 +1,46 @@
+/** One call of a method, and what the service keeps between calls. The document itself is the workspace's. */
+import type { CopiedElement, SlideBundle } from "../../pptx-engine/index.ts";
+import type { NativeSlidesWorkspace } from "../core/index.ts";
+import type { SlidesArgs, SlidesMethod, SlidesResult } from "../shared/index.ts";
+import { invalidArgument, labelOf } from "./errors.ts";
+import type { HistoryBatches } from "./history-batches.ts";
+import type { SlidesApiCallContext, SlidesApiPlatform } from "./platform.ts";
+
+export interface SlidePaste {
+  readonly documentId: string;
+  readonly afterIndex: number;
+  readonly revisionAfter: number;
+  /** It has no step of the history to itself. */
+  readonly inBatch: boolean;
+}
+
+export interface Clipboards {
+  /** One for the process, so that a slide can be pasted into any presentation. */
+  slide?: { readonly bundles: readonly SlideBundle[]; readonly png?: string };
+  /** These two by the view's page. */
+  readonly elements: Map<number, { readonly items: readonly CopiedElement[]; pasteCount: number }>;
+  readonly lastSlidePaste: Map<number, SlidePaste>;
+}
+
+export interface Service {
+  readonly workspace: NativeSlidesWorkspace;
+  readonly platform?: SlidesApiPlatform;
+  readonly historyBatches: HistoryBatches;
+  readonly clipboards: Clipboards;
+}
+
+export interface Call extends Service {
+  readonly accessToken: string;
+  readonly method: SlidesMethod;
+  readonly context?: SlidesApiCallContext;
+}
+
+/** How methods are answered, given arguments that have been checked. */
+export type Routes<Method extends SlidesMethod = SlidesMethod> = {
+  [Name in Method]: (call: Call, ...args: SlidesArgs<Name>) => SlidesResult<Name> | Promise<SlidesResult<Name>>;
+};
+
+export function boundView({ method, context }: Call): SlidesApiCallContext {
+  if (!context) throw invalidArgument(method, `${labelOf(method)} requires a bound editor view`);
+  return context;
+}

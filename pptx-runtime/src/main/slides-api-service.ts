@@ -1,0 +1,33 @@
+import type { NativeSlidesWorkspace } from "../core/index.ts";
+import type { Clipboards } from "./call.ts";
+import { dispatch } from "./dispatch.ts";
+import { HistoryBatches } from "./history-batches.ts";
+import type { SlidesApiPlatform } from "./platform.ts";
+import { createSlidesApiHandlerRegistry, type SlidesApiHandlerRegistry } from "./registry.ts";
+
+export interface SlidesApiServiceOptions {
+  readonly workspace: NativeSlidesWorkspace;
+  readonly platform?: SlidesApiPlatform;
+}
+
+/** Answers the public slides API for every view of the process. */
+export class SlidesApiService {
+  readonly handlers: SlidesApiHandlerRegistry;
+  /** The router's direct edits use these too. */
+  readonly historyBatches: HistoryBatches;
+  readonly #clipboards: Clipboards = { elements: new Map(), lastSlidePaste: new Map() };
+
+  constructor({ workspace, platform }: SlidesApiServiceOptions) {
+    this.historyBatches = new HistoryBatches(workspace);
+    const service = { workspace, platform, historyBatches: this.historyBatches, clipboards: this.#clipboards };
+    this.handlers = createSlidesApiHandlerRegistry((accessToken, method, args, context) =>
+      dispatch({ ...service, accessToken, method, context }, args),
+    );
+  }
+
+  /** For a view that has closed. Its copied elements hold their pictures, which may be large. */
+  releaseView(viewPageId: number): void {
+    this.#clipboards.elements.delete(viewPageId);
+    this.#clipboards.lastSlidePaste.delete(viewPageId);
+  }
+}

@@ -1,0 +1,41 @@
+/** The door of every read and write. Nothing here renders, and nothing prolongs a capability. */
+import { sha256 } from "../../host-services/index.ts";
+import { LiveMcpSessionError } from "../errors.ts";
+import { type Adapter, type Binding, type Capability, isAccessGone } from "./records.ts";
+import { expire, removeBinding } from "./release.ts";
+import { reconcileRun } from "./run-state.ts";
+
+export function authorize(adapter: Adapter, token: string): Binding {
+  const { binding } = liveCapability(adapter, token);
+  assertStillOpen(adapter, binding);
+  reconcileRun(adapter, binding);
+  adapter.workspace.noteMcpActivity(binding.accessToken);
+  return binding;
+}
+
+export function liveCapability(adapter: Adapter, token: string): Capability {
+  const capability = adapter.capabilities.get(sha256(token));
+  if (!capability) throw new LiveMcpSessionError("CAPABILITY_INVALID", "The PPT session capability is invalid");
+  if (capability.expiresAt > adapter.now()) return capability;
+  expire(adapter, capability);
+  throw new LiveMcpSessionError("CAPABILITY_EXPIRED", "The PPT session capability expired");
+}
+
+export function requireBinding(adapter: Adapter, bindingId: string): Binding {
+  const binding = adapter.bindings.get(bindingId);
+  if (!binding) throw new LiveMcpSessionError("BINDING_INVALID", "The PPT document binding is invalid");
+  assertStillOpen(adapter, binding);
+  return binding;
+}
+
+/** This is where the adapter learns that the user has closed a document. */
+function assertStillOpen(adapter: Adapter, binding: Binding): void {
+  try {
+    if (adapter.workspace.documentMetrics(binding.accessToken).documentId === binding.documentId) return;
+  } catch (error) {
+    if (!isAccessGone(error)) throw error;
+    removeBinding(adapter, binding);
+    throw new LiveMcpSessionError("PPTX_DOCUMENT_CLOSED", "The bound PPT document is closed");
+  }
+  throw new LiveMcpSessionError("BINDING_INVALID", "The PPT document binding changed documents");
+}

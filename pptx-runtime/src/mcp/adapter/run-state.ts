@@ -1,0 +1,84 @@
+/** How a binding's run stands, and every way in which it ends other than by a commit. */
+import { LiveMcpSessionError } from "../errors.ts";
+import { recordOperationReceipt } from "../mutation-receipt.ts";
+import { publishEditing } from "./editing-indicator.ts";
+import {
+  type Adapter,
+  type Binding,
+  type EndReason,
+  type FinishedRun,
+  isAccessGone,
+  type RunState,
+} from "./records.ts";
+
+export function runStateOf({ activeRun, lastRun }: Binding): RunState {
+  if (activeRun) return { status: "active", runId: activeRun.runId, deadline: activeRun.deadline };
+  return lastRun ?? { status: "idle" };
+}
+
+/** An agent that doesn't know of a rollback would go on from edits that are gone. */
+export function assertRollbackAcknowledged({ lastRun }: Binding): void {
+  if (lastRun?.status !== "rolled_back" || !lastRun.acknowledgementRequired) return;
+  throw new LiveMcpSessionError(
+    "RUN_ROLLED_BACK",
+    `AI run ${lastRun.runId} was rolled back (${lastRun.reason}). Re-read the current deck, then begin_ai_run with acknowledgeRollback:true and the current expectedRevision before further writes.`,
+  );
+}
+
+export function settleRun(adapter: Adapter, binding: Binding, outcome: FinishedRun): void {
+  if (binding.activeRun?.runId !== outcome.runId) return;
+  clearTimeout(binding.activeRun.timer);
+  delete binding.activeRun;
+  binding.lastRun = outcome;
+  binding.editingRun = false;
+  publishEditing(adapter, binding);
+}
+
+/** The workspace ends a run by itself when a close or a quit goes ahead over it. */
+export function reconcileRun(adapter: Adapter, binding: Binding): void {
+  const outcome = binding.activeRun && endedOutcome(adapter, binding, binding.activeRun.runId);
+  if (outcome) settleRun(adapter, binding, outcome);
+}
+
+function endedOutcome({ workspace }: Adapter, { accessToken }: Binding, runId: string): FinishedRun | undefined {
+  try {
+    if (workspace.ownsExclusiveRun(accessToken, runId)) return undefined;
+    const settled = workspace.settledExclusiveRun(accessToken, runId);
+    if (settled?.status === "committed") return { status: "committed", runId };
+    return rolledBack(runId, settled?.reason ?? "client-crash");
+  } catch (error) {
+    if (isAccessGone(error)) return rolledBack(runId, "client-crash");
+    throw error;
+  }
+}
+
+function rolledBack(runId: string, reason: string): FinishedRun {
+  return { status: "rolled_back", runId, reason, acknowledgementRequired: reason !== "cancel" };
+}
+
+/** Does nothing without an active run. */
+export async function rollBackRun(
+  adapter: Adapter,
+  binding: Binding,
+  reason: EndReason,
+  expectedRevision?: number,
+): Promise<void> {
+  reconcileRun(adapter, binding);
+  const run = binding.activeRun;
+  if (!run) return;
+  const { runId } = run;
+  try {
+    const { documentId, revisionAfter, stateId } = await adapter.workspace.cancelExclusiveRun(
+      binding.accessToken,
+      runId,
+      reason,
+      expectedRevision,
+    );
+    const outcome = { runId, status: "rolled_back", reason };
+    recordOperationReceipt({ documentId, revisionAfter, stateId, operation: "cancel_ai_run", outcome });
+    settleRun(adapter, binding, rolledBack(runId, reason));
+  } catch (error) {
+    reconcileRun(adapter, binding);
+    if (binding.activeRun === run) throw error;
+  }
+}

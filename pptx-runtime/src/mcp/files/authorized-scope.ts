@@ -1,0 +1,30 @@
+/** Which local files an invocation may name. Every path here is canonical, so a link is judged by its target. */
+import { isAbsolute, relative } from "node:path";
+
+export interface PathPolicy {
+  /** "allow": only under the roots. "deny": anywhere else, also outside the workspace. */
+  readonly mode: "allow" | "deny";
+  readonly roots: readonly string[];
+}
+
+export interface FileScope {
+  readonly workspaceRoot: string;
+  readonly pathPolicy?: PathPolicy;
+}
+
+export function isUnder(root: string, path: string): boolean {
+  const way = relative(root, path);
+  return !/^\.\.([/\\]|$)/.test(way) && !isAbsolute(way);
+}
+
+export function withinAuthorizedScope({ workspaceRoot, pathPolicy }: FileScope, path: string): boolean {
+  if (!pathPolicy) return isUnder(workspaceRoot, path);
+  return pathPolicy.roots.some((root) => isUnder(root, path)) === (pathPolicy.mode === "allow");
+}
+
+export function outputScopeError({ workspaceRoot, pathPolicy }: FileScope): Error {
+  const roots = pathPolicy?.roots.join(", ");
+  const excluded = pathPolicy ? ` (excluding ${roots})` : "";
+  const scope = pathPolicy?.mode === "allow" ? roots : workspaceRoot + excluded;
+  return new Error(`Output copy is outside the authorized filesystem scope: ${scope}. 请把输出放到该范围内。`);
+}

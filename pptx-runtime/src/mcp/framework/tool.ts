@@ -1,0 +1,97 @@
+/** A tool is declared as data. The arguments that all of a kind share are added here. */
+import { z } from "zod";
+import type { ToolResult } from "./results.ts";
+import type { ToolCall } from "./tool-call.ts";
+import type { ToolSession } from "./tool-session.ts";
+
+/**
+ * A "session" tool needs no document. The others can be told which document they are meant for, and a "write" is also
+ * replayed, rather than run again, when its request id comes a second time.
+ */
+type ToolKind = "session" | "read" | "write";
+
+interface ToolDeclaration<Args> {
+  readonly name: string;
+  readonly kind: ToolKind;
+  readonly description: string;
+  /** It can be bound to a page by `slideId`, which then supplies its `slideIndex` and `expectedRevision`. */
+  readonly onPage?: true;
+  /** Of all tools so marked, one at a time runs on a document. */
+  readonly exclusive?: true;
+  readonly isOffered?: (session: ToolSession) => boolean;
+  /** What it throws becomes an error result. */
+  run(args: Args, call: ToolCall): ToolResult | Promise<ToolResult>;
+}
+
+/** `run` gets only what `schema` has passed. */
+export interface Tool extends ToolDeclaration<Record<string, unknown>> {
+  readonly schema: z.ZodObject;
+}
+
+export const revisionSchema = z
+  .int()
+  .min(0)
+  .describe("The revision in the latest session-meta, from a read or the previous write. Refresh it after every step.");
+
+export const slideIndexSchema = z.int().min(0).describe("0-based page index: P1 is 0.");
+export const slideIndexesSchema = z.array(z.int().min(0)).min(1).max(30).describe("0-based page indexes.");
+export const stableSlideIdSchema = z.string().min(1).describe('A stable slideId from get_deck_outline, such as "s_2".');
+export const elementIdSchema = z.string().min(1).describe("An element id from read_slide.");
+export const colorSchema = z.string().regex(/^#[0-9a-fA-F]{6}$/);
+
+export function trimmedText(maxLength: number) {
+  return z.string().trim().min(1).max(maxLength);
+}
+
+const documentArgs = {
+  expectedDocumentId: z
+    .string()
+    .min(1)
+    .optional()
+    .describe("The documentId of your latest read; the call is refused on any other deck. Required after switch_file."),
+};
+
+const writeArgs = {
+  requestId: z
+    .string()
+    .min(1)
+    .max(160)
+    .optional()
+    .describe(
+      "One id per write. A retry with the same id and identical arguments is applied once in this MCP session; a new edit needs a new id.",
+    ),
+};
+
+const pageArgs = {
+  slideId: z
+    .string()
+    .min(1)
+    .optional()
+    .describe(
+      'Binds the call to one page ("s_2"), in place of slideIndex and expectedRevision: edits of other pages then never make it stale.',
+    ),
+  expectedSlideRevision: z
+    .int()
+    .min(0)
+    .optional()
+    .describe("With slideId: the slideRevision of your latest read of that page."),
+};
+
+/** What the framework itself reads of a call. */
+export const frameworkArgs = z.object({ ...documentArgs, ...writeArgs, ...pageArgs }).partial();
+
+export function defineTool<Shape extends z.ZodRawShape>(
+  declaration: ToolDeclaration<z.output<z.ZodObject<Shape>>> & { readonly args: Shape },
+): Tool;
+export function defineTool({
+  args,
+  ...tool
+}: ToolDeclaration<Record<string, unknown>> & { args: z.ZodRawShape }): Tool {
+  const schema = z.object({
+    ...args,
+    ...(tool.onPage && pageArgs),
+    ...(tool.kind === "write" && writeArgs),
+    ...(tool.kind !== "session" && documentArgs),
+  });
+  return { ...tool, schema };
+}

@@ -1,0 +1,37 @@
+/** The routes by which the holder of a lease prolongs and ends it. */
+import type { IncomingMessage } from "node:http";
+import { LivePptxHttpError } from "../errors.ts";
+import { documentCapabilityOf, leaseGone } from "../leases/invocation.ts";
+import { liveLease, releaseLease, touchLease } from "../leases/lifetime.ts";
+import type { Lease } from "../leases/records.ts";
+import { closeSession } from "./mcp-sessions.ts";
+import type { McpSession, Server } from "./records.ts";
+import { presentedCapability, readFields, requestedTtlMs } from "./wire.ts";
+
+export async function renew(server: Server, request: IncomingMessage): Promise<object> {
+  const { leases, lease } = presentedLease(server, request);
+  const ttlMs = requestedTtlMs(await readFields(request)) ?? leases.renewTtlMs;
+  const renewal = touchLease(leases, lease, ttlMs);
+  if (!renewal) throw leaseGone();
+  for (const session of sessionsOf(server, lease)) session.lastActivity = leases.now();
+  const { expiresAt, cappedByAbsoluteMax } = leases.adapter.touch(documentCapabilityOf(leases, lease), ttlMs);
+  return { expiresAt, cappedByAbsoluteMax: cappedByAbsoluteMax || renewal.cappedByAbsoluteMax };
+}
+
+export async function release(server: Server, request: IncomingMessage): Promise<object> {
+  const { leases, lease } = presentedLease(server, request);
+  const { strategy } = await readFields(request);
+  await releaseLease(leases, lease, strategy === "idle" ? "idle" : "close-now");
+  await Promise.all(sessionsOf(server, lease).map((session) => closeSession(server, session, "release")));
+  return { released: true };
+}
+
+function presentedLease({ leases }: Server, request: IncomingMessage) {
+  const lease = liveLease(leases, presentedCapability(request));
+  if (!leases || !lease) throw new LivePptxHttpError(401, "CAPABILITY_INVALID", "Invalid invocation capability");
+  return { leases, lease };
+}
+
+function sessionsOf({ sessions }: Server, { token }: Lease): McpSession[] {
+  return [...sessions].filter(({ presented }) => presented === token);
+}

@@ -1,0 +1,76 @@
+/** The MCP endpoint. Every request is authorised anew before the transport sees it. */
+import type { IncomingMessage, ServerResponse } from "node:http";
+import { isInitializeRequest } from "@modelcontextprotocol/sdk/types.js";
+import { LivePptxHttpError } from "../errors.ts";
+import { liveLease } from "../leases/lifetime.ts";
+import { debugLeaseToken } from "./development-mode.ts";
+import { authorizeFocused } from "./focused-binding.ts";
+import { closeSession, createSession } from "./mcp-sessions.ts";
+import type { McpSession, Server } from "./records.ts";
+import { headerOf, invalidRequest, presentedCapability, readJson, tokenMatches } from "./wire.ts";
+
+export function serveMcp(server: Server, request: IncomingMessage, response: ServerResponse): Promise<void> {
+  const sessionId = headerOf(request, "mcp-session-id");
+  if (sessionId === undefined) return initializeSession(server, request, response);
+  return continueSession(server, sessionId, request, response);
+}
+
+async function initializeSession(server: Server, request: IncomingMessage, response: ServerResponse) {
+  if (request.method !== "POST") throw new LivePptxHttpError(400, "MCP_SESSION_REQUIRED", "Mcp-Session-Id is required");
+  const presented = presentedCapability(request) ?? (await debugLeaseToken(server));
+  if (!presented && server.settings.authMode !== "none") throw unauthorized("Missing PPT session capability");
+  await authorize(server, presented);
+  const body = await readJson(request);
+  if (!isInitializeRequest(body)) throw invalidRequest("A valid initialize request is required");
+
+  const session = createSession(server, presented);
+  try {
+    await session.mcp.connect(session.transport);
+    await session.transport.handleRequest(request, response, body);
+  } catch (error) {
+    await closeSession(server, session, "initialize-error");
+    throw error;
+  }
+  if (!session.transport.sessionId) await closeSession(server, session, "initialize-no-session");
+}
+
+async function continueSession(server: Server, sessionId: string, request: IncomingMessage, response: ServerResponse) {
+  const session = [...server.sessions].find(({ transport }) => transport.sessionId === sessionId);
+  if (!session) throw unknownSession();
+  if (!mayUse(server, session, request)) throw unauthorized("PPT session capability does not match the MCP session");
+  const calls = request.method === "POST" ? 1 : 0;
+  const body = calls ? await readJson(request) : undefined;
+  if (!server.sessions.has(session)) throw unknownSession();
+  if (request.method === "DELETE") session.closeReason ??= "client-delete";
+
+  session.active++;
+  session.calls += calls;
+  try {
+    await authorize(server, session.presented);
+    await session.transport.handleRequest(request, response, body);
+  } finally {
+    session.active--;
+    session.calls -= calls;
+    session.lastActivity = server.settings.now();
+  }
+  if (request.method === "DELETE") await closeSession(server, session, "client-delete");
+}
+
+function mayUse(server: Server, { presented }: McpSession, request: IncomingMessage): boolean {
+  if (server.settings.authMode === "none" || !presented || presented === server.debugLeaseToken) return true;
+  return tokenMatches(presentedCapability(request), presented);
+}
+
+/** The document of a lease is authorised with each tool call instead, for a lease may have none. */
+async function authorize(server: Server, presented: string | undefined): Promise<void> {
+  if (!presented) await authorizeFocused(server);
+  else if (!liveLease(server.leases, presented)) server.settings.adapter.documentId(presented);
+}
+
+function unauthorized(message: string): LivePptxHttpError {
+  return new LivePptxHttpError(401, "CAPABILITY_INVALID", message);
+}
+
+function unknownSession(): LivePptxHttpError {
+  return new LivePptxHttpError(404, "MCP_SESSION_UNKNOWN", "Unknown session");
+}

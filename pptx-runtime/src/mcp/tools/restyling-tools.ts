@@ -1,0 +1,194 @@
+/** The agent names pages and a look; the tool finds the titles and the cards itself. */
+import { z } from "zod";
+import { inferDeckAccent, inferPageStyle, type PageStyle, pickStyleDonorIndex } from "../../analysis/index.ts";
+import {
+  buildCardReflowOps,
+  buildExecutiveStyleOps,
+  buildLightCleanupOps,
+  buildTitleNormalizationOps,
+  SEMANTIC_THEME_NAMES,
+  sectionsFromPageRanges,
+  semanticTheme,
+} from "../../authoring/index.ts";
+import type { DeckSnapshot } from "../adapter/records.ts";
+import type { MutateRequest, Written } from "../adapter/writes.ts";
+import { auditChangedPage, auditTouchedPages } from "../framework/audits.ts";
+import { recordsOf } from "../framework/compact-records.ts";
+import {
+  colorSchema,
+  defineTool,
+  revisionSchema,
+  slideIndexesSchema,
+  slideIndexSchema,
+  trimmedText,
+} from "../framework/tool.ts";
+import { requirePage, type ToolCall } from "../framework/tool-call.ts";
+
+const EXECUTIVE_ACCENT = "#0F3C78";
+
+const NOTHING_TO_AUDIT = `
+<layout-audit>
+✅ Sections are deck metadata: no page geometry, content or order changed, so there is nothing to audit.
+→ Do not run check_layout for this change; continue with the request.
+</layout-audit>`;
+
+const expectedRevision = revisionSchema.optional();
+const styleFromSchema = z
+  .string()
+  .min(1)
+  .optional()
+  .describe(
+    'The stable slideId ("s_2") of the reference page; not a page number or a style name. Default: the nearest content page.',
+  );
+
+const pageNumbers = (indexes: readonly number[]) => indexes.map((index) => index + 1);
+
+async function restyle(
+  call: ToolCall,
+  request: MutateRequest,
+  fallback: string,
+  summary: object,
+  audit: (written: Written) => object,
+) {
+  const written = await call.commit(request, fallback);
+  const fields = { applied: true, ...summary, saved: null, records: recordsOf(written), ...audit(written) };
+  return call.answer(fields, written.snapshot);
+}
+
+/** The style of the reference page, if there is one, and the fields that tell the agent which it was. */
+function donorPageStyle(
+  { slides, slideIds }: DeckSnapshot,
+  [anchor = 0]: number[],
+  accent: string,
+  styleFrom?: string,
+) {
+  const index = styleFrom === undefined ? (pickStyleDonorIndex(slides, anchor) ?? -1) : slideIds.indexOf(styleFrom);
+  const donor = slides[index];
+  if (!donor && styleFrom !== undefined) {
+    throw new Error(
+      `styleFrom "${styleFrom}" is not a stable slideId in this deck; use get_deck_outline to select the reference page.`,
+    );
+  }
+  const style: PageStyle | undefined = donor && inferPageStyle(donor, accent);
+  return { style, styleFromSlideId: donor?.slideId ?? null, styleFromPage: donor ? index + 1 : null };
+}
+
+export const organizeDeckSectionsTool = defineTool({
+  name: "organize_deck_sections",
+  kind: "write",
+  description:
+    "Replace the deck's sections by named ones, each an inclusive range of page numbers counted from P1. Ranges must not overlap. It only organizes: no page's content or order changes.",
+  args: {
+    sections: z
+      .array(z.object({ name: trimmedText(80), fromPage: z.int().min(1), toPage: z.int().min(1) }))
+      .min(1)
+      .max(12),
+    expectedRevision,
+  },
+  run({ sections: ranges, expectedRevision }, call) {
+    const sections = sectionsFromPageRanges(call.readSnapshot().slides.length, ranges);
+    const request = { commands: [{ op: "setSections", sections }], expectedRevision };
+    return restyle(call, request, "section transaction failed", { sections }, () => ({
+      layoutAudit: NOTHING_TO_AUDIT,
+    }));
+  },
+});
+
+export const applySemanticThemeTool = defineTool({
+  name: "apply_semantic_theme",
+  kind: "write",
+  description:
+    "Restyle the whole deck with a complete, readable theme (colours and fonts) from a named preset. Explicit colours on pages and in charts move onto the new scheme; all content and the page order stay.",
+  args: { preset: z.enum(SEMANTIC_THEME_NAMES), expectedRevision },
+  run({ preset, expectedRevision }, call) {
+    const before = call.readSnapshot();
+    const request = { commands: [{ op: "applyTheme", ...semanticTheme(preset) }], expectedRevision };
+    const summary = { preset, pages: before.slides.length };
+    return restyle(call, request, "theme transaction failed", summary, (written) => auditTouchedPages(written, before));
+  },
+});
+
+export const normalizeTitleStyleTool = defineTool({
+  name: "normalize_title_style",
+  kind: "write",
+  description:
+    "Give the detected title of each target page the font size, colour, alignment and following gap of one reference page's title, in bold. Body text, tables, charts and pictures are untouched. If any target has no title, nothing changes.",
+  args: { referenceSlideIndex: slideIndexSchema, targetSlideIndexes: slideIndexesSchema, expectedRevision },
+  run({ referenceSlideIndex, targetSlideIndexes, expectedRevision }, call) {
+    const before = call.readSnapshot();
+    const commands = buildTitleNormalizationOps(before.slides, referenceSlideIndex, targetSlideIndexes);
+    const summary = { referencePage: referenceSlideIndex + 1, pages: pageNumbers(targetSlideIndexes) };
+    return restyle(call, { commands, expectedRevision }, "title normalization failed", summary, (written) =>
+      auditTouchedPages(written, before),
+    );
+  },
+});
+
+export const lightCleanupSlidesTool = defineTool({
+  name: "light_cleanup_slides",
+  kind: "write",
+  description:
+    "A conservative clean-up of the selected pages: it only normalizes the detected titles' size and alignment and the spacing after them. Every word, image and chart, and the page structure, stay as they are.",
+  args: { slideIndexes: slideIndexesSchema, styleFrom: styleFromSchema, expectedRevision },
+  run({ slideIndexes, styleFrom, expectedRevision }, call) {
+    const before = call.readSnapshot();
+    const { style, ...donor } = donorPageStyle(before, slideIndexes, inferDeckAccent(before.slides), styleFrom);
+    const commands = buildLightCleanupOps(before.slides, slideIndexes, style);
+    const summary = { pages: pageNumbers(slideIndexes), ...donor };
+    return restyle(call, { commands, expectedRevision }, "light clean-up failed", summary, (written) =>
+      auditTouchedPages(written, before),
+    );
+  },
+});
+
+export const reflowCardsTool = defineTool({
+  name: "reflow_cards",
+  kind: "write",
+  description:
+    "Even out a row of parallel information cards: equal widths, equal gaps, one top and one height. Texts that sit on a card move with it, and each card keeps its text and fill.",
+  args: {
+    slideIndex: slideIndexSchema,
+    cardIds: z
+      .array(z.string().min(1))
+      .min(2)
+      .max(8)
+      .optional()
+      .describe("Top-level element ids. Default: the one clear card row of the page."),
+    expectedRevision,
+  },
+  run({ slideIndex, cardIds, expectedRevision }, call) {
+    const before = call.readSnapshot();
+    const commands = buildCardReflowOps(requirePage(before, slideIndex).slide, slideIndex, cardIds);
+    return restyle(
+      call,
+      { commands, expectedRevision },
+      "card reflow failed",
+      { pageNumber: slideIndex + 1 },
+      ({ snapshot }) => auditChangedPage(snapshot, slideIndex, before),
+    );
+  },
+});
+
+export const refreshExecutiveStyleTool = defineTool({
+  name: "refresh_executive_style",
+  kind: "write",
+  description:
+    "Give the selected pages a consistent executive-report look by standardizing their headings and evening out any clear card row. Facts, images, charts, the page order and all other pages stay as they are.",
+  args: {
+    slideIndexes: slideIndexesSchema,
+    accentColor: colorSchema
+      .optional()
+      .describe(`#RRGGBB for headings where the reference page gives none; default ${EXECUTIVE_ACCENT}.`),
+    styleFrom: styleFromSchema,
+    expectedRevision,
+  },
+  run({ slideIndexes, accentColor = EXECUTIVE_ACCENT, styleFrom, expectedRevision }, call) {
+    const before = call.readSnapshot();
+    const { style, ...donor } = donorPageStyle(before, slideIndexes, accentColor, styleFrom);
+    const commands = buildExecutiveStyleOps(before.slides, slideIndexes, accentColor, style);
+    const summary = { pages: pageNumbers(slideIndexes), ...donor };
+    return restyle(call, { commands, expectedRevision }, "executive style refresh failed", summary, (written) =>
+      auditTouchedPages(written, before),
+    );
+  },
+});

@@ -1,0 +1,25 @@
+/** Small files that are read and replaced whole. */
+import { randomBytes } from "node:crypto";
+import { mkdir, readFile } from "node:fs/promises";
+import { dirname } from "node:path";
+import { syncDirectory, writePrivateFile } from "./durable-file.ts";
+
+/** Whatever happens, the file holds its old content or the new. Missing folders are made. */
+export async function writeBytesAtomically(path: string, content: Uint8Array | string): Promise<void> {
+  await mkdir(dirname(path), { recursive: true });
+  await writePrivateFile({ path, tempPath: `${path}.${process.pid}.${randomBytes(8).toString("hex")}.tmp`, content });
+  await syncDirectory(dirname(path));
+}
+
+export function writeDurableJson(path: string, value: unknown): Promise<void> {
+  return writeBytesAtomically(path, `${JSON.stringify(value, null, 2)}\n`);
+}
+
+/** Nothing for a file that is missing, unreadable or not JSON. */
+export async function readJson(path: string): Promise<unknown> {
+  try {
+    return JSON.parse(await readFile(path, "utf8"));
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,71 @@
+/** What the main process tells the page unasked. */
+import type { z } from "zod";
+import { accepts } from "./accepts.ts";
+import { aiStreamChunk } from "./records/ai.ts";
+import { historyState } from "./records/deck.ts";
+import { sizeEmu } from "./records/geometry.ts";
+import { openResult } from "./records/results.ts";
+import { args, emptyArgs, filePath, flag, label, nonNegativeInteger, record } from "./records/scalars.ts";
+import { language, menuCommand, theme } from "./records/shell.ts";
+import { audienceDirection, showInkEvent, showSyncState } from "./records/show.ts";
+import { renderSlidesWireSchemaV1 } from "./render/slide.ts";
+
+const changedDeck = record({
+  slides: renderSlidesWireSchemaV1,
+  size: sizeEmu,
+  /** These two let a view that is reused for another document catch up before it writes. */
+  revision: nonNegativeInteger.optional(),
+  stateId: label.optional(),
+});
+
+export const SLIDES_EVENT_WIRE_SCHEMA_V1 = {
+  onLanguageChanged: args(language),
+  onThemeChanged: args(theme),
+  onChromePressed: emptyArgs,
+  /** The page saves, and answers with `reportCloseSaveResult`. */
+  onCloseSaveRequest: emptyArgs,
+  onHistoryChanged: args(historyState),
+  onDeckChanged: args(changedDeck),
+  onOpened: args(openResult),
+  onRenamed: args(filePath),
+  onMenuCommand: args(menuCommand),
+  onAudienceNav: args(audienceDirection),
+  onShowSync: args(showSyncState),
+  onShowInk: args(showInkEvent),
+  onAiStream: args(aiStreamChunk),
+};
+
+export type SlidesEvent = keyof typeof SLIDES_EVENT_WIRE_SCHEMA_V1;
+export type SlidesEventArgs<Name extends SlidesEvent> = Extract<
+  z.output<(typeof SLIDES_EVENT_WIRE_SCHEMA_V1)[Name]>,
+  unknown[]
+>;
+
+/** The events as the page subscribes to them. What a subscription returns ends it. */
+export type SlidesApiEvents = {
+  [Name in SlidesEvent]: (listener: (...args: SlidesEventArgs<Name>) => void) => () => void;
+};
+
+export function isSlidesEventName(name: unknown): name is SlidesEvent {
+  return typeof name === "string" && Object.hasOwn(SLIDES_EVENT_WIRE_SCHEMA_V1, name);
+}
+
+export const SLIDES_EVENT_WIRE_SCHEMA_V1_METHODS: ReadonlySet<SlidesEvent> = new Set(
+  Object.keys(SLIDES_EVENT_WIRE_SCHEMA_V1).filter(isSlidesEventName),
+);
+
+export function isSlidesWireEvent(name: string, args: unknown): boolean {
+  return isSlidesEventName(name) && accepts(SLIDES_EVENT_WIRE_SCHEMA_V1[name], args);
+}
+
+export const slidesPersistenceChangedPayloadWireSchemaV1 = record({
+  /** The revision that a save wrote, or the current one after changes were discarded. */
+  sourceRevision: nonNegativeInteger,
+  dirty: flag,
+});
+
+export type PersistenceChangedPayload = z.infer<typeof slidesPersistenceChangedPayloadWireSchemaV1>;
+
+export function parseSlidesPersistenceChangedPayload(value: unknown): PersistenceChangedPayload | undefined {
+  return accepts(slidesPersistenceChangedPayloadWireSchemaV1, value) ? value : undefined;
+}

@@ -1,0 +1,91 @@
+/** What the editor's AI panel asks of the main process: relays to the conversation, attachments and projects. */
+import { z } from "zod";
+import type { BindingIdentity } from "./binding.ts";
+
+const notBlank = (max: number) => z.string().max(max).regex(/\S/);
+
+const translationRequestSchema = z
+  .strictObject({
+    scope: z.enum(["current", "selected", "deck"]),
+    targetLanguage: notBlank(100),
+    slideIds: z.array(z.string().min(1).max(256)).min(1).max(10_000),
+    userRequirements: z.string().max(10_000).optional(),
+  })
+  .refine(({ scope, slideIds }) => scope !== "current" || slideIds.length === 1)
+  .refine(({ scope, slideIds }) => scope !== "selected" || new Set(slideIds).size >= 2);
+
+export type PptxTranslationRequest = z.infer<typeof translationRequestSchema>;
+
+export function isPptxTranslationRequest(value: unknown): value is PptxTranslationRequest {
+  return translationRequestSchema.safeParse(value).success;
+}
+
+export const aiPresetRequestSchema = z.strictObject({
+  prompt: notBlank(10_000),
+  requestId: z.uuidv4(),
+  slideIndex: z.int().min(0),
+  translation: translationRequestSchema.optional(),
+});
+
+export type AiPresetRequest = z.infer<typeof aiPresetRequestSchema>;
+
+/** Every relayed request has these. A selection edit adds its `instruction`, a preset the fields of its request. */
+export interface RelayRequest extends BindingIdentity {
+  readonly viewEpoch: string;
+  readonly requestId: string;
+}
+
+export interface RelayAnswer {
+  readonly ok: boolean;
+  readonly error?: string;
+}
+
+export interface AttachmentAddResult {
+  /** `path` is the attachment's handle, never a local path. */
+  readonly accepted: readonly { path: string; name: string; ext: string; sizeBytes: number }[];
+  readonly rejected: readonly string[];
+}
+
+type OrFailure<Fields> = ({ readonly ok: true } & Fields) | { readonly ok: false; readonly error: string };
+
+export type AttachmentText = OrFailure<{ name: string; totalChars: number; offset: number; text: string }>;
+export type AttachmentImage = OrFailure<{ base64: string; mime: string }>;
+
+export interface ChatMessage {
+  /** "message:" and a UUID. */
+  readonly messageId: string;
+  readonly role: "user" | "assistant";
+  readonly text: string;
+  readonly attachments?: readonly { name: string; ext?: string; sizeBytes?: number }[];
+  readonly tools?: readonly { name: string; summary: string; isError?: boolean }[];
+}
+
+export interface StoredChatMessage extends ChatMessage {
+  readonly seq: number;
+  readonly ts: string;
+}
+
+export interface ChatBinding {
+  readonly projectId: string;
+  readonly chatId: string;
+}
+
+export interface ChatProject {
+  readonly id: string;
+  readonly name: string;
+  readonly createdAt: string;
+  readonly updatedAt: string;
+  readonly fileCount: number;
+  readonly lastActiveAt: string;
+  readonly isDefault: boolean;
+}
+
+export interface TimelineEntry {
+  readonly documentRef: string;
+  readonly fileName: string;
+  readonly conversationId: string;
+  readonly ts: string;
+  readonly role: "user" | "assistant";
+  readonly preview: string;
+  readonly seq: number;
+}

@@ -1,0 +1,49 @@
+import { z } from "zod";
+import { atFitWidth, onSlide } from "../records/geometry.ts";
+import { slideAndSources } from "../records/results.ts";
+import {
+  args,
+  emptyArgs,
+  encodedBytes,
+  fileExtension,
+  finiteNumber,
+  flag,
+  hugeText,
+  nonNegativeInteger as index,
+  indexOrMinusOne,
+  list,
+  record,
+  sourceId,
+  sourceIds,
+  voidResult,
+} from "../records/scalars.ts";
+import { renderSlidesWireSchemaV1 } from "../render/slide.ts";
+import { edit, method, onPlatform } from "./entry.ts";
+
+/** In the look of the deck that takes the slide, in its own look, or as a picture on a slide that is there. */
+const pasteMode = z.enum(["theme", "source", "picture"]);
+const pastedSlide = record({ slides: renderSlidesWireSchemaV1, index, sourceId: sourceId.optional() }).nullable();
+
+const clipboardContent = z.discriminatedUnion("kind", [
+  record({ kind: z.literal(["internal", "slide", "none"]) }),
+  record({ kind: z.literal("image"), base64: encodedBytes, ext: fileExtension }),
+  record({ kind: z.literal("text"), text: hugeText }),
+]);
+
+export const CLIPBOARD = {
+  /** The second argument is the slide as a PNG in Base64, for pasting it as a picture. Several slides have none. */
+  copySlide: method(z.union([args(index), args(index, hugeText), args(list(index, 10_000).min(1))]), flag),
+  hasSlideClipboard: method(emptyArgs, flag),
+  pasteSlide: edit({ afterIndex: indexOrMinusOne, ...atFitWidth, mode: pasteMode.optional() }, pastedSlide),
+  /** Replaces the paste just made by one in another mode. */
+  repasteSlide: edit({ mode: pasteMode, ...atFitWidth }, pastedSlide),
+  /** Answers how many were copied. */
+  copyElements: method(args(record({ ...onSlide, sourceIds })), index),
+  pasteElements: edit({ ...onSlide, ...atFitWidth }, slideAndSources),
+  duplicateElements: edit(
+    { ...onSlide, sourceIds, dxPx: finiteNumber, dyPx: finiteNumber, ...atFitWidth },
+    slideAndSources,
+  ),
+  clipboardExternal: onPlatform(emptyArgs, clipboardContent),
+  nativeClipboard: onPlatform(args(z.enum(["cut", "copy", "paste"])), voidResult),
+};

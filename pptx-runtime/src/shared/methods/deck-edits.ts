@@ -1,0 +1,118 @@
+/** Changing whole slides, their order and the deck. */
+import { z } from "zod";
+import {
+  animationInput,
+  commentKey,
+  comments,
+  sectionEdits,
+  sections,
+  themeFonts,
+  transitionKind,
+} from "../records/deck.ts";
+import { atFitWidth, onSlide, sizeEmu } from "../records/geometry.ts";
+import { imageFillMode } from "../records/paint.ts";
+import {
+  failure,
+  openResult,
+  renderSlideNullable as slide,
+  slideSections,
+  renderSlidesNullable as slides,
+  slidesAndIndex,
+} from "../records/results.ts";
+import {
+  args,
+  bodyText,
+  boundedString,
+  color,
+  filePath,
+  finiteNumber,
+  fitWidth,
+  flag,
+  nonNegativeInteger as index,
+  indexOrMinusOne,
+  label,
+  list,
+  map,
+  record,
+  url,
+} from "../records/scalars.ts";
+import { textSearch } from "../records/text.ts";
+import { edit, method } from "./entry.ts";
+
+const afterSlide = { sourceIndex: index, ...atFitWidth };
+const onSlideOrAll = { slideIndex: indexOrMinusOne };
+const behind = { ...onSlideOrAll, ...atFitWidth };
+
+const background = z.discriminatedUnion("kind", [
+  record({ ...behind, kind: z.literal("solid"), color }),
+  record({
+    ...behind,
+    kind: z.literal("gradient"),
+    from: color,
+    to: color,
+    angleDeg: finiteNumber.optional(),
+    radial: flag.optional(),
+  }),
+  record({
+    ...behind,
+    kind: z.literal("image"),
+    mode: imageFillMode,
+    /** False takes the picture behind the slide `sourceSlideIndex` instead of asking for a file. */
+    pick: flag.optional(),
+    sourceSlideIndex: index.optional(),
+  }),
+  record({ ...behind, kind: z.literal("reset") }),
+  record({ ...behind, kind: z.literal("hideGraphics"), hidden: flag }),
+]);
+
+const pageMarkers = list(boundedString(4096), 1000).min(1);
+const landingMode = z.enum(["replace", "append", "replace_at", "insert_at"]);
+
+const landedPages = record({
+  ...openResult.shape,
+  appendedFrom: index.optional(),
+  replacedIndex: index.optional(),
+  insertedIndex: index.optional(),
+  fallbackReason: boundedString(4096).optional(),
+  imageFailures: list(record({ page: index, url }), 10_000).optional(),
+});
+
+export const DECK_EDITS = {
+  /** A copy of the slide. */
+  addSlide: edit({ ...afterSlide, clearText: flag.optional() }, slidesAndIndex),
+  addBlankSlide: edit(afterSlide, slidesAndIndex),
+  addSlideWithLayout: edit({ ...afterSlide, layoutPath: filePath }, slidesAndIndex),
+  deleteSlide: method(args(index), slides, "mutation"),
+  moveSlide: edit({ fromIndex: index, toIndex: index }, slideSections),
+  landGeneratedPages: method(
+    z.union([
+      args(pageMarkers, fitWidth),
+      args(pageMarkers, fitWidth, landingMode.optional(), index.optional(), label.optional()),
+    ]),
+    z.union([landedPages, failure]),
+    "mutation",
+  ),
+
+  /** Without `layoutPath`, puts the placeholders back where the layout has them. */
+  setSlideLayout: edit({ ...onSlide, layoutPath: filePath.optional() }, slide),
+  setSlideHidden: edit({ ...onSlide, hidden: flag }, slide),
+  editBackground: method(args(background), slides, "mutation"),
+  setTransition: edit({ ...onSlideOrAll, kind: transitionKind }, flag),
+  setAnimations: edit({ ...onSlide, items: list(animationInput) }, flag),
+  setNotes: edit({ ...onSlide, text: bodyText }, flag),
+  addComment: edit({ ...onSlide, text: bodyText }, comments.nullable()),
+  deleteComment: edit({ ...onSlide, ...commentKey }, comments.nullable()),
+
+  setSlideSize: edit(sizeEmu.shape, slides),
+  findReplace: edit(textSearch, record({ count: index, slides }).nullable()),
+  applyTheme: edit(
+    { name: label, colors: map(color, 1024, boundedString(128)), ...themeFonts, ...atFitWidth },
+    z.union([slides, failure]),
+  ),
+
+  setSections: method(args(sections), sections.nullable(), "mutation"),
+  addSection: edit(sectionEdits.add, sections.nullable()),
+  renameSection: edit(sectionEdits.rename, sections.nullable()),
+  removeSection: edit(sectionEdits.remove, sections.nullable()),
+  moveSection: edit(sectionEdits.move, slideSections),
+};

@@ -1,0 +1,135 @@
+/** Changing the elements of one slide. */
+import { z } from "zod";
+import {
+  atFitWidth,
+  boxPx,
+  connectorRef,
+  flipAxis,
+  framePx,
+  inGroup,
+  onElement,
+  onSlide,
+  stackDirection,
+  transform,
+} from "../records/geometry.ts";
+import { effects, fill, plainStroke, strokeStyle } from "../records/paint.ts";
+import { failure, renderSlideNullable as slide, slideAndSource } from "../records/results.ts";
+import {
+  bodyText,
+  color,
+  finiteNumber,
+  flag,
+  list,
+  map,
+  nonNegative,
+  record,
+  shortText,
+  sourceId,
+  sourceIds,
+} from "../records/scalars.ts";
+import {
+  editParagraphs,
+  fontPatch,
+  fontSize,
+  fontStyle,
+  linkTargetNullable,
+  paragraphPatch,
+  textAlign,
+  textAnchor,
+  textBodyProps,
+} from "../records/text.ts";
+import { renderSlideWireSchemaV1 } from "../render/slide.ts";
+import { edit } from "./entry.ts";
+
+const onMember = { ...onElement, ...inGroup };
+const onSeveral = { ...onSlide, sourceIds, ...inGroup };
+
+const scripted = { id: sourceId, ...inGroup };
+
+const scriptBox = record({
+  ...scripted,
+  x: finiteNumber,
+  y: finiteNumber,
+  w: nonNegative,
+  h: nonNegative,
+  rotation: finiteNumber,
+});
+
+const scriptStyle = record({
+  ...fontStyle.omit({ strike: true }).shape,
+  fontSize: fontSize.optional(),
+  align: textAlign.exclude(["justify"]).optional(),
+});
+
+const scriptEdit = z.discriminatedUnion("kind", [
+  record({ kind: z.literal("text"), ...scripted, paragraphs: editParagraphs }),
+  record({ kind: z.literal("style"), ...scripted, style: scriptStyle }),
+  record({ kind: z.literal("fill"), ...scripted, fill: color }),
+  record({ kind: z.literal("stroke"), ...scripted, stroke: plainStroke.nullable() }),
+]);
+
+export const ELEMENT_EDITS = {
+  editText: edit({ ...onMember, paragraphs: editParagraphs }, slide),
+  setElementFont: edit({ ...onSeveral, ...fontPatch.shape }, slide),
+  setElementParagraphFormat: edit({ ...onSeveral, ...paragraphPatch.shape }, slide),
+  setTextAnchor: edit({ ...onMember, anchor: textAnchor }, slide),
+  setTextBodyProps: edit({ ...onMember, props: textBodyProps }, slide),
+
+  editFill: edit({ ...onMember, fill }, slide),
+  editStroke: edit({ ...onMember, stroke: strokeStyle.nullable() }, slide),
+  setEffects: edit({ ...onMember, effects }, slide),
+  changeShape: edit({ ...onMember, prst: shortText }, slide),
+  setShapeAdjust: edit({ ...onMember, adjust: map(finiteNumber, 256), preview: flag.optional() }, slide),
+  setLink: edit({ ...onElement, target: linkTargetNullable }, slide),
+
+  editTransform: edit(transform.shape, slide),
+  batchEditTransform: edit(
+    {
+      ...onSlide,
+      ...inGroup,
+      ...atFitWidth,
+      items: list(record({ sourceId, ...boxPx, rotationDeg: finiteNumber }), 10_000).min(1),
+    },
+    slide,
+  ),
+  editConnectorEndpoints: edit(
+    {
+      ...onElement,
+      x1Px: finiteNumber,
+      y1Px: finiteNumber,
+      x2Px: finiteNumber,
+      y2Px: finiteNumber,
+      ...atFitWidth,
+      start: connectorRef.optional(),
+      end: connectorRef.optional(),
+    },
+    slide,
+  ),
+  flipElements: edit({ ...onSeveral, axis: flipAxis }, slide),
+  reorderElement: edit({ ...onElement, dir: stackDirection }, slide),
+  groupElements: edit(
+    { ...onSlide, sourceIds: sourceIds.min(2) },
+    record({ slide: renderSlideWireSchemaV1, groupId: sourceId }).nullable(),
+  ),
+  ungroupElement: edit(onElement, slide),
+
+  addElement: edit(
+    {
+      ...onSlide,
+      /** "textbox", or the name of a preset shape. */
+      kind: shortText,
+      ...framePx,
+      text: bodyText.optional(),
+      paragraphs: editParagraphs.optional(),
+      fillColor: color.optional(),
+      stroke: plainStroke.optional(),
+    },
+    slideAndSource,
+  ),
+  deleteElement: edit(onElement, slide),
+
+  applyEditScript: edit(
+    { ...onSlide, ...atFitWidth, boxes: list(scriptBox), edits: list(scriptEdit) },
+    z.union([record({ slide: renderSlideWireSchemaV1 }), failure]).nullable(),
+  ),
+};

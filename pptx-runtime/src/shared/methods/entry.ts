@@ -1,0 +1,53 @@
+/** One row of the method table. */
+import type { z } from "zod";
+import { args, record } from "../records/scalars.ts";
+
+export type MethodTrait =
+  /** May change the bound document, and so carries the revision that it expects. */
+  | "mutation"
+  /** Binds the view to a document when it succeeds. */
+  | "binding"
+  /** The page does not wait for an answer. */
+  | "oneWay"
+  /** Needs the desktop: the API service hands it to its platform. */
+  | "platform"
+  | "notInBatch"
+  /** Refused while any view edits the document's masters. */
+  | "notInMaster";
+
+export interface MethodEntry<
+  Request extends z.ZodType = z.ZodType,
+  Response extends z.ZodType = z.ZodType,
+  Trait extends MethodTrait = MethodTrait,
+> {
+  /** The argument list. */
+  readonly request: Request;
+  readonly response: Response;
+  readonly traits: readonly Trait[];
+}
+
+export function method<Request extends z.ZodType, Response extends z.ZodType, Trait extends MethodTrait = never>(
+  request: Request,
+  response: Response,
+  ...traits: Trait[]
+): MethodEntry<Request, Response, NoInfer<Trait>> {
+  return { request, response, traits };
+}
+
+/** A mutation whose one argument is a record of these fields. */
+export function edit<Fields extends z.ZodRawShape, Response extends z.ZodType, Trait extends MethodTrait = never>(
+  fields: Fields,
+  response: Response,
+  ...traits: Trait[]
+) {
+  const all: (Trait | "mutation")[] = ["mutation", ...traits];
+  return method(args(record(fields)), response, ...all);
+}
+
+export function onPlatform<Request extends z.ZodType, Response extends z.ZodType, Trait extends MethodTrait = never>(
+  request: Request,
+  response: Response,
+  ...traits: Trait[]
+) {
+  return method<Request, Response, Trait | "platform">(request, response, "platform", ...traits);
+}

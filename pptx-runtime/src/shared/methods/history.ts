@@ -1,0 +1,18 @@
+/** Transactions, and the steps back and forth between them. */
+import { canonicalTxnRequest, canonicalTxnResult } from "../ops/transaction.ts";
+import { renderSlidesNullable as slides } from "../records/results.ts";
+import { args, emptyArgs, flag, nonNegativeInteger } from "../records/scalars.ts";
+import { method } from "./entry.ts";
+
+const snapshotId = nonNegativeInteger;
+
+export const HISTORY = {
+  applyTxn: method(args(canonicalTxnRequest), canonicalTxnResult, "mutation", "notInBatch"),
+  undo: method(emptyArgs, slides, "mutation", "notInBatch"),
+  redo: method(emptyArgs, slides, "mutation", "notInBatch"),
+  /** Every edit until the batch ends becomes one step of the history. */
+  beginHistoryBatch: method(emptyArgs, flag, "mutation"),
+  /** Null when the batch changed nothing. */
+  endHistoryBatch: method(emptyArgs, snapshotId.nullable(), "mutation"),
+  aiSnapshotRestore: method(args(snapshotId), slides, "mutation", "notInBatch"),
+};

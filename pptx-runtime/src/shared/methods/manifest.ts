@@ -1,0 +1,43 @@
+/** How each method travels, read off the method table. */
+import type { MethodTrait } from "./entry.ts";
+import { hasTrait, isSlidesMethod, SLIDES_WIRE_SCHEMA_V1, type SlidesMethod } from "./table.ts";
+
+/** Shared by the channels of the methods and the router's control channels. */
+export const SLIDES_CHANNEL_PREFIX = "slides:native:";
+
+export interface PublicMethodRecord {
+  readonly method: SlidesMethod;
+  readonly channel: string;
+  readonly documentMutation: boolean;
+  readonly changesBinding: boolean;
+}
+
+export function channelOf(method: SlidesMethod): string {
+  return SLIDES_CHANNEL_PREFIX + method.replace(/[A-Z]/g, (capital) => `-${capital.toLowerCase()}`);
+}
+
+export const PUBLIC_SLIDES_API_INVOKE_METHODS: readonly SlidesMethod[] =
+  Object.keys(SLIDES_WIRE_SCHEMA_V1).filter(isSlidesMethod);
+
+export const PUBLIC_SLIDES_API_METHOD_MANIFEST: readonly PublicMethodRecord[] = PUBLIC_SLIDES_API_INVOKE_METHODS.map(
+  (method) => ({
+    method,
+    channel: channelOf(method),
+    documentMutation: hasTrait(method, "mutation"),
+    changesBinding: hasTrait(method, "binding"),
+  }),
+);
+
+export function methodsWith(trait: MethodTrait): ReadonlySet<SlidesMethod> {
+  return new Set(PUBLIC_SLIDES_API_INVOKE_METHODS.filter((method) => hasTrait(method, trait)));
+}
+
+export const PUBLIC_SLIDES_API_INVOKE_METHOD_SET: ReadonlySet<string> = new Set(PUBLIC_SLIDES_API_INVOKE_METHODS);
+export const PUBLIC_SLIDES_API_DOCUMENT_MUTATION_METHOD_SET = methodsWith("mutation");
+
+export const PUBLIC_SLIDES_API_METHOD_BY_NAME: ReadonlyMap<string, PublicMethodRecord> = new Map(
+  PUBLIC_SLIDES_API_METHOD_MANIFEST.map((entry) => [entry.method, entry]),
+);
+export const PUBLIC_SLIDES_API_METHOD_BY_CHANNEL: ReadonlyMap<string, PublicMethodRecord> = new Map(
+  PUBLIC_SLIDES_API_METHOD_MANIFEST.map((entry) => [entry.channel, entry]),
+);

@@ -1,0 +1,27 @@
+/** Editing masters and layouts. The edits go to the part that was opened last. */
+import { z } from "zod";
+import { placement } from "../records/geometry.ts";
+import { fill, plainStroke } from "../records/paint.ts";
+import { renderSlideNullable as part, renderSlidesNullable } from "../records/results.ts";
+import { args, emptyArgs, filePath, fitWidth, label, list, record, sourceId } from "../records/scalars.ts";
+import { editParagraphs } from "../records/text.ts";
+import { renderSlideWireSchemaV1 } from "../render/slide.ts";
+import { edit, method } from "./entry.ts";
+
+const masterItem = record({
+  partPath: filePath,
+  kind: z.enum(["master", "layout"]),
+  name: label,
+  slide: renderSlideWireSchemaV1,
+});
+
+export const MASTERS = {
+  masterEnter: method(args(fitWidth), record({ items: list(masterItem) }).nullable(), "notInBatch"),
+  masterOpen: method(args(filePath), part, "notInBatch"),
+  masterClose: method(emptyArgs, renderSlidesNullable, "mutation", "notInBatch"),
+  masterEditText: edit({ sourceId, paragraphs: editParagraphs }, part, "notInBatch"),
+  masterEditTransform: edit({ sourceId, ...placement }, part, "notInBatch"),
+  masterEditFill: edit({ sourceId, fill }, part, "notInBatch"),
+  masterEditStroke: edit({ sourceId, stroke: plainStroke.nullable() }, part, "notInBatch"),
+  masterDeleteElement: edit({ sourceId }, part, "notInBatch"),
+};

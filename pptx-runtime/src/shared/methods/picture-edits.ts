@@ -1,0 +1,59 @@
+import { z } from "zod";
+import { framePx, inGroup, onElement, onSlide, sides } from "../records/geometry.ts";
+import { imageFillMode } from "../records/paint.ts";
+import { renderSlideNullable as slide, slideAndSource, unsupportedPicture } from "../records/results.ts";
+import {
+  args,
+  encodedBytes,
+  fileExtension,
+  finiteNumber,
+  fitWidth,
+  flag,
+  fraction,
+  hugeText,
+  label,
+  list,
+  nonNegative,
+  nonNegativeInteger,
+  record,
+  sourceId,
+  url,
+} from "../records/scalars.ts";
+import { edit, method } from "./entry.ts";
+
+const picture = { base64: encodedBytes, ext: fileExtension };
+const inserted = z.union([slideAndSource, unsupportedPicture]);
+const replacing = { ...onElement, keepSrcRect: flag.optional() };
+
+export const PICTURE_EDITS = {
+  /** Asks for the file. */
+  insertImage: method(args(nonNegativeInteger, fitWidth), inserted, "mutation"),
+  addImageBytes: edit({ ...onSlide, ...picture, ...framePx, name: label.optional() }, inserted),
+  insertImageUrl: edit({ ...onSlide, url, ...framePx }, slideAndSource),
+  /** A PNG of the strokes, and the strokes themselves as `payload`. */
+  addInk: edit({ ...onSlide, base64: encodedBytes, ...framePx, payload: hugeText }, slideAndSource),
+  replacePictureBytes: edit({ ...replacing, ...picture }, z.union([slide, unsupportedPicture])),
+  replacePictureUrl: edit({ ...replacing, url }, slide),
+  editPictureSrcRect: edit(
+    {
+      ...onElement,
+      ...inGroup,
+      srcRect: sides.nullable(),
+      /** The frame of what is left of the picture. */
+      boxPx: record({ x: finiteNumber, y: finiteNumber, w: nonNegative, h: nonNegative }).optional(),
+      fitWidthPx: fitWidth.optional(),
+    },
+    slide,
+  ),
+  editPictureOpacity: edit({ ...onElement, ...inGroup, opacity: fraction }, slide),
+  /** Asks for a file when there is no `source`. */
+  editImageFill: edit(
+    {
+      ...onSlide,
+      targets: list(record({ sourceId, ...inGroup }), 10_000).min(1),
+      mode: imageFillMode,
+      source: record(picture).optional(),
+    },
+    slide,
+  ),
+};

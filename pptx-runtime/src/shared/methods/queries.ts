@@ -1,0 +1,76 @@
+/** Reading the bound document. */
+import { z } from "zod";
+import { chartData, colorsByPosition } from "../records/charts.ts";
+import { animationItem, comments, sections, transitionKind } from "../records/deck.ts";
+import { editableText, searchableText, textAddress } from "../records/editable-text.ts";
+import { emuPoint, sizeEmu } from "../records/geometry.ts";
+import { renderSlidesNullable } from "../records/results.ts";
+import {
+  args,
+  bodyText,
+  boundedString,
+  color,
+  emptyArgs,
+  filePath,
+  finiteNumber,
+  flag,
+  nonNegativeInteger as index,
+  label,
+  list,
+  longText,
+  record,
+  shortText,
+  sourceId,
+} from "../records/scalars.ts";
+import { linkTarget } from "../records/text.ts";
+import { pictureAddress } from "../render/styles.ts";
+import { method } from "./entry.ts";
+
+const ofSlide = args(index);
+const ofElement = args(index, sourceId);
+
+const layoutPlaceholder = record({
+  type: shortText,
+  idx: shortText,
+  ...emuPoint.shape,
+  cx: finiteNumber,
+  cy: finiteNumber,
+  hint: boundedString(4096),
+});
+const layout = record({ path: filePath, name: label, layoutType: shortText, placeholders: list(layoutPlaceholder) });
+
+export const QUERIES = {
+  getRenderSlides: method(emptyArgs, renderSlidesNullable),
+  getSlideSize: method(emptyArgs, sizeEmu.nullable()),
+  isDirty: method(emptyArgs, flag),
+  getSections: method(emptyArgs, sections),
+  getLayouts: method(emptyArgs, record({ layouts: list(layout), size: sizeEmu }).nullable()),
+  getThemeColors: method(ofSlide, list(record({ slot: shortText, color }), 16)),
+  getNotes: method(ofSlide, bodyText),
+  getComments: method(ofSlide, comments),
+  getTransition: method(ofSlide, transitionKind),
+  getAnimations: method(ofSlide, list(animationItem)),
+  getShapeKeys: method(ofSlide, list(record({ sourceId, spid: index.nullable(), name: label }))),
+  getHeaderFooter: method(ofSlide, record({ footer: longText.nullable(), slideNum: flag, date: longText.nullable() })),
+  getLink: method(ofElement, linkTarget.nullable()),
+  getSlideLinks: method(ofSlide, list(record({ sourceId, target: linkTarget }))),
+  getRunLinks: method(ofSlide, list(record({ sourceId, paraIndex: index, runIndex: index, target: linkTarget }))),
+  /** Null for what can hold no text. */
+  getEditableText: method(args(textAddress), editableText.nullable()),
+  getSearchableTexts: method(emptyArgs, list(searchableText)),
+  getMediaData: method(ofElement, record({ kind: z.enum(["video", "audio"]), dataUrl: pictureAddress }).nullable()),
+  getChartColorSchemes: method(
+    emptyArgs,
+    list(record({ key: shortText, label, colors: list(color, 1024) }), 1024).nullable(),
+  ),
+  getChartData: method(
+    ofElement,
+    record({
+      kind: shortText,
+      title: longText,
+      ...chartData,
+      seriesColors: colorsByPosition,
+      pointColors: list(colorsByPosition.optional()),
+    }).nullable(),
+  ),
+};

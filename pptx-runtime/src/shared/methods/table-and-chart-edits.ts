@@ -1,0 +1,33 @@
+import { z } from "zod";
+import { chartChanges, newChart } from "../records/charts.ts";
+import { atFitWidth, framePx, onElement, onSlide } from "../records/geometry.ts";
+import { lineWidthPt } from "../records/paint.ts";
+import { renderSlideNullable as slide, slideAndNullableSource, slideAndSource } from "../records/results.ts";
+import { label, nonNegative, nonNegativeInteger, shortText } from "../records/scalars.ts";
+import { cellAddress, mergeEdit, structureEdit, tableLook, tableSize } from "../records/tables.ts";
+import { editParagraphs, textAnchor } from "../records/text.ts";
+import { edit } from "./entry.ts";
+
+export const TABLE_AND_CHART_EDITS = {
+  addTable: edit({ ...onSlide, ...tableSize, ...framePx }, slideAndSource),
+  editTableCell: edit({ ...onElement, ...cellAddress, paragraphs: editParagraphs }, slide),
+  tableStructure: edit({ ...onElement, ...structureEdit }, slideAndSource),
+  tableMerge: edit({ ...onElement, ...mergeEdit }, slideAndSource),
+  setTableColWidth: edit({ ...onElement, col: nonNegativeInteger, wPx: nonNegative, ...atFitWidth }, slide),
+  setTableRowHeight: edit({ ...onElement, row: nonNegativeInteger, hPx: nonNegative, ...atFitWidth }, slide),
+  setTableCellAnchor: edit({ ...onElement, ...cellAddress, anchor: textAnchor }, slide),
+  editTableStyle: edit(
+    {
+      ...onElement,
+      styleName: label.optional(),
+      ...tableLook.shape,
+      borderWidthPt: lineWidthPt.nullish(),
+      borderPreset: z.enum(["all", "none"]).nullish(),
+    },
+    slideAndNullableSource,
+  ),
+
+  addChart: edit({ ...onSlide, ...newChart, ...framePx }, slideAndSource),
+  /** `colorScheme` is a key of `getChartColorSchemes`. */
+  editChart: edit({ ...onElement, ...chartChanges.shape, colorScheme: shortText.optional() }, slideAndNullableSource),
+};

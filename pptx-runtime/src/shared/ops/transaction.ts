@@ -1,0 +1,44 @@
+/** A transaction that a view sends, and its result. The ops that carry parts of packages are the main process's own. */
+import { z } from "zod";
+import {
+  failureText,
+  filePath,
+  flag,
+  list,
+  nonNegativeInteger,
+  record,
+  shortText,
+  sourceId,
+} from "../records/scalars.ts";
+import { renderSlidesWireSchemaV1 } from "../render/slide.ts";
+import { CHART_OPS } from "./chart-ops.ts";
+import { DECK_OPS } from "./deck-ops.ts";
+import { ELEMENT_OPS } from "./element-ops.ts";
+import { TABLE_OPS } from "./table-ops.ts";
+
+export const canonicalApplyTxnOp = z.discriminatedUnion("op", [
+  ...ELEMENT_OPS,
+  ...TABLE_OPS,
+  ...CHART_OPS,
+  ...DECK_OPS,
+]);
+
+export const canonicalTxnRequest = record({
+  ops: list(canonicalApplyTxnOp, 100).min(1),
+  isolation: z.enum(["atomic", "per_op"]).optional(),
+  dryRun: flag.optional(),
+});
+
+export const canonicalTxnResult = record({
+  applied: flag,
+  dryRun: flag.optional(),
+  /** Of a dry run: a line for each op that would apply. */
+  plan: list(failureText).optional(),
+  failures: list(record({ index: nonNegativeInteger, error: failureText })).optional(),
+  records: list(record({ op: shortText, target: filePath.optional(), created: list(sourceId).optional() })).optional(),
+  slides: renderSlidesWireSchemaV1.optional(),
+});
+
+export type CanonicalOp = z.infer<typeof canonicalApplyTxnOp>;
+export type CanonicalTxnRequest = z.infer<typeof canonicalTxnRequest>;
+export type CanonicalTxnResult = z.infer<typeof canonicalTxnResult>;

@@ -1,0 +1,85 @@
+/** The settings of the AI panel and its conversations with a model. */
+import { z } from "zod";
+import {
+  boundedString,
+  encodedBytes,
+  failureText,
+  flag,
+  hugeText,
+  jsonValue,
+  label,
+  list,
+  longText,
+  map,
+  record,
+  shortText,
+  url,
+} from "./scalars.ts";
+
+// biome-ignore format: a list of names
+export const aiProviderId = z.enum([
+  "brellow", "anthropic", "gemini", "deepseek", "openai", "kimi", "glm", "qwen", "doubao", "minimax", "xai", "mistral",
+  "openrouter", "custom",
+]);
+
+/** How the text begins that stands for a stored key. It ends with the key's last four characters. */
+export const CREDENTIAL_SENTINEL_PREFIX = "__QUORVEL_CREDENTIAL_V1__:";
+
+export const aiProviderConfig = record({
+  /** The page gets a sentinel in place of a stored key; sending that back keeps the key. */
+  apiKey: boundedString(65_536),
+  model: label,
+  baseUrl: url.optional(),
+});
+
+export const aiSettings = record({
+  provider: aiProviderId,
+  providers: z.record(aiProviderId, aiProviderConfig),
+  /** False turns the cloud tools off, such as image generation and media analysis. */
+  brwToolsEnabled: flag.optional(),
+});
+
+const jsonObject = map(jsonValue, 100_000);
+
+export const agentToolCall = record({
+  id: label,
+  name: label,
+  input: jsonObject,
+  /** The input could not be parsed. */
+  inputError: failureText.optional(),
+  /** The model's output limit cut the input off. */
+  truncated: flag.optional(),
+});
+
+export const agentMessage = z.discriminatedUnion("role", [
+  record({
+    role: z.literal("user"),
+    text: hugeText,
+    images: list(record({ base64: encodedBytes, mime: shortText }), 1000).optional(),
+  }),
+  record({ role: z.literal("assistant"), text: hugeText, toolCalls: list(agentToolCall).optional() }),
+  record({
+    role: z.literal("tool"),
+    results: list(record({ id: label, name: label, output: hugeText, isError: flag.optional() })),
+  }),
+]);
+
+export const agentToolDef = record({ name: label, description: longText, inputSchema: jsonObject });
+
+export const aiStreamChunk = record({
+  requestId: label,
+  type: z.enum(["delta", "tool-call", "done", "error", "ping"]),
+  text: hugeText.optional(),
+  toolCall: agentToolCall.optional(),
+  error: failureText.optional(),
+  errorCode: z.enum(["timeout", "credits", "network", "settings-changed"]).optional(),
+  stopReason: shortText.optional(),
+});
+
+export type AiProviderId = z.infer<typeof aiProviderId>;
+export type AiProviderConfig = z.infer<typeof aiProviderConfig>;
+export type AiSettings = z.infer<typeof aiSettings>;
+export type AgentToolCall = z.infer<typeof agentToolCall>;
+export type AgentMessage = z.infer<typeof agentMessage>;
+export type AgentToolDef = z.infer<typeof agentToolDef>;
+export type AiStreamChunk = z.infer<typeof aiStreamChunk>;

@@ -1,0 +1,46 @@
+import { z } from "zod";
+import { between, color, finiteNumber, flag, label, list, longText, map, record } from "./scalars.ts";
+
+// biome-ignore format: a list of names
+export const chartKind = z.enum([
+  "bar", "bar3D", "barStacked", "barPercentStacked", "barH", "line", "area", "pie", "pie3D", "doughnut", "scatter",
+  "radar", "comboBarLine",
+]);
+
+export const legendPosition = z.enum(["b", "t", "r", "l", "none"]);
+export const chartSeries = record({ name: longText, values: list(finiteNumber) });
+export const chartData = { categories: list(longText), series: list(chartSeries) };
+
+export const newChart = {
+  kind: chartKind,
+  ...chartData,
+  title: longText.optional(),
+  textFont: label.optional(),
+  textEaFont: label.optional(),
+};
+
+/** By position; an entry without a value keeps the colour that the theme gives. */
+export const colorsByPosition = list(color.optional());
+
+const position = z.string().regex(/^\d+$/);
+
+/** What can be changed of a chart, but for its colour scheme. */
+export const chartChanges = record({
+  kind: chartKind,
+  ...chartData,
+  title: longText,
+  legendPos: legendPosition,
+  dataLabels: flag,
+  gridlines: flag,
+  catAxisTitle: longText,
+  valAxisTitle: longText,
+  gapWidthPct: between(0, 1000),
+  switchRowCol: flag,
+  /** By series, then by point. Null takes a point's own colour away. */
+  pointColors: map(z.record(position, color.nullable()), 100_000, position),
+  textFont: label.nullable(),
+  textEaFont: label.nullable(),
+}).partial();
+
+export type ChartKind = z.infer<typeof chartKind>;
+export type ChartSeries = z.infer<typeof chartSeries>;

@@ -1,0 +1,111 @@
+/** Text as it is edited. */
+import { z } from "zod";
+import { sides } from "./geometry.ts";
+import {
+  between,
+  boundedString,
+  color,
+  finiteNumber,
+  flag,
+  label,
+  list,
+  longText,
+  nonNegative,
+  nonNegativeInteger,
+  record,
+  shortText,
+  url,
+} from "./scalars.ts";
+
+export const linkTarget = z.discriminatedUnion("kind", [
+  record({ kind: z.literal("url"), url }),
+  record({ kind: z.literal("slide"), slideIndex: nonNegativeInteger }),
+]);
+/** Null removes a link. */
+export const linkTargetNullable = linkTarget.nullable();
+
+export const textAlign = z.enum(["left", "center", "right", "justify"]);
+export const textAnchor = z.enum(["top", "middle", "bottom"]);
+export const textAutofit = z.enum(["none", "shrink", "resize"]);
+export const outlineLevel = z.int().min(0).max(8);
+export const fontSize = between(0.1, 10_000);
+
+export const fontStyle = record({
+  fontFamily: label,
+  /** Null clears the East Asian typeface. */
+  eaFont: label.nullable(),
+  bold: flag,
+  italic: flag,
+  underline: flag,
+  strike: flag,
+  color,
+}).partial();
+
+export const editRun = record({
+  text: longText,
+  ...fontStyle.shape,
+  fontSize: fontSize.optional(),
+  baseline: between(-100_000, 100_000).optional(),
+  outline: record({ color, widthEmu: nonNegative }).optional(),
+  /** The type of a field run, such as a slide number. */
+  field: shortText.optional(),
+  /** The run of the source paragraph that this one continues, whose other properties it keeps. */
+  srcRun: nonNegativeInteger.optional(),
+  /** The paragraph that `srcRun` counts in, for a run that has moved into another one. */
+  srcPara: nonNegativeInteger.optional(),
+  link: linkTargetNullable.optional(),
+});
+
+const paragraphStyle = record({
+  align: textAlign,
+  bullet: z.enum(["char", "number", "none"]),
+  bulletChar: boundedString(32),
+  lineSpacingPct: between(0, 10_000),
+  spaceBeforePt: between(-10_000, 10_000),
+  spaceAfterPt: between(-10_000, 10_000),
+}).partial();
+
+export const editParagraph = record({
+  runs: list(editRun),
+  ...paragraphStyle.shape,
+  level: outlineLevel.optional(),
+  /** The source paragraph that this one continues. */
+  srcPara: nonNegativeInteger.optional(),
+});
+
+/** The whole new text of a text body. */
+export const editParagraphs = list(editParagraph);
+
+export const fontPatch = record({ ...fontStyle.shape, fontSizePt: fontSize.optional() });
+
+export const paragraphPatch = record({
+  ...paragraphStyle.shape,
+  bulletHangEmu: finiteNumber.optional(),
+  bulletSizePct: between(0, 10_000).optional(),
+  bulletColor: color.optional(),
+  indentDelta: z.literal([1, -1]).optional(),
+});
+
+export const textBodyProps = record({
+  vert: z.enum(["horz", "eaVert", "vert", "vert270", "wordArtVert"]),
+  autofit: textAutofit,
+  /** EMU. */
+  insets: sides.partial(),
+  wrap: flag,
+}).partial();
+
+export const textSearch = {
+  find: longText,
+  replace: longText,
+  matchCase: flag.optional(),
+  firstOnly: flag.optional(),
+  slideIndex: nonNegativeInteger.optional(),
+  elementId: boundedString(512).optional(),
+};
+
+export type LinkTarget = z.infer<typeof linkTarget>;
+export type EditRun = z.infer<typeof editRun>;
+export type EditParagraph = z.infer<typeof editParagraph>;
+export type FontPatch = z.infer<typeof fontPatch>;
+export type ParagraphPatch = z.infer<typeof paragraphPatch>;
+export type TextBodyProps = z.infer<typeof textBodyProps>;

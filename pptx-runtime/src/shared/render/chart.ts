@@ -1,0 +1,64 @@
+import { z } from "zod";
+import { chartKind, legendPosition } from "../records/charts.ts";
+import { color, flag, label, list, longText, finiteNumber as number, record } from "../records/scalars.ts";
+import { edge, renderFillWireSchemaV1 as fill, numberList, pathData, pxRect } from "./styles.ts";
+
+const segment = { x1: number, y1: number, x2: number, y2: number, color };
+const coloredRects = list(record({ ...pxRect, color }));
+
+const styleInfo = record({
+  kind: z.enum([...chartKind.exclude(["barPercentStacked", "barH"]).options, "unknown"]),
+  legendPos: legendPosition,
+  dataLabels: flag,
+  gridlines: flag,
+  title: longText.optional(),
+  catAxisTitle: longText.optional(),
+  valAxisTitle: longText.optional(),
+  gapWidthPct: number.optional(),
+});
+
+const chartLabel = record({
+  text: longText,
+  x: number,
+  y: number,
+  fontSizePx: number,
+  color,
+  fontFamily: label.optional(),
+  bold: flag.optional(),
+  italic: flag.optional(),
+  rotationDeg: number.optional(),
+});
+
+const polyline = record({
+  points: numberList,
+  ...edge.shape,
+  smooth: flag.optional(),
+  closed: flag.optional(),
+  fill: color.optional(),
+  dash: numberList.optional(),
+});
+
+/** What a chart has beyond the fields of every node. */
+export const chartFields = {
+  appCreated: flag.optional(),
+  styleInfo: styleInfo.optional(),
+  bgFill: fill.optional(),
+  border: edge.optional(),
+  plotRect: record({
+    ...pxRect,
+    fill: fill.optional(),
+    borderColor: color.optional(),
+    borderWidthPx: number.optional(),
+  }).optional(),
+  gridLines: list(record({ ...segment, dash: numberList.optional(), widthPx: number.optional() })),
+  axisLines: list(record({ ...segment, widthPx: number })),
+  labels: list(chartLabel),
+  bars: coloredRects,
+  polylines: list(polyline),
+  markers: list(record({ x: number, y: number, r: number, color })),
+  swatches: coloredRects,
+  paths: list(record({ d: pathData, fill: color, stroke: color.optional(), dy: number.optional() })).optional(),
+  wedges: list(
+    record({ cx: number, cy: number, outerR: number, innerR: number, startDeg: number, sweepDeg: number, color }),
+  ).optional(),
+};

@@ -1,0 +1,26 @@
+import { expectTypeOf, test } from "vitest";
+import type { z } from "zod";
+import type { RenderNode, RenderSlide } from "../index.ts";
+import type { singleNode } from "./nodes.ts";
+import type { slideRecord } from "./slide.ts";
+
+type KeysOf<Union> = Union extends unknown ? keyof Union : never;
+type FieldOf<Union, Key> = Union extends unknown ? Union[Key & keyof Union] : never;
+
+/** The keys, at any depth, that `Built` has and `Checked` doesn't list. */
+type Unlisted<Built, Checked> = Built extends readonly (infer Item)[]
+  ? Unlisted<Item, FieldOf<Checked, number>>
+  : Built extends object
+    ? {
+        [Key in Exclude<keyof Built, "children" | "nodes">]: Key extends KeysOf<Checked>
+          ? Unlisted<Built[Key], FieldOf<Checked, Key>>
+          : Key;
+      }[Exclude<keyof Built, "children" | "nodes">]
+    : never;
+
+// Records are closed, so one field that only the renderer knows of would cost the page every slide that has it.
+test("the wire lists all that the renderer may build", () => {
+  expectTypeOf<RenderNode>().toExtend<z.input<typeof singleNode>>();
+  expectTypeOf<Unlisted<RenderNode, z.input<typeof singleNode>>>().toBeNever();
+  expectTypeOf<Unlisted<RenderSlide, z.input<typeof slideRecord>>>().toBeNever();
+});

@@ -1,0 +1,37 @@
+import { canvasFont, legibleDingbats } from "../../pptx-runtime/pptx-paint/index.ts";
+import { SYMBOL_FONT_RE, symbolRunText } from "../../pptx-runtime/pptx-render/portable.ts";
+import type { Target } from "./target.ts";
+
+export interface Typeface {
+  readonly family: string;
+  readonly bold: boolean;
+  readonly italic: boolean;
+  readonly underline: boolean;
+  readonly strikeOut: boolean;
+}
+
+export function setFont({ ctx, job }: Target, { family, bold, italic }: Typeface, fontSizePx: number): void {
+  ctx.font = canvasFont({ fontFamily: job.options.fontFamilyMap?.get(family) ?? family, fontSizePx, bold, italic });
+  ctx.textRendering = "geometricPrecision";
+}
+
+/** Under and through a text that starts at `x` on the baseline `y`. */
+export function decorate({ ctx }: Target, face: Typeface, size: number, x: number, y: number, width: number): void {
+  if (face.underline) ctx.fillRect(x, y + 0.1 * size, width, size / 16);
+  if (face.strikeOut) ctx.fillRect(x, y - 0.3 * size, width, size / 16);
+}
+
+/** In the classic Windows faces, the glyphs of ASCII stand in its order, with the space as the fourth. */
+const ASCII_GLYPH_OFFSET = 29;
+
+export function fromGlyphIndices(glyphs: string): string {
+  return glyphs.replaceAll(/./gs, (glyph) => {
+    const code = glyph.charCodeAt(0) + ASCII_GLYPH_OFFSET;
+    return code >= 0x20 && code < 0x7f ? String.fromCharCode(code) : " ";
+  });
+}
+
+/** Symbol faces keep their signs at the codes of other characters. */
+export function unicodeText({ ctx }: Target, { family }: Typeface, text: string): string {
+  return SYMBOL_FONT_RE.test(family) ? symbolRunText(text) : legibleDingbats(ctx, family, text);
+}

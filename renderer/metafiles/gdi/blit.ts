@@ -1,0 +1,132 @@
+/** Copying bitmaps and brushes onto the canvas, under a raster operation. */
+import type { Bitmap, Context2D } from "../../../pptx-runtime/pptx-paint/index.ts";
+import { clamp } from "../../../shared/index.ts";
+import { chain, type Matrix, mapPoints } from "../matrix.ts";
+import { type Rect, rectBetween } from "../outline.ts";
+import { clipToShapes, drawClipped } from "../target.ts";
+import { clipOf, type Device, logicalToCanvas } from "./device.ts";
+import { type Dib, dibBitmap } from "./dib.ts";
+import { brushStyle } from "./draw.ts";
+import { BLACK, WHITE } from "./objects.ts";
+
+/** A part of a bitmap, in its pixels from the top. */
+export interface Source {
+  readonly bitmap: Bitmap;
+  readonly part: Rect;
+  readonly opacity?: number;
+}
+
+export const SRCCOPY = 0x00cc0020;
+/** The third byte of an operation is its truth table over pattern, source and destination. */
+const [TABLE_SOURCE, TABLE_PATTERN, TABLE_DESTINATION] = [0xcc, 0xf0, 0xaa];
+
+/** `into` is in logical units; a negative side mirrors. */
+export function blit(device: Device, into: Rect, operation: number, source?: Source): void {
+  const { target, state } = device;
+  const table = (operation >> 16) & 0xff;
+  const needsSource = ((table >> 2) & 0x33) !== (table & 0x33);
+  const needsBrush = table >> 4 !== (table & 0xf);
+  if (table === TABLE_DESTINATION || (needsSource && !source) || (needsBrush && state.brush.color === undefined))
+    return;
+  const frame = snapped(chain([into.w, 0, 0, into.h, into.x, into.y], logicalToCanvas(device)));
+  const paint = (ctx: Context2D) => {
+    ctx.transform(...frame);
+    if (needsSource && source) {
+      const { bitmap, part, opacity = 1 } = source;
+      ctx.globalAlpha = opacity;
+      ctx.imageSmoothingEnabled = table === TABLE_SOURCE;
+      ctx.imageSmoothingQuality = "medium";
+      ctx.drawImage(bitmap, part.x, part.y, part.w, part.h, 0, 0, 1, 1);
+    } else {
+      ctx.beginPath();
+      ctx.rect(0, 0, 1, 1);
+      ctx.resetTransform();
+      ctx.fillStyle = brushStyle(
+        device,
+        state.brush.color ?? BLACK,
+        table === TABLE_PATTERN ? state.brush.hatch : undefined,
+      );
+      ctx.fill();
+    }
+  };
+  if (table === TABLE_SOURCE || table === TABLE_PATTERN) drawClipped(target, clipOf(device), paint);
+  else combineBits(device, frame, table, paint);
+}
+
+interface DibSource extends Omit<Source, "bitmap"> {
+  readonly dib: Dib;
+  readonly withAlpha?: boolean;
+  /** The part's `y` counts from the first row of the bits, which is mostly the lowest. */
+  readonly countsRowsAsStored?: boolean;
+}
+
+/** A side of 0 stands for the source's in `into`, and for the bitmap's in the source; a negative one mirrors. */
+export async function blitDib(device: Device, into: Rect, operation: number, source: DibSource): Promise<void> {
+  const { dib, part, withAlpha, countsRowsAsStored } = source;
+  const bitmap = await dibBitmap(device.target.job.host, dib, withAlpha);
+  if (!bitmap) return;
+  const [w, h] = [part.w || dib.width, part.h || dib.height];
+  const y = countsRowsAsStored && dib.bottomUp ? dib.height - part.y - h : part.y;
+  const mirrored = { x: w < 0 ? into.x + into.w : into.x, y: h < 0 ? into.y + into.h : into.y };
+  const size = { w: Math.sign(w) * into.w || w, h: Math.sign(h) * into.h || h };
+  blit(device, { ...mirrored, ...size }, operation, {
+    ...source,
+    bitmap,
+    part: rectBetween([part.x, y, part.x + w, y + h]),
+  });
+}
+
+/** An upright rectangle takes whole pixels, at least one: pictures are often recorded strip by strip. */
+function snapped(frame: Matrix): Matrix {
+  const [a, b, c, d, e, f] = frame;
+  if (b !== 0 || c !== 0) return frame;
+  const side = (from: number, length: number) => Math.round(from + length) - Math.round(from) || Math.sign(length);
+  return [side(e, a), 0, 0, side(f, d), Math.round(e), Math.round(f)];
+}
+
+/** Masks and cut-outs rest on exact bitwise operations, which no blend mode of a canvas gives. */
+function combineBits(device: Device, frame: Matrix, table: number, paint: (ctx: Context2D) => void): void {
+  const { ctx, canvas, job } = device.target;
+  const corners = mapPoints(frame, [0, 0, 1, 0, 0, 1, 1, 1]);
+  const [xs, ys] = [corners.filter((_, at) => at % 2 === 0), corners.filter((_, at) => at % 2 === 1)];
+  const { x, y, w, h } = rectBetween([
+    clamp(Math.floor(Math.min(...xs)), 0, canvas.width),
+    clamp(Math.floor(Math.min(...ys)), 0, canvas.height),
+    clamp(Math.ceil(Math.max(...xs)), 0, canvas.width),
+    clamp(Math.ceil(Math.max(...ys)), 0, canvas.height),
+  ]);
+  if (!(w > 0 && h > 0)) return;
+  const scratch = job.host.createScratch(w, h).ctx;
+  scratch.translate(-x, -y);
+  clipToShapes(scratch, clipOf(device));
+  paint(scratch);
+  const from = scratch.getImageData(0, 0, w, h).data;
+  const image = ctx.getImageData(x, y, w, h);
+  const { data } = image;
+  const brush = device.state.brush.color ?? BLACK;
+  for (let at = 0; at < data.length; at += 4) {
+    if ((from[at + 3] ?? 0) < 128) continue;
+    // Where nothing has been drawn yet, the paper is white.
+    const old = (data[at + 3] ?? 0) < 128 ? WHITE : colorAt(data, at);
+    const color = applyTable(table, brush, colorAt(from, at), old);
+    if (color === old) continue;
+    data[at] = color >> 16;
+    data[at + 1] = (color >> 8) & 0xff;
+    data[at + 2] = color & 0xff;
+    data[at + 3] = 255;
+  }
+  ctx.putImageData(image, x, y);
+}
+
+function colorAt(data: Uint8ClampedArray, at: number): number {
+  return ((data[at] ?? 0) << 16) | ((data[at + 1] ?? 0) << 8) | (data[at + 2] ?? 0);
+}
+
+function applyTable(table: number, pattern: number, source: number, old: number): number {
+  let color = 0;
+  for (let row = 0; row < 8; row++) {
+    if (table & (1 << row))
+      color |= (row & 4 ? pattern : ~pattern) & (row & 2 ? source : ~source) & (row & 1 ? old : ~old);
+  }
+  return color & WHITE;
+}

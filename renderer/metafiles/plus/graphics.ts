@@ -1,0 +1,51 @@
+/** What EMF+ records play on. It shares the canvas with the classic records, and nothing else. */
+import { type ClipRegion, combineClipRegions } from "../clip.ts";
+import { chain, type Matrix, scaling } from "../matrix.ts";
+import type { Reader } from "../reader.ts";
+import type { Target } from "../target.ts";
+import type { PlusObject } from "./objects.ts";
+
+export interface PlusState {
+  readonly world: Matrix;
+  /** Device pixels for each unit of the page. */
+  readonly pageScale: number;
+  readonly clip: ClipRegion;
+  /** Of the containers that are open: from their page to the canvas, and their clip. */
+  readonly outer: Matrix;
+  readonly outerClip: ClipRegion;
+}
+
+export interface Graphics {
+  readonly target: Target;
+  readonly objects: Map<number, PlusObject>;
+  readonly saved: Map<number, PlusState>;
+  state: PlusState;
+  dpi: number;
+  /** Classic records do not draw. */
+  hasTheCanvas: boolean;
+  /** The pieces so far of an object too large for one record. */
+  pieces: Uint8Array[];
+}
+
+export type PlusSteps = Readonly<Record<number, (graphics: Graphics, data: Reader, flags: number) => unknown>>;
+
+/** Of points, inches, document units and millimetres; the others are pixels. */
+const UNITS_PER_INCH: Readonly<Record<number, number>> = { 3: 72, 4: 1, 5: 300, 6: 25.4 };
+
+export function pixelsPerUnit({ dpi }: Graphics, unit: number): number {
+  return dpi / (UNITS_PER_INCH[unit] ?? dpi);
+}
+
+export function worldToCanvas({ state }: Graphics): Matrix {
+  return chain(state.world, scaling(state.pageScale), state.outer);
+}
+
+export function clipOf({ state }: Graphics): ClipRegion {
+  return state.outerClip ? combineClipRegions(state.outerClip, state.clip, "intersect") : state.clip;
+}
+
+export function objectAt<Kind extends PlusObject["kind"]>({ objects }: Graphics, id: number, kind: Kind) {
+  const isOfKind = (object: PlusObject): object is Extract<PlusObject, { kind: Kind }> => object.kind === kind;
+  const object = objects.get(id & 0xff);
+  return object && isOfKind(object) ? object : undefined;
+}

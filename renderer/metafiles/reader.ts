@@ -1,0 +1,87 @@
+/** A cursor over little-endian bytes. Reading past their end throws a `RangeError`, which drops the record at hand. */
+export class Reader {
+  readonly #view: DataView;
+  offset = 0;
+
+  constructor(readonly bytes: Uint8Array) {
+    this.#view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length);
+  }
+
+  get left(): number {
+    return this.bytes.length - this.offset;
+  }
+
+  u8(): number {
+    return this.#view.getUint8(this.#advance(1));
+  }
+
+  u16(): number {
+    return this.#view.getUint16(this.#advance(2), true);
+  }
+
+  i16(): number {
+    return this.#view.getInt16(this.#advance(2), true);
+  }
+
+  u32(): number {
+    return this.#view.getUint32(this.#advance(4), true);
+  }
+
+  i32(): number {
+    return this.#view.getInt32(this.#advance(4), true);
+  }
+
+  f32(): number {
+    const value = this.#view.getFloat32(this.#advance(4), true);
+    if (!Number.isFinite(value)) throw new RangeError("A field is no number");
+    return value;
+  }
+
+  list(kind: "u8" | "u16" | "i16" | "u32" | "i32" | "f32", count: number): number[] {
+    if (count < 0 || count > this.left) throw new RangeError("A list runs past its record");
+    return Array.from({ length: count }, () => this[kind]());
+  }
+
+  skip(length: number): this {
+    this.#advance(length);
+    return this;
+  }
+
+  /** The next bytes, for a cursor of their own. */
+  take(length: number): Reader {
+    const start = this.#advance(length);
+    return new Reader(this.bytes.subarray(start, start + length));
+  }
+
+  /** A cursor of its own from an offset on, which leaves this one where it is. */
+  at(offset: number, length = this.bytes.length - offset): Reader {
+    return new Reader(this.bytes).skip(offset).take(length);
+  }
+
+  /** Up to the first NUL. */
+  utf16(count: number): string {
+    return UTF16.decode(this.take(2 * count).bytes).split("\0")[0] ?? "";
+  }
+
+  #advance(length: number): number {
+    if (length < 0 || length > this.left) throw new RangeError("A field runs past its record");
+    this.offset += length;
+    return this.offset - length;
+  }
+}
+
+const UTF16 = new TextDecoder("utf-16le");
+
+/** What a record of some type does. Only one that has a picture to decode answers with a promise. */
+export type Step<Player> = (player: Player, data: Reader) => unknown;
+export type Steps<Player> = Readonly<Record<number, Step<Player>>>;
+
+/** A malformed record has no effect, and playing goes on with the next. */
+export function leniently<Value>(step: () => Value): Value | undefined {
+  try {
+    return step();
+  } catch (error) {
+    if (error instanceof RangeError) return undefined;
+    throw error;
+  }
+}

@@ -1,0 +1,50 @@
+import type { RenderSlide } from "../../../pptx-runtime/pptx-render/portable.ts";
+import {
+  api,
+  type EditorCommand,
+  editor,
+  editSlide,
+  hasSelection,
+  inOneStep,
+  knownId,
+  projectEdit,
+} from "../editor/index.ts";
+import { ON_TOP_LEVEL } from "./availability.ts";
+import { t } from "./messages.ts";
+
+/** Elements at the top level of the shown slide, as one step of the history. */
+export async function deleteElements(sourceIds: readonly string[]): Promise<void> {
+  if (editor.getState().master) {
+    for (const sourceId of sourceIds) await editSlide(() => api.masterDeleteElement({ sourceId }));
+    return;
+  }
+  if (sourceIds.length === 0) return;
+  const without = (doomed: readonly (string | undefined)[]) => (slide: RenderSlide) => ({
+    ...slide,
+    nodes: slide.nodes.filter((node) => node.decoration || !doomed.includes(node.sourceId)),
+  });
+  await projectEdit(without(sourceIds), async ({ slideIndex, redraw, keep }) => {
+    const realIds = await Promise.all(sourceIds.map(knownId));
+    keep(without(sourceIds.filter((_, at) => !realIds[at])));
+    // An insert that has ended meanwhile may have drawn its element again.
+    redraw(without(realIds));
+    const send = async () => {
+      const known = realIds.flatMap((id) => id ?? []);
+      const acks = await Promise.all(
+        known.map((sourceId) => api.deleteElement({ slideIndex, sourceId }, { projected: true })),
+      );
+      return acks.findLast((ack) => ack !== null) ?? null;
+    };
+    return realIds.length > 1 ? inOneStep(send) : send();
+  });
+}
+
+export const deleteSelection: EditorCommand = {
+  id: "arrange.delete",
+  label: t.delete,
+  icon: "delete",
+  keys: ["Delete", "Backspace"],
+  enabled: (state) => hasSelection(state) && !state.enteredGroupId,
+  whyUnavailable: ON_TOP_LEVEL.whyUnavailable,
+  run: ({ selectedIds }) => deleteElements(selectedIds),
+};

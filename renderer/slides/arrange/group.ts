@@ -1,0 +1,51 @@
+import {
+  api,
+  type EditorCommand,
+  editSlide,
+  isShape,
+  select,
+  selectedNode,
+  selectedNodes,
+  setStatus,
+} from "../editor/index.ts";
+import { ON_TOP_LEVEL } from "./availability.ts";
+import { t } from "./messages.ts";
+
+export const group: EditorCommand = {
+  id: "arrange.group",
+  label: t.group,
+  icon: "group",
+  keys: ["Mod+G"],
+  enabled: (state) =>
+    ON_TOP_LEVEL.enabled(state) &&
+    state.selectedIds.length > 1 &&
+    selectedNodes(state).every((node) => isShape(node) || node.type === "picture"),
+  whyUnavailable: t.selectGroupable,
+  async run({ selectedIds }) {
+    const grouped = await editSlide((slideIndex) => api.groupElements({ slideIndex, sourceIds: [...selectedIds] }));
+    if (!grouped) return;
+    select([grouped.groupId]);
+    setStatus(t.appStatusGrouped());
+  },
+};
+
+export const ungroup: EditorCommand = {
+  id: "arrange.ungroup",
+  label: t.ungroup,
+  icon: "ungroup",
+  keys: ["Mod+Shift+G"],
+  enabled: (state) => ON_TOP_LEVEL.enabled(state) && selectedNode(state)?.type === "group",
+  whyUnavailable: t.selectGroup,
+  async run(state) {
+    const node = selectedNode(state);
+    if (node?.type !== "group") return;
+    const slide = await editSlide((slideIndex) => api.ungroupElement({ slideIndex, sourceId: node.sourceId }));
+    if (!slide) return;
+    const members = new Set(node.children.flatMap(({ sourceId, durableId }) => [sourceId, durableId ?? sourceId]));
+    const freed = slide.nodes.filter(
+      ({ decoration, sourceId, durableId }) => !decoration && members.has(durableId ?? sourceId),
+    );
+    select(freed.map(({ sourceId }) => sourceId));
+    setStatus(t.appStatusUngrouped());
+  },
+};

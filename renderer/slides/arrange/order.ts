@@ -1,0 +1,43 @@
+import type { IconName } from "../../ui-kit/index.ts";
+import { api, currentSlide, type EditorCommand, editSlide, inOneStep } from "../editor/index.ts";
+import { ON_TOP_LEVEL } from "./availability.ts";
+import { t } from "./messages.ts";
+
+type Direction = "front" | "forward" | "backward" | "back";
+
+/** Which to move, and in which order, so that the chosen keep their order among themselves. `stack` is bottom first. */
+export function restackingOrder(stack: readonly string[], chosen: readonly string[], dir: Direction): string[] {
+  const nearestFirst = dir === "front" || dir === "forward" ? stack.toReversed() : stack;
+  const firstOther = nearestFirst.findIndex((id) => !chosen.includes(id));
+  const isChosen = (id: string) => chosen.includes(id);
+  const movable = firstOther < 0 ? [] : nearestFirst.slice(firstOther).filter(isChosen);
+  if (dir === "forward" || dir === "backward" || movable.length === 0) return movable;
+  return nearestFirst.filter(isChosen).reverse();
+}
+
+function restack(dir: Direction, icon: IconName, key: string): EditorCommand {
+  return {
+    id: `arrange.${dir}`,
+    label: t[dir],
+    icon,
+    keys: [key],
+    inTextFields: false,
+    ...ON_TOP_LEVEL,
+    run(state) {
+      const stack = currentSlide(state)?.nodes.flatMap((node) => (node.decoration ? [] : node.sourceId)) ?? [];
+      const ids = restackingOrder(stack, state.selectedIds, dir);
+      const move = (sourceId: string) =>
+        editSlide((slideIndex) => api.reorderElement({ slideIndex, sourceId, dir }), state.current);
+      return inOneStep(async () => {
+        for (const id of ids) await move(id);
+      });
+    },
+  };
+}
+
+export const ORDER_COMMANDS = [
+  restack("front", "bringToFront", "Mod+Alt+Shift+]"),
+  restack("forward", "bringForward", "Mod+Alt+]"),
+  restack("backward", "sendBackward", "Mod+Alt+["),
+  restack("back", "sendToBack", "Mod+Alt+Shift+["),
+];

@@ -1,0 +1,57 @@
+/** The small button on a slide that has just been pasted. */
+import { type SyntheticEvent, useEffect } from "react";
+import { Icon, isChrome, keepFocus, Menu } from "../../ui-kit/index.ts";
+import { editor } from "../editor/index.ts";
+import { PASTE_MODES } from "./commands.ts";
+import { t } from "./messages.ts";
+import { dismissPasteOptions, type PasteMode, repasteSlides, useLastPaste } from "./paste.ts";
+import styles from "./paste-options.module.css";
+
+interface Placed {
+  readonly className: string | undefined;
+}
+
+export function PasteOptions({ index, className }: Placed & { readonly index: number }) {
+  const last = useLastPaste((paste) => (paste?.index === index ? paste : null));
+  return last && <PasteOptionsFloater mode={last.mode} count={last.count} className={className} />;
+}
+
+const stop = (event: SyntheticEvent) => event.stopPropagation();
+
+/** React carries the menu's events up to the slide as well. */
+const KEPT_FROM_THE_SLIDE = { onPointerDown: stop, onContextMenu: stop, onMouseDown: keepFocus };
+
+function PasteOptionsFloater({ mode, count, className }: Placed & { mode: PasteMode; count: number }) {
+  useEffect(() => {
+    const onKey = ({ key, target }: KeyboardEvent) => key === "Escape" && !isChrome(target) && dismissPasteOptions();
+    window.addEventListener("keydown", onKey, true);
+    return () => window.removeEventListener("keydown", onKey, true);
+  }, []);
+  const items = PASTE_MODES.map((option) => ({
+    id: `clipboard.repaste.${option.mode}`,
+    label: option.label,
+    checked: () => option.mode === mode,
+    enabled: () => option.mode !== "picture" || count === 1,
+    whyUnavailable: t.onlyOneAsPicture,
+    run: () => repasteSlides(option.mode),
+  }));
+  const button = (
+    <button type="button" aria-label={t.appPasteOptions()} title={t.appPasteOptions()} className={styles.button}>
+      <Icon name="paste" size={14} />
+      <Icon name="chevronDown" size={12} />
+    </button>
+  );
+  return (
+    <div className={className} data-ui-chrome="" {...KEPT_FROM_THE_SLIDE}>
+      <Menu trigger={button} items={items} />
+    </div>
+  );
+}
+
+/** The options go when the person goes on to another slide. For the life of the page. */
+export function followPastes(): void {
+  editor.subscribe((state, previous) => {
+    const slideOf = ({ documentKey, slides, current }: typeof state) => `${documentKey}/${slides[current]?.slideId}`;
+    if (slideOf(state) !== slideOf(previous)) dismissPasteOptions();
+  });
+}

@@ -1,0 +1,94 @@
+import { create } from "zustand";
+import type { SlidesArg, SlidesResult } from "../../../pptx-runtime/src/shared/index.ts";
+import {
+  api,
+  currentSlide,
+  type EditorState,
+  editDeck,
+  editor,
+  editSlide,
+  FIT_WIDTH,
+  reportFailure,
+  select,
+  selectedSlideIndices,
+  setStatus,
+} from "../editor/index.ts";
+import { insertPicture } from "../pictures/index.ts";
+import { chooseSlides, inTurn } from "../slides/index.ts";
+import { t } from "./messages.ts";
+
+export type PasteMode = SlidesArg<"repasteSlide">["mode"];
+
+interface SlidePaste {
+  readonly index: number;
+  readonly count: number;
+  readonly mode: PasteMode;
+}
+
+/** The slide paste that can still be made in another mode. */
+export const useLastPaste = create<SlidePaste | null>(() => null);
+export const dismissPasteOptions = () => useLastPaste.setState(null, true);
+
+const TEXT_BOX = { wPx: 400, hPx: 80 };
+
+export async function pasteClipboard(): Promise<void> {
+  // Behind a copy that is still on its way.
+  await inTurn(async (state) => {
+    const content = await api.clipboardExternal();
+    if (content.kind === "slide") await pasteSlides(state, "theme");
+    else if (content.kind === "image") await insertPicture(content);
+    else if (content.kind === "text") await pasteText(state, content.text);
+    else await pasteElements();
+  });
+}
+
+export function pasteSlidesAs(mode: PasteMode): Promise<void> {
+  return inTurn(async (state) => {
+    if (await api.hasSlideClipboard()) await pasteSlides(state, mode);
+    else reportFailure(t.noSlideCopied());
+  });
+}
+
+async function pasteSlides(state: EditorState, mode: PasteMode): Promise<void> {
+  const afterIndex = selectedSlideIndices(state).at(-1) ?? -1;
+  const pasted = await editDeck(() => api.pasteSlide({ afterIndex, mode, ...FIT_WIDTH }));
+  if (pasted) showPasted(pasted, mode, Math.max(1, pasted.slides.length - state.slides.length));
+  else reportFailure(mode === "picture" ? t.onlyOneAsPicture() : t.appStatusSlidePasteFailed());
+}
+
+export async function repasteSlides(mode: PasteMode): Promise<void> {
+  const last = useLastPaste.getState();
+  if (!last || last.mode === mode) return;
+  const pasted = await editDeck(() => api.repasteSlide({ mode, ...FIT_WIDTH }));
+  if (pasted) return showPasted(pasted, mode, last.count);
+  dismissPasteOptions();
+  reportFailure(t.appStatusPasteOptionsExpired());
+}
+
+function showPasted(pasted: NonNullable<SlidesResult<"pasteSlide">>, mode: PasteMode, count: number): void {
+  const { slides, index, sourceId } = pasted;
+  select(sourceId ? [sourceId] : []);
+  chooseSlides(slides.slice(index, index + count));
+  useLastPaste.setState({ index, count, mode }, true);
+}
+
+async function pasteText(state: EditorState, text: string): Promise<void> {
+  const { widthPx = 0, heightPx = 0 } = currentSlide(state) ?? {};
+  const added = await api.addElement({
+    slideIndex: state.current,
+    kind: "textbox",
+    xPx: (widthPx - TEXT_BOX.wPx) / 2,
+    yPx: (heightPx - TEXT_BOX.hPx) / 2,
+    ...TEXT_BOX,
+    ...FIT_WIDTH,
+    paragraphs: text.split(/\r?\n/).map((line) => ({ runs: [{ text: line }] })),
+  });
+  if (added && editor.getState().current === state.current) select([added.sourceId]);
+}
+
+async function pasteElements(): Promise<void> {
+  const { current } = editor.getState();
+  const pasted = await editSlide((slideIndex) => api.pasteElements({ slideIndex, ...FIT_WIDTH }));
+  if (!pasted) setStatus(t.nothingToPaste());
+  else if (editor.getState().current === current) select(pasted.sourceIds);
+}

@@ -1,0 +1,4 @@
+/** The Design tab: themes, the slides' size and their backgrounds. */
+export { formatBackground } from "./background.ts";
+export { BackgroundPane } from "./background-pane.tsx";
+export { DESIGN_TAB } from "./ribbon.tsx";

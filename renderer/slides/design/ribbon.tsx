@@ -1,0 +1,74 @@
+import { defineMessages, type RibbonGallery, type RibbonTab } from "../../ui-kit/index.ts";
+import { api, type EditorState, editDeck, FIT_WIDTH, setStatus } from "../editor/index.ts";
+import { inTurn, ON_SLIDES } from "../slides/index.ts";
+import { formatBackground } from "./background.ts";
+import styles from "./design.module.css";
+import { slideSizeMenu } from "./slide-size.tsx";
+import { ACCENTS, DECK_THEMES, type DeckTheme } from "./themes.ts";
+
+const t = defineMessages({
+  design: ["设计", "Design"],
+  themes: ["主题", "Themes"],
+  customize: ["自定义", "Customize"],
+  applying: ["正在应用主题…", "Applying the theme…"],
+  applied: ["已应用主题“{name}”", "Theme “{name}” applied"],
+});
+
+function ThemePreview({ theme: { colors, majorFont, label } }: { readonly theme: DeckTheme }) {
+  return (
+    <span
+      className={styles.theme}
+      style={{ background: colors.lt1, color: colors.dk1, fontFamily: `"${majorFont}", var(--ui-font)` }}
+    >
+      <span className={styles.themeName} style={{ color: colors.dk2 }}>
+        {label()}
+      </span>
+      <span className={styles.accents}>
+        {ACCENTS.map((slot) => (
+          <span key={slot} style={{ background: colors[slot] }} />
+        ))}
+      </span>
+    </span>
+  );
+}
+
+async function applyTheme({ label, colors, majorFont, minorFont }: DeckTheme): Promise<void> {
+  const name = label();
+  setStatus(t.applying());
+  const answer = await inTurn(() =>
+    editDeck(() => api.applyTheme({ name, colors, majorFont, minorFont, ...FIT_WIDTH })),
+  );
+  if (answer && "error" in answer) throw new Error(answer.error);
+  setStatus(t.applied({ name }));
+}
+
+const SECTIONS = [
+  {
+    items: DECK_THEMES.map((theme) => ({ id: theme.id, label: theme.label, preview: <ThemePreview theme={theme} /> })),
+  },
+];
+
+const themeGallery: RibbonGallery<EditorState> = {
+  kind: "gallery",
+  label: t.themes,
+  icon: "theme",
+  ...ON_SLIDES,
+  inline: 9,
+  columns: 4,
+  itemWidth: 104,
+  itemHeight: 66,
+  sections: () => SECTIONS,
+  pick(id) {
+    const theme = DECK_THEMES.find((candidate) => candidate.id === id);
+    return theme && applyTheme(theme);
+  },
+};
+
+export const DESIGN_TAB: RibbonTab<EditorState> = {
+  id: "design",
+  label: t.design,
+  groups: [
+    { id: "themes", label: t.themes, icon: "theme", items: [themeGallery] },
+    { id: "customize", label: t.customize, icon: "background", items: [slideSizeMenu, formatBackground] },
+  ],
+};

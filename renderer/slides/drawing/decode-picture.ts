@@ -1,0 +1,35 @@
+import type { Bitmap } from "../../../pptx-runtime/pptx-paint/index.ts";
+import { pictureMediaType } from "../../../pptx-runtime/src/shared/index.ts";
+import { runtime } from "../editor/index.ts";
+import { dataUrlBytes } from "./data-url.ts";
+
+/** A drawing has no pixels of its own; this many along its longer side serve a whole slide on a large screen. */
+const DRAWING_SIDE_PX = 2048;
+const METAFILE_TYPE_RE = /[/-](?:emf|wmf|emz|wmz)$/;
+
+/** Takes a `blob:` or a data address. Nothing here waits for a frame, so it also works in a view that is hidden. */
+export async function decodePicture(url: string): Promise<Bitmap | null> {
+  const type = pictureMediaType(url) ?? "";
+  if (type.startsWith("image/svg")) return rasterizeSvg(url);
+  const bytes = url.startsWith("data:") ? dataUrlBytes(url) : await runtime.readPicture(url);
+  if (!bytes) return null;
+  // From bytes, a browser decodes off the page's thread; from an image element it does not.
+  if (!METAFILE_TYPE_RE.test(type)) return createImageBitmap(new Blob([new Uint8Array(bytes)], { type }));
+  const { drawMetafile } = await import("../../metafiles/index.ts");
+  return drawMetafile(bytes, type, { longSide: DRAWING_SIDE_PX });
+}
+
+async function rasterizeSvg(url: string): Promise<Bitmap> {
+  const image = new Image();
+  await new Promise((resolve, reject) => {
+    image.onload = resolve;
+    image.onerror = reject;
+    image.src = url;
+  });
+  const [width, height] = [image.naturalWidth || 300, image.naturalHeight || 150];
+  // An icon is seldom shown at more than a few times its own size, and a deck may hold hundreds.
+  const scale = Math.min(DRAWING_SIDE_PX, Math.max(8 * Math.max(width, height), 768)) / Math.max(width, height);
+  const canvas = new OffscreenCanvas(Math.ceil(width * scale), Math.ceil(height * scale));
+  canvas.getContext("2d")?.drawImage(image, 0, 0, canvas.width, canvas.height);
+  return canvas;
+}

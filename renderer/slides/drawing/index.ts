@@ -1,0 +1,9 @@
+/** Slides on the page's canvases: the painter with the page's pictures and fonts. */
+
+export { decodePicture } from "./decode-picture.ts";
+export { syncDocumentFonts } from "./document-fonts.ts";
+export { drawable, pageSurface } from "./page-surface.ts";
+export { type PictureSource, pictureOfCanvas, pictureOfFile, readPictureSource } from "./picture-source.ts";
+export { prepareSlides, useDrawingRevision, watchSlides } from "./readiness.ts";
+export { SlideCanvas } from "./slide-canvas.tsx";
+export { canvasToPng, renderSlidesToPng, slideToCanvas } from "./slide-to-canvas.ts";

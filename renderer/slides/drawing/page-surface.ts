@@ -1,0 +1,26 @@
+import type { CanvasPlatform, Context2D, Surface } from "../../../pptx-runtime/pptx-paint/index.ts";
+import { decodePicture } from "./decode-picture.ts";
+import { PictureStore } from "./picture-store.ts";
+
+/** About 400 MB of decoded pictures stay for slides that are not in sight. */
+const SPARE_PIXELS = 100_000_000;
+
+export const pictures = new PictureStore(decodePicture, SPARE_PIXELS);
+
+const platform: CanvasPlatform = {
+  createScratch(width, height, forReading = false) {
+    const canvas = new OffscreenCanvas(width, height);
+    return { canvas, ctx: drawable(canvas.getContext("2d", { willReadFrequently: forReading })) };
+  },
+  createPath: (svgPathData) => new Path2D(svgPathData),
+};
+
+export function drawable<Context>(ctx: Context | null): Context {
+  if (!ctx) throw new Error("The canvas has no 2D context");
+  return ctx;
+}
+
+/** A context of the page as the painter takes it. It shows the pictures of watched slides: see `watchSlides`. */
+export function pageSurface(ctx: Context2D): Surface {
+  return { ctx, platform, images: pictures };
+}

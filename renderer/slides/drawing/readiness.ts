@@ -1,0 +1,42 @@
+/** A slide can be painted at once, but looks right only when its pictures and its fonts have arrived. */
+import { useLayoutEffect, useReducer } from "react";
+import { collectSlideImageUrls } from "../../../pptx-runtime/pptx-paint/index.ts";
+import type { RenderSlide } from "../../../pptx-runtime/pptx-render/portable.ts";
+import { syncDocumentFonts } from "./document-fonts.ts";
+import { pictures } from "./page-surface.ts";
+import type { PictureHold } from "./picture-store.ts";
+import { facesOf } from "./slide-faces.ts";
+
+const seenFaces = new Set<string>();
+
+/** The host learns of a face when it first measures with it, so a face that is new here may be new on its list. */
+function syncNewFaces(slides: readonly RenderSlide[]): void {
+  const known = seenFaces.size;
+  for (const slide of slides) for (const face of facesOf(slide)) seenFaces.add(face);
+  if (seenFaces.size > known) void syncDocumentFonts();
+}
+
+/** Fetches what the slides need and calls `repaint` whenever some of it arrives. Returns how to stop. */
+export function watchSlides(slides: readonly RenderSlide[], repaint: () => void): () => void {
+  const hold = pictures.hold(collectSlideImageUrls(slides), repaint);
+  const onFonts = () => repaint();
+  document.fonts.addEventListener("loadingdone", onFonts);
+  syncNewFaces(slides);
+  return () => {
+    hold.release();
+    document.fonts.removeEventListener("loadingdone", onFonts);
+  };
+}
+
+/** Fetches what the slides need and keeps it until it is released; `ready` tells when all has arrived or failed. */
+export function prepareSlides(slides: readonly RenderSlide[]): PictureHold {
+  const { ready, release } = pictures.hold(collectSlideImageUrls(slides));
+  return { ready: Promise.all([ready, syncDocumentFonts()]).then(() => undefined), release };
+}
+
+/** A number that changes whenever a picture or a font of the slide arrives: paint again when it does. */
+export function useDrawingRevision(slide: RenderSlide | undefined): number {
+  const [revision, advance] = useReducer((count: number) => count + 1, 0);
+  useLayoutEffect(() => slide && watchSlides([slide], advance), [slide]);
+  return revision;
+}

@@ -1,0 +1,33 @@
+import { memo, useLayoutEffect, useRef, useSyncExternalStore } from "react";
+import type { RenderSlide } from "../../../pptx-runtime/pptx-render/portable.ts";
+import { useDrawingRevision } from "./readiness.ts";
+import { paintOnto } from "./slide-to-canvas.ts";
+
+interface SlideCanvasProps {
+  readonly slide: RenderSlide;
+  /** In CSS pixels; the height follows from the slide. */
+  readonly width: number;
+  readonly className?: string | undefined;
+  /** What a screen reader calls it; without one it is decoration. */
+  readonly label?: string;
+}
+
+/** A still picture of a slide. */
+export const SlideCanvas = memo(function SlideCanvas({ slide, width, className, label }: SlideCanvasProps) {
+  const canvas = useRef<HTMLCanvasElement>(null);
+  const revision = useDrawingRevision(slide);
+  const density = useSyncExternalStore(onDensityChange, () => window.devicePixelRatio);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the revision stands for the pictures and fonts
+  useLayoutEffect(() => {
+    if (canvas.current) paintOnto(canvas.current, slide, (width * density) / slide.widthPx);
+  }, [slide, width, density, revision]);
+  const style = { display: "block", width, height: (width * slide.heightPx) / slide.widthPx };
+  const naming = label ? { role: "img", "aria-label": label } : { "aria-hidden": true };
+  return <canvas ref={canvas} className={className} style={style} {...naming} />;
+});
+
+/** Zooming the page and moving it to another screen both resize it. */
+function onDensityChange(listener: () => void): () => void {
+  window.addEventListener("resize", listener);
+  return () => window.removeEventListener("resize", listener);
+}

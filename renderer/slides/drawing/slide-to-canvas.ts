@@ -1,0 +1,47 @@
+import { type PaintOptions, paintSlide } from "../../../pptx-runtime/pptx-paint/index.ts";
+import type { RenderSlide } from "../../../pptx-runtime/pptx-render/portable.ts";
+import { dataUrlBytes } from "./data-url.ts";
+import { drawable, pageSurface } from "./page-surface.ts";
+import { prepareSlides } from "./readiness.ts";
+
+const DEFAULT_PIXEL_RATIO = 2;
+
+/** Sizes the canvas to `pixelRatio` pixels for each of the slide's, and paints what has arrived of the slide. */
+export function paintOnto(canvas: HTMLCanvasElement, slide: RenderSlide, pixelRatio: number, options?: PaintOptions) {
+  canvas.width = Math.max(Math.round(slide.widthPx * pixelRatio), 1);
+  canvas.height = Math.max(Math.round(slide.heightPx * pixelRatio), 1);
+  const ctx = drawable(canvas.getContext("2d"));
+  ctx.scale(canvas.width / slide.widthPx, canvas.height / slide.heightPx);
+  paintSlide(pageSurface(ctx), slide, options);
+}
+
+/** The finished slide, with all its pictures and fonts. It waits for no frame, so a hidden view can do it too. */
+export async function slideToCanvas(
+  slide: RenderSlide,
+  pixelRatio = DEFAULT_PIXEL_RATIO,
+  options?: PaintOptions,
+): Promise<HTMLCanvasElement> {
+  const { ready, release } = prepareSlides([slide]);
+  try {
+    await ready;
+    const canvas = document.createElement("canvas");
+    paintOnto(canvas, slide, pixelRatio, options);
+    return canvas;
+  } finally {
+    release();
+  }
+}
+
+/** `toBlob` encodes only when the page is idle between frames, which takes a second or more in a hidden view. */
+export async function canvasToPng(canvas: HTMLCanvasElement): Promise<Blob> {
+  const url = canvas.toDataURL("image/png");
+  if (!url.startsWith("data:image/png")) throw new Error("PNG export encoding failed");
+  return new Blob([dataUrlBytes(url)], { type: "image/png" });
+}
+
+/** One slide at a time, so that a long deck takes no more memory than a short one. */
+export async function renderSlidesToPng(slides: readonly RenderSlide[], pixelRatio?: number): Promise<Blob[]> {
+  const blobs: Blob[] = [];
+  for (const slide of slides) blobs.push(await canvasToPng(await slideToCanvas(slide, pixelRatio)));
+  return blobs;
+}

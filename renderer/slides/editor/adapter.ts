@@ -1,0 +1,35 @@
+/** The page's only way out. What the bridge gives is installed once, and can't be changed afterwards. */
+import type { SlidesPageGlobals } from "../../../pptx-runtime/src/shared/index.ts";
+import { CodedError } from "../../../shared/index.ts";
+
+let installed: SlidesPageGlobals | undefined;
+
+const refuse = () => false;
+
+function readOnlyView<Name extends keyof SlidesPageGlobals>(name: Name): SlidesPageGlobals[Name] {
+  return new Proxy({} as SlidesPageGlobals[Name], {
+    get(_, member) {
+      if (!installed) throw new CodedError("SLIDES_RUNTIME_NOT_INITIALIZED", "The slides adapter is not installed.");
+      return Reflect.get(installed[name], member);
+    },
+    set: refuse,
+    defineProperty: refuse,
+    deleteProperty: refuse,
+  });
+}
+
+export const api = readOnlyView("slidesApi");
+export const runtime = readOnlyView("slidesRuntime");
+export const attachments = readOnlyView("slidesAttachments");
+export const projects = readOnlyView("slidesProjects");
+
+export function installSlidesAdapter(bridge: SlidesPageGlobals | undefined): void {
+  if (installed) {
+    const message = "The Slides runtime is immutable for the application process lifetime.";
+    throw new CodedError("SLIDES_RUNTIME_ALREADY_INITIALIZED", message);
+  }
+  if (!bridge?.slidesApi) {
+    throw new CodedError("SLIDES_RUNTIME_NOT_INITIALIZED", "The native mode is missing its trusted slides adapter.");
+  }
+  installed = bridge;
+}

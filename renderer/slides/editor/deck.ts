@@ -1,0 +1,68 @@
+/** Putting the main process's slides in place, while the person stays where they are. */
+import type { OpenResult, RenderSlide } from "../../../pptx-runtime/src/shared/index.ts";
+import { clamp } from "../../../shared/index.ts";
+import { tracker } from "./mutation-tracker.ts";
+import { findNode } from "./nodes.ts";
+import { shownSlide } from "./selection.ts";
+import { type EditorState, editor, NOTHING_SELECTED } from "./store.ts";
+import { commitTransientEdits } from "./transient-edits.ts";
+
+/** The state with these changes, less whatever is selected but no longer there. */
+export function withLiveSelection(state: EditorState, changes: Partial<EditorState>): EditorState {
+  const next = { ...state, ...changes };
+  const slide = shownSlide(next);
+  const selectedIds = next.selectedIds.filter((id) => findNode(slide, id));
+  if (selectedIds.length === next.selectedIds.length) return next;
+  return selectedIds.length === 0 ? { ...next, ...NOTHING_SELECTED } : { ...next, selectedIds };
+}
+
+export function applySlide(index: number, slide: RenderSlide): void {
+  editor.setState((state) =>
+    index < state.slides.length ? withLiveSelection(state, { slides: state.slides.with(index, slide) }) : state,
+  );
+}
+
+/** The current slide stays the same one wherever it has moved, unless `index` names another. */
+export function applySlides(slides: readonly RenderSlide[], index?: number): void {
+  tracker.reset();
+  editor.setState((state) => {
+    const slideId = state.slides[state.current]?.slideId;
+    const movedTo = slides.findIndex((slide) => slide.slideId === slideId);
+    const current = clamp(index ?? (movedTo < 0 ? state.current : movedTo), 0, Math.max(0, slides.length - 1));
+    const isAnother = current !== movedTo && !state.master;
+    return withLiveSelection(state, { slides, current, ...(isAnother && { ...NOTHING_SELECTED, chosenSlideIds: [] }) });
+  });
+}
+
+export function adoptDocument({ path, slides, size, defaultFont }: OpenResult): void {
+  tracker.reset();
+  editor.setState((state) => ({
+    documentKey: state.documentKey + 1,
+    path,
+    slides,
+    size,
+    defaultFont: defaultFont ?? null,
+    dirty: false,
+    current: 0,
+    chosenSlideIds: [],
+    sections: [],
+    collapsedSectionIds: [],
+    master: null,
+    ...NOTHING_SELECTED,
+    tool: { kind: "select" },
+    status: "",
+  }));
+}
+
+/** Several slides picked in the strip stay picked. */
+export function goToSlide(index: number): void {
+  const { slides, current, chosenSlideIds, tool } = editor.getState();
+  if (index === current || !slides[index]) return;
+  void commitTransientEdits();
+  editor.setState({
+    current: index,
+    ...NOTHING_SELECTED,
+    ...(chosenSlideIds.length < 2 && { chosenSlideIds: [] }),
+    ...(tool.kind === "crop" && { tool: { kind: "select" } }),
+  });
+}

@@ -1,0 +1,100 @@
+/** Sending an edit and showing its answer. A failure is thrown; commands report theirs by themselves. */
+import type { RenderSlide } from "../../../pptx-runtime/src/shared/index.ts";
+import { api } from "./adapter.ts";
+import { applySlide, applySlides, withLiveSelection } from "./deck.ts";
+import { type CommandToken, tracker, type Version } from "./mutation-tracker.ts";
+import { shownSlide } from "./selection.ts";
+import { editor } from "./store.ts";
+import { trackEdit } from "./transient-edits.ts";
+
+/** Null says that nothing was changed. */
+type SlideAnswer = RenderSlide | { readonly slide: RenderSlide } | { readonly error: string } | null;
+type DeckAnswer =
+  | readonly RenderSlide[]
+  | { readonly slides: readonly RenderSlide[] | null; readonly index?: number }
+  | { readonly error: string }
+  | null;
+
+function slideIn(answer: SlideAnswer): RenderSlide | undefined {
+  if (!answer || "error" in answer) return undefined;
+  return "slide" in answer ? answer.slide : answer;
+}
+
+export function finishCommand(token: CommandToken, version?: Version): void {
+  const held = tracker.finish(token, version, true);
+  if (held) applySlide(held.slideIndex, held.slide);
+}
+
+/** An edit of the shown slide, which in the master view is the open master or layout; or of the slide named. */
+export async function editSlide<Answer extends SlideAnswer>(
+  send: (slideIndex: number) => Promise<Answer>,
+  slideIndex = editor.getState().current,
+): Promise<Answer> {
+  const masterIndex = editor.getState().master?.index;
+  const token = tracker.begin(slideIndex);
+  let drawn: Version | undefined;
+  try {
+    const answer = await trackEdit(send(slideIndex));
+    const slide = slideIn(answer);
+    if (slide && masterIndex !== undefined) applyMasterPart(masterIndex, slide);
+    else if (slide && tracker.acceptCommand(token)) {
+      applySlide(slideIndex, slide);
+      // A slide that was held back meanwhile is older than this one, unless somebody else has edited since.
+      drawn = { revision: editor.getState().revision, stateId: "" };
+    }
+    return answer;
+  } finally {
+    finishCommand(token, drawn);
+  }
+}
+
+/** As `editSlide`, with the slide drawn as expected until the answer is there. */
+export async function editSlideAhead(
+  expected: RenderSlide,
+  send: (slideIndex: number) => Promise<SlideAnswer>,
+): Promise<void> {
+  const state = editor.getState();
+  const before = shownSlide(state);
+  const { master, current } = state;
+  const show = (slide: RenderSlide) => (master ? applyMasterPart(master.index, slide) : applySlide(current, slide));
+  show(expected);
+  try {
+    await editSlide(send);
+  } finally {
+    const isUnanswered = shownSlide({ ...editor.getState(), current }) === expected;
+    if (before && isUnanswered) show(before);
+  }
+}
+
+function applyMasterPart(index: number, slide: RenderSlide): void {
+  editor.setState((state) => {
+    const item = state.master?.items[index];
+    if (!state.master || !item) return state;
+    const items = state.master.items.with(index, { ...item, slide });
+    return withLiveSelection(state, { master: { ...state.master, items } });
+  });
+}
+
+/** An edit that answers all slides. Where the answer names a slide, that becomes the current one. */
+export async function editDeck<Answer extends DeckAnswer>(send: () => Promise<Answer>): Promise<Answer> {
+  const { documentKey } = editor.getState();
+  const answer = await trackEdit(send());
+  const outcome: DeckAnswer = answer;
+  if (!outcome || "error" in outcome || documentKey !== editor.getState().documentKey) return answer;
+  if (!("slides" in outcome)) applySlides(outcome);
+  else if (outcome.slides) applySlides(outcome.slides, outcome.index);
+  return answer;
+}
+
+/** All edits that `work` makes are undone together. Inside another such step it just runs. */
+export function inOneStep<Result>(work: () => Promise<Result>): Promise<Result> {
+  const step = async () => {
+    const isOutermost = await api.beginHistoryBatch();
+    try {
+      return await work();
+    } finally {
+      if (isOutermost) await api.endHistoryBatch();
+    }
+  };
+  return trackEdit(step());
+}

@@ -1,0 +1,68 @@
+/** Keeps the page in step with its document, whoever changes it, and tells the main process where the person is. */
+import { defineMessages, toast } from "../../ui-kit/index.ts";
+import { api, runtime } from "./adapter.ts";
+import { adoptDocument, applySlide, applySlides } from "./deck.ts";
+import { tracker } from "./mutation-tracker.ts";
+import { reportFailure } from "./reporting.ts";
+import { selectedSlideIndices } from "./selection.ts";
+import { type EditorState, editor } from "./store.ts";
+import { flushTransientEdits } from "./transient-edits.ts";
+
+const t = defineMessages({
+  outOfDate: ["画面未能更新，显示的可能不是最新内容。", "The view could not be updated and may be out of date."],
+  refresh: ["刷新", "Refresh"],
+});
+
+/** Nothing is lost when one of these calls fails: the next change asks again. */
+const ignore = () => {};
+
+/** For the life of the page. */
+export function followDocument(): void {
+  api.onOpened((opened) => {
+    adoptDocument(opened);
+    announceReady().catch(reportFailure);
+  });
+  api.onDeckChanged(({ slides, size }) => {
+    applySlides(slides);
+    editor.setState({ size });
+  });
+  api.onSlideChanged((changed) => {
+    if (tracker.deferNative(changed)) applySlide(changed.slideIndex, changed.slide);
+  });
+  api.onHistoryChanged(({ canUndo, canRedo }) => editor.setState({ canUndo, canRedo }));
+  api.onRenamed((path) => editor.setState({ path }));
+  api.onRefreshFailed(() => {
+    const action = { label: t.refresh(), run: runtime.refreshDeck };
+    toast(t.outOfDate(), { tone: "error", action });
+  });
+  api.onEvent((event) => {
+    if (event.revision !== editor.getState().revision) editor.setState({ revision: event.revision });
+    if (event.kind === "document-changed") editor.setState({ dirty: true });
+    else if (event.kind === "persistence-changed" || event.kind === "full-state") {
+      editor.setState({ dirty: event.payload.dirty });
+    } else if (event.kind === "document-reset" || event.kind === "resync-required") refreshDirty();
+  });
+  runtime.onRendererFlush(({ phase }) => (phase === "begin" ? flushTransientEdits() : undefined));
+  editor.subscribe(reportView);
+}
+
+/** After each document's slides are in place: only then does the main process let the view write. */
+export async function announceReady(): Promise<void> {
+  const { revision, capabilities } = await runtime.getRuntimeBootstrap();
+  editor.setState({ revision, capabilities });
+  await runtime.viewReady(revision);
+  refreshDirty();
+}
+
+function refreshDirty(): void {
+  api.isDirty().then((dirty) => editor.setState({ dirty }), ignore);
+}
+
+const VIEW_FIELDS = ["documentKey", "current", "zoom", "selectedIds", "chosenSlideIds"] as const;
+
+function reportView(state: EditorState, previous: EditorState): void {
+  if (state.slides.length === 0 || VIEW_FIELDS.every((field) => state[field] === previous[field])) return;
+  const selectedSlideIds = selectedSlideIndices(state).flatMap((index) => state.slides[index]?.slideId ?? []);
+  const selectedIds = state.master ? [] : [...state.selectedIds];
+  api.updateView({ page: state.current, zoom: state.zoom, selectedIds, selectedSlideIds }).catch(ignore);
+}

@@ -1,0 +1,60 @@
+/** The editor's spine, which all its features stand on: the bridge, the state, and the one way to send an edit. */
+export { api, attachments, installSlidesAdapter, projects, runtime } from "./adapter.ts";
+export { adoptDocument, applySlide, applySlides, goToSlide, withLiveSelection } from "./deck.ts";
+export { editDeck, editSlide, editSlideAhead, inOneStep } from "./edits.ts";
+export { type ElementReference, elementTextSummary, resolveElementReference } from "./element-references.ts";
+export { announceReady, followDocument } from "./follow-document.ts";
+export {
+  boundsOfFrames,
+  boundsOfPoints,
+  centerOf,
+  type Frame,
+  frameIntoGroup,
+  frameOnSlide,
+  frameOutOfGroup,
+  frameStyle,
+  intoFrame,
+  outOfFrame,
+  type Point,
+  pathTo,
+  rotated,
+} from "./node-geometry.ts";
+export { allNodes, findNode, groupIdOf, isShape, updateNode } from "./nodes.ts";
+export { ON_SLIDE } from "./on-slide.ts";
+export { knownId, newProjectedId } from "./projected-ids.ts";
+export { type Projection, projectEdit } from "./projection.ts";
+export { reportFailure, setStatus } from "./reporting.ts";
+export {
+  canEditSlide,
+  currentSlide,
+  hasSelection,
+  select,
+  selectedNode,
+  selectedNodes,
+  selectedSlideIndices,
+  shownSlide,
+} from "./selection.ts";
+export {
+  closePane,
+  type EditorCommand,
+  type EditorState,
+  editor,
+  FIT_WIDTH,
+  type Layout,
+  type MasterView,
+  NOTHING_SELECTED,
+  type Pane,
+  RENDER_FIT_WIDTH_PX,
+  type Tool,
+  togglePane,
+  useEditor,
+} from "./store.ts";
+export {
+  afterEarlierEdits,
+  commitTransientEdits,
+  registerTransientEdit,
+  settle,
+  trackEdit,
+} from "./transient-edits.ts";
+export { useSlideQuery } from "./use-slide-query.ts";
+export { useStoredSize } from "./use-stored-size.ts";

@@ -1,0 +1,67 @@
+/** Keeps slides that the main process sends from being drawn over the page's own edits that are still on their way. */
+import type { RenderSlide } from "../../../pptx-runtime/pptx-render/index.ts";
+import { getOrCreate } from "../../../shared/index.ts";
+
+export interface Version {
+  readonly revision: number;
+  readonly stateId: string;
+}
+
+export interface NativeUpdate extends Version {
+  readonly slideIndex: number;
+  readonly slide: RenderSlide;
+}
+
+export interface CommandToken {
+  readonly slideIndex: number;
+  readonly token: number;
+  readonly generation: number;
+}
+
+interface SlideRecord {
+  latestToken: number;
+  pendingCount: number;
+  deferred?: NativeUpdate | undefined;
+}
+
+export class SlideMutationTracker {
+  readonly #records = new Map<number, SlideRecord>();
+  #generation = 0;
+
+  begin(slideIndex: number): CommandToken {
+    const record = getOrCreate(this.#records, slideIndex, () => ({ latestToken: 0, pendingCount: 0 }));
+    record.pendingCount++;
+    return { slideIndex, token: ++record.latestToken, generation: this.#generation };
+  }
+
+  /** Whether the command's answer is the newest word on its slide. */
+  acceptCommand({ slideIndex, token, generation }: CommandToken): boolean {
+    return generation === this.#generation && token === this.#records.get(slideIndex)?.latestToken;
+  }
+
+  /** The update when it may be drawn now; nothing when it is held. */
+  deferNative(update: NativeUpdate): NativeUpdate | undefined {
+    const record = this.#records.get(update.slideIndex);
+    if (!record?.pendingCount) return update;
+    record.deferred = update;
+    return undefined;
+  }
+
+  /** The held update, when this was the slide's last command and the update is not older than its result. */
+  finish({ slideIndex, generation }: CommandToken, version?: Version, force = false): NativeUpdate | undefined {
+    const record = generation === this.#generation ? this.#records.get(slideIndex) : undefined;
+    if (!record?.pendingCount || --record.pendingCount > 0) return undefined;
+    const held = record.deferred;
+    record.deferred = undefined;
+    if (!held || !version) return held;
+    const isSame = held.revision === version.revision && held.stateId === version.stateId;
+    return held.revision < version.revision || (isSame && !force) ? undefined : held;
+  }
+
+  reset(): void {
+    this.#records.clear();
+    this.#generation++;
+  }
+}
+
+export const tracker = new SlideMutationTracker();

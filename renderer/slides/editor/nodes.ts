@@ -1,0 +1,46 @@
+/** Finding one's way in a slide's tree. */
+import type { RenderNode, RenderSlide, ShapeRenderNode } from "../../../pptx-runtime/pptx-render/index.ts";
+
+export function isShape(node: RenderNode | undefined): node is ShapeRenderNode {
+  return node?.type === "shape" || node?.type === "text";
+}
+
+/** In painting order, each group before its members. */
+export function allNodes(nodes: readonly RenderNode[]): RenderNode[] {
+  return nodes.flatMap((node) => (node.type === "group" ? [node, ...allNodes(node.children)] : [node]));
+}
+
+/** The master's shapes can't be named: their ids may be those of the slide's own. */
+function ownNodes(slide: RenderSlide | undefined): RenderNode[] {
+  return allNodes(slide?.nodes.filter((node) => !node.decoration) ?? []);
+}
+
+export function findNode(slide: RenderSlide | undefined, sourceId: string): RenderNode | undefined {
+  return ownNodes(slide).find((node) => node.sourceId === sourceId);
+}
+
+/** The group that holds the element itself. */
+export function groupIdOf(slide: RenderSlide | undefined, sourceId: string): string | undefined {
+  const holds = (node: RenderNode) => node.type === "group" && node.children.some((at) => at.sourceId === sourceId);
+  return ownNodes(slide).find(holds)?.sourceId;
+}
+
+/** What does not change keeps its identity, so that it is not drawn again. */
+export function updateNode(
+  slide: RenderSlide,
+  sourceId: string,
+  update: (node: RenderNode) => RenderNode,
+): RenderSlide {
+  const within = (nodes: RenderNode[]): RenderNode[] => {
+    const updated = nodes.map((node) => {
+      if (node.decoration) return node;
+      if (node.sourceId === sourceId) return update(node);
+      if (node.type !== "group") return node;
+      const children = within(node.children);
+      return children === node.children ? node : { ...node, children };
+    });
+    return updated.every((node, index) => node === nodes[index]) ? nodes : updated;
+  };
+  const nodes = within(slide.nodes);
+  return nodes === slide.nodes ? slide : { ...slide, nodes };
+}

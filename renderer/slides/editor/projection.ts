@@ -1,0 +1,48 @@
+/** Edits that are drawn before they are sent, so that they are felt at once. */
+import type { DirectMutationAck, RenderSlide } from "../../../pptx-runtime/src/shared/index.ts";
+import { applySlide } from "./deck.ts";
+import { finishCommand } from "./edits.ts";
+import { tracker } from "./mutation-tracker.ts";
+import { editor } from "./store.ts";
+import { trackEdit } from "./transient-edits.ts";
+
+type Update = (slide: RenderSlide) => RenderSlide;
+
+export interface Projection {
+  readonly slideIndex: number;
+  /** Changes the drawing again, as when a new element learns its real id. */
+  redraw(update: Update): void;
+  /** This much has been applied: a later failure no longer takes it back. */
+  keep(update: Update): void;
+}
+
+/**
+ * Draws `expected` on the current slide, then sends. When `send` answers nothing or fails, the drawing is taken back.
+ * Answers whether the edit was applied.
+ */
+export async function projectEdit(
+  expected: Update,
+  send: (projection: Projection) => Promise<DirectMutationAck | null>,
+): Promise<boolean> {
+  const { current: slideIndex, slides } = editor.getState();
+  let before = slides[slideIndex];
+  if (!before) return false;
+  const { slideId } = before;
+  const token = tracker.begin(slideIndex);
+  const redraw = (update: Update) => {
+    const slide = editor.getState().slides[slideIndex];
+    if (slide && slide.slideId === slideId) applySlide(slideIndex, update(slide));
+  };
+  const keep = (update: Update) => {
+    before &&= update(before);
+  };
+  let ack: DirectMutationAck | null = null;
+  try {
+    redraw(expected);
+    ack = await trackEdit(send({ slideIndex, redraw, keep }));
+    return ack !== null;
+  } finally {
+    if (!ack && tracker.acceptCommand(token)) redraw((slide) => before ?? slide);
+    finishCommand(token, ack ? { revision: ack.revisionAfter, stateId: ack.stateId } : undefined);
+  }
+}

@@ -1,0 +1,26 @@
+/** How the editor tells of outcomes: quietly in the status line, and of failures in a toast as well. */
+import { errorCode, errorMessage } from "../../../shared/index.ts";
+import { defineMessages, toast } from "../../ui-kit/index.ts";
+import { editor } from "./store.ts";
+
+const t = defineMessages({
+  failed: ["操作未能完成：{error}", "That did not work: {error}"],
+  busy: ["文稿正在被处理，请稍后再试。", "The presentation is busy. Try again in a moment."],
+  stale: ["文稿刚刚有了改动，请再试一次。", "The presentation has just changed. Please try again."],
+});
+
+const EXPLAINED: Readonly<Record<string, () => string>> = { DOCUMENT_BUSY: t.busy, STALE_REVISION: t.stale };
+
+export function setStatus(status: string): void {
+  editor.setState({ status });
+}
+
+/** Takes what was thrown, or a finished sentence. */
+export function reportFailure(failure: unknown): void {
+  const text =
+    typeof failure === "string"
+      ? failure
+      : (EXPLAINED[errorCode(failure) ?? ""]?.() ?? t.failed({ error: errorMessage(failure) }));
+  setStatus(text);
+  toast(text, { tone: "error" });
+}

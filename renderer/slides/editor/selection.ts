@@ -1,0 +1,62 @@
+/** What the person is working on, read off the state. */
+import type { RenderNode, RenderSlide } from "../../../pptx-runtime/pptx-render/index.ts";
+import { findNode, groupIdOf } from "./nodes.ts";
+import { type EditorState, editor } from "./store.ts";
+import { commitTransientEdits } from "./transient-edits.ts";
+
+export function currentSlide({ slides, current }: EditorState): RenderSlide | undefined {
+  return slides[current];
+}
+
+/** What is on the stage: the current slide, or the master or layout that is being edited. */
+export function shownSlide(state: EditorState): RenderSlide | undefined {
+  return state.master ? state.master.items[state.master.index]?.slide : currentSlide(state);
+}
+
+/** The master view has methods of its own, for a few edits only. */
+export function canEditSlide(state: EditorState): boolean {
+  return !state.master && currentSlide(state) !== undefined;
+}
+
+export function hasSelection(state: EditorState): boolean {
+  return state.selectedIds.length > 0;
+}
+
+let lastAsked: { slide: RenderSlide | undefined; ids: readonly string[]; nodes: readonly RenderNode[] } | undefined;
+
+/** The same list for as long as slide and selection are: every control asks at every change. */
+export function selectedNodes(state: EditorState): readonly RenderNode[] {
+  const slide = shownSlide(state);
+  const ids = state.selectedIds;
+  if (!lastAsked || lastAsked.slide !== slide || lastAsked.ids !== ids) {
+    lastAsked = { slide, ids, nodes: ids.flatMap((id) => findNode(slide, id) ?? []) };
+  }
+  return lastAsked.nodes;
+}
+
+/** When exactly one is selected. */
+export function selectedNode(state: EditorState): RenderNode | undefined {
+  const nodes = selectedNodes(state);
+  return nodes.length === 1 ? nodes[0] : undefined;
+}
+
+/** The slides that slide commands act on, in order: those picked in the strip, else the current one. */
+export function selectedSlideIndices({ slides, chosenSlideIds, current }: EditorState): number[] {
+  const chosen = new Set(chosenSlideIds);
+  const indices = slides.flatMap(({ slideId = "" }, index) => (chosen.has(slideId) ? [index] : []));
+  return indices.length > 0 || !slides[current] ? indices : [current];
+}
+
+/** Selecting members of a group enters it. Typing goes on only in an element that stays selected alone. */
+export function select(selectedIds: readonly string[]): void {
+  const state = editor.getState();
+  const [first] = selectedIds;
+  const typedIn = (state.editing ?? state.editingCell)?.sourceId;
+  const endsTyping = typedIn !== undefined && (selectedIds.length !== 1 || first !== typedIn);
+  if (endsTyping) void commitTransientEdits();
+  editor.setState({
+    selectedIds,
+    enteredGroupId: (first && groupIdOf(shownSlide(state), first)) || null,
+    ...(endsTyping && { editing: null, editingCell: null }),
+  });
+}

@@ -1,0 +1,131 @@
+/** What the editor knows. The document itself lives in the main process; here are only its slides as drawn. */
+import { createStore, useStore } from "zustand";
+import type {
+  RenderSlide,
+  SectionInfo,
+  SizeEmu,
+  SlidesResult,
+  SlidesRuntimeBootstrap,
+} from "../../../pptx-runtime/src/shared/index.ts";
+import type { Command } from "../../ui-kit/index.ts";
+
+/** Every length that the page gets or sends is in pixels of a slide this wide. */
+export const RENDER_FIT_WIDTH_PX = 960;
+export const FIT_WIDTH = { fitWidthPx: RENDER_FIT_WIDTH_PX } as const;
+
+export type Pane = "format" | "background" | "animations" | "comments" | "ai";
+
+/** What a press on the stage begins. */
+export type Tool =
+  | { readonly kind: "select" }
+  /** `shape` is "textbox", a kind of line or the name of a preset. */
+  | { readonly kind: "insert"; readonly shape: string }
+  | { readonly kind: "ink"; readonly pen: "pen" | "highlighter" | "eraser" }
+  | { readonly kind: "crop"; readonly sourceId: string };
+
+export interface MasterView {
+  readonly items: Readonly<NonNullable<SlidesResult<"masterEnter">>["items"]>;
+  readonly index: number;
+}
+
+export type Layout = NonNullable<SlidesResult<"getLayouts">>["layouts"][number];
+
+export interface EditorState {
+  /** Rises whenever another document takes this one's place; what was kept about the old one is void then. */
+  readonly documentKey: number;
+  /** Rises with every change of the document, whoever made it. */
+  readonly revision: number;
+  /** Empty while the document has no file. */
+  readonly path: string;
+  readonly slides: readonly RenderSlide[];
+  readonly size: SizeEmu;
+  readonly sections: readonly SectionInfo[];
+  readonly layouts: readonly Layout[];
+  readonly defaultFont: string | null;
+  readonly dirty: boolean;
+  readonly canUndo: boolean;
+  readonly canRedo: boolean;
+  readonly autoSave: boolean;
+  readonly capabilities: SlidesRuntimeBootstrap["capabilities"] | null;
+
+  readonly current: number;
+  /** The slides picked in the strip; see `selectedSlideIndices`. */
+  readonly chosenSlideIds: readonly string[];
+  readonly collapsedSectionIds: readonly string[];
+  /** The strip has the focus, or has only lent it to the ribbon or a menu. */
+  readonly inStrip: boolean;
+  /** While this is set, the stage shows a master or layout in place of the current slide. */
+  readonly master: MasterView | null;
+
+  /** Of the shown slide: at its top level, or all members of the entered group. */
+  readonly selectedIds: readonly string[];
+  readonly enteredGroupId: string | null;
+  /** The element whose text is being typed. */
+  readonly editing: { readonly sourceId: string } | null;
+  readonly editingCell: { readonly sourceId: string; readonly row: number; readonly col: number } | null;
+  /** The cell under the last right press on the stage. */
+  readonly pointedCell: { readonly sourceId: string; readonly row: number; readonly col: number } | null;
+  readonly tool: Tool;
+
+  /** Screen pixels for each of the slide's. */
+  readonly zoom: number;
+  /** The zoom follows the room that the stage has. */
+  readonly fitsWindow: boolean;
+  readonly showsNotes: boolean;
+  readonly showsOutline: boolean;
+  readonly ribbonTab: string;
+  readonly pane: Pane | null;
+  readonly status: string;
+}
+
+export type EditorCommand = Command<EditorState>;
+
+export const NOTHING_SELECTED = {
+  selectedIds: [],
+  enteredGroupId: null,
+  editing: null,
+  editingCell: null,
+  pointedCell: null,
+} as const satisfies Partial<EditorState>;
+
+export const editor = createStore<EditorState>(() => ({
+  documentKey: 0,
+  revision: 0,
+  path: "",
+  slides: [],
+  size: { cx: 12_192_000, cy: 6_858_000 },
+  sections: [],
+  layouts: [],
+  defaultFont: null,
+  dirty: false,
+  canUndo: false,
+  canRedo: false,
+  autoSave: false,
+  capabilities: null,
+  current: 0,
+  chosenSlideIds: [],
+  collapsedSectionIds: [],
+  inStrip: false,
+  master: null,
+  ...NOTHING_SELECTED,
+  tool: { kind: "select" },
+  zoom: 1,
+  fitsWindow: true,
+  showsNotes: true,
+  showsOutline: false,
+  ribbonTab: "home",
+  pane: null,
+  status: "",
+}));
+
+export function useEditor<Value>(selector: (state: EditorState) => Value): Value {
+  return useStore(editor, selector);
+}
+
+export function togglePane(pane: Pane): void {
+  editor.setState((state) => ({ pane: state.pane === pane ? null : pane }));
+}
+
+export function closePane(): void {
+  editor.setState({ pane: null });
+}

@@ -1,0 +1,45 @@
+/** What the person has done that the document does not hold yet: text being typed, and edits on their way. */
+import { reportFailure } from "./reporting.ts";
+
+type Commit = () => unknown;
+
+const commits = new Set<Commit>();
+const underWay = new Set<Promise<unknown>>();
+
+/**
+ * `commit` sends what was typed since it was last called, if anything. It reads its field and its target before it
+ * waits for anything, since the field may be gone a moment later; it leaves the field open.
+ */
+export function registerTransientEdit(commit: Commit): () => void {
+  commits.add(commit);
+  return () => commits.delete(commit);
+}
+
+/** Fails when one of them does, so that nothing is saved or closed as if it held the text. */
+export async function flushTransientEdits(): Promise<void> {
+  await Promise.all([...commits].map((commit) => commit()));
+}
+
+/** For whoever is about to take the field away. */
+export function commitTransientEdits(): Promise<void> {
+  return flushTransientEdits().catch(reportFailure);
+}
+
+export function trackEdit<Answer>(edit: Promise<Answer>): Promise<Answer> {
+  const forget = () => underWay.delete(edit);
+  underWay.add(edit);
+  edit.then(forget, forget);
+  return edit;
+}
+
+/** Afterwards the document holds everything that the person did before. */
+export async function settle(): Promise<void> {
+  await flushTransientEdits();
+  await Promise.allSettled(underWay);
+}
+
+/** Starts once the document holds all that came before, and is waited for in turn: `work` itself must not `settle`. */
+export function afterEarlierEdits<Result>(work: () => Promise<Result>): Promise<Result> {
+  const earlier = Promise.allSettled(underWay);
+  return trackEdit(Promise.all([earlier, flushTransientEdits()]).then(work));
+}

@@ -1,0 +1,26 @@
+import { useEffect, useState } from "react";
+import { useEditor } from "./store.ts";
+
+/**
+ * What `ask` answers for the current slide, such as its notes or comments, asked again after every change of the
+ * document. Absent until this slide's first answer. Pass a function of the module, not one made while rendering.
+ */
+export function useSlideQuery<Value>(ask: (slideIndex: number) => Promise<Value>): Value | undefined {
+  const current = useEditor((state) => state.current);
+  const slideKey = useEditor((state) => `${state.documentKey}/${state.slides[state.current]?.slideId}`);
+  const revision = useEditor((state) => state.revision);
+  const [answer, setAnswer] = useState<{ slideKey: string; value: Value }>();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new revision is the reason to ask again
+  useEffect(() => {
+    let isWanted = true;
+    // A slide that has just gone can't be asked about; its successor will be.
+    ask(current).then(
+      (value) => isWanted && setAnswer({ slideKey, value }),
+      () => {},
+    );
+    return () => {
+      isWanted = false;
+    };
+  }, [ask, current, slideKey, revision]);
+  return answer?.slideKey === slideKey ? answer.value : undefined;
+}

@@ -1,0 +1,33 @@
+/** The switch for saving by itself. The preference is the application's, and so is the saving. */
+import { defineMessages, toast } from "../../ui-kit/index.ts";
+import { type EditorCommand, editor, reportFailure, runtime } from "../editor/index.ts";
+import { saveAs } from "./saving.ts";
+
+const t = defineMessages({
+  autoSave: ["自动保存", "AutoSave"],
+  conflict: [
+    "文件已被其他程序修改，自动保存已暂停。你的更改仍在，可另存为新文件。",
+    "Another program changed the file, so AutoSave has paused. Your changes are still here, and can be saved as a new file.",
+  ],
+  saveAs: ["另存为", "Save As"],
+});
+
+export function followAutoSave(): void {
+  editor.setState({ autoSave: runtime.initialAutoSaveEnabled });
+  runtime.onAutoSavePreference((autoSave) => editor.setState({ autoSave }));
+  runtime.onAutosaveConflict(() => {
+    const run = () => Promise.resolve(saveAs.run(editor.getState())).catch(reportFailure);
+    toast(t.conflict(), { tone: "warning", duration: 0, action: { label: t.saveAs(), run } });
+  });
+}
+
+export const autoSave: EditorCommand = {
+  id: "file.autoSave",
+  label: t.autoSave,
+  checked: (state) => state.autoSave,
+  async run(state) {
+    const { preferenceVersion } = await runtime.getUiPreferences();
+    await runtime.setUiPreference({ key: "autosave", value: !state.autoSave, preferenceVersion });
+    editor.setState({ autoSave: (await runtime.getUiPreferences()).autosave });
+  },
+};

@@ -1,0 +1,96 @@
+/** Saving in place and under a new name. The main process writes; the page settles its edits first. */
+
+import type { RenderSlide, SaveResponse } from "../../../pptx-runtime/src/shared/index.ts";
+import { defineMessages, toast } from "../../ui-kit/index.ts";
+import {
+  api,
+  applySlides,
+  currentSlide,
+  type EditorCommand,
+  editor,
+  findNode,
+  reportFailure,
+  setStatus,
+  settle,
+} from "../editor/index.ts";
+import { outsideMasterView } from "../master/index.ts";
+import { fileNameOf } from "./file-name.ts";
+
+const t = defineMessages({
+  save: ["保存", "Save"],
+  saveAs: ["另存为…", "Save As…"],
+  saving: ["正在保存…", "Saving…"],
+  appStatusSaved: ["已保存", "Saved"],
+  appStatusSavedAs: ["已另存为 {name}", "Saved as {name}"],
+  appToastSavedToArtifacts: ["演示文稿已保存", "The presentation is saved"],
+  appStatusSaveFailed: ["保存失败：{error}", "Could not save: {error}"],
+  appErrorCanceled: ["已取消", "cancelled"],
+});
+
+type Saved = Extract<SaveResponse, { ok: true }>;
+
+export async function saveDocument(silent = false): Promise<boolean> {
+  await settle();
+  setStatus(t.saving());
+  const answer = await outsideMasterView(() => api.save());
+  if (answer.ok) {
+    adoptSaved(answer);
+    setStatus(t.appStatusSaved());
+    if (!silent) toast(t.appToastSavedToArtifacts(), { tone: "success" });
+  } else {
+    const report = silent || !answer.error ? setStatus : reportFailure;
+    report(t.appStatusSaveFailed({ error: answer.error ?? t.appErrorCanceled() }));
+  }
+  return answer.ok;
+}
+
+async function saveDocumentAs(): Promise<void> {
+  await settle();
+  const answer = await outsideMasterView(() => api.saveAs(fileNameOf(editor.getState().path) || "presentation.pptx"));
+  if (answer.ok) {
+    adoptSaved(answer);
+    setStatus(t.appStatusSavedAs({ name: fileNameOf(editor.getState().path) }));
+    toast(t.appToastSavedToArtifacts(), { tone: "success" });
+  } else if (answer.error) reportFailure(t.appStatusSaveFailed({ error: answer.error }));
+}
+
+function adoptSaved({ slides, path, dirty, revision }: Saved): void {
+  // An edit made during the save is newer than the answer, and keeps the document dirty.
+  const isCurrent = revision >= editor.getState().revision;
+  if (slides && isCurrent) showSavedSlides(slides);
+  editor.setState({ ...(path && { path }), ...((dirty || isCurrent) && { dirty }) });
+}
+
+/** Saving may give elements new ids; the selection follows them by their place on the slide. */
+function showSavedSlides(slides: readonly RenderSlide[]): void {
+  const state = editor.getState();
+  const { editing, editingCell, selectedIds } = state;
+  const [before, after] = [currentSlide(state), slides[state.current]];
+  const successor = (id: string) =>
+    findNode(after, id) ? id : after?.nodes[before?.nodes.findIndex((node) => node.sourceId === id) ?? -1]?.sourceId;
+  if (!state.master) {
+    editor.setState({
+      slides,
+      selectedIds: selectedIds.flatMap((id) => successor(id) ?? []),
+      editing: editing && { sourceId: successor(editing.sourceId) ?? editing.sourceId },
+      editingCell: editingCell && { ...editingCell, sourceId: successor(editingCell.sourceId) ?? editingCell.sourceId },
+    });
+  }
+  applySlides(slides);
+}
+
+export const save: EditorCommand = {
+  id: "file.save",
+  label: t.save,
+  icon: "save",
+  keys: ["Mod+S"],
+  run: () => saveDocument(),
+};
+
+export const saveAs: EditorCommand = {
+  id: "file.saveAs",
+  label: t.saveAs,
+  icon: "saveAs",
+  keys: ["Mod+Shift+S"],
+  run: saveDocumentAs,
+};

@@ -1,0 +1,13 @@
+/** How shapes and pictures look: the Shape tab, the format pane, and colour pickers that know the theme. */
+import { lazy } from "react";
+
+export { setPictureTransparency } from "./effects.ts";
+export { openEffectOptions, openFormatPane, openSizeOptions } from "./pane-state.ts";
+export { effectsMenu } from "./ribbon/effects-menu.ts";
+export { dashMenu, outlineMenu, weightMenu } from "./ribbon/paint-controls.tsx";
+export { DRAWING_GROUP, SHAPE_TAB } from "./ribbon/shape-tab.ts";
+export { SIZE_GROUP } from "./ribbon/size-group.tsx";
+export { availableFor, isPicture, targetsOf } from "./targets.ts";
+export { ThemeColorButton, ThemeColorPicker, useThemeColors } from "./theme-colors.tsx";
+
+export const FormatPanel = lazy(async () => ({ default: (await import("./pane/format-panel.tsx")).FormatPanel }));

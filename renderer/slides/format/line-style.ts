@@ -1,0 +1,23 @@
+/** An outline as people edit it, and as it is sent. */
+import type { RenderStroke } from "../../../pptx-runtime/pptx-render/portable.ts";
+import type { StrokeStyle } from "../../../pptx-runtime/src/shared/index.ts";
+import { compact } from "../../../shared/index.ts";
+import { opaque, transparencyOf, withTransparency } from "./transparency.ts";
+
+export type LineStyle = StrokeStyle & { transparencyPct: number };
+/** A `gradient` that is named without a value takes the gradient away. */
+export type LinePatch = Partial<LineStyle>;
+
+const CAPS = { butt: "flat", round: "rnd", square: "sq" } as const;
+
+export function lineStyleOf(stroke: RenderStroke | undefined): LineStyle {
+  if (!stroke) return { color: "#000000", transparencyPct: 0, widthPt: 1 };
+  const { color, widthPt, dashPreset: dash = "solid", cap, join, compound, gradient } = stroke;
+  const paint = { color: opaque(color), transparencyPct: transparencyOf(color), gradient };
+  return compact({ ...paint, widthPt, dash, cap: cap && CAPS[cap], join, compound });
+}
+
+export function lineRecord(stroke: RenderStroke | undefined, patch: LinePatch): StrokeStyle {
+  const { color, transparencyPct, ...rest } = { ...lineStyleOf(stroke), ...patch };
+  return compact({ ...rest, color: withTransparency(color, transparencyPct) });
+}

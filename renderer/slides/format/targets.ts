@@ -1,0 +1,99 @@
+/** The elements that a change of format goes to, and sending it to all of them as one step of the history. */
+import type {
+  PictureRenderNode,
+  RenderNode,
+  RenderSlide,
+  ShapeRenderNode,
+} from "../../../pptx-runtime/pptx-render/portable.ts";
+import { AsyncMutex, compact } from "../../../shared/index.ts";
+import {
+  type EditorState,
+  editor,
+  editSlide,
+  findNode,
+  groupIdOf,
+  inOneStep,
+  isShape,
+  knownId,
+  pathTo,
+  selectedNodes,
+  setStatus,
+  shownSlide,
+  trackEdit,
+} from "../editor/index.ts";
+import { t } from "./messages.ts";
+
+export type Formattable = ShapeRenderNode | PictureRenderNode;
+export type Accepts<Node extends RenderNode> = (node: RenderNode) => node is Node;
+
+export const isPicture = (node: RenderNode | undefined): node is PictureRenderNode => node?.type === "picture";
+export const isFormattable = (node: RenderNode): node is Formattable => isShape(node) || isPicture(node);
+export const isFillable = (node: RenderNode): node is ShapeRenderNode => isShape(node) && !node.line;
+export const hasText = (node: RenderNode): node is ShapeRenderNode => isShape(node) && node.text !== undefined;
+
+/** Edits reach into a group of a slide, but no deeper, and into none of a master. */
+function reachable(state: EditorState): readonly RenderNode[] {
+  const nodes = selectedNodes(state);
+  const { enteredGroupId, master } = state;
+  if (master) return enteredGroupId ? [] : nodes;
+  if (enteredGroupId) return pathTo(shownSlide(state), enteredGroupId).length > 1 ? [] : nodes;
+  return nodes.flatMap((node) => (node.type === "group" ? node.children : [node]));
+}
+
+/** A selected group stands for its members. */
+export function targetsOf<Node extends RenderNode>(state: EditorState, accepts: Accepts<Node>): Node[] {
+  return reachable(state).filter(accepts);
+}
+
+export function availableFor(accepts: Accepts<RenderNode>, { inMaster = false } = {}) {
+  return {
+    enabled: (state: EditorState) => (inMaster || !state.master) && targetsOf(state, accepts).length > 0,
+    whyUnavailable(state: EditorState) {
+      if (state.master && (!inMaster || state.enteredGroupId)) return t.notInMaster();
+      return state.enteredGroupId && reachable(state).length === 0 ? t.nested() : t.selectShape();
+    },
+  };
+}
+
+export interface Address {
+  readonly slideIndex: number;
+  readonly sourceId: string;
+  readonly groupId?: string;
+}
+
+/** One change at a time, so that each starts from what the one before has left. */
+const turns = new AsyncMutex();
+
+/** `asked` is the state in which the person asked for the change: the selection may have moved on since. */
+export function editTargets<Node extends RenderNode>(
+  accepts: Accepts<Node>,
+  send: (address: Address, node: Node) => Promise<RenderSlide | null>,
+  asked = editor.getState(),
+): Promise<void> {
+  const targets = targetsOf(asked, accepts);
+  const slideId = shownSlide(asked)?.slideId;
+  if (reachable(asked).some((node) => node.type === "group") && !asked.master) setStatus(t.nested());
+
+  async function sendAll(slideIndex: number, slide: RenderSlide | undefined) {
+    let answer: RenderSlide | null = null;
+    for (const target of targets) {
+      const sourceId = await knownId(target.sourceId);
+      if (!sourceId) continue;
+      const node = findNode(slide, sourceId) ?? target;
+      const address = { slideIndex, sourceId, ...compact({ groupId: groupIdOf(slide, sourceId) }) };
+      if (accepts(node)) answer = (await send(address, node)) ?? answer;
+    }
+    return answer;
+  }
+
+  async function edit() {
+    const now = editor.getState();
+    const index = now.master ? now.current : now.slides.findIndex((slide) => slide.slideId === slideId);
+    const isGone = now.documentKey !== asked.documentKey || now.master?.index !== asked.master?.index || index < 0;
+    if (isGone) return;
+    const work = () => editSlide(() => sendAll(index, shownSlide({ ...now, current: index })), index);
+    // Edits of a master can't be part of a batch.
+    await (targets.length > 1 && !now.master ? inOneStep(work) : work());
+  }
+  return trackEdit(turns.run(edit));
+}

@@ -1,0 +1,21 @@
+/** People see a colour and its transparency apart; the document holds them as one "#RRGGBBAA". */
+import { hexAlpha } from "../../../pptx-runtime/pptx-render/portable.ts";
+
+export function opaque(color: string): string {
+  return color.slice(0, 7);
+}
+
+/** In per cent. */
+export function transparencyOf(color: string): number {
+  return Math.round(100 - hexAlpha(color) * 100);
+}
+
+export function withTransparency(color: string, percent: number): string {
+  const alpha = Math.round(((100 - percent) / 100) * 255);
+  return alpha >= 255 ? opaque(color) : opaque(color) + Math.max(0, alpha).toString(16).padStart(2, "0");
+}
+
+/** Another colour, as transparent as the one before. */
+export function recolored(before: string | undefined, color: string): string {
+  return opaque(color) + (before?.slice(7) ?? "");
+}

@@ -1,0 +1,56 @@
+import { CommandButton, defineMessages, Slider, StatusBar } from "../../ui-kit/index.ts";
+import { useEditor } from "../editor/index.ts";
+import { toggleNotes } from "../view/commands.ts";
+import { fitToWindow, MAX_ZOOM, MIN_ZOOM, setZoom, zoomIn, zoomOut } from "../view/zoom.ts";
+import styles from "./frame.module.css";
+
+const t = defineMessages({
+  position: ["第 {n} 张，共 {count} 张", "Slide {n} of {count}"],
+  master: ["幻灯片母版", "Slide master"],
+  unsaved: ["有未保存的更改", "Unsaved changes"],
+  zoom: ["缩放比例", "Zoom"],
+});
+
+export function EditorStatusBar() {
+  const position = useEditor(({ master, current, slides }) =>
+    master ? t.master() : t.position({ n: Math.min(current + 1, slides.length), count: slides.length }),
+  );
+  const dirty = useEditor((state) => state.dirty);
+  const status = useEditor((state) => state.status);
+  const trailing = (
+    <>
+      <CommandButton command={toggleNotes} />
+      <ZoomControl />
+    </>
+  );
+  return (
+    <StatusBar trailing={trailing}>
+      <span>{position}</span>
+      {dirty && <span className={styles.unsaved}>{t.unsaved()}</span>}
+      <span role="status" data-testid="status" className={styles.message}>
+        {status}
+      </span>
+    </StatusBar>
+  );
+}
+
+function ZoomControl() {
+  const percent = useEditor((state) => Math.round(state.zoom * 100));
+  return (
+    <>
+      <CommandButton command={{ ...zoomOut, icon: "minus" }} size="icon" />
+      <Slider
+        label={t.zoom()}
+        className={styles.zoom}
+        min={MIN_ZOOM * 100}
+        max={MAX_ZOOM * 100}
+        step={5}
+        value={percent}
+        onChange={(value) => setZoom(value / 100)}
+      />
+      <CommandButton command={{ ...zoomIn, icon: "add" }} size="icon" />
+      <span className={styles.percent}>{percent}%</span>
+      <CommandButton command={fitToWindow} size="icon" />
+    </>
+  );
+}

@@ -1,0 +1,105 @@
+import { useStore } from "zustand";
+import { ColorButton, defineMessages, type RibbonTab, Select, Tooltip } from "../../ui-kit/index.ts";
+import { canEditSlide, type EditorCommand, type EditorState, editor, select, useEditor } from "../editor/index.ts";
+import styles from "./ink.module.css";
+import { PenIcon } from "./pen-icon.tsx";
+import { ink, setPen } from "./pens.ts";
+import type { Pen } from "./stroke.ts";
+
+const t = defineMessages({
+  draw: ["绘图", "Draw"],
+  tools: ["工具", "Tools"],
+  pens: ["画笔", "Pens"],
+  select: ["选择", "Select"],
+  pen: ["笔", "Pen"],
+  highlighter: ["荧光笔", "Highlighter"],
+  eraser: ["橡皮擦", "Eraser"],
+  erases: ["擦除碰到的整条笔画。", "Removes each stroke that it touches."],
+  color: ["颜色", "Color"],
+  width: ["粗细", "Width"],
+  points: ["{n} 磅", "{n} pt"],
+});
+
+const WIDTHS: Readonly<Record<Pen, readonly number[]>> = { pen: [1, 2, 3, 5, 8], highlighter: [8, 12, 16, 24, 32] };
+
+const penInHand = ({ tool }: EditorState) => (tool.kind === "ink" ? tool.pen : undefined);
+
+/** Taking the pen that is in hand puts it down. */
+function take(pen: Pen | "eraser"): void {
+  if (pen !== "eraser") ink.setState({ lastPen: pen });
+  select([]);
+  editor.setState((state) => ({ tool: penInHand(state) === pen ? { kind: "select" } : { kind: "ink", pen } }));
+}
+
+const selectTool: EditorCommand = {
+  id: "ink.select",
+  label: t.select,
+  icon: "select",
+  checked: ({ tool }) => tool.kind === "select",
+  run: () => editor.setState({ tool: { kind: "select" } }),
+};
+
+const eraser: EditorCommand = {
+  id: "ink.eraser",
+  label: t.eraser,
+  description: t.erases,
+  icon: "eraser",
+  enabled: canEditSlide,
+  checked: (state) => penInHand(state) === "eraser",
+  run: () => take("eraser"),
+};
+
+function PenButton({ pen }: { readonly pen: Pen }) {
+  const color = useStore(ink, (state) => state[pen].color);
+  return (
+    <Tooltip content={t[pen]()}>
+      <button
+        type="button"
+        className={styles.pen}
+        aria-label={t[pen]()}
+        aria-pressed={useEditor(penInHand) === pen}
+        disabled={!useEditor(canEditSlide)}
+        onClick={() => take(pen)}
+      >
+        <PenIcon kind={pen} color={color} />
+      </button>
+    </Tooltip>
+  );
+}
+
+function Pens() {
+  const pen = useStore(ink, (state) => state.lastPen);
+  const { color, width } = useStore(ink, (state) => state[pen]);
+  return (
+    <>
+      <div className={styles.pens}>
+        <PenButton pen="pen" />
+        <PenButton pen="highlighter" />
+      </div>
+      <div className={styles.settings}>
+        {t.color()}
+        <ColorButton
+          label={t.color()}
+          value={`#${color}`}
+          onPick={(pick) => setPen({ color: pick.color.slice(1, 7) })}
+        />
+        {t.width()}
+        <Select
+          label={t.width()}
+          value={String(width)}
+          options={WIDTHS[pen].map((n) => ({ value: String(n), label: t.points({ n }) }))}
+          onChange={(chosen) => setPen({ width: Number(chosen) })}
+        />
+      </div>
+    </>
+  );
+}
+
+export const DRAW_TAB: RibbonTab<EditorState> = {
+  id: "draw",
+  label: t.draw,
+  groups: [
+    { id: "tools", label: t.tools, icon: "select", items: [selectTool, eraser] },
+    { id: "pens", label: t.pens, icon: "pen", items: [{ kind: "custom", component: Pens }] },
+  ],
+};

@@ -1,0 +1,12 @@
+const SCHEMES = ["http:", "https:", "mailto:", "tel:", "ftp:"];
+/** Digits after the colon are a port, except in a telephone number. */
+const SCHEME_RE = /^(?:tel:|[a-z][a-z\d+.-]*:(?!\d+(?:[/?#]|$)))/i;
+const MAIL_RE = /^[^\s/@]+@[^\s/@]+\.[^\s/@]+$/;
+
+/** What was typed, as an address that can be opened. Absent for what is none, or would run something. */
+export function normalizeAddress(typed: string): string | undefined {
+  const text = typed.trim();
+  const address = SCHEME_RE.test(text) ? text : MAIL_RE.test(text) ? `mailto:${text}` : `https://${text}`;
+  const url = URL.canParse(address) ? new URL(address) : undefined;
+  return url && SCHEMES.includes(url.protocol) && !url.host.includes("%") ? address : undefined;
+}

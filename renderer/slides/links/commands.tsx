@@ -1,0 +1,57 @@
+/** Links on the text that is being edited, or on one whole element. */
+import type { LinkTarget } from "../../../pptx-runtime/src/shared/index.ts";
+import { showDialog } from "../../ui-kit/index.ts";
+import {
+  api,
+  canEditSlide,
+  type EditorCommand,
+  type EditorState,
+  editSlide,
+  reportFailure,
+  setStatus,
+} from "../editor/index.ts";
+import { typing } from "../text/index.ts";
+import { LinkDialog } from "./link-dialog.tsx";
+import { t } from "./messages.ts";
+
+interface Linkable {
+  readonly initial: LinkTarget | null;
+  /** Answers whether it acted. */
+  set(target: LinkTarget | null): Promise<boolean>;
+}
+
+async function linkableIn({ current: slideIndex, selectedIds: [sourceId = ""] }: EditorState): Promise<Linkable> {
+  const { open, summary } = typing.getState();
+  if (open) return { initial: summary?.link ?? null, set: async (link) => open.setLink(link) };
+  return {
+    initial: await api.getLink(slideIndex, sourceId),
+    set: async (target) => (await editSlide(() => api.setLink({ slideIndex, sourceId, target }), slideIndex)) !== null,
+  };
+}
+
+export const editLink: EditorCommand = {
+  id: "link.edit",
+  label: t.link,
+  icon: "link",
+  keys: ["Mod+K"],
+  enabled: (state) =>
+    canEditSlide(state) && state.selectedIds.length === 1 && (!state.enteredGroupId || state.editing !== null),
+  whyUnavailable: t.selectOne,
+  async run(state) {
+    const { initial, set } = await linkableIn(state);
+    async function apply(target: LinkTarget | null): Promise<void> {
+      if (await set(target)) setStatus(target ? t.appStatusLinkSet() : t.appStatusLinkRemoved());
+      else reportFailure(t.notSet());
+    }
+    await showDialog((close) => (
+      <LinkDialog
+        initial={initial}
+        close={close}
+        apply={(target) => {
+          close();
+          apply(target).catch(reportFailure);
+        }}
+      />
+    ));
+  },
+};

@@ -1,0 +1,1 @@
+export { editLink } from "./commands.tsx";

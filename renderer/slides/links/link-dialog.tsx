@@ -1,0 +1,77 @@
+import { useState } from "react";
+import type { LinkTarget, RenderSlide } from "../../../pptx-runtime/src/shared/index.ts";
+import { Button, Dialog, Field, RadioGroup, Select, TextInput } from "../../ui-kit/index.ts";
+import { isShape, useEditor } from "../editor/index.ts";
+import { normalizeAddress } from "./address.ts";
+import { t } from "./messages.ts";
+
+interface LinkDialogProps {
+  readonly initial: LinkTarget | null;
+  /** Null removes the link. */
+  readonly apply: (target: LinkTarget | null) => void;
+  readonly close: () => void;
+}
+
+function slideLabel({ nodes }: RenderSlide, index: number): string {
+  const title = nodes
+    .filter(isShape)
+    .find(
+      ({ placeholder, decoration }) => !decoration && /title$/i.test(placeholder ?? "") && placeholder !== "subTitle",
+    );
+  const words = title?.text?.lines[0]?.runs.map(({ text }) => text).join("");
+  return words ? `${index + 1}. ${words}` : t.slideNumber({ page: index + 1 });
+}
+
+export function LinkDialog({ initial, apply, close }: LinkDialogProps) {
+  const slides = useEditor((state) => state.slides);
+  const [kind, setKind] = useState(initial?.kind ?? "url");
+  const [typed, setTyped] = useState(initial?.kind === "url" ? initial.url : "");
+  const [slideIndex, setSlideIndex] = useState(initial?.kind === "slide" ? initial.slideIndex : 0);
+  const [isRefused, setRefused] = useState(false);
+
+  function submit(): void {
+    // An address that the file already had stays, whatever it is.
+    const url = initial?.kind === "url" && typed === initial.url ? typed : normalizeAddress(typed);
+    if (kind === "slide") apply({ kind, slideIndex });
+    else if (url) apply({ kind, url });
+    else setRefused(true);
+  }
+
+  return (
+    <Dialog
+      title={initial ? t.edit() : t.insert()}
+      onClose={close}
+      onSubmit={submit}
+      footer={initial && <Button onClick={() => apply(null)}>{t.remove()}</Button>}
+    >
+      <RadioGroup
+        label={t.linkTo()}
+        direction="row"
+        value={kind}
+        onChange={setKind}
+        options={(["url", "slide"] as const).map((value) => ({ value, label: t[value]() }))}
+      />
+      {kind === "url" ? (
+        <Field label={t.address()} error={isRefused ? t.badAddress() : undefined}>
+          <TextInput
+            autoFocus
+            placeholder="https://"
+            value={typed}
+            onValueChange={(text) => {
+              setTyped(text);
+              setRefused(false);
+            }}
+          />
+        </Field>
+      ) : (
+        <Field label={t.whichSlide()}>
+          <Select
+            value={slideIndex}
+            onChange={setSlideIndex}
+            options={slides.map((slide, value) => ({ value, label: slideLabel(slide, value) }))}
+          />
+        </Field>
+      )}
+    </Dialog>
+  );
+}

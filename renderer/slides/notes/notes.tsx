@@ -1,0 +1,85 @@
+/** The speaker's notes of the current slide. */
+import { useCallback, useEffect, useRef, useState } from "react";
+import { defineMessages, Splitter } from "../../ui-kit/index.ts";
+import {
+  api,
+  currentSlide,
+  editor,
+  registerTransientEdit,
+  reportFailure,
+  useEditor,
+  useSlideQuery,
+  useStoredSize,
+} from "../editor/index.ts";
+import styles from "./notes.module.css";
+
+const t = defineMessages({
+  notes: ["演讲者备注", "Speaker notes"],
+  prompt: ["单击此处添加备注", "Click to add notes"],
+  height: ["备注窗格高度", "Height of the notes"],
+});
+
+const HEIGHT = { key: "quorvel-slides-notes-height", initial: 72, min: 44, max: 400 };
+
+/** After this pause the typing goes into the document, where autosave and crash recovery reach it. */
+const PAUSE_MS = 1500;
+
+const askNotes = (slideIndex: number) => api.getNotes(slideIndex);
+
+export function Notes() {
+  const height = useStoredSize(HEIGHT);
+  const slideId = useEditor((state) => state.showsNotes && !state.master && currentSlide(state)?.slideId);
+  const documentKey = useEditor((state) => state.documentKey);
+  if (!slideId) return null;
+  return (
+    <>
+      <Splitter label={t.height()} pane="bottom" {...height} />
+      <NotesField key={`${documentKey}/${slideId}`} slideId={slideId} height={height.value} />
+    </>
+  );
+}
+
+function NotesField({ slideId, height }: { readonly slideId: string; readonly height: number }) {
+  const stored = useSlideQuery(askNotes);
+  const [draft, setDraft] = useState<string>();
+  const unsent = useRef<string>(undefined);
+
+  const commit = useCallback(async () => {
+    const text = unsent.current;
+    const slideIndex = editor.getState().slides.findIndex((slide) => slide.slideId === slideId);
+    if (text === undefined || slideIndex < 0) return;
+    unsent.current = undefined;
+    try {
+      await api.setNotes({ slideIndex, text });
+    } catch (error) {
+      unsent.current ??= text;
+      throw error;
+    }
+  }, [slideId]);
+
+  useEffect(() => registerTransientEdit(commit), [commit]);
+  useEffect(() => () => void commit().catch(reportFailure), [commit]);
+  useEffect(() => {
+    if (draft === undefined) return;
+    const pause = setTimeout(() => commit().catch(reportFailure), PAUSE_MS);
+    return () => clearTimeout(pause);
+  }, [draft, commit]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what the document says holds again once it has changed
+  useEffect(() => setDraft((typed) => (unsent.current === undefined ? undefined : typed)), [stored]);
+
+  return (
+    <textarea
+      className={styles.notes}
+      style={{ height }}
+      aria-label={t.notes()}
+      placeholder={t.prompt()}
+      readOnly={stored === undefined}
+      value={draft ?? stored ?? ""}
+      onChange={({ target }) => {
+        unsent.current = target.value;
+        setDraft(target.value);
+      }}
+      onBlur={() => commit().catch(reportFailure)}
+    />
+  );
+}

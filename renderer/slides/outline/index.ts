@@ -1,0 +1,1 @@
+export { OutlineEntry, toggleOutline } from "./outline.tsx";

@@ -1,0 +1,49 @@
+/** A crop is the share of the whole image that is cut from each side. Places are in the picture's own frame. */
+import type { PxRect } from "../../../pptx-runtime/pptx-render/portable.ts";
+import type { CropRect } from "../../../pptx-runtime/src/shared/index.ts";
+import { clamp } from "../../../shared/index.ts";
+import { centerOf, type Frame, outOfFrame } from "../editor/index.ts";
+
+export type Side = keyof CropRect;
+
+export const NO_CROP: CropRect = { l: 0, t: 0, r: 0, b: 0 };
+const MIN_SHARE = 0.01;
+
+export function isSameCrop(one: CropRect, other: CropRect): boolean {
+  return one.l === other.l && one.t === other.t && one.r === other.r && one.b === other.b;
+}
+
+/** A file may also pad a picture, by cutting less than nothing; the crop tool works within the image. */
+export function withinImage({ l, t, r, b }: CropRect): CropRect {
+  return { l: Math.max(l, 0), t: Math.max(t, 0), r: Math.max(r, 0), b: Math.max(b, 0) };
+}
+
+/** Where the whole image lies. */
+export function fullBox({ w, h }: Frame, { l, t, r, b }: CropRect = NO_CROP): PxRect {
+  const [fullW, fullH] = [w / Math.max(1 - l - r, MIN_SHARE), h / Math.max(1 - t - b, MIN_SHARE)];
+  return { x: -l * fullW, y: -t * fullH, w: fullW, h: fullH };
+}
+
+export function keptBox(full: PxRect, { l, t, r, b }: CropRect): PxRect {
+  const [w, h] = [Math.max(1, full.w * (1 - l - r)), Math.max(1, full.h * (1 - t - b))];
+  return { x: full.x + l * full.w, y: full.y + t * full.h, w, h };
+}
+
+/** The picture's new box. A turned or mirrored one turns about its new centre, and its image must not move for that. */
+export function croppedBox(frame: Frame, before: CropRect | undefined, crop: CropRect): PxRect {
+  const kept = keptBox(fullBox(frame, before), crop);
+  const center = outOfFrame(frame, centerOf(kept));
+  return { x: center.x - kept.w / 2, y: center.y - kept.h / 2, w: kept.w, h: kept.h };
+}
+
+/** Moves these sides by shares of the whole image; with no side named, the kept part as a whole. */
+export function movedCrop(crop: CropRect, sides: readonly Side[], dx: number, dy: number): CropRect {
+  const { l, t, r, b } = crop;
+  if (sides.length === 0) {
+    const [x, y] = [clamp(dx, -l, r), clamp(dy, -t, b)];
+    return { l: l + x, t: t + y, r: r - x, b: b - y };
+  }
+  const cut = (side: Side, by: number, opposite: number) =>
+    sides.includes(side) ? clamp(crop[side] + by, 0, 1 - opposite - MIN_SHARE) : crop[side];
+  return { l: cut("l", dx, r), t: cut("t", dy, b), r: cut("r", -dx, l), b: cut("b", -dy, t) };
+}

@@ -1,0 +1,84 @@
+/** Putting a picture on the current slide. */
+import type { DragEvent } from "react";
+import type { SlidesResult } from "../../../pptx-runtime/src/shared/index.ts";
+import { defineMessages } from "../../ui-kit/index.ts";
+import { type PictureSource, pictureOfFile } from "../drawing/index.ts";
+import {
+  api,
+  canEditSlide,
+  currentSlide,
+  type EditorCommand,
+  editor,
+  editSlide,
+  FIT_WIDTH,
+  ON_SLIDE,
+  type Point,
+  RENDER_FIT_WIDTH_PX,
+  reportFailure,
+  select,
+} from "../editor/index.ts";
+import { naturalSize, pictureFrame } from "./placement.ts";
+
+const t = defineMessages({
+  picture: ["图片", "Picture"],
+  fromFile: ["插入此设备上的图片", "Insert a picture from this device"],
+  unsupported: [
+    "不支持 {ext} 格式的图片，请先转换为 PNG 或 JPG。",
+    "{ext} pictures are not supported. Convert it to PNG or JPG first.",
+  ],
+});
+
+export function reportUnsupported(ext: string): void {
+  reportFailure(t.unsupported({ ext: ext.toUpperCase() }));
+}
+
+function showInserted(answer: SlidesResult<"addImageBytes">, slideIndex: number): void {
+  if (!answer) return;
+  if (editor.getState().current === slideIndex) select("error" in answer ? [] : [answer.sourceId]);
+  if ("error" in answer) reportUnsupported(answer.ext);
+}
+
+/** Centred on the point, or on the slide. */
+export async function insertPicture({ base64, ext }: PictureSource, point?: Point): Promise<void> {
+  const state = editor.getState();
+  const slide = currentSlide(state);
+  if (!slide) return;
+  const frame = pictureFrame(await naturalSize({ base64, ext }), slide, point);
+  const send = (slideIndex: number) => api.addImageBytes({ slideIndex, base64, ext, ...frame, ...FIT_WIDTH });
+  showInserted(await editSlide(send, state.current), state.current);
+}
+
+export const insertPictureFile: EditorCommand = {
+  id: "pictures.insert",
+  label: t.picture,
+  description: t.fromFile,
+  icon: "addImage",
+  ...ON_SLIDE,
+  run: async ({ current }) =>
+    showInserted(await editSlide((index) => api.insertImage(index, RENDER_FIT_WIDTH_PX)), current),
+};
+
+const isImage = ({ type }: { readonly type: string }) => type.startsWith("image/");
+
+/** For the element that is exactly as large as the slide. */
+export const PICTURE_DROP = {
+  onDragOver(event: DragEvent) {
+    if (canEditSlide(editor.getState()) && [...event.dataTransfer.items].some(isImage)) event.preventDefault();
+  },
+  onDrop(event: DragEvent) {
+    const files = [...event.dataTransfer.files].filter(isImage);
+    if (files.length === 0 || !canEditSlide(editor.getState())) return;
+    event.preventDefault();
+    const { left, top, width } = event.currentTarget.getBoundingClientRect();
+    const scale = RENDER_FIT_WIDTH_PX / width;
+    void insertFiles(files, { x: (event.clientX - left) * scale, y: (event.clientY - top) * scale });
+  },
+};
+
+async function insertFiles(files: readonly File[], point: Point): Promise<void> {
+  for (const file of files) {
+    await pictureOfFile(file)
+      .then((source) => insertPicture(source, point))
+      .catch(reportFailure);
+  }
+}

@@ -1,0 +1,13 @@
+import type { Bitmap } from "../../../pptx-runtime/pptx-paint/index.ts";
+import { drawable } from "../drawing/index.ts";
+
+/** Makes the canvas a copy of the image, no longer than `maxSide` either way. */
+export function drawScaled(canvas: HTMLCanvasElement, image: Bitmap, maxSide = Infinity): CanvasRenderingContext2D {
+  const scale = Math.min(1, maxSide / Math.max(image.width, image.height));
+  canvas.width = Math.max(1, Math.round(image.width * scale));
+  canvas.height = Math.max(1, Math.round(image.height * scale));
+  const ctx = drawable(canvas.getContext("2d", { willReadFrequently: true }));
+  ctx.imageSmoothingQuality = "high";
+  ctx.drawImage(image, 0, 0, canvas.width, canvas.height);
+  return ctx;
+}

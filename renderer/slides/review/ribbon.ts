@@ -1,0 +1,47 @@
+import { defineMessages, type RibbonTab } from "../../ui-kit/index.ts";
+import { type EditorCommand, type EditorState, runtime } from "../editor/index.ts";
+import { ON_SLIDES } from "../slides/index.ts";
+import { newComment, showComments } from "./comments.tsx";
+import { lacksConversation, sendToConversation } from "./conversation.ts";
+import { editSelectionByAi } from "./selection-edit.tsx";
+import { TranslatePopup } from "./translate.tsx";
+
+const t = defineMessages({
+  review: ["审阅", "Review"],
+  comments: ["批注", "Comments"],
+  ai: ["AI 审阅", "AI Review"],
+  translate: ["翻译", "Translate"],
+  factCheck: ["事实核查", "Fact Check"],
+  factCheckNote: [
+    "请会话中的专家核对文稿里的事实和数据。",
+    "Asks the conversation's experts to check the facts and figures.",
+  ],
+});
+
+const factCheck: EditorCommand = {
+  id: "review.factCheck",
+  label: t.factCheck,
+  description: t.factCheckNote,
+  icon: "shield",
+  ...ON_SLIDES,
+  run: () => sendToConversation(() => runtime.requestFactCheck()),
+};
+
+export const REVIEW_TAB: RibbonTab<EditorState> = {
+  id: "review",
+  label: t.review,
+  groups: [
+    {
+      id: "aiReview",
+      label: t.ai,
+      icon: "ai",
+      hidden: lacksConversation,
+      items: [
+        { kind: "menu", label: t.translate, icon: "translate", ...ON_SLIDES, popup: TranslatePopup },
+        factCheck,
+        editSelectionByAi,
+      ],
+    },
+    { id: "comments", label: t.comments, icon: "comments", items: [newComment, showComments] },
+  ],
+};

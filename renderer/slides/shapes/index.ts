@@ -1,0 +1,2 @@
+/** The gallery of preset shapes. */
+export { drawTextBox, PRESET_SECTIONS, SHAPE_GRID, shapeGallery } from "./galleries.tsx";

@@ -1,0 +1,20 @@
+import { api, editor } from "../editor/index.ts";
+
+/** The next change asks again. */
+const ignore = () => {};
+
+/** Keeps the store's sections and layouts up with the document, for the life of the page. */
+export function followStructure(): void {
+  editor.subscribe((state, previous) => {
+    if (state.documentKey === 0) return;
+    // Whatever replaces the whole deck brings a new size record with it.
+    const isNewDeck = state.size !== previous.size;
+    if (isNewDeck) api.getLayouts().then((answer) => editor.setState({ layouts: answer?.layouts ?? [] }), ignore);
+    if (isNewDeck || state.revision !== previous.revision) refreshSections().catch(ignore);
+  });
+}
+
+async function refreshSections(): Promise<void> {
+  const sections = await api.getSections();
+  if (JSON.stringify(sections) !== JSON.stringify(editor.getState().sections)) editor.setState({ sections });
+}

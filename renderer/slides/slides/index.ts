@@ -1,0 +1,23 @@
+/** Whole slides: adding, copying, moving, hiding and deleting them, their layouts and their sections. */
+export {
+  deleteSlides,
+  duplicateSlides,
+  hideSlides,
+  layoutSubmenu,
+  newSlide,
+  ON_SLIDES,
+  resetSlide,
+} from "./commands.ts";
+export { followStructure } from "./follow-structure.ts";
+export { layoutName } from "./layout-names.ts";
+export { type Drop, sectionOf } from "./move-plan.ts";
+export { SLIDES_GROUP } from "./ribbon.tsx";
+export { addSection, collapseSection, renameSection, sectionMenu, sectionName } from "./sections.tsx";
+export {
+  canDeleteSlides,
+  chooseSlides,
+  editSelectedSlides,
+  inTurn,
+  moveSelectedSlides,
+  removeSlides,
+} from "./slide-list.ts";

@@ -1,0 +1,63 @@
+import { PopupCommand, type PopupContent, type RibbonGroup, usePerform } from "../../ui-kit/index.ts";
+import { type EditorState, useEditor } from "../editor/index.ts";
+import {
+  addSlide,
+  deleteSlides,
+  duplicateSlides,
+  hideSlides,
+  newSlide,
+  ON_SLIDES,
+  resetSlide,
+  setLayout,
+} from "./commands.ts";
+import styles from "./layout-gallery.module.css";
+import { LayoutGallery } from "./layout-gallery.tsx";
+import { t } from "./messages.ts";
+import { addSection, sectionMenu } from "./sections.tsx";
+
+function LayoutChoice({ close, pick }: { readonly close: () => void; readonly pick: (path: string) => unknown }) {
+  const layouts = useEditor((state) => state.layouts);
+  const size = useEditor((state) => state.size);
+  const perform = usePerform();
+  const onPick = (path: string) => {
+    close();
+    perform(() => pick(path));
+  };
+  return <LayoutGallery layouts={layouts} size={size} onPick={onPick} />;
+}
+
+const LayoutPopup: PopupContent = ({ close }) => <LayoutChoice close={close} pick={setLayout} />;
+
+const NewSlidePopup: PopupContent = ({ close }) => (
+  <>
+    <LayoutChoice close={close} pick={addSlide} />
+    <div className={styles.footer}>
+      {[duplicateSlides, hideSlides, deleteSlides].map((command) => (
+        <PopupCommand key={command.id} command={command} close={close} />
+      ))}
+    </div>
+  </>
+);
+
+export const SLIDES_GROUP: RibbonGroup<EditorState> = {
+  id: "slides",
+  label: t.slides,
+  icon: "slide",
+  items: [
+    { kind: "split", command: newSlide, popup: NewSlidePopup },
+    {
+      kind: "stack",
+      items: [
+        { kind: "menu", label: t.layout, icon: "layout", ...ON_SLIDES, popup: LayoutPopup },
+        { ...resetSlide, label: t.reset },
+        {
+          kind: "menu",
+          label: t.section,
+          icon: "section",
+          ...ON_SLIDES,
+          items: (state) => [addSection, ...sectionMenu(state)],
+        },
+      ],
+    },
+  ],
+};

@@ -1,0 +1,96 @@
+/** The stage's own commands, which are mostly its keys. */
+import { defineMessages } from "../../ui-kit/index.ts";
+import {
+  canEditSlide,
+  type EditorCommand,
+  type EditorState,
+  editor,
+  findNode,
+  goToSlide,
+  hasSelection,
+  select,
+  shownSlide,
+} from "../editor/index.ts";
+import { editText } from "../text/index.ts";
+import { insertAtCenter } from "./insert/insert-shape.ts";
+
+const t = defineMessages({
+  selectAll: ["全选", "Select All"],
+  previous: ["上一张幻灯片", "Previous Slide"],
+  next: ["下一张幻灯片", "Next Slide"],
+  leave: ["取消选择", "Deselect"],
+  insert: ["插入形状", "Insert Shape"],
+});
+
+export function turnPage(step: number): void {
+  const { master, current } = editor.getState();
+  if (!master) goToSlide(current + step);
+}
+
+/** Those of the group that has been entered, or else of the slide. */
+function reachableIds(state: EditorState): string[] {
+  const slide = shownSlide(state);
+  const group = state.enteredGroupId ? findNode(slide, state.enteredGroupId) : undefined;
+  const nodes = group?.type === "group" ? group.children : (slide?.nodes ?? []);
+  return nodes.flatMap((node) => (node.decoration ? [] : node.sourceId));
+}
+
+/** False past either end, so that Tab leads on out of the stage. */
+export function selectNext(step: 1 | -1): boolean {
+  const state = editor.getState();
+  const ids = reachableIds(state);
+  const at = ids.indexOf(state.selectedIds.at(-1) ?? "");
+  const next = ids[at < 0 && step < 0 ? ids.length - 1 : at + step];
+  select(next ? [next] : []);
+  return next !== undefined;
+}
+
+export const selectAll: EditorCommand = {
+  id: "stage.selectAll",
+  label: t.selectAll,
+  icon: "selectAll",
+  keys: ["Mod+A"],
+  run: (state) => select(reachableIds(state)),
+};
+
+/** Whoever can't draw the shape that they have chosen gets it in the middle of the slide. */
+const insertChosen: EditorCommand = {
+  id: "stage.insertChosen",
+  label: t.insert,
+  keys: ["Enter"],
+  enabled: (state) => canEditSlide(state) && state.tool.kind === "insert",
+  run(state) {
+    const slide = shownSlide(state);
+    editor.setState({ tool: { kind: "select" } });
+    return slide && state.tool.kind === "insert" && insertAtCenter(slide, state.tool.shape);
+  },
+};
+
+/** One step towards home: put the tool down, leave the group, let go of the selection. */
+const leave: EditorCommand = {
+  id: "stage.leave",
+  label: t.leave,
+  keys: ["Escape"],
+  enabled: (state) => state.tool.kind !== "select" || hasSelection(state),
+  run({ tool, enteredGroupId }) {
+    if (tool.kind !== "select") editor.setState({ tool: { kind: "select" } });
+    else select(enteredGroupId ? [enteredGroupId] : []);
+  },
+};
+
+function page(name: "previous" | "next", step: number, key: string, arrows: readonly string[]): EditorCommand[] {
+  const run = () => turnPage(step);
+  return [
+    { id: `stage.${name}`, label: t[name], keys: [key], run },
+    { id: `stage.${name}ByArrow`, label: t[name], keys: arrows, enabled: (state) => !hasSelection(state), run },
+  ];
+}
+
+export const STAGE_KEYS: readonly EditorCommand[] = [
+  selectAll,
+  insertChosen,
+  editText,
+  leave,
+  ...page("previous", -1, "PageUp", ["ArrowUp", "ArrowLeft"]),
+  ...page("next", 1, "PageDown", ["ArrowDown", "ArrowRight"]),
+];

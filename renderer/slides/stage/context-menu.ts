@@ -1,0 +1,35 @@
+/** The stage's menus. By the time one opens, what was pressed is selected. Hidden commands are left out. */
+
+import type { MenuEntry } from "../../ui-kit/index.ts";
+import { ARRANGE_ENTRIES, deleteSelection, duplicateSelection } from "../arrange/index.ts";
+import { CLIPBOARD_ENTRIES } from "../clipboard/index.ts";
+import { formatBackground } from "../design/index.ts";
+import type { EditorState } from "../editor/index.ts";
+import { openFormatPane } from "../format/index.ts";
+import { editLink } from "../links/index.ts";
+import { PICTURE_ENTRIES } from "../pictures/index.ts";
+import { editSelectionByAi } from "../review/index.ts";
+import { layoutSubmenu, resetSlide } from "../slides/index.ts";
+import { editText } from "../text/index.ts";
+import { selectAll } from "./commands.ts";
+
+type Entries = readonly MenuEntry<EditorState>[];
+
+/** For the kind of element that is selected: crop, table rows, chart data, link, format pane… */
+const ON_ELEMENTS: Entries = [...PICTURE_ENTRIES, editLink, openFormatPane];
+
+/** For the slide itself: layout, reset, background… */
+const ON_SLIDE: Entries = [layoutSubmenu, resetSlide, formatBackground];
+
+export const ELEMENT_MENU: Entries = [
+  ...CLIPBOARD_ENTRIES,
+  duplicateSelection,
+  deleteSelection,
+  "separator",
+  ...ARRANGE_ENTRIES,
+  "separator",
+  editText,
+  ...ON_ELEMENTS,
+  editSelectionByAi,
+];
+export const SLIDE_MENU: Entries = [...CLIPBOARD_ENTRIES, selectAll, "separator", ...ON_SLIDE];

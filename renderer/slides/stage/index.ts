@@ -1,0 +1,3 @@
+export { AidSwitches } from "./aid-switches.tsx";
+export { STAGE_KEYS } from "./commands.ts";
+export { StageArea } from "./stage-area.tsx";

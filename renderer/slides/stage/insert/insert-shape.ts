@@ -1,0 +1,73 @@
+/** A new shape, line or text box: drawn at once, and put right when the main process has made it. */
+import type { RenderSlide } from "../../../../pptx-runtime/pptx-render/portable.ts";
+import {
+  api,
+  editor,
+  FIT_WIDTH,
+  findNode,
+  inOneStep,
+  newProjectedId,
+  type Projection,
+  projectEdit,
+  select,
+  updateNode,
+} from "../../editor/index.ts";
+import { beginTextEditing } from "../../text/index.ts";
+import { glueOf, type Site } from "../rules/connectors.ts";
+import { defaultLook, defaultSize, endsOfRect, type InsertRect, withProjectedNode } from "./new-shape.ts";
+
+interface Glue {
+  readonly start?: Site | undefined;
+  readonly end?: Site | undefined;
+}
+
+export async function insertShape(kind: string, rect: InsertRect, { start, end }: Glue = {}): Promise<void> {
+  const { id, bind } = newProjectedId();
+  const { x, y, w, h } = rect;
+  const frame = { xPx: Math.round(x), yPx: Math.round(y), wPx: Math.round(w), hPx: Math.round(h), ...FIT_WIDTH };
+  const needsEnds = Boolean(start || end || rect.flipH || rect.flipV);
+  let realId: string | undefined;
+
+  async function send({ slideIndex, redraw, keep }: Projection) {
+    const added = await api.addElement({ slideIndex, kind, ...frame, ...defaultLook(kind) }, { projected: true });
+    if (!added) return null;
+    const { sourceId } = added;
+    const wasSelected = editor.getState().selectedIds.includes(id);
+    redraw((slide) => updateNode(slide, id, (node) => ({ ...node, sourceId, id: `render:${sourceId}` })));
+    keep((slide) => withProjectedNode(slide, sourceId, kind, rect));
+    if (wasSelected) select([sourceId]);
+    realId = sourceId;
+    const [from, to] = endsOfRect(rect);
+    const ends = { x1Px: from.x, y1Px: from.y, x2Px: to.x, y2Px: to.y, start: glueOf(start), end: glueOf(end) };
+    const made = needsEnds
+      ? await api.editConnectorEndpoints({ slideIndex, sourceId, ...ends, ...FIT_WIDTH })
+      : await drawnSlide(slideIndex);
+    redraw((slide) => updateNode(slide, sourceId, (node) => findNode(made ?? undefined, sourceId) ?? node));
+    return added.ack;
+  }
+
+  try {
+    await projectEdit(
+      (slide) => withProjectedNode(slide, id, kind, rect),
+      (projection) => {
+        select([id]);
+        return needsEnds ? inOneStep(() => send(projection)) : send(projection);
+      },
+    );
+  } finally {
+    bind(realId);
+  }
+  if (kind === "textbox" && realId && editor.getState().selectedIds.includes(realId))
+    beginTextEditing({ sourceId: realId });
+}
+
+/** The page's own node lacks what only the main process knows, such as how text would be set in it. */
+async function drawnSlide(slideIndex: number): Promise<RenderSlide | null> {
+  const answer = await api.query({ kind: "slide", slideIndex });
+  return answer.ok && answer.value.kind === "slide" ? answer.value.slide : null;
+}
+
+export function insertAtCenter(slide: RenderSlide, kind: string): Promise<void> {
+  const { w, h } = defaultSize(kind);
+  return insertShape(kind, { x: (slide.widthPx - w) / 2, y: (slide.heightPx - h) / 2, w, h });
+}

@@ -1,0 +1,85 @@
+/** What the insert tool draws, before the main process has heard of it. */
+import {
+  type PxRect,
+  presetOutline,
+  ptToPx,
+  type RenderSlide,
+  type ShapeRenderNode,
+} from "../../../../pptx-runtime/pptx-render/portable.ts";
+import { compact } from "../../../../shared/index.ts";
+import { boundsOfPoints, centerOf, type Point } from "../../editor/index.ts";
+import { atEighthTurn, lineBetween } from "../rules/connectors.ts";
+
+export interface InsertRect extends PxRect {
+  readonly flipH?: boolean;
+  readonly flipV?: boolean;
+}
+
+const LINE_PRESETS = new Map([
+  ["line", "line"],
+  ["lineArrow", "straightConnector1"],
+  ["lineArrowDouble", "straightConnector1"],
+  ["lineBent", "bentConnector3"],
+  ["lineCurved", "curvedConnector3"],
+]);
+
+const FILL_COLOR = "#C43E1C";
+const LINE_STROKE = { color: "#000000", widthPt: 1 };
+
+export function isLineKind(kind: string): boolean {
+  return LINE_PRESETS.has(kind);
+}
+
+export function defaultSize(kind: string): { w: number; h: number } {
+  if (kind === "textbox") return { w: 360, h: 60 };
+  return { w: 240, h: /^line(Arrow(Double)?)?$/.test(kind) ? 0 : 160 };
+}
+
+export function defaultLook(kind: string) {
+  if (kind === "textbox") return { text: "" };
+  return isLineKind(kind) ? { stroke: LINE_STROKE } : { fillColor: FILL_COLOR };
+}
+
+export function drawnInsertRect(kind: string, start: Point, end: Point, shift: boolean): InsertRect {
+  if (isLineKind(kind)) {
+    const to = shift ? atEighthTurn(start, end) : end;
+    return { ...boundsOfPoints([start, to]), flipH: to.x < start.x, flipV: to.y < start.y };
+  }
+  const [dx, dy] = [end.x - start.x, end.y - start.y];
+  const side = Math.max(Math.abs(dx), Math.abs(dy));
+  const corner = { x: start.x + (dx < 0 ? -side : side), y: start.y + (dy < 0 ? -side : side) };
+  return boundsOfPoints([start, shift ? corner : end]);
+}
+
+export function endsOfRect({ x, y, w, h, flipH, flipV }: InsertRect): [start: Point, end: Point] {
+  return [
+    { x: flipH ? x + w : x, y: flipV ? y + h : y },
+    { x: flipH ? x : x + w, y: flipV ? y : y + h },
+  ];
+}
+
+export function withProjectedNode(slide: RenderSlide, sourceId: string, kind: string, rect: InsertRect): RenderSlide {
+  return { ...slide, nodes: [...slide.nodes, projectedNode(sourceId, kind, rect, slide.scale)] };
+}
+
+function projectedNode(sourceId: string, kind: string, rect: InsertRect, scale: number): ShapeRenderNode {
+  const { x: centerX, y: centerY } = centerOf(rect);
+  const box = { ...rect, rotationDeg: 0, flipH: false, flipV: false, centerX, centerY };
+  const bare = { id: `render:${sourceId}`, sourceId, box, type: "shape", fill: { kind: "none" } } as const;
+  if (kind === "textbox") return { ...bare, type: "text", txBox: true };
+  const preset = LINE_PRESETS.get(kind);
+  if (!preset) {
+    return { ...bare, presetGeometry: kind, fill: { kind: "solid", color: FILL_COLOR }, ...presetOutline(kind, rect) };
+  }
+  const widthPx = ptToPx(LINE_STROKE.widthPt, scale);
+  const arrow = { type: "triangle", widthPx: 4, lengthPx: 4 } as const;
+  const heads = {
+    tailEnd: kind.startsWith("lineArrow") ? arrow : undefined,
+    headEnd: kind.endsWith("Double") ? arrow : undefined,
+  };
+  const line = compact({ points: [], ...heads });
+  return lineBetween(
+    { ...bare, presetGeometry: preset, stroke: { ...LINE_STROKE, widthPx }, line },
+    ...endsOfRect(rect),
+  );
+}

@@ -1,0 +1,103 @@
+/** What a press on the slide begins, and what the pointer looks like until then. */
+import type { RenderNode, RenderSlide } from "../../../../pptx-runtime/pptx-render/portable.ts";
+import { type EditorState, editor, findNode, select } from "../../editor/index.ts";
+import { isLineKind } from "../insert/new-shape.ts";
+import { sitesAround } from "../rules/connectors.ts";
+import { cellAt, isOnText } from "../rules/hits.ts";
+import { placeholderPromptKey } from "../rules/prompts.ts";
+import { stage } from "../store.ts";
+import { startTyping, stopTyping } from "../typing.ts";
+import { erasing } from "./erasing.ts";
+import { inking } from "./inking.ts";
+import { inserting } from "./inserting.ts";
+import { clickOrDrag, type Gesture, type Pointer } from "./machine.ts";
+import { marquee } from "./marquee.ts";
+import { moving } from "./moving.ts";
+import { GLUE_PX } from "./surroundings.ts";
+
+/** The pointer on a slide, with the ids of the top-level element under it and of the members within that. */
+export interface Aim {
+  readonly slide: RenderSlide;
+  readonly pointer: Pointer;
+  readonly hit: readonly string[];
+}
+
+/** In a group that has been entered, its member; otherwise the top-level element. */
+function targetOf({ slide, hit: [top, member] }: Aim, { enteredGroupId }: EditorState): RenderNode | undefined {
+  const id = top === enteredGroupId ? member : top;
+  return id === undefined ? undefined : findNode(slide, id);
+}
+
+function takesTypingAt(aim: Aim, node: RenderNode, { selectedIds }: EditorState): boolean {
+  const isSelected = selectedIds.length === 1 && selectedIds[0] === node.sourceId;
+  if (node.type === "table") return isSelected;
+  return (isSelected || placeholderPromptKey(node) !== undefined) && isOnText(aim.slide, node, aim.pointer);
+}
+
+export function pressOn(aim: Aim): Gesture | undefined {
+  const state = editor.getState();
+  const { tool, master, selectedIds, enteredGroupId } = state;
+  const { pointer } = aim;
+  stopTyping();
+  if (tool.kind === "insert" && !master) return inserting(tool.shape, pointer);
+  if (tool.kind === "ink" && !master) return tool.pen === "eraser" ? erasing(pointer) : inking(tool.pen, pointer);
+  if (tool.kind !== "select") editor.setState({ tool: { kind: "select" } });
+
+  const node = targetOf(aim, state);
+  const adds = pointer.shift || pointer.mod;
+  const isSelected = node !== undefined && selectedIds.includes(node.sourceId);
+  // What fills the slide behind everything is selected by a click, but a drag across it is meant for the others.
+  if (!node || (node.background && !isSelected)) {
+    const kept = adds && !enteredGroupId ? selectedIds : [];
+    select(kept);
+    return clickOrDrag(
+      pointer,
+      () => node && select([...kept, node.sourceId]),
+      () => marquee(pointer, kept),
+    );
+  }
+
+  const { sourceId } = node;
+  const isBeside = (aim.hit[0] === enteredGroupId) === (enteredGroupId !== null);
+  if (!isSelected) select(adds && isBeside ? [...selectedIds, sourceId] : [sourceId]);
+  const click = () => {
+    const member = aim.hit[1];
+    if (adds) return isSelected && select(selectedIds.filter((id) => id !== sourceId));
+    if (takesTypingAt(aim, node, state)) return startTyping(node, pointer);
+    const entersGroup = isSelected && selectedIds.length === 1 && !enteredGroupId && !master && member;
+    return select([entersGroup ? member : sourceId]);
+  };
+  return clickOrDrag(pointer, click, () => moving(pointer));
+}
+
+/** Its two clicks have selected the element, and entered the group around it. */
+export function doubleClickOn(aim: Aim): void {
+  const state = editor.getState();
+  const node = targetOf(aim, state);
+  const { pointer } = aim;
+  if (!node || state.tool.kind !== "select" || state.editing || state.editingCell || pointer.shift || pointer.mod)
+    return;
+  startTyping(node, pointer);
+}
+
+/** Selects what the menu will act on. */
+export function rightPressOn(aim: Aim): void {
+  const state = editor.getState();
+  const node = targetOf(aim, state);
+  if (!node) select([]);
+  else if (!state.selectedIds.includes(node.sourceId)) select([node.sourceId]);
+  editor.setState({ pointedCell: (node && cellAt(aim.slide, node, aim.pointer)) ?? null });
+}
+
+/** Answers the cursor. With a line in hand, it also shows where the line could start. */
+export function hoverOver(aim: Aim): string {
+  const state = editor.getState();
+  const { tool, master } = state;
+  if (!master && tool.kind === "insert" && isLineKind(tool.shape)) {
+    stage.setState({ marks: sitesAround(aim.slide, aim.pointer, GLUE_PX / aim.pointer.zoom) });
+  }
+  if (!master && (tool.kind === "insert" || tool.kind === "ink")) return "crosshair";
+  const node = targetOf(aim, state);
+  if (!node || (node.background && !state.selectedIds.includes(node.sourceId))) return "";
+  return takesTypingAt(aim, node, state) ? "text" : "move";
+}

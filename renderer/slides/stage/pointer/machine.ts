@@ -1,0 +1,111 @@
+/** Pointer work: one gesture at a time, from a press to its release. Each kind of gesture has a file of its own. */
+import type { PointerEvent as ReactPointerEvent } from "react";
+import { editor, type Point, reportFailure } from "../../editor/index.ts";
+import { AT_REST, stage } from "../store.ts";
+
+/** In the slide's pixels. */
+export interface Pointer extends Point {
+  readonly shift: boolean;
+  readonly alt: boolean;
+  /** Ctrl, or Cmd. */
+  readonly mod: boolean;
+  readonly zoom: number;
+}
+
+export interface Gesture {
+  readonly cursor?: string;
+  move(pointer: Pointer): void;
+  /** The stage is at rest again by now. May return a promise. */
+  release(pointer: Pointer): unknown;
+  /** However it ends. */
+  leave?(): void;
+}
+
+const DRAG_THRESHOLD_PX = 3;
+
+let isUnderWay = false;
+
+export function isGestureUnderWay(): boolean {
+  return isUnderWay;
+}
+
+type Located = Pick<MouseEvent, "clientX" | "clientY" | "shiftKey" | "altKey" | "ctrlKey" | "metaKey">;
+
+/** `within` is the stage's area, or anything in it. */
+export function pointerOf(event: Located, within: Element): Pointer {
+  const { zoom } = editor.getState();
+  const page = within.closest("[data-stage-area]")?.querySelector("[data-slide]") ?? within;
+  const { left, top } = page.getBoundingClientRect();
+  const keys = { shift: event.shiftKey, alt: event.altKey, mod: event.ctrlKey || event.metaKey };
+  return { x: (event.clientX - left) / zoom, y: (event.clientY - top) / zoom, zoom, ...keys };
+}
+
+/** A click until the pointer has left the place of the press; from then on, the gesture that `drag` makes. */
+export function clickOrDrag(press: Pointer, click: () => unknown, drag: () => Gesture | undefined): Gesture {
+  let dragging: Gesture | undefined;
+  return {
+    get cursor() {
+      return dragging?.cursor ?? "";
+    },
+    move(pointer) {
+      if (Math.hypot(pointer.x - press.x, pointer.y - press.y) * pointer.zoom > DRAG_THRESHOLD_PX) dragging ??= drag();
+      dragging?.move(pointer);
+    },
+    release: (pointer) => (dragging ? dragging.release(pointer) : click()),
+    leave: () => dragging?.leave?.(),
+  };
+}
+
+/** Follows the pointer of this press until it is released, Escape is pressed, or another slide comes on the stage. */
+export function beginGesture(press: ReactPointerEvent, make: (pointer: Pointer) => Gesture | undefined): void {
+  const area = press.currentTarget.closest<HTMLElement>("[data-stage-area]");
+  if (!area || press.button !== 0 || isUnderWay) return;
+  press.stopPropagation();
+  let last = pointerOf(press, area);
+  const gesture = make(last);
+  if (!gesture) return;
+
+  const listening = new AbortController();
+  const options = { signal: listening.signal, capture: true };
+  const unsubscribe = editor.subscribe((state, before) => {
+    const isElsewhere = state.current !== before.current || state.master?.index !== before.master?.index;
+    if (isElsewhere || state.documentKey !== before.documentKey) end();
+  });
+  const end = () => {
+    isUnderWay = false;
+    listening.abort();
+    unsubscribe();
+    area.style.cursor = "";
+    gesture.leave?.();
+    stage.setState(AT_REST);
+  };
+  const move = (pointer: Pointer) => {
+    last = pointer;
+    gesture.move(pointer);
+    if (gesture.cursor) area.style.cursor = gesture.cursor;
+  };
+  const onMove = (event: PointerEvent) => event.pointerId === press.pointerId && move(pointerOf(event, area));
+  const onUp = async (event: PointerEvent) => {
+    if (event.pointerId !== press.pointerId) return;
+    end();
+    try {
+      await gesture.release(pointerOf(event, area));
+    } catch (error) {
+      reportFailure(error);
+    }
+  };
+  const onKey = (event: KeyboardEvent) => {
+    event.preventDefault();
+    event.stopPropagation();
+    if (event.key === "Escape") end();
+    else move({ ...last, shift: event.shiftKey, alt: event.altKey, mod: event.ctrlKey || event.metaKey });
+  };
+
+  isUnderWay = true;
+  area.setPointerCapture(press.pointerId);
+  window.addEventListener("pointermove", onMove, options);
+  window.addEventListener("pointerup", onUp, options);
+  window.addEventListener("pointercancel", end, options);
+  window.addEventListener("keydown", onKey, options);
+  window.addEventListener("keyup", onKey, options);
+}

@@ -1,0 +1,79 @@
+/** What moving, resizing and rotating have in common: a draft that follows the pointer, and one edit at the end. */
+import type { RenderNode, RenderSlide } from "../../../../pptx-runtime/pptx-render/portable.ts";
+import { type Frames, framesOf, isLine, placeElements, previewPlacement, withFrames } from "../../arrange/index.ts";
+import { editor, findNode, updateNode } from "../../editor/index.ts";
+import { type Marks, slideNow, stage } from "../store.ts";
+
+export interface Reframing {
+  readonly slide: RenderSlide;
+  /** As they were at the start. */
+  readonly frames: Frames;
+  /** `asCopy` leaves the elements in sight where they were. */
+  show(frames: Frames, marks: Marks, asCopy?: boolean): void;
+  commit(): Promise<void>;
+  leave(): void;
+}
+
+/**
+ * The draft follows at once. What only the main process can work out, text that flows anew and connectors that
+ * follow, comes from previews: one is on its way at a time, and the next asks for wherever the pointer is by then.
+ */
+export function reframing(changesSize = false): Reframing | undefined {
+  const slide = slideNow();
+  const { selectedIds } = editor.getState();
+  const start = framesOf(slide, selectedIds);
+  const [onlyId] = start.keys();
+  if (!slide || !onlyId) return undefined;
+  const hasOtherLines = slide.nodes.some((node) => !node.decoration && node.sourceId !== onlyId && isLine(node));
+  const wantsPreviews = start.size === 1 && (changesSize || hasOtherLines);
+  let [frames, asked] = [start, start];
+  let previewed: readonly RenderNode[] = [];
+  let [isAsking, isOver, isCopy] = [false, false, false];
+
+  const draft = () => {
+    const resting = slideNow() ?? slide;
+    if (isCopy) return withCopies(resting, frames);
+    const adopt = (into: RenderSlide, node: RenderNode) => updateNode(into, node.sourceId, () => node);
+    return withFrames(previewed.reduce(adopt, resting), frames);
+  };
+  const hasFollowed = (node: RenderNode) =>
+    isLine(node) &&
+    !node.decoration &&
+    JSON.stringify(node.box) !== JSON.stringify(findNode(slide, node.sourceId)?.box);
+
+  const askForPreviews = async () => {
+    isAsking = true;
+    while (!isOver && asked !== frames) {
+      asked = frames;
+      const frame = frames.get(onlyId);
+      // Without a preview the draft is only less exact.
+      const preview = frame && (await previewPlacement(slide, onlyId, frame).catch(() => null));
+      if (!preview || isOver) continue;
+      const laidOut = changesSize ? findNode(preview, onlyId) : undefined;
+      previewed = [...preview.nodes.filter(hasFollowed), ...(laidOut ? [laidOut] : [])];
+      stage.setState({ draft: draft() });
+    }
+    isAsking = false;
+  };
+
+  return {
+    slide,
+    frames: start,
+    show(next, marks, asCopy = false) {
+      [frames, isCopy] = [next, asCopy];
+      stage.setState({ draft: draft(), marks });
+      if (wantsPreviews && !isAsking) void askForPreviews();
+    },
+    async commit() {
+      if (JSON.stringify([...frames]) !== JSON.stringify([...start])) await placeElements(frames, draft());
+    },
+    leave() {
+      isOver = true;
+    },
+  };
+}
+
+function withCopies(slide: RenderSlide, frames: Frames): RenderSlide {
+  const copies = withFrames(slide, frames).nodes.filter((node) => !slide.nodes.includes(node));
+  return { ...slide, nodes: [...slide.nodes, ...copies] };
+}

@@ -1,0 +1,37 @@
+/** What lies under a point of the slide, within an element that is known. */
+import { textBounds } from "../../../../pptx-runtime/pptx-paint/index.ts";
+import type { PxRect, RenderNode, RenderSlide } from "../../../../pptx-runtime/pptx-render/portable.ts";
+import { frameOnSlide, intoFrame, isShape, type Point } from "../../editor/index.ts";
+
+const TEXT_MARGIN_PX = 4;
+
+function ownPoint(slide: RenderSlide, node: RenderNode, at: Point): Point {
+  return intoFrame(frameOnSlide(slide, node.sourceId) ?? node.box, at);
+}
+
+function holds({ x, y, w, h }: PxRect, point: Point, margin = 0): boolean {
+  return point.x >= x - margin && point.x < x + w + margin && point.y >= y - margin && point.y < y + h + margin;
+}
+
+export function cellAt(slide: RenderSlide, node: RenderNode, at: Point) {
+  if (node.type !== "table") return undefined;
+  const point = ownPoint(slide, node, at);
+  const cell = node.cells.find((candidate) => holds(candidate, point));
+  return cell && { sourceId: node.sourceId, row: cell.row, col: cell.col };
+}
+
+/** All of a text box counts as its text; of a shape, only what is written. */
+export function isOnText(slide: RenderSlide, node: RenderNode, at: Point): boolean {
+  if (!isShape(node)) return false;
+  const point = ownPoint(slide, node, at);
+  if (node.txBox || node.placeholder) return holds({ ...node.box, x: 0, y: 0 }, point, -TEXT_MARGIN_PX);
+  const written = node.text && textBounds(node.text);
+  return written ? holds(written, point, TEXT_MARGIN_PX) : false;
+}
+
+export function caughtBy({ x, y, w, h }: PxRect, nodes: readonly RenderNode[]): string[] {
+  return nodes
+    .filter(({ decoration, background }) => !decoration && !background)
+    .filter(({ box }) => box.x >= x && box.x + box.w <= x + w && box.y >= y && box.y + box.h <= y + h)
+    .map(({ sourceId }) => sourceId);
+}

@@ -1,0 +1,71 @@
+import { expect, test } from "vitest";
+import { type Frame, frameIntoGroup, frameOutOfGroup, outOfFrame } from "../../editor/index.ts";
+import { measuresOf } from "../adjust/handle.ts";
+import { PRESET_HANDLES } from "../adjust/presets.ts";
+import { drawnInsertRect } from "../insert/new-shape.ts";
+import { matchSizeBoundBox, resized } from "./resizing.ts";
+import { guideSetOf, snapMove } from "./snapping.ts";
+import { createWheelStepFilter } from "./wheel-steps.ts";
+
+const rect = (x: number, y: number, w: number, h: number) => ({ x, y, w, h });
+const frame: Frame = { ...rect(10, 20, 200, 100), rotationDeg: 0, flipH: false, flipV: false };
+const close = ({ x, y }: { x: number; y: number }) => ({ x: expect.closeTo(x), y: expect.closeTo(y) });
+
+test.each([
+  ["to an edge", rect(104, 300, 30, 20), -4, 0],
+  ["midway between two", rect(188, 213, 30, 8), -3, 0],
+  ["to the same gap beyond them", rect(402, 213, 30, 8), -2, 0],
+  ["nowhere, outside their row", rect(188, 400, 30, 8), 0, 0],
+])("a move snaps %s", (_, moving, dx, dy) => {
+  const neighbours = [rect(100, 200, 50, 100), rect(250, 200, 50, 100)];
+  const around = { neighbours, guideSets: neighbours.map(guideSetOf), tolerance: 6 };
+  expect(snapMove(moving, around, ["x", "y"])).toMatchObject({ dx, dy });
+});
+
+test("a turned frame is resized about the corner that is not held", () => {
+  const turned = { ...frame, rotationDeg: 30 };
+  const after = resized(turned, { x: 1, y: 1 }, { x: 40, y: 70 });
+  expect(outOfFrame(after, { x: 0, y: 0 })).toEqual(close(outOfFrame(turned, { x: 0, y: 0 })));
+  const held = outOfFrame(turned, { x: 200, y: 100 });
+  expect(outOfFrame(after, { x: after.w, y: after.h })).toEqual(close({ x: held.x + 40, y: held.y + 70 }));
+});
+
+test("only the side that is dragged takes a neighbour's length", () => {
+  const { box } = matchSizeBoundBox(frame, { x: -1, y: 0 }, [rect(500, 0, 204, 103)], 6);
+  expect(box).toMatchObject(rect(6, 20, 204, 100));
+});
+
+test("a member of a turned and mirrored group finds its way back into it", () => {
+  const group = { ...frame, rotationDeg: 40, flipH: true };
+  const member = { ...frame, ...rect(5, 15, 30, 50), rotationDeg: 25 };
+  const onSlide = frameOutOfGroup(group, member);
+  const corner = { x: 30, y: 0 };
+  expect(outOfFrame(onSlide, corner)).toEqual(close(outOfFrame(group, outOfFrame(member, corner))));
+  expect(frameIntoGroup(group, onSlide)).toEqual({ ...member, ...close(member) });
+});
+
+test.each([
+  ["line", { x: 100, y: 10 }, { w: 100, h: 0 }],
+  ["line", { x: -50, y: -55 }, { ...rect(-53, -53, 53, 53), flipH: true, flipV: true }],
+  ["rect", { x: 30, y: -10 }, rect(0, -30, 30, 30)],
+])("with Shift, a %s drawn to %o", (kind, end, drawn) => {
+  expect(drawnInsertRect(kind, { x: 0, y: 0 }, end, true)).toMatchObject(drawn);
+});
+
+test("an adjust handle that is put down where it stands changes nothing", () => {
+  for (const [preset, handles] of PRESET_HANDLES) {
+    const adjust = Object.assign({}, ...handles.map(({ defaults }) => defaults));
+    const measures = measuresOf({ w: 230, h: 140 }, adjust);
+    for (const handle of handles)
+      expect(adjust, preset).toMatchObject(handle.valuesAt(handle.position(measures), measures));
+  }
+});
+
+test.each([
+  ["separate notches", [120, 120, -120], 100, [1, 1, -1]],
+  ["a wheel that spins", [120, 120, 120, 120], 8, [1, 0, 0, 0]],
+  ["a touchpad, there and back", [20, 20, 20, 20, 20, 20, -30, -30], 16, [0, 0, 1, 0, 0, 0, 0, -1]],
+])("wheel steps of %s", (_, deltas, gapMs, steps) => {
+  const { feed } = createWheelStepFilter();
+  expect(deltas.map((delta, index) => feed(delta, index * gapMs))).toEqual(steps);
+});

@@ -1,0 +1,49 @@
+/** A node of the render tree as the canvas library's objects: a group for its frame, a shape for its content. */
+import { Group } from "konva/lib/Group";
+import { Shape } from "konva/lib/Shape";
+import {
+  isMirrored,
+  type PaintOptions,
+  paintHitArea,
+  paintNodeContent,
+} from "../../../../pptx-runtime/pptx-paint/index.ts";
+import type { RenderNode } from "../../../../pptx-runtime/pptx-render/portable.ts";
+import { laidOutSize } from "../../arrange/index.ts";
+import { pageSurface } from "../../drawing/index.ts";
+
+/** Asked at each painting. */
+export interface Look {
+  readonly options: PaintOptions;
+  /** How wide the thinnest line is to the pointer. */
+  readonly gripPx: number;
+}
+
+export const NODE_PREFIX = "node_";
+
+/** While it is resized, what was laid out for another size is stretched. */
+export function nodeGroup(node: RenderNode, look: () => Look, inMirror = false): Group {
+  const { box } = node;
+  const { w, h } = laidOutSize(node);
+  const group = new Group({
+    id: NODE_PREFIX + node.sourceId,
+    x: box.centerX,
+    y: box.centerY,
+    offsetX: w / 2,
+    offsetY: h / 2,
+    rotation: box.rotationDeg,
+    scaleX: (box.flipH ? -1 : 1) * (w ? box.w / w : 1),
+    scaleY: (box.flipV ? -1 : 1) * (h ? box.h / h : 1),
+    listening: !node.decoration,
+  });
+  if (node.type === "group") {
+    for (const child of node.children) group.add(nodeGroup(child, look, isMirrored(box, inMirror)));
+    return group;
+  }
+  const content = w === box.w && h === box.h ? node : { ...node, box: { ...box, w, h } };
+  return group.add(
+    new Shape({
+      sceneFunc: ({ _context }) => paintNodeContent(pageSurface(_context), content, { ...look().options, inMirror }),
+      hitFunc: ({ _context }, shape) => paintHitArea(pageSurface(_context), content, shape.colorKey, look().gripPx),
+    }),
+  );
+}

@@ -1,0 +1,118 @@
+/** The slide on its ground, with the rulers around it. Here the pointer's and the keys' events come in. */
+import { type KeyboardEvent, type MouseEvent, type PointerEvent, useEffect, useRef, useState } from "react";
+import type { RenderSlide } from "../../../pptx-runtime/pptx-render/portable.ts";
+import { defineMessages, MenuAt } from "../../ui-kit/index.ts";
+import { editor, hasSelection, type Point, shownSlide, useEditor } from "../editor/index.ts";
+import { Announcement } from "./announcement.tsx";
+import { selectNext } from "./commands.ts";
+import { ELEMENT_MENU, SLIDE_MENU } from "./context-menu.ts";
+import { type Aim, doubleClickOn, hoverOver, pressOn, rightPressOn } from "./pointer/idle.ts";
+import { beginGesture, isGestureUnderWay, pointerOf } from "./pointer/machine.ts";
+import { Ruler } from "./rulers/ruler.tsx";
+import { SceneCanvas } from "./scene/scene-canvas.tsx";
+import type { SlideScene } from "./scene/slide-scene.ts";
+import { SlideOverlay } from "./slide-overlay.tsx";
+import styles from "./stage.module.css";
+import { AT_REST, stage, useStage } from "./store.ts";
+import { typeIntoSelection } from "./typing.ts";
+import { STAGE_MARGIN_PX, useView } from "./use-view.ts";
+import { useWheel } from "./use-wheel.ts";
+
+const t = defineMessages({ stage: ["幻灯片编辑区", "Slide editing area"] });
+
+export function StageArea() {
+  const slide = useEditor(shownSlide);
+  return slide && <SlideStage slide={slide} />;
+}
+
+/** What the layers hold, and the pop-ups that they open, look after their own events. */
+function isOwn({ currentTarget, target }: MouseEvent): boolean {
+  return target instanceof Element && currentTarget.contains(target) && !target.closest("[data-layers]");
+}
+
+function SlideStage({ slide }: { readonly slide: RenderSlide }) {
+  const viewport = useRef<HTMLDivElement>(null);
+  const scene = useRef<SlideScene>(null);
+  const { widthPx, heightPx } = slide;
+  const { view, zoomAt } = useView(viewport, widthPx, heightPx);
+  const zoom = useEditor((state) => state.zoom);
+  const showsRulers = useStage((state) => state.showsRulers);
+  const [menuAt, setMenuAt] = useState<Point>();
+  useWheel(viewport, zoomAt);
+  useEffect(() => followEditor(viewport.current), []);
+
+  function aimOf(event: MouseEvent): Aim {
+    const pointer = pointerOf(event, event.currentTarget);
+    return { slide, pointer, hit: scene.current?.hit(pointer) ?? [] };
+  }
+
+  function onHover(event: PointerEvent<HTMLElement>): void {
+    if (!isGestureUnderWay()) event.currentTarget.style.cursor = isOwn(event) ? hoverOver(aimOf(event)) : "";
+  }
+
+  function onContextMenu(event: MouseEvent): void {
+    if (event.defaultPrevented || !(event.target instanceof Node && event.currentTarget.contains(event.target))) return;
+    event.preventDefault();
+    if (isGestureUnderWay()) return;
+    // The menu key has no place of its own to point at, and a text that is being typed stays selected.
+    if (event.button === 2 && !(event.target instanceof HTMLElement && event.target.isContentEditable)) {
+      rightPressOn(aimOf(event));
+    }
+    setMenuAt({ x: event.clientX, y: event.clientY });
+  }
+
+  function onKeyDown(event: KeyboardEvent): void {
+    if (event.target !== event.currentTarget || event.ctrlKey || event.metaKey || event.altKey) return;
+    if (event.key !== "Tab") typeIntoSelection(event.nativeEvent);
+    else if (selectNext(event.shiftKey ? -1 : 1)) event.preventDefault();
+  }
+
+  const ground = { width: widthPx * zoom + 2 * STAGE_MARGIN_PX, height: heightPx * zoom + 2 * STAGE_MARGIN_PX };
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: a captured pointer's clicks arrive here, not in the viewport
+    <div className={styles.area} data-stage-area onDoubleClick={(event) => isOwn(event) && doubleClickOn(aimOf(event))}>
+      {showsRulers && <Ruler axis="h" slide={slide} view={view} />}
+      {showsRulers && <Ruler axis="v" slide={slide} view={view} />}
+      <div
+        ref={viewport}
+        role="application"
+        aria-label={t.stage()}
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: it takes the keys that act on the selection
+        tabIndex={0}
+        className={styles.viewport}
+        onKeyDown={onKeyDown}
+        onContextMenu={onContextMenu}
+      >
+        <div
+          className={styles.ground}
+          style={ground}
+          onPointerDown={(event) => isOwn(event) && beginGesture(event, () => pressOn(aimOf(event)))}
+          onPointerMove={onHover}
+        >
+          {view.width > 0 && <SceneCanvas slide={slide} view={view} scene={scene} />}
+          <SlideOverlay slide={slide} />
+        </div>
+      </div>
+      <Announcement />
+      {menuAt && (
+        <MenuAt
+          point={menuAt}
+          items={hasSelection(editor.getState()) ? ELEMENT_MENU : SLIDE_MENU}
+          onClose={() => setMenuAt(undefined)}
+        />
+      )}
+    </div>
+  );
+}
+
+/** The keys come back to the stage when typing ends or a tool is taken, and a tool's marks go with it. */
+function followEditor(viewport: HTMLElement | null): () => void {
+  const takeFocus = () => viewport?.focus({ preventScroll: true });
+  return editor.subscribe((state, before) => {
+    const hasStoppedTyping = (before.editing ?? before.editingCell) && !(state.editing ?? state.editingCell);
+    if (hasStoppedTyping && viewport?.contains(document.activeElement)) takeFocus();
+    if (state.tool === before.tool) return;
+    if (!isGestureUnderWay()) stage.setState(AT_REST);
+    if (state.tool.kind === "insert") takeFocus();
+  });
+}

@@ -1,0 +1,26 @@
+import { Splitter } from "../../ui-kit/index.ts";
+import { useEditor, useStoredSize } from "../editor/index.ts";
+import { MasterStrip } from "./master-strip.tsx";
+import { t } from "./messages.ts";
+import { SlideStrip } from "./slide-strip.tsx";
+
+const STRIP_WIDTH = { key: "quorvel-slides-strip-width", initial: 208, min: 140, max: 360 };
+const OUTLINE_WIDTH = { key: "quorvel-slides-outline-width", initial: 320, min: 200, max: 480 };
+
+/** The list beside the stage, and the edge that sizes it. */
+export function Strip() {
+  const master = useEditor((state) => state.master);
+  const asOutline = useEditor((state) => state.showsOutline && !state.master);
+  const [stripWidth, outlineWidth] = [useStoredSize(STRIP_WIDTH), useStoredSize(OUTLINE_WIDTH)];
+  const width = asOutline ? outlineWidth : stripWidth;
+  return (
+    <>
+      {master ? (
+        <MasterStrip width={width.value} master={master} />
+      ) : (
+        <SlideStrip width={width.value} asOutline={asOutline} />
+      )}
+      <Splitter label={t.width()} pane="left" {...width} />
+    </>
+  );
+}

@@ -1,0 +1,60 @@
+/** Opening and closing the in-place editor. The editor's store says what is being edited, and the layer follows it. */
+import type { RenderNode } from "../../../pptx-runtime/pptx-render/portable.ts";
+import {
+  commitTransientEdits,
+  type EditorCommand,
+  type EditorState,
+  editor,
+  isShape,
+  type Point,
+  pathTo,
+  select,
+  selectedNode,
+  setStatus,
+  shownSlide,
+} from "../editor/index.ts";
+import { t } from "./messages.ts";
+import type { TextRange } from "./model/paragraphs.ts";
+import { typing } from "./typing.ts";
+
+export type TextTarget = NonNullable<EditorState["editing"]> | NonNullable<EditorState["editingCell"]>;
+
+/**
+ * Where the caret starts. A point is in the slide's pixels, and `word` selects the word there. What is `typed` replaces
+ * the text. A range is only shown: the focus stays where it is.
+ */
+export type Caret = "end" | "all" | (Point & { readonly word?: boolean }) | { readonly typed: string } | TextRange;
+
+function holdsText(node: RenderNode | undefined): boolean {
+  return isShape(node) && !node.line;
+}
+
+export function beginTextEditing(target: TextTarget, caret: Caret = "end"): void {
+  const state = editor.getState();
+  const path = pathTo(shownSlide(state), target.sourceId);
+  const isCell = "row" in target;
+  if (!isCell && !holdsText(path.at(-1))) return;
+  if (isCell && state.master) setStatus(t.notInMaster());
+  else if (path.length > (isCell ? 1 : 2)) setStatus(t.ungroupFirst());
+  else {
+    void commitTransientEdits();
+    typing.setState({ caret });
+    select([target.sourceId]);
+    editor.setState(isCell ? { editing: null, editingCell: target } : { editing: target, editingCell: null });
+  }
+}
+
+export function endTextEditing(): void {
+  void commitTransientEdits();
+  editor.setState({ editing: null, editingCell: null });
+}
+
+export const editText: EditorCommand = {
+  id: "text.edit",
+  label: t.editText,
+  icon: "textBox",
+  keys: ["F2", "Enter"],
+  inTextFields: false,
+  hidden: (state) => !holdsText(selectedNode(state)) || state.editing !== null,
+  run: ({ selectedIds: [sourceId] }) => sourceId && beginTextEditing({ sourceId }, "all"),
+};

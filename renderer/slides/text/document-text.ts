@@ -1,0 +1,46 @@
+/** Reading and writing the text of one shape or cell, on a slide or in the master view. */
+import type { EditableText, EditParagraph, RenderSlide, TextAddress } from "../../../pptx-runtime/src/shared/index.ts";
+import { compact } from "../../../shared/index.ts";
+import { api, type EditorState, editSlide, groupIdOf, shownSlide } from "../editor/index.ts";
+import { editRecords } from "./model/edit-records.ts";
+import { isSame, type Paragraph, withOrigins } from "./model/paragraphs.ts";
+
+export function addressOf(state: EditorState, sourceId: string, cell?: TextAddress["cell"]): TextAddress {
+  return compact({
+    slideIndex: state.master ? undefined : state.current,
+    sourceId,
+    groupId: groupIdOf(shownSlide(state), sourceId),
+    cell: cell && { row: cell.row, col: cell.col },
+  });
+}
+
+const known = new WeakMap<RenderSlide, Map<string, EditableText>>();
+
+/** What `readText` has answered since the slide was last drawn anew. */
+export function knownText(slide: RenderSlide | undefined, address: TextAddress): EditableText | undefined {
+  return slide && known.get(slide)?.get(JSON.stringify(address));
+}
+
+export async function readText(slide: RenderSlide | undefined, address: TextAddress): Promise<EditableText | null> {
+  const text = await api.getEditableText(address);
+  if (slide && text) known.set(slide, (known.get(slide) ?? new Map()).set(JSON.stringify(address), text));
+  return text;
+}
+
+/** False when the document refused. */
+export async function writeText({ slideIndex, sourceId, groupId, cell }: TextAddress, paragraphs: EditParagraph[]) {
+  const send = () => {
+    if (slideIndex === undefined) return api.masterEditText({ sourceId, paragraphs });
+    if (cell) return api.editTableCell({ slideIndex, sourceId, ...cell, paragraphs });
+    return api.editText(compact({ slideIndex, sourceId, groupId, paragraphs }));
+  };
+  return (await editSlide(send, slideIndex)) !== null;
+}
+
+export async function rewriteText(address: TextAddress, change: (paragraph: Paragraph, index: number) => Paragraph) {
+  const text = await api.getEditableText(address);
+  if (!text) return false;
+  const held = withOrigins(text.paragraphs);
+  const edited = held.map(change);
+  return isSame(edited, held) || writeText(address, editRecords(edited, held));
+}

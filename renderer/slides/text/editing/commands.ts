@@ -1,0 +1,141 @@
+/** Formats and paragraph keys, as steps on the editor's document. */
+import { Fragment, type Node, Slice } from "prosemirror-model";
+import { type Command, type EditorState, Plugin, type Transaction } from "prosemirror-state";
+import type { ParagraphPatch } from "../../../../pptx-runtime/src/shared/index.ts";
+import { type FontChange, reformatted, restyled, summarize, type TextSummary } from "../model/formatting.ts";
+import { isSame, type RunStyle } from "../model/paragraphs.ts";
+import { attrsOf, inlineNodes, markOf, schema, styleIn } from "./schema.ts";
+
+/** The style of what would be typed now. */
+export function typingStyle({ selection: { $from, $to, empty }, storedMarks }: EditorState): RunStyle {
+  const marks = storedMarks ?? (empty ? $from.marks() : ($from.marksAcross($to) ?? $from.marks()));
+  return styleIn(marks) ?? attrsOf($from.parent).blank;
+}
+
+function selectedParagraphs({ doc, selection: { from, to } }: EditorState): [Node, number][] {
+  const found: [Node, number][] = [];
+  doc.nodesBetween(from, to, (node, at) => {
+    found.push([node, at]);
+    return false;
+  });
+  return found;
+}
+
+export function summaryOf(state: EditorState): TextSummary {
+  const styles: RunStyle[] = [];
+  const { from, to, empty } = state.selection;
+  if (!empty) state.doc.nodesBetween(from, to, ({ marks }) => void styles.push(...[styleIn(marks) ?? []].flat()));
+  const looks = (styles.length > 0 ? styles : [typingStyle(state)]).map(({ look }) => look);
+  return summarize(
+    looks,
+    selectedParagraphs(state).map(([node]) => attrsOf(node).format),
+  );
+}
+
+/** Within the range; for a paragraph that is empty, its style for typing. */
+export function mapStyles(
+  tr: Transaction,
+  from: number,
+  to: number,
+  change: (style: RunStyle) => RunStyle,
+): Transaction {
+  tr.doc.nodesBetween(from, to, (node, at) => {
+    const style = node.isBlock && node.content.size === 0 ? attrsOf(node).blank : styleIn(node.marks);
+    const changed = style && change(style);
+    if (!changed || isSame(changed, style)) return;
+    if (node.isBlock) tr.setNodeAttribute(at, "blank", changed);
+    else tr.addMark(Math.max(at, from), Math.min(at + node.nodeSize, to), markOf(changed));
+  });
+  return tr;
+}
+
+/** At a caret a link goes to the run there, and any other format to what is typed next. */
+export function changeFont(state: EditorState, change: FontChange): Transaction {
+  const { from, to, $from, empty } = state.selection;
+  const apply = (style: RunStyle) => restyled(style, change);
+  if (!empty) return mapStyles(state.tr, from, to, apply);
+  const before = $from.parent.childBefore($from.parentOffset);
+  const { node, offset } = before.node ? before : $from.parent.childAfter(0);
+  if (node && typeof change === "object" && "link" in change) {
+    const start = $from.start() + offset;
+    return mapStyles(state.tr, start, start + node.nodeSize, apply);
+  }
+  return (node ? state.tr : mapStyles(state.tr, from, to, apply)).setStoredMarks([markOf(apply(typingStyle(state)))]);
+}
+
+export function changeParagraphs(state: EditorState, patch: ParagraphPatch): Transaction {
+  const { tr } = state;
+  for (const [node, at] of selectedParagraphs(state))
+    tr.setNodeAttribute(at, "format", reformatted(attrsOf(node).format, patch));
+  return tr;
+}
+
+export const splitParagraph: Command = (state, dispatch) => {
+  const blank = typingStyle(state);
+  const tr = state.tr.deleteSelection();
+  const { $from } = tr.selection;
+  tr.setNodeAttribute($from.before(), "blank", blank);
+  dispatch?.(tr.split($from.pos).scrollIntoView());
+  return true;
+};
+
+export const breakLine: Command = (state, dispatch) => {
+  dispatch?.(
+    state.tr.replaceSelectionWith(schema.nodes.lineBreak.create(null, null, [markOf(typingStyle(state))]), false),
+  );
+  return true;
+};
+
+function isInList({ selection: { $from } }: EditorState): boolean {
+  return (attrsOf($from.parent).format.bullet?.type ?? "none") !== "none";
+}
+
+/** At the start of a list item, Backspace takes the bullet before it joins paragraphs. */
+export const dropBullet: Command = (state, dispatch) => {
+  const { empty, $from } = state.selection;
+  if (!empty || $from.parentOffset > 0 || !isInList(state)) return false;
+  dispatch?.(changeParagraphs(state, { bullet: "none" }));
+  return true;
+};
+
+/** Inside a line, Tab is a character. */
+export function tab(indentDelta: 1 | -1): Command {
+  return (state, dispatch) => {
+    const { $from, $to } = state.selection;
+    const movesLevel = indentDelta < 0 || $from.parentOffset === 0 || !$from.sameParent($to);
+    dispatch?.(movesLevel ? changeParagraphs(state, { indentDelta }) : state.tr.insertText("\t"));
+    return true;
+  };
+}
+
+/** Plain text, in the format of the place where it lands. */
+export function textSlice(state: EditorState, text: string): Slice {
+  const blank = typingStyle(state);
+  const attrs = { ...attrsOf(state.selection.$from.parent), blank };
+  const lines = text
+    .split(/\r\n?|\n/)
+    .map((line) => schema.nodes.paragraph.create(attrs, inlineNodes({ text: line, ...blank })));
+  return new Slice(Fragment.from(lines), 1, 1);
+}
+
+/** Keeps a style on all text, and ready at the caret of an empty paragraph, where an input method needs it beforehand. */
+export const keepStyled = new Plugin({
+  appendTransaction(transactions, previous, state) {
+    const { tr } = state;
+    if (transactions.some(({ docChanged }) => docChanged)) {
+      const style = typingStyle(previous);
+      state.doc.descendants((node, at) => {
+        if (node.isInline && node.marks.length === 0) tr.addMark(at, at + node.nodeSize, markOf(style));
+        if (node.isBlock && !attrsOf(node).blank) tr.setNodeMarkup(at, null, attrsOf(previous.selection.$from.parent));
+      });
+      const { $from } = tr.selection;
+      const wasEmptied = $from.parent.content.size === 0 && state.doc.content.size < previous.doc.content.size;
+      if (wasEmptied && previous.doc.resolve($from.pos).parent.content.size > 0)
+        tr.setNodeAttribute($from.before(), "blank", style);
+    }
+    const { parent } = tr.selection.$from;
+    if (parent.isTextblock && parent.content.size === 0 && !tr.storedMarks)
+      tr.setStoredMarks([markOf(attrsOf(parent).blank)]);
+    return tr.docChanged || tr.storedMarksSet ? tr : null;
+  },
+});

@@ -1,0 +1,23 @@
+import { canvasFont } from "../../../../pptx-runtime/pptx-paint/index.ts";
+import { getOrCreate } from "../../../../shared/index.ts";
+
+/** The browser rounds a font's extent to whole pixels, which at this size does no harm. */
+const MEASURED_PX = 1000;
+
+const boxes = new Map<string, { ascent: number; descent: number }>();
+let context: OffscreenCanvasRenderingContext2D | null = null;
+
+document.fonts.addEventListener("loadingdone", () => boxes.clear());
+
+/** How far a family reaches above and below its baseline, in font sizes. */
+export function measureFontBox(fontFamily: string, bold: boolean, italic: boolean) {
+  const font = canvasFont({ fontFamily, fontSizePx: MEASURED_PX, bold, italic });
+  context ??= new OffscreenCanvas(1, 1).getContext("2d");
+  const ctx = context;
+  if (!ctx) return { ascent: 0, descent: 0 };
+  return getOrCreate(boxes, font, () => {
+    ctx.font = font;
+    const { fontBoundingBoxAscent, fontBoundingBoxDescent } = ctx.measureText("Hg");
+    return { ascent: fontBoundingBoxAscent / MEASURED_PX, descent: fontBoundingBoxDescent / MEASURED_PX };
+  });
+}

@@ -1,0 +1,101 @@
+/** Joins the editable text to the page. This is where the editor's code begins, which is loaded apart from the rest. */
+import "prosemirror-view/style/prosemirror.css";
+import { closeHistory } from "prosemirror-history";
+import type { EditableText, TextAddress } from "../../../../pptx-runtime/src/shared/index.ts";
+import { editor, type Point, registerTransientEdit, reportFailure } from "../../editor/index.ts";
+import { redo, undo } from "../../history/commands.ts";
+import { type Caret, endTextEditing } from "../begin.ts";
+import { isSame, withOrigins } from "../model/paragraphs.ts";
+import { type OpenEditor, typing } from "../typing.ts";
+import { moveToCell } from "./cell-walk.ts";
+import { changeFont, changeParagraphs, summaryOf } from "./commands.ts";
+import type { Setting } from "./paragraph-look.ts";
+import { toDoc } from "./schema.ts";
+import { TextSession } from "./session.ts";
+import { createView, placeCaret } from "./view.ts";
+
+export interface EditorFrame {
+  readonly element: HTMLElement;
+  setting(): Setting;
+  /** Whether the frame grows, or its text shrinks, when there is too much of it. */
+  fitsItsText(): boolean;
+  onScreen(point: Point): Point;
+}
+
+export function openEditor(frame: EditorFrame, address: TextAddress, text: EditableText) {
+  const held = withOrigins(text.paragraphs);
+  const [firstDoc, atStart] = [toDoc(held), editor.getState()];
+  const view = createView(frame.element, firstDoc, {
+    setting: frame.setting,
+    changed(previous) {
+      const summary = summaryOf(view.state);
+      if (!isSame(summary, typing.getState().summary)) typing.setState({ summary });
+      if (view.state.doc === previous.doc) return;
+      // There is something to undo now, which the document learns only when the text is sent.
+      const { canUndo, revision } = editor.getState();
+      const hasStep = atStart.canUndo || !view.state.doc.eq(firstDoc);
+      if (revision === atStart.revision && canUndo !== hasStep) editor.setState({ canUndo: hasStep });
+      if (session.awaitsLook || (frame.fitsItsText() && hasNewHeight())) session.commitSoon();
+    },
+    // The slide shows the new text by the time the editor goes.
+    leave: () => void session.commit().then(() => view.isDestroyed || endTextEditing(), reportFailure),
+    moveToCell: address.cell && ((step) => void moveToCell(step).catch(reportFailure)),
+    stepDocument(direction) {
+      const state = editor.getState();
+      const command = direction === "undo" ? undo : redo;
+      if (command.enabled?.(state)) Promise.resolve(command.run(state)).catch(reportFailure);
+    },
+  });
+  const session = new TextSession(view, address, held);
+
+  const textHeight = () => [...view.dom.children].reduce((sum, line) => sum + line.clientHeight, 0);
+  let fittedHeight = textHeight();
+  function hasNewHeight(): boolean {
+    const [before, now] = [fittedHeight, textHeight()];
+    if (!view.composing) fittedHeight = now;
+    return Math.abs(now - before) > 2 && Math.max(now, before) > frame.element.clientHeight - 2;
+  }
+
+  const open: OpenEditor = {
+    changeFont: (change) => view.dispatch(changeFont(view.state, change)),
+    changeParagraphs: (patch) => view.dispatch(changeParagraphs(view.state, patch)),
+    setLink(link) {
+      const { empty, $from } = view.state.selection;
+      if (empty && $from.parent.content.size === 0) return false;
+      open.changeFont({ link });
+      return true;
+    },
+    hasSelectedText: () => !view.state.selection.empty,
+    focus: () => view.focus(),
+  };
+  const unregister = registerTransientEdit(() => {
+    // What is typed after a save is undone by itself.
+    if (!view.composing) view.dispatch(closeHistory(view.state.tr));
+    return session.commit();
+  });
+  typing.setState({ open, summary: summaryOf(view.state) });
+
+  return {
+    placeCaret: (caret: Caret) => placeCaret(view, caret, frame.onScreen),
+    /** Takes the keys that were pressed before the editor was there, up to one that leads to another cell. */
+    replay(presses: KeyboardEvent[]): void {
+      const { editingCell } = editor.getState();
+      while (editor.getState().editingCell === editingCell) {
+        const press = presses.shift();
+        if (!press) return;
+        const isHandled = view.someProp("handleKeyDown", (handle) => handle(view, press));
+        if (!isHandled && press.key.length === 1) view.dispatch(view.state.tr.insertText(press.key));
+      }
+    },
+    follow(): void {
+      view.setProps({});
+      session.follow().catch(reportFailure);
+    },
+    close(): void {
+      unregister();
+      session.commit().catch(reportFailure);
+      view.destroy();
+      if (typing.getState().open === open) typing.setState({ open: null, summary: null });
+    },
+  };
+}

@@ -1,0 +1,136 @@
+/** One stay in a text: it sends what was typed, and follows what the document makes of it. */
+import type { Node } from "prosemirror-model";
+import { TextSelection } from "prosemirror-state";
+import type { EditorView } from "prosemirror-view";
+import type { EditableText, TextAddress } from "../../../../pptx-runtime/src/shared/index.ts";
+import { api, editor, findNode, reportFailure } from "../../editor/index.ts";
+import { writeText } from "../document-text.ts";
+import { t } from "../messages.ts";
+import { editRecords } from "../model/edit-records.ts";
+import { isSame, NO_ORIGIN, type Paragraph, withOrigins } from "../model/paragraphs.ts";
+import { mapStyles } from "./commands.ts";
+import { attrsOf, fromDoc, toDoc } from "./schema.ts";
+import { initialState } from "./view.ts";
+
+const textsOf = (paragraphs: readonly Pick<Paragraph, "runs">[] | EditableText["paragraphs"]) =>
+  paragraphs.map(({ runs }) => runs.map(({ text }) => text));
+
+export class TextSession {
+  readonly #documentKey = editor.getState().documentKey;
+  readonly #slideId: string | undefined;
+  /** The document's text, run for run. */
+  #held: readonly Paragraph[];
+  /** The editor's document as it was when the two last agreed. */
+  #sent: Node;
+  #sending: Promise<void> | undefined;
+
+  constructor(
+    private readonly view: EditorView,
+    private readonly address: TextAddress,
+    held: readonly Paragraph[],
+  ) {
+    this.#held = held;
+    this.#sent = view.state.doc;
+    this.#slideId = editor.getState().slides[address.slideIndex ?? -1]?.slideId;
+  }
+
+  /** Slides may have been added or moved meanwhile. Absent once the text's place is gone. */
+  #presentAddress(): TextAddress | undefined {
+    const { documentKey, slides, master } = editor.getState();
+    if (documentKey !== this.#documentKey) return undefined;
+    if (this.address.slideIndex === undefined) return master ? this.address : undefined;
+    const slideIndex = slides.findIndex(({ slideId }) => slideId === this.#slideId);
+    return findNode(slides[slideIndex], this.address.sourceId) && { ...this.address, slideIndex };
+  }
+
+  commit(): Promise<void> {
+    const { doc } = this.view.state;
+    const send = () => this.#send(doc);
+    const sending = (this.#sending ? this.#sending.then(send, send) : send()).finally(() => {
+      if (this.#sending === sending) this.#sending = undefined;
+    });
+    this.#sending = sending;
+    return sending;
+  }
+
+  async #send(doc: Node): Promise<void> {
+    const address = this.#presentAddress();
+    const edited = fromDoc(doc);
+    if (!address || isSame(edited, fromDoc(this.#sent))) return;
+    if (!(await writeText(address, editRecords(edited, this.#held)))) throw new Error(t.notWritten());
+    [this.#held, this.#sent] = [edited, doc];
+  }
+
+  /** For changes whose look only the document knows: a new level, a link, a cleared format, a frame that has to fit. */
+  commitSoon(): void {
+    if (!this.#sending && !this.view.composing) this.commit().catch(reportFailure);
+  }
+
+  get awaitsLook(): boolean {
+    const inherited = (paragraphs: readonly Paragraph[]) => [
+      ...new Set(
+        paragraphs.flatMap(({ origin, format, runs }) => [
+          `${origin}/${format.level ?? 0}`,
+          ...runs.flatMap((run) =>
+            run.origin === NO_ORIGIN || run.look.link ? JSON.stringify([run.origin, run.look.link]) : [],
+          ),
+        ]),
+      ),
+    ];
+    const known = new Set(inherited(this.#held));
+    return inherited(fromDoc(this.view.state.doc)).some((key) => !known.has(key));
+  }
+
+  /** After the element was drawn anew, by this editor's doing or anybody's. */
+  async follow(): Promise<void> {
+    await this.#sending?.catch(() => {});
+    const [address, held] = [this.#presentAddress(), this.#held];
+    const text = address && (await api.getEditableText(address));
+    if (!text || this.view.isDestroyed || this.#sending || held !== this.#held || this.view.composing) return;
+    const fresh = withOrigins(text.paragraphs);
+    if (isSame(textsOf(fresh), textsOf(held))) this.#adoptLooks(fresh);
+    else this.#adoptText(fresh);
+    if (this.awaitsLook) this.commitSoon();
+  }
+
+  /** Somebody else has changed the text. What is being typed wins over that. */
+  #adoptText(fresh: readonly Paragraph[]): void {
+    const { doc, selection } = this.view.state;
+    this.#held = fresh;
+    if (!doc.eq(this.#sent)) return;
+    this.#sent = toDoc(fresh);
+    this.view.updateState(initialState(this.#sent));
+    const $caret = this.#sent.resolve(Math.min(selection.from, this.#sent.content.size));
+    this.view.dispatch(this.view.state.tr.setSelection(TextSelection.near($caret)));
+  }
+
+  /** Typing may have gone on meanwhile, so styles are replaced where they stand. */
+  #adoptLooks(fresh: readonly Paragraph[]): void {
+    const held = this.#held;
+    const adopted = fresh.map(({ format, runs }, index) => ({
+      origin: held[index]?.origin ?? NO_ORIGIN,
+      format,
+      runs: runs.map((run, place) => ({ ...run, origin: held[index]?.runs[place]?.origin || run.origin })),
+    }));
+    const { tr, doc, storedMarks, selection } = this.view.state;
+    const isClean = doc.eq(this.#sent);
+    doc.forEach((node, at, index) => {
+      const { origin, format } = attrsOf(node);
+      const isSource = (paragraph?: Paragraph) => paragraph?.origin === origin && isSame(paragraph.format, format);
+      const source = isSource(held[index]) ? index : held.findLastIndex(isSource);
+      const [before, after] = [held[source], adopted[source]];
+      if (!before || !after) return;
+      if (!isSame(after.format, format)) tr.setNodeAttribute(at, "format", after.format);
+      mapStyles(tr, at + 1, at + node.nodeSize - 1, (style) => {
+        const run =
+          after.runs[before.runs.findIndex((run) => run.origin === style.origin && isSame(run.look, style.look))];
+        return run ? { origin: run.origin, look: run.look } : style;
+      });
+    });
+    this.#held = adopted;
+    this.#sent = isClean ? tr.doc : toDoc(adopted);
+    if (!tr.docChanged) return;
+    if (selection.$from.parent.content.size > 0) tr.setStoredMarks(storedMarks);
+    this.view.dispatch(tr.setMeta("addToHistory", false));
+  }
+}

@@ -1,0 +1,141 @@
+/** The editable text itself: its keys, its clipboard and its caret. */
+import { chainCommands, deleteSelection, joinBackward, joinForward } from "prosemirror-commands";
+import { history, redo, undo } from "prosemirror-history";
+import { keydownHandler } from "prosemirror-keymap";
+import type { Node, Slice } from "prosemirror-model";
+import { type Command, EditorState, Selection, TextSelection } from "prosemirror-state";
+import { Decoration, DecorationSet, EditorView } from "prosemirror-view";
+import { clamp } from "../../../../shared/index.ts";
+import type { Point } from "../../editor/index.ts";
+import type { Caret } from "../begin.ts";
+import { t } from "../messages.ts";
+import { breakLine, dropBullet, keepStyled, splitParagraph, tab, textSlice } from "./commands.ts";
+import { paragraphDecorations, type Setting } from "./paragraph-look.ts";
+
+export interface ViewHost {
+  setting(): Setting;
+  /** After each change of the text or the selection. */
+  changed(previous: EditorState): void;
+  leave(): void;
+  /** Absent outside a table. */
+  readonly moveToCell: ((step: 1 | -1) => void) | undefined;
+  /** When the typing has no step left to undo or redo. */
+  stepDocument(direction: "undo" | "redo"): void;
+}
+
+/** Text that was copied here keeps its format when the clipboard still holds it. */
+let copied: { text: string; slice: Slice } | undefined;
+
+function wholeText(doc: Node): Selection {
+  return TextSelection.between(doc.resolve(0), doc.resolve(doc.content.size));
+}
+
+function keysOf({ leave, moveToCell }: ViewHost): Record<string, Command> {
+  const act = (action: () => void) => () => {
+    action();
+    return true;
+  };
+  const tabKey = (step: 1 | -1) => (moveToCell ? act(() => moveToCell(step)) : tab(step));
+  return {
+    Enter: splitParagraph,
+    "Shift-Enter": breakLine,
+    Backspace: chainCommands(deleteSelection, dropBullet, joinBackward),
+    Delete: chainCommands(deleteSelection, joinForward),
+    Tab: tabKey(1),
+    "Shift-Tab": tabKey(-1),
+    Escape: act(leave),
+    "Mod-a": (state, dispatch) => act(() => dispatch?.(state.tr.setSelection(wholeText(state.doc))))(),
+  };
+}
+
+export function initialState(doc: Node): EditorState {
+  return EditorState.create({ doc, selection: Selection.atEnd(doc), plugins: [history(), keepStyled] });
+}
+
+export function createView(place: HTMLElement, doc: Node, host: ViewHost): EditorView {
+  const step = (direction: "undo" | "redo") => {
+    if (!(direction === "undo" ? undo : redo)(view.state, view.dispatch)) host.stepDocument(direction);
+    return true;
+  };
+  const onKey = keydownHandler({
+    ...keysOf(host),
+    "Mod-z": () => step("undo"),
+    "Mod-y": () => step("redo"),
+    "Shift-Mod-z": () => step("redo"),
+  });
+  const view: EditorView = new EditorView(place, {
+    state: initialState(doc),
+    attributes: { role: "textbox", "aria-multiline": "true", "aria-label": t.slideText(), spellcheck: "false" },
+    dispatchTransaction(tr) {
+      const previous = view.state;
+      view.updateState(previous.apply(tr));
+      host.changed(previous);
+    },
+    decorations({ doc, selection: { from, to } }) {
+      // The browser shows a selection only while the text has the focus, and the ribbon's boxes borrow that.
+      const isLent = from < to && !place.contains(document.activeElement);
+      const selected = isLent ? [Decoration.inline(from, to, { "data-selected": "" })] : [];
+      return DecorationSet.create(doc, [...paragraphDecorations(doc, host.setting()), ...selected]);
+    },
+    handleKeyDown: onKey,
+    // The stage stays where it is.
+    handleScrollToSelection: () => true,
+    handleDrop: () => true,
+    clipboardTextSerializer(slice) {
+      copied = { slice, text: slice.content.textBetween(0, slice.content.size, "\n") };
+      return copied.text;
+    },
+    handleDOMEvents: {
+      focus: () => view.setProps({}),
+      blur: () => view.setProps({}),
+      paste(_, event) {
+        event.preventDefault();
+        const text = event.clipboardData?.getData("text/plain").replaceAll("\r\n", "\n");
+        if (text)
+          view.dispatch(
+            view.state.tr.replaceSelection(text === copied?.text ? copied.slice : textSlice(view.state, text)),
+          );
+        return true;
+      },
+      beforeinput(_, event) {
+        if (!event.inputType.startsWith("history")) return false;
+        event.preventDefault();
+        return step(event.inputType === "historyUndo" ? "undo" : "redo");
+      },
+    },
+  });
+  return view;
+}
+
+function wordAt(doc: Node, position: number): Selection {
+  const $at = doc.resolve(position);
+  const text = $at.parent.textBetween(0, $at.parent.content.size, null, " ");
+  const word = new Intl.Segmenter(undefined, { granularity: "word" })
+    .segment(text)
+    .containing(Math.min($at.parentOffset, text.length - 1));
+  const from = $at.start() + (word?.index ?? 0);
+  return TextSelection.create(doc, from, from + (word?.segment.length ?? 0));
+}
+
+function selectionFor(view: EditorView, caret: Caret, onScreen: (point: Point) => Point): Selection {
+  const { doc } = view.state;
+  const between = (from: number, to: number) =>
+    TextSelection.between(doc.resolve(clamp(from, 0, doc.content.size)), doc.resolve(clamp(to, 0, doc.content.size)));
+  if (caret === "end") return Selection.atEnd(doc);
+  if (caret === "all" || "typed" in caret) return wholeText(doc);
+  if ("paragraph" in caret) {
+    const start = doc.resolve(0).posAtIndex(caret.paragraph) + 1;
+    return between(start + caret.from, start + caret.to);
+  }
+  const { x, y } = onScreen(caret);
+  const position = view.posAtCoords({ left: x, top: y })?.pos ?? doc.content.size;
+  const near = between(position, position);
+  return caret.word ? wordAt(doc, near.from) : near;
+}
+
+export function placeCaret(view: EditorView, caret: Caret, onScreen: (point: Point) => Point): void {
+  view.dispatch(view.state.tr.setSelection(selectionFor(view, caret, onScreen)));
+  if (typeof caret === "object" && "paragraph" in caret) return;
+  view.focus();
+  if (typeof caret === "object" && "typed" in caret) view.dispatch(view.state.tr.insertText(caret.typed));
+}

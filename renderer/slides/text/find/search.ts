@@ -1,0 +1,97 @@
+/** Finding and replacing. Every step searches the document as it is then, since anybody may have changed it. */
+import { createStore } from "zustand";
+import { groupBy } from "../../../../shared/index.ts";
+import { api, editDeck, editor, goToSlide, inOneStep, setStatus, settle } from "../../editor/index.ts";
+import { beginTextEditing, endTextEditing } from "../begin.ts";
+import { rewriteText } from "../document-text.ts";
+import { isSame, replaceRange } from "../model/paragraphs.ts";
+import { findMatches, type Match, type Search } from "./matches.ts";
+import { t } from "./messages.ts";
+
+interface SearchState extends Search {
+  readonly mode: "find" | "replace" | null;
+  /** Rises whenever the bar is asked for, which gives it the focus. */
+  readonly requests: number;
+  readonly replace: string;
+  readonly matches: readonly Match[];
+  /** Of the match that is shown; -1 before the first. */
+  readonly index: number;
+}
+
+export const search = createStore<SearchState>(() => ({
+  mode: null,
+  requests: 0,
+  find: "",
+  replace: "",
+  matchCase: false,
+  matches: [],
+  index: -1,
+}));
+
+export async function refreshMatches(): Promise<void> {
+  const texts = await api.getSearchableTexts();
+  search.setState((state) => {
+    const matches = findMatches(texts, state);
+    return { matches, index: matches.findIndex((match) => isSame(match, state.matches[state.index])) };
+  });
+}
+
+async function searchAfresh(): Promise<SearchState> {
+  await settle();
+  await refreshMatches();
+  return search.getState();
+}
+
+function show(place: number): void {
+  const { matches } = search.getState();
+  const index = (place + matches.length) % matches.length;
+  const match = matches[index];
+  if (!match) return;
+  const { address, paragraph, from, to } = match;
+  search.setState({ index });
+  goToSlide(address.slideIndex ?? 0);
+  beginTextEditing({ sourceId: address.sourceId, ...address.cell }, { paragraph, from, to });
+}
+
+/** The first search begins on the current slide. */
+export async function findNext(step: 1 | -1): Promise<void> {
+  const { matches, index } = await searchAfresh();
+  const first = Math.max(
+    0,
+    matches.findIndex(({ address }) => (address.slideIndex ?? 0) >= editor.getState().current),
+  );
+  show(index >= 0 ? index + step : first + Math.min(step, 0));
+}
+
+async function replaceMatches(matches: readonly Match[], replacement: string): Promise<void> {
+  for (const [address, inText] of groupBy(matches, (match) => match.address)) {
+    const isWritten = await rewriteText(address, (paragraph, index) =>
+      inText
+        .filter((match) => match.paragraph === index)
+        .reduceRight((text, match) => replaceRange(text, match, replacement), paragraph),
+    );
+    if (!isWritten) throw new Error(t.notReplaced());
+  }
+}
+
+/** The first press only shows the match that the next would replace. */
+export async function replaceOne(): Promise<void> {
+  const { matches, index, replace } = await searchAfresh();
+  const match = matches[index];
+  if (!match) return findNext(1);
+  endTextEditing();
+  await replaceMatches([match], replace);
+  const remaining = (await searchAfresh()).matches;
+  // What follows is counted from the end, since the replacement may itself hold the phrase.
+  show(remaining.length - (matches.length - 1 - index));
+}
+
+export async function replaceAll(): Promise<void> {
+  const { matches, find, replace, matchCase } = await searchAfresh();
+  if (matches.length === 0) return;
+  endTextEditing();
+  // The document's own search is one edit however large the deck is, but looks at one run at a time.
+  if (matches.some(({ spansRuns }) => spansRuns)) await inOneStep(() => replaceMatches(matches, replace));
+  else if (!(await editDeck(() => api.findReplace({ find, replace, matchCase })))) throw new Error(t.notReplaced());
+  setStatus(t.replaced({ count: matches.length }));
+}

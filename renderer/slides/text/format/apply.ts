@@ -1,0 +1,75 @@
+/** Sends a change of format to where the text is: the open editor, or the document. */
+import type { RenderNode } from "../../../../pptx-runtime/pptx-render/portable.ts";
+import type { ParagraphPatch } from "../../../../pptx-runtime/src/shared/index.ts";
+import { compact, groupBy } from "../../../../shared/index.ts";
+import { api, type EditorState, editSlide, groupIdOf, inOneStep, shownSlide } from "../../editor/index.ts";
+import { rewriteText } from "../document-text.ts";
+import { type FontChange, reformatted, restyled } from "../model/formatting.ts";
+import type { Paragraph } from "../model/paragraphs.ts";
+import { typing } from "../typing.ts";
+import { addressesOf, textHolders } from "./selected-text.ts";
+
+/** One step of the history, except in the master view, which has no batches. */
+export async function forAll<Item>(
+  state: EditorState,
+  items: readonly Item[],
+  edit: (item: Item) => Promise<unknown>,
+): Promise<void> {
+  const editAll = async () => {
+    for (const item of items) await edit(item);
+  };
+  await (items.length > 1 && !state.master ? inOneStep(editAll) : editAll());
+}
+
+/** The methods take elements of one group at a time. */
+function byGroup(state: EditorState, holders: readonly RenderNode[]) {
+  const groups = groupBy(holders, ({ sourceId }) => groupIdOf(shownSlide(state), sourceId));
+  return [...groups].map(([groupId, nodes]) => compact({ groupId, sourceIds: nodes.map(({ sourceId }) => sourceId) }));
+}
+
+function rewriteAll(state: EditorState, holders: readonly RenderNode[], change: (paragraph: Paragraph) => Paragraph) {
+  const addresses = holders.flatMap((node) => addressesOf(state, node));
+  return forAll(state, addresses, (address) => rewriteText(address, change));
+}
+
+export function changeElementFonts(
+  state: EditorState,
+  holders: readonly RenderNode[],
+  change: FontChange,
+): Promise<void> {
+  // The font method knows no masters, no raised text and nothing that differs from run to run.
+  if (state.master || typeof change !== "object" || "baseline" in change || "link" in change) {
+    return rewriteAll(state, holders, (paragraph) => ({
+      ...paragraph,
+      runs: paragraph.runs.map((run) => ({ ...run, ...restyled(run, change) })),
+    }));
+  }
+  const { fontSize: fontSizePt, ...font } = change;
+  return forAll(state, byGroup(state, holders), (elements) =>
+    editSlide((slideIndex) => api.setElementFont(compact({ slideIndex, ...elements, ...font, fontSizePt }))),
+  );
+}
+
+export function changeElementParagraphs(
+  state: EditorState,
+  holders: readonly RenderNode[],
+  patch: ParagraphPatch,
+): Promise<void> {
+  if (state.master)
+    return rewriteAll(state, holders, (paragraph) => ({ ...paragraph, format: reformatted(paragraph.format, patch) }));
+  return forAll(state, byGroup(state, holders), (elements) =>
+    editSlide((slideIndex) => api.setElementParagraphFormat({ slideIndex, ...elements, ...patch })),
+  );
+}
+
+export async function changeFont(state: EditorState, change: FontChange): Promise<void> {
+  const { open } = typing.getState();
+  if (open) open.changeFont(change);
+  else await changeElementFonts(state, textHolders(state), change);
+}
+
+export async function changeParagraphs(state: EditorState, patch: ParagraphPatch): Promise<void> {
+  const { open } = typing.getState();
+  if (open) open.changeParagraphs(patch);
+  else await changeElementParagraphs(state, textHolders(state), patch);
+}

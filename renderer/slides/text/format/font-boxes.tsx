@@ -1,0 +1,82 @@
+/** The ribbon's boxes for the family and the size. */
+import { useMemo, useState } from "react";
+import { cssFontFamily } from "../../../../pptx-runtime/pptx-paint/index.ts";
+import { clamp, roundTo } from "../../../../shared/index.ts";
+import { Combobox, useCommandState, usePerform } from "../../../ui-kit/index.ts";
+import { api, type EditorState, editor, reportFailure } from "../../editor/index.ts";
+import { fontUsage } from "../model/font-usage.ts";
+import { FONT_SIZES, SIZE_RANGE } from "../model/formatting.ts";
+import { changeFont } from "./apply.ts";
+import { t } from "./messages.ts";
+import { hasText, textSummary } from "./selected-text.ts";
+
+const SIZE_OPTIONS = FONT_SIZES.map(String).map((value) => ({ value, label: value }));
+
+let installed: Promise<string[]> | undefined;
+
+/** The document's own first. */
+async function offeredFamilies(): Promise<string[]> {
+  installed ??= api.installedFontFamilies().then((names) => names.toSorted(new Intl.Collator("zh").compare));
+  const { slides, defaultFont } = editor.getState();
+  const used = slides.flatMap(({ nodes, scale }) => nodes.flatMap((node) => fontUsage(node, scale)));
+  return [
+    ...new Set([
+      ...(defaultFont ? [defaultFont] : []),
+      ...used.map(({ fontFamily }) => fontFamily),
+      ...(await installed),
+    ]),
+  ];
+}
+
+export function FontFamilyBox() {
+  const [enabled, family] = useCommandState(
+    (state: EditorState) => [hasText(state), textSummary(state).fontFamily] as const,
+  );
+  const perform = usePerform<EditorState>();
+  const [families, setFamilies] = useState<readonly string[]>([]);
+  const options = useMemo(
+    () =>
+      families.map((value) => ({
+        value,
+        label: value,
+        preview: <span style={{ fontFamily: cssFontFamily(value) }}>{value}</span>,
+      })),
+    [families],
+  );
+  // Reading the installed fonts opens every file, so it waits until somebody reaches for the box.
+  const load = () => void offeredFamilies().then(setFamilies, reportFailure);
+  return (
+    <div onPointerEnter={load} onFocusCapture={load}>
+      <Combobox
+        label={t.font()}
+        width={132}
+        disabled={!enabled}
+        value={family}
+        options={options}
+        onChange={(fontFamily) => perform((state) => changeFont(state, { fontFamily }))}
+      />
+    </div>
+  );
+}
+
+export function FontSizeBox() {
+  const [enabled, size] = useCommandState(
+    (state: EditorState) => [hasText(state), textSummary(state).fontSize] as const,
+  );
+  const perform = usePerform<EditorState>();
+  function setSize(entered: string): void {
+    const points = Number.parseFloat(entered.normalize("NFKC").replace("。", "."));
+    if (points > 0)
+      perform((state) => changeFont(state, { fontSize: roundTo(clamp(points, SIZE_RANGE.min, SIZE_RANGE.max), 1) }));
+  }
+  return (
+    <Combobox
+      label={t.fontSize()}
+      width={58}
+      disabled={!enabled}
+      value={size?.toString()}
+      options={SIZE_OPTIONS}
+      onChange={setSize}
+    />
+  );
+}

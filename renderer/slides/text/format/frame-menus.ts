@@ -1,0 +1,91 @@
+/** How text lies in its frame: its direction and its anchor. */
+import type { TextLayout } from "../../../../pptx-runtime/pptx-render/portable.ts";
+import type { TextAddress } from "../../../../pptx-runtime/src/shared/index.ts";
+import { compact } from "../../../../shared/index.ts";
+import type { RibbonItem } from "../../../ui-kit/index.ts";
+import {
+  api,
+  type EditorCommand,
+  type EditorState,
+  editSlide,
+  isShape,
+  settle,
+  shownSlide,
+} from "../../editor/index.ts";
+import { addressOf } from "../document-text.ts";
+import { textFrameOf } from "../frame-look.ts";
+import { t as general } from "../messages.ts";
+import { forAll } from "./apply.ts";
+import { t } from "./messages.ts";
+import { addressesOf, textHolders } from "./selected-text.ts";
+
+const ANCHOR_ICONS = { top: "anchorTop", middle: "anchorMiddle", bottom: "anchorBottom" } as const;
+
+function frames(state: EditorState): TextAddress[] {
+  const { editingCell: cell } = state;
+  return cell
+    ? [addressOf(state, cell.sourceId, cell)]
+    : textHolders(state).flatMap((node) => addressesOf(state, node));
+}
+
+function allFrames(state: EditorState, holds: (layout: TextLayout | undefined) => boolean): boolean {
+  return frames(state).every(({ sourceId, cell }) =>
+    holds(textFrameOf(shownSlide(state), { sourceId, ...cell })?.layout),
+  );
+}
+
+function direction(vert: "horz" | NonNullable<TextLayout["vert"]>): EditorCommand {
+  return {
+    id: `text.direction.${vert}`,
+    label: t[vert],
+    checked: (state) => allFrames(state, (layout) => (layout?.vert ?? "horz") === vert),
+    async run(state) {
+      await settle();
+      await forAll(
+        state,
+        frames(state).filter(({ cell }) => !cell),
+        ({ sourceId, groupId }) =>
+          editSlide((slideIndex) => api.setTextBodyProps(compact({ slideIndex, sourceId, groupId, props: { vert } }))),
+      );
+    },
+  };
+}
+
+function anchorTo(anchor: TextLayout["anchor"]): EditorCommand {
+  return {
+    id: `text.anchor.${anchor}`,
+    label: t[anchor],
+    icon: ANCHOR_ICONS[anchor],
+    checked: (state) => allFrames(state, (layout) => layout?.anchor === anchor),
+    async run(state) {
+      await settle();
+      await forAll(state, frames(state), ({ sourceId, groupId, cell }) =>
+        editSlide((slideIndex) =>
+          cell
+            ? api.setTableCellAnchor({ slideIndex, sourceId, ...cell, anchor })
+            : api.setTextAnchor(compact({ slideIndex, sourceId, groupId, anchor })),
+        ),
+      );
+    },
+  };
+}
+
+const whyUnavailable = ({ master }: EditorState) => (master ? general.notInMaster() : t.selectShape());
+
+export const directionMenu: RibbonItem<EditorState> = {
+  kind: "menu",
+  label: t.direction,
+  icon: "textDirection",
+  enabled: (state) => !state.master && textHolders(state).some(isShape),
+  whyUnavailable,
+  items: (["horz", "eaVert", "vert", "vert270", "wordArtVert"] as const).map(direction),
+};
+
+export const anchorMenu: RibbonItem<EditorState> = {
+  kind: "menu",
+  label: t.anchor,
+  icon: "anchorMiddle",
+  enabled: (state) => !state.master && textHolders(state).length > 0,
+  whyUnavailable,
+  items: (["top", "middle", "bottom"] as const).map(anchorTo),
+};

@@ -1,0 +1,100 @@
+/** The text that the ribbon acts on and tells of: the selection while typing, else all text of the selected elements. */
+import type { RenderNode } from "../../../../pptx-runtime/pptx-render/portable.ts";
+import type { TextAddress } from "../../../../pptx-runtime/src/shared/index.ts";
+import { type EditorState, isShape, pathTo, selectedNodes, shownSlide } from "../../editor/index.ts";
+import { addressOf, knownText, readText } from "../document-text.ts";
+import { t } from "../messages.ts";
+import { fontUsage, layoutsOf } from "../model/font-usage.ts";
+import { summarize, type TextSummary } from "../model/formatting.ts";
+import type { ParagraphFormat } from "../model/paragraphs.ts";
+import { refreshCommands, typing } from "../typing.ts";
+
+interface SelectedText {
+  /** Shapes and tables; a selected group stands for its shapes. */
+  readonly holders: readonly RenderNode[];
+  summary?: TextSummary | undefined;
+}
+
+const bySelection = new WeakMap<readonly RenderNode[], SelectedText>();
+
+function selectedText(state: EditorState): SelectedText {
+  const nodes = selectedNodes(state);
+  const known = bySelection.get(nodes);
+  if (known) return known;
+  const depthOf = ({ sourceId }: RenderNode) => pathTo(shownSlide(state), sourceId).length;
+  const holders = nodes
+    .flatMap((node): RenderNode[] => (node.type === "group" ? node.children : [node]))
+    .filter((node) =>
+      node.type === "table" ? !state.master && depthOf(node) === 1 : isShape(node) && node.text && depthOf(node) <= 2,
+    );
+  const selected = { holders };
+  bySelection.set(nodes, selected);
+  return selected;
+}
+
+export function textHolders(state: EditorState): readonly RenderNode[] {
+  return selectedText(state).holders;
+}
+
+export function addressesOf(state: EditorState, node: RenderNode): TextAddress[] {
+  if (node.type !== "table") return [addressOf(state, node.sourceId)];
+  return node.cells.map((cell) => addressOf(state, node.sourceId, cell));
+}
+
+export function hasText(state: EditorState): boolean {
+  return (state.editing ?? state.editingCell) !== null || textHolders(state).length > 0;
+}
+
+export const ON_TEXT = { enabled: hasText, whyUnavailable: t.selectText };
+
+/** Drawn lines tell a paragraph's alignment and bullet, but not its spacing. */
+function drawnFormats(node: RenderNode): ParagraphFormat[] {
+  const starts = layoutsOf(node).flatMap(({ lines }) => lines.filter(({ paraStart }) => paraStart));
+  return starts.map(({ align = "left", runs }) => {
+    const char = runs.find(({ isBullet }) => isBullet)?.text;
+    return {
+      align,
+      bullet: char === undefined ? { type: "none" } : /^\d/.test(char) ? { type: "number" } : { type: "char", char },
+    };
+  });
+}
+
+/** The true paragraphs of a single shape are asked for; until they are there, and for several, the drawing tells. */
+function summarizeElements(state: EditorState, selected: SelectedText): TextSummary {
+  const slide = shownSlide(state);
+  const [only, ...others] = selected.holders;
+  const address = isShape(only) && others.length === 0 ? addressOf(state, only.sourceId) : undefined;
+  const paragraphs = address && knownText(slide, address)?.paragraphs;
+  if (paragraphs) {
+    const written = paragraphs.filter(({ runs }) => runs.some(({ text }) => text.trim() !== ""));
+    const telling = written.length > 0 ? written : paragraphs;
+    const runs = telling
+      .flatMap((paragraph) => paragraph.runs)
+      .filter(({ text }) => written.length === 0 || text.trim() !== "");
+    return summarize(
+      runs.map(({ look }) => look),
+      telling.map(({ format }) => format),
+    );
+  }
+  const learn = (text: unknown) => {
+    if (!text) return;
+    selected.summary = undefined;
+    refreshCommands();
+  };
+  if (address) readText(slide, address).then(learn, () => {});
+  // An element without text counts as having none of the attributes.
+  const fonts = selected.holders.map((node) => fontUsage(node, slide?.scale ?? 1));
+  const drawn = summarize(
+    fonts.flatMap((usage) => (usage.length > 0 ? usage : [{}])),
+    selected.holders.flatMap(drawnFormats),
+  );
+  return { ...drawn, lineSpacingPct: undefined, spaceBeforePt: undefined, spaceAfterPt: undefined };
+}
+
+export function textSummary(state: EditorState): TextSummary {
+  const typed = typing.getState().summary;
+  if (typed) return typed;
+  const selected = selectedText(state);
+  selected.summary ??= summarizeElements(state, selected);
+  return selected.summary;
+}

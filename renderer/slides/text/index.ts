@@ -1,0 +1,9 @@
+/** Text on slides: the in-place editor, the formats of runs and paragraphs, the format painter, find and replace. */
+export { beginTextEditing, type Caret, editText, endTextEditing, type TextTarget } from "./begin.ts";
+export { EDITING_GROUP } from "./find/commands.ts";
+export { FindBar } from "./find/find-bar.tsx";
+export { FONT_GROUP } from "./format/font-group.tsx";
+export { copyFormat, formatPainter, pasteFormat } from "./format/painter.ts";
+export { PARAGRAPH_GROUP } from "./format/paragraph-group.tsx";
+export { TextEditorLayer } from "./layer.tsx";
+export { typing } from "./typing.ts";

@@ -1,0 +1,125 @@
+/** The stage's layer for the in-place editor. */
+import { useEffect, useLayoutEffect, useRef, useState } from "react";
+import { flushSync } from "react-dom";
+import { useStore } from "zustand";
+import type { EditableText } from "../../../pptx-runtime/src/shared/index.ts";
+import {
+  editor,
+  frameStyle,
+  knownId,
+  type Point,
+  reportFailure,
+  settle,
+  shownSlide,
+  useEditor,
+} from "../editor/index.ts";
+import { endTextEditing, type TextTarget } from "./begin.ts";
+import { addressOf, readText } from "./document-text.ts";
+import type { openEditor } from "./editing/open-editor.ts";
+import { contentStyle, textFrameOf } from "./frame-look.ts";
+import styles from "./text.module.css";
+import { typing } from "./typing.ts";
+
+const loadEditor = () => import("./editing/open-editor.ts");
+
+export function TextEditorLayer() {
+  const target = useEditor((state): TextTarget | null => state.editing ?? state.editingCell);
+  const page = useEditor(
+    (state) => `${state.documentKey}/${state.master?.index}/${state.slides[state.current]?.slideId}`,
+  );
+  // Ahead of the first click. A failure shows when the editor is needed.
+  useEffect(() => void loadEditor().catch(() => {}), []);
+  if (!target) return null;
+  const cell = "row" in target ? `${target.row}/${target.col}` : "";
+  return <InPlaceEditor key={`${page}/${target.sourceId}/${cell}`} target={target} />;
+}
+
+/** They outlive one editor, so that keys pressed while tabbing from cell to cell are not lost. */
+const earlyPresses: KeyboardEvent[] = [];
+
+/** Until the editor is there, a key would act on the shape: Backspace would delete it. */
+function holdPress(event: KeyboardEvent): void {
+  if (event.ctrlKey || event.metaKey || event.altKey || event.target instanceof HTMLInputElement) return;
+  event.preventDefault();
+  event.stopPropagation();
+  earlyPresses.push(event);
+}
+
+function InPlaceEditor({ target }: { readonly target: TextTarget }) {
+  const slide = useEditor(shownSlide);
+  const caret = useStore(typing, (state) => state.caret);
+  const [origin, content] = [useRef<HTMLDivElement>(null), useRef<HTMLDivElement>(null)];
+  const [text, setText] = useState<EditableText>();
+  const opened = useRef<ReturnType<typeof openEditor>>(undefined);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the key makes another editor for another target
+  useLayoutEffect(() => {
+    let isWanted = true;
+    const shown = () => shownSlide(editor.getState());
+    const layout = () => textFrameOf(shown(), target)?.layout;
+    const onScreen = ({ x, y }: Point) => {
+      const { left = 0, top = 0, width = 1 } = origin.current?.getBoundingClientRect() ?? {};
+      const zoom = width / (shown()?.widthPx ?? width);
+      return { x: left + x * zoom, y: top + y * zoom };
+    };
+    async function open(): Promise<void> {
+      const [{ openEditor }, sourceId] = await Promise.all([loadEditor(), knownId(target.sourceId), settle()]);
+      if (!isWanted || !sourceId) return;
+      const address = addressOf(editor.getState(), sourceId, "row" in target ? target : undefined);
+      const read = await readText(shown(), address);
+      if (!isWanted) return;
+      if (!read || !content.current) return endTextEditing();
+      flushSync(() => setText(read));
+      const setting = () => ({
+        scale: shown()?.scale ?? 1,
+        fontScale: layout()?.fontScale ?? 1,
+        lnSpcReduction: layout()?.lnSpcReduction ?? 0,
+      });
+      const fitsItsText = () => "row" in target || (layout()?.autofit ?? "none") !== "none";
+      opened.current = openEditor({ element: content.current, setting, fitsItsText, onScreen }, address, read);
+      opened.current.placeCaret(typing.getState().caret ?? "end");
+      typing.setState({ caret: null });
+      window.removeEventListener("keydown", holdPress, true);
+      opened.current.replay(earlyPresses);
+    }
+    window.addEventListener("keydown", holdPress, true);
+    open().catch((failure) => {
+      reportFailure(failure);
+      if (isWanted) endTextEditing();
+    });
+    return () => {
+      isWanted = false;
+      window.removeEventListener("keydown", holdPress, true);
+      const { editing, editingCell } = editor.getState();
+      if (!editing && !editingCell) earlyPresses.length = 0;
+      opened.current?.close();
+      opened.current = undefined;
+    };
+  }, []);
+
+  useEffect(() => {
+    const { editing, editingCell } = editor.getState();
+    if (!caret || !opened.current || (editing ?? editingCell) !== target) return;
+    opened.current.placeCaret(caret);
+    typing.setState({ caret: null });
+  }, [caret, target]);
+
+  useEffect(() => void (slide && opened.current?.follow()), [slide]);
+
+  const found = textFrameOf(slide, target);
+  if (!found || !slide) return null;
+  const { frame, layout } = found;
+  return (
+    <div ref={origin} className={styles.slide}>
+      <div style={frameStyle(frame)}>
+        <div
+          ref={content}
+          className={styles.content}
+          style={contentStyle(layout, text, slide.scale)}
+          data-vert={layout?.vert}
+          data-wrap={layout?.wrap}
+        />
+      </div>
+    </div>
+  );
+}

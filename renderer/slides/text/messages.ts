@@ -1,0 +1,11 @@
+import { defineMessages } from "../../ui-kit/index.ts";
+
+export const t = defineMessages({
+  slideText: ["幻灯片文字", "Slide text"],
+  editText: ["编辑文字", "Edit text"],
+  selectText: ["请先选择文字或含有文字的对象", "Select text, or something that holds text"],
+  notInMaster: ["母版视图中不能进行此操作", "This can't be done in the master view"],
+  ungroupFirst: ["请先取消组合，再编辑这里的文字", "Ungroup first to edit this text"],
+  notWritten: ["文字未能写入文稿", "The text could not be written to the presentation"],
+  noNewRow: ["含有合并单元格的表格不能在这里插入行", "A row can't be added here, because cells are merged"],
+});

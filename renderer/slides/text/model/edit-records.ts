@@ -1,0 +1,80 @@
+/** What to send so that the document's text becomes the edited one. Only differences are named; the rest is kept. */
+import type { EditParagraph, EditRun } from "../../../../pptx-runtime/src/shared/index.ts";
+import { compact, groupBy } from "../../../../shared/index.ts";
+import { isSame, NO_ORIGIN, type Paragraph, type ParagraphFormat, type Run, type RunLook } from "./paragraphs.ts";
+
+/** Names no run, so that the text starts from nothing. */
+const NO_RUN = 1_000_000;
+
+interface HeldRun {
+  readonly run: Run;
+  readonly srcPara: number;
+  readonly srcRun: number;
+}
+
+export function editRecords(edited: readonly Paragraph[], held: readonly Paragraph[]): EditParagraph[] {
+  const heldRuns = held.flatMap(({ runs }, srcPara) => runs.map((run, srcRun) => ({ run, srcPara, srcRun })));
+  const byOrigin = groupBy(heldRuns, ({ run }) => run.origin);
+  return edited.map((paragraph, index) => {
+    const srcPara = sourceParagraph(paragraph, held) ?? Math.min(index, held.length - 1);
+    // Text that an undo has brought back after it was saved has no source any more.
+    const neighbours = () => heldRuns.filter((at) => at.srcPara === srcPara);
+    const runs = paragraph.runs.map((run) => {
+      const kin = run.origin === NO_ORIGIN ? [] : (byOrigin.get(run.origin) ?? neighbours());
+      return runRecord(run, sourceRun(run, kin, srcPara), srcPara);
+    });
+    return { srcPara, runs, ...formatChanges(paragraph.format, held[srcPara]?.format ?? {}) };
+  });
+}
+
+function best<Candidate>(candidates: readonly Candidate[], score: (candidate: Candidate) => number) {
+  return candidates.toSorted((a, b) => score(b) - score(a))[0];
+}
+
+function sourceParagraph({ origin, format, runs }: Paragraph, held: readonly Paragraph[]): number | undefined {
+  const kin = [...held.entries()].filter(([, at]) => at.origin === origin);
+  return best(kin, ([, at]) => 2 * Number(isSame(at.format, format)) + Number(at.runs[0]?.text === runs[0]?.text))?.[0];
+}
+
+/** Text that continued a field would become one. */
+function sourceRun({ text, field, look }: Run, kin: readonly HeldRun[], srcPara: number): HeldRun | undefined {
+  return best(
+    kin.filter(({ run }) => run.field === field),
+    (at) => 4 * Number(isSame(at.run.look, look)) + 2 * Number(at.run.text === text) + Number(at.srcPara === srcPara),
+  );
+}
+
+function runRecord({ text, origin, look }: Run, source: HeldRun | undefined, srcPara: number): EditRun {
+  if (origin === NO_ORIGIN) return { text, srcRun: NO_RUN, link: look.link };
+  const changed = <Key extends keyof RunLook>(key: Key) =>
+    isSame(look[key], source?.run.look[key]) ? undefined : look[key];
+  return compact({
+    text,
+    srcRun: source?.srcRun ?? NO_RUN,
+    srcPara: source?.srcPara === srcPara ? undefined : source?.srcPara,
+    fontFamily: changed("fontFamily"),
+    fontSize: changed("fontSize"),
+    bold: changed("bold"),
+    italic: changed("italic"),
+    underline: changed("underline"),
+    strike: changed("strike"),
+    color: changed("color"),
+    baseline: changed("baseline"),
+    link: changed("link"),
+  });
+}
+
+function formatChanges(format: ParagraphFormat, held: ParagraphFormat): Omit<EditParagraph, "runs"> {
+  const changed = <Value>(read: (of: ParagraphFormat) => Value) =>
+    read(format) === read(held) ? undefined : read(format);
+  const bulletChar = changed(({ bullet }) => (bullet?.type === "char" ? bullet.char : undefined));
+  return compact({
+    align: changed(({ align = "left" }) => align),
+    level: changed(({ level = 0 }) => level),
+    bullet: bulletChar ? "char" : changed(({ bullet }) => bullet?.type ?? "none"),
+    bulletChar,
+    lineSpacingPct: changed(({ lineHeight, lineExact }) => (lineExact === undefined ? (lineHeight ?? 100) : undefined)),
+    spaceBeforePt: changed(({ spaceBefore, spaceBeforePct }) => (spaceBeforePct ? undefined : (spaceBefore ?? 0))),
+    spaceAfterPt: changed(({ spaceAfter, spaceAfterPct }) => (spaceAfterPct ? undefined : (spaceAfter ?? 0))),
+  });
+}

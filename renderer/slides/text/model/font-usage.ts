@@ -1,0 +1,33 @@
+/** The fonts that drawn text is set in, as the document states them. */
+import {
+  ptToPx,
+  type RenderNode,
+  statedSizePx,
+  type TextLayout,
+} from "../../../../pptx-runtime/pptx-render/portable.ts";
+import type { Font } from "./formatting.ts";
+
+export function layoutsOf(node: RenderNode): TextLayout[] {
+  if (node.type === "group") return node.children.flatMap(layoutsOf);
+  if (node.type === "table") return node.cells.flatMap(({ text }) => text ?? []);
+  return (node.type === "shape" || node.type === "text") && node.text ? [node.text] : [];
+}
+
+/** One entry for each drawn piece of text; bullets and blanks don't count. */
+export function fontUsage(node: RenderNode, scale: number): Font[] {
+  return layoutsOf(node).flatMap(({ lines, fontScale }) =>
+    lines
+      .flatMap(({ runs }) => runs)
+      .filter(({ isBullet, text }) => !isBullet && text.trim() !== "")
+      .map((run) => ({
+        fontFamily: run.srcFontFamily ?? run.fontFamily,
+        fontSize: Math.round((2 * statedSizePx(run)) / ptToPx(1, scale * fontScale || 1)) / 2,
+        bold: run.bold,
+        italic: run.italic,
+        underline: run.underline,
+        strike: run.strike ?? false,
+        color: run.color,
+        baseline: run.baselinePct ?? 0,
+      })),
+  );
+}

@@ -1,0 +1,75 @@
+/** Changes of format, and what the ribbon shows of a text, wherever that text is. */
+import { applyParagraphFormat } from "../../../../pptx-runtime/pptx-engine/portable.ts";
+import type { ParagraphPatch } from "../../../../pptx-runtime/src/shared/index.ts";
+import { isSame, NO_ORIGIN, type ParagraphFormat, type RunLook, type RunStyle } from "./paragraphs.ts";
+
+export type Font = Pick<
+  RunLook,
+  "fontFamily" | "fontSize" | "bold" | "italic" | "underline" | "strike" | "color" | "baseline"
+>;
+export type LookPatch = Partial<Font & Pick<RunLook, "link">>;
+/** "clear" leaves a run only what it inherits, and its link. */
+export type FontChange = LookPatch | ((look: RunLook) => LookPatch) | "clear";
+
+const PLAIN = { bold: false, italic: false, underline: false, strike: false, baseline: 0 };
+
+export function restyled({ origin, look }: RunStyle, change: FontChange): RunStyle {
+  if (change === "clear") return { origin: NO_ORIGIN, look: { ...look, ...PLAIN } };
+  const patch = typeof change === "function" ? change(look) : change;
+  const { fontFamily } = patch;
+  const faces = fontFamily && fontFamily !== look.fontFamily && { latinFace: fontFamily, wideFace: fontFamily };
+  return { origin, look: { ...look, ...patch, ...faces } };
+}
+
+export function reformatted(format: ParagraphFormat, patch: ParagraphPatch): ParagraphFormat {
+  const paragraph = { ...format, runs: [] };
+  applyParagraphFormat([paragraph], patch);
+  const { runs: _, ...changed } = paragraph;
+  return changed;
+}
+
+/** The one value that they all have; absent when they differ or are none. */
+export function common<Item, Value>(items: readonly Item[], read: (item: Item) => Value): Value | undefined {
+  const values = items.map(read);
+  return values.every((value) => isSame(value, values[0])) ? values[0] : undefined;
+}
+
+/** A field is absent where the text is mixed. */
+export type TextSummary = ReturnType<typeof summarize>;
+
+export function summarize(fonts: readonly LookPatch[], formats: readonly ParagraphFormat[]) {
+  return {
+    fontFamily: common(fonts, (font) => font.fontFamily),
+    fontSize: common(fonts, (font) => font.fontSize),
+    bold: common(fonts, (font) => font.bold),
+    italic: common(fonts, (font) => font.italic),
+    underline: common(fonts, (font) => font.underline),
+    strike: common(fonts, (font) => font.strike),
+    color: common(fonts, (font) => font.color),
+    raised: common(fonts, ({ baseline = 0 }) => Math.sign(baseline)),
+    link: common(fonts, (font) => font.link),
+    align: common(formats, ({ align, rtl }) => align ?? (rtl ? "right" : "left")),
+    bullet: common(formats, ({ bullet }) => bullet?.type ?? "none"),
+    bulletChar: common(formats, ({ bullet }) => (bullet?.type === "char" ? bullet.char : undefined)),
+    lineSpacingPct: common(formats, ({ lineHeight = 100, lineExact }) =>
+      lineExact === undefined ? lineHeight : undefined,
+    ),
+    spaceBeforePt: common(formats, ({ spaceBefore = 0, spaceBeforePct }) => (spaceBeforePct ? undefined : spaceBefore)),
+    spaceAfterPt: common(formats, ({ spaceAfter = 0, spaceAfterPct }) => (spaceAfterPct ? undefined : spaceAfter)),
+  };
+}
+
+export const FONT_SIZES = [
+  8, 9, 10, 10.5, 11, 12, 14, 16, 18, 20, 24, 28, 32, 36, 40, 44, 48, 54, 60, 66, 72, 80, 88, 96,
+];
+export const SIZE_RANGE = { min: 1, max: 4000 };
+
+/** Along the list of sizes; below it by a point, above it by a fifth. */
+export function steppedSize(size: number, step: 1 | -1): number {
+  const listed = step > 0 ? FONT_SIZES.find((at) => at > size) : FONT_SIZES.findLast((at) => at < size);
+  const unlisted =
+    size < 9 ? Math.max(size + step, SIZE_RANGE.min) : Math.min(Math.round(size * 1.2 ** step), SIZE_RANGE.max);
+  if (listed === undefined) return unlisted;
+  const isOffTheList = step > 0 ? size < 7 : unlisted > 96;
+  return isOffTheList ? unlisted : listed;
+}

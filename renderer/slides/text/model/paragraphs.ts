@@ -1,0 +1,59 @@
+/** Text under edit. Each paragraph and run remembers which of the document's it came from, however it is cut or moved. */
+import type { EditableParagraph, EditableRun } from "../../../../pptx-runtime/src/shared/index.ts";
+
+export type RunLook = EditableRun["look"];
+export type ParagraphFormat = EditableParagraph["format"];
+
+export interface RunStyle {
+  /** `NO_ORIGIN` for text that is to have no format but what it inherits. */
+  readonly origin: number;
+  readonly look: RunLook;
+}
+
+export interface Run extends RunStyle {
+  readonly text: string;
+  readonly field?: string | undefined;
+}
+
+export interface Paragraph {
+  readonly origin: number;
+  readonly format: ParagraphFormat;
+  /** Never none: an empty paragraph has one empty run. */
+  readonly runs: readonly Run[];
+}
+
+/** Offsets in a paragraph, where a field counts as one character. */
+export interface TextRange {
+  readonly paragraph: number;
+  readonly from: number;
+  readonly to: number;
+}
+
+export const NO_ORIGIN = 0;
+let lastOrigin = NO_ORIGIN;
+
+export function withOrigins(paragraphs: readonly EditableParagraph[]): Paragraph[] {
+  return paragraphs.map(({ format, runs }) => ({
+    origin: ++lastOrigin,
+    format,
+    runs: runs.map((run) => ({ ...run, origin: ++lastOrigin })),
+  }));
+}
+
+export function isSame(a: unknown, b: unknown): boolean {
+  return a === b || JSON.stringify(a) === JSON.stringify(b);
+}
+
+/** The replacement takes the style of the first character that it replaces. */
+export function replaceRange(paragraph: Paragraph, { from, to }: TextRange, replacement: string): Paragraph {
+  let end = 0;
+  const runs = paragraph.runs.map((run) => {
+    const start = end;
+    end += run.field ? 1 : run.text.length;
+    if (end <= from || start >= to) return run;
+    const head = start <= from ? run.text.slice(0, from - start) + replacement : "";
+    return { ...run, text: head + run.text.slice(to - start) };
+  });
+  const kept = runs.filter(({ text, field }) => text !== "" || field);
+  return { ...paragraph, runs: kept.length > 0 ? kept : runs.slice(0, 1) };
+}

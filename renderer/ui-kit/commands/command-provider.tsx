@@ -1,0 +1,107 @@
+import { createContext, type ReactNode, useContext, useEffect, useMemo, useSyncExternalStore } from "react";
+import { useShallow } from "zustand/react/shallow";
+import { errorMessage } from "../../../shared/index.ts";
+import { isTextField, returnFocus } from "../focus.ts";
+import { toast } from "../overlays/toast.tsx";
+import { type Appearance, type Command, isAvailable, type StateSource, textIn } from "./command.ts";
+import { commandForKey, formatKeys, type KeyPlace } from "./keys.ts";
+
+interface Scope<State> {
+  readonly source: StateSource<State>;
+  readonly onError: (error: unknown) => void;
+}
+
+const showError = (error: unknown) => toast(errorMessage(error), { tone: "error" });
+
+/** Menus whose commands need no state work without a provider. */
+const ScopeContext = createContext<Scope<unknown>>({
+  source: { getState: () => undefined, subscribe: () => () => {} },
+  onError: showError,
+});
+
+/** A context cannot carry a type parameter: a page's commands and its provider agree on the state. */
+function useScope<State>(): Scope<State> {
+  return useContext(ScopeContext) as Scope<State>;
+}
+
+async function perform<State>({ source, onError }: Scope<State>, action: (state: State) => unknown): Promise<void> {
+  try {
+    await action(source.getState());
+  } catch (error) {
+    onError(error);
+  }
+}
+
+function placeOf(target: EventTarget | null): KeyPlace | undefined {
+  if (!(target instanceof Element)) return "page";
+  if (document.querySelector("[data-ui-dialog]") || target.closest("[data-ui-popup]")) return undefined;
+  if (isTextField(target)) return "text";
+  return target.matches("button, a, input, summary, [role=switch], [role=separator]") ? "control" : "page";
+}
+
+interface CommandProviderProps<State> {
+  readonly source: StateSource<State>;
+  /** Those whose keys act anywhere on the page. */
+  readonly commands?: readonly Command<State>[];
+  /** Hears of a command that failed. The default shows a toast. */
+  readonly onError?: (error: unknown) => void;
+  readonly children: ReactNode;
+}
+
+export function CommandProvider<State>({
+  source,
+  commands,
+  onError = showError,
+  children,
+}: CommandProviderProps<State>) {
+  const scope = useMemo(() => ({ source, onError }), [source, onError]);
+  useEffect(() => {
+    if (!commands) return;
+    const onKeyDown = (event: KeyboardEvent) => {
+      const place = event.defaultPrevented ? undefined : placeOf(event.target);
+      const command = place && commandForKey(commands, event, scope.source.getState(), place);
+      if (!command) return;
+      event.preventDefault();
+      void perform(scope, command.run);
+    };
+    window.addEventListener("keydown", onKeyDown);
+    return () => window.removeEventListener("keydown", onKeyDown);
+  }, [scope, commands]);
+  return <ScopeContext value={scope}>{children}</ScopeContext>;
+}
+
+/** Redraws only when the selected value, compared one level deep, changes. */
+export function useCommandState<State, Value>(select: (state: State) => Value): Value {
+  const { source } = useScope<State>();
+  const selectStable = useShallow(select);
+  return useSyncExternalStore(source.subscribe, () => selectStable(source.getState()));
+}
+
+/** For lists that are made anew on each call, and so cannot be subscribed to. */
+export function useCurrentState<State>(): State {
+  return useScope<State>().source.getState();
+}
+
+/** Gives a function that acts as a click on a control does: focus goes back first, and failures are reported. */
+export function usePerform<State>(): (action: (state: State) => unknown) => void {
+  const scope = useScope<State>();
+  return (action) => {
+    returnFocus();
+    void perform(scope, action);
+  };
+}
+
+export function useAppearance<State>(control: Appearance<State>) {
+  return useCommandState((state: State) => {
+    const enabled = isAvailable(control, state);
+    const note = enabled ? control.description : (control.whyUnavailable ?? control.description);
+    return {
+      label: textIn(control.label, state),
+      note: note && textIn(note, state),
+      keys: control.keys?.[0] && formatKeys(control.keys[0]),
+      enabled,
+      checked: control.checked?.(state),
+      hidden: control.hidden?.(state) ?? false,
+    };
+  });
+}

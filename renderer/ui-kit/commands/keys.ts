@@ -1,0 +1,98 @@
+import { type Command, isAvailable } from "./command.ts";
+
+export type KeyPress = Pick<
+  KeyboardEvent,
+  "key" | "code" | "ctrlKey" | "metaKey" | "altKey" | "shiftKey" | "isComposing" | "keyCode"
+>;
+
+/** Where a key was pressed: in a text, on a control that has keys of its own, or anywhere else. */
+export type KeyPlace = "text" | "control" | "page";
+
+export const IS_MAC = typeof navigator !== "undefined" && /Mac/.test(navigator.platform);
+
+const KEY_OF_CODE: Readonly<Record<string, string>> = {
+  Space: "space",
+  Equal: "=",
+  Minus: "-",
+  BracketLeft: "[",
+  BracketRight: "]",
+  Comma: ",",
+  Period: ".",
+  Slash: "/",
+  Semicolon: ";",
+  Backslash: "\\",
+};
+const CARET_KEY = /^(Arrow\w+|Home|End|Backspace|Delete)$/;
+const CONTROL_KEY = /^(Arrow\w+|Home|End|Enter|Tab| )$/;
+const KEY_CAPS: Readonly<Record<string, string>> = {
+  ArrowUp: "↑",
+  ArrowDown: "↓",
+  ArrowLeft: "←",
+  ArrowRight: "→",
+  Escape: "Esc",
+};
+const MAC_CAPS: Readonly<Record<string, string>> = { Ctrl: "⌃", Alt: "⌥", Shift: "⇧", Mod: "⌘" };
+
+function partsOf(chord: string): { modifiers: string[]; key: string } {
+  const modifiers = chord.split(/\+(?!$)/);
+  return { key: modifiers.pop() ?? "", modifiers };
+}
+
+/** An input method's first key comes before composition has started, and only its key code tells. */
+export function isComposing(press: Pick<KeyPress, "isComposing" | "keyCode">): boolean {
+  return press.isComposing || press.keyCode === 229;
+}
+
+/** The character typed, and the key's own where Shift, Option or a non-Latin layout has changed it. */
+function namesOf(press: KeyPress): string[] {
+  const typed = press.key.toLowerCase();
+  if (/^[a-z]$/.test(typed)) return [typed];
+  const engraved = KEY_OF_CODE[press.code] ?? /^(?:Key|Digit)(.)$/.exec(press.code)?.[1]?.toLowerCase();
+  return engraved ? [typed, engraved] : [typed];
+}
+
+function matches(chord: string, press: KeyPress, mac: boolean): boolean {
+  const { modifiers, key } = partsOf(chord);
+  const has = (modifier: string) => modifiers.includes(modifier);
+  // Most keyboards need Shift to type these at all.
+  const impliesShift = /^[+<>?{}]$/.test(key);
+  return (
+    press.ctrlKey === (has("Ctrl") || (!mac && has("Mod"))) &&
+    press.metaKey === (mac && has("Mod")) &&
+    press.altKey === has("Alt") &&
+    (impliesShift || press.shiftKey === has("Shift")) &&
+    namesOf(press).includes(key.toLowerCase())
+  );
+}
+
+function belongsToText(press: KeyPress): boolean {
+  if (/^F\d+$/.test(press.key)) return false;
+  if (!(press.ctrlKey || press.metaKey) || CARET_KEY.test(press.key)) return true;
+  return namesOf(press).some((name) => /^[acvxyz]$/.test(name));
+}
+
+export function commandForKey<State>(
+  commands: readonly Command<State>[],
+  press: KeyPress,
+  state: State,
+  place: KeyPlace,
+  mac = IS_MAC,
+): Command<State> | undefined {
+  if (isComposing(press)) return undefined;
+  if (place === "control" && CONTROL_KEY.test(press.key) && !(press.ctrlKey || press.metaKey)) return undefined;
+  return commands.find(
+    (command) =>
+      command.keys?.some((chord) => matches(chord, press, mac)) &&
+      (place !== "text" || (command.inTextFields ?? !belongsToText(press))) &&
+      isAvailable(command, state),
+  );
+}
+
+/** "Mod+Shift+Z" as people read it: "Ctrl+Shift+Z", or "⇧⌘Z". */
+export function formatKeys(chord: string, mac = IS_MAC): string {
+  const { modifiers, key } = partsOf(chord);
+  const cap = KEY_CAPS[key] ?? key;
+  if (!mac) return [...modifiers.map((modifier) => (modifier === "Mod" ? "Ctrl" : modifier)), cap].join("+");
+  const signs = Object.entries(MAC_CAPS).map(([modifier, sign]) => (modifiers.includes(modifier) ? sign : ""));
+  return signs.join("") + cap;
+}

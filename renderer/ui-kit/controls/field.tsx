@@ -1,0 +1,63 @@
+import { type CSSProperties, createContext, type ReactNode, useContext, useId } from "react";
+import { classNames, type Styled } from "../class-names.ts";
+import styles from "./field.module.css";
+
+interface Naming {
+  readonly "aria-label"?: string;
+  readonly "aria-labelledby"?: string;
+  readonly "aria-describedby"?: string;
+}
+
+/** What every control that holds a value takes. Without a `label`, the `Field` around it names it. */
+export interface ControlProps extends Styled {
+  readonly label?: string;
+  readonly disabled?: boolean;
+}
+
+/** Controls share their field's room, unless they are given a width. */
+export function fixedWidth(width: number | undefined): CSSProperties | undefined {
+  return width === undefined ? undefined : { width, flex: "none" };
+}
+
+const NamingContext = createContext<Naming>({});
+
+export function useNaming(label: string | undefined): Naming {
+  const ofField = useContext(NamingContext);
+  return label ? { "aria-label": label } : ofField;
+}
+
+interface FieldProps extends Styled {
+  readonly label: string;
+  readonly hint?: ReactNode;
+  readonly error?: string;
+  /** The label stands beside the control in a side pane, and above it elsewhere, unless this says otherwise. */
+  readonly layout?: "row" | "column";
+  readonly children: ReactNode;
+}
+
+export function Field({ label, hint, error, layout, className, children, ...rest }: FieldProps) {
+  const id = useId();
+  const note = error || hint;
+  return (
+    <div
+      className={classNames(styles.field, className)}
+      data-layout={layout}
+      data-invalid={error ? "" : undefined}
+      {...rest}
+    >
+      <span id={id} className={styles.label}>
+        {label}
+      </span>
+      <div className={styles.controls}>
+        <NamingContext value={{ "aria-labelledby": id, "aria-describedby": note ? `${id}-note` : undefined }}>
+          {children}
+        </NamingContext>
+      </div>
+      {note && (
+        <div id={`${id}-note`} role={error ? "alert" : undefined} className={styles.note}>
+          {note}
+        </div>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,98 @@
+import { type KeyboardEvent, useRef, useState } from "react";
+import { clamp, roundTo } from "../../../shared/index.ts";
+import { classNames } from "../class-names.ts";
+import { isComposing } from "../commands/keys.ts";
+import { keepFocus, returnFocus } from "../focus.ts";
+import { Icon } from "../icons/icon.tsx";
+import { t } from "../kit-messages.ts";
+import { type ControlProps, fixedWidth, useNaming } from "./field.tsx";
+import styles from "./input.module.css";
+
+interface NumberFieldProps extends ControlProps {
+  /** `null` shows as empty, for a mixed selection. */
+  readonly value: number | null;
+  /** On Enter, on leaving and on each step; never for text that is no number. */
+  readonly onChange: (value: number) => void;
+  readonly min?: number;
+  readonly max?: number;
+  readonly step?: number;
+  readonly decimals?: number;
+  readonly unit?: string;
+  readonly width?: number;
+  readonly placeholder?: string;
+}
+
+/** Reads full-width digits and the full stop that Chinese input methods type, and ignores a unit. */
+function parseNumber(text: string): number {
+  return Number.parseFloat(text.normalize("NFKC").replace("。", "."));
+}
+
+export function NumberField(props: NumberFieldProps) {
+  const { value, onChange, min, max, step = 1, decimals = 2, unit, width, disabled } = props;
+  const [draft, setDraft] = useState<string>();
+  // Giving focus back blurs the field before it is drawn again, and that must not commit a second time.
+  const pending = useRef(false);
+  const shown = value === null ? null : roundTo(value, decimals);
+
+  function commit(typed: number) {
+    pending.current = false;
+    setDraft(undefined);
+    if (!Number.isFinite(typed)) return;
+    const next = clamp(roundTo(typed, decimals), min ?? -Infinity, max ?? Infinity);
+    if (next !== shown) onChange(next);
+  }
+  const commitDraft = () => pending.current && commit(parseNumber(draft ?? ""));
+  const stepBy = (steps: number) => commit((draft === undefined ? (shown ?? 0) : parseNumber(draft)) + steps * step);
+
+  function onKeyDown(event: KeyboardEvent<HTMLInputElement>) {
+    if (isComposing(event.nativeEvent)) return;
+    if (event.key === "ArrowUp" || event.key === "ArrowDown") {
+      event.preventDefault();
+      stepBy((event.key === "ArrowUp" ? 1 : -1) * (event.shiftKey ? 10 : 1));
+    } else if (event.key === "Enter") {
+      // A form may have the key. Anywhere else it would follow focus into the document, and break a line there.
+      if (!event.currentTarget.form) event.preventDefault();
+      returnFocus();
+      commitDraft();
+    } else if (event.key === "Escape" && draft !== undefined) {
+      event.stopPropagation();
+      commit(Number.NaN);
+    }
+  }
+
+  const stepper = { type: "button", tabIndex: -1, disabled, className: styles.side, onMouseDown: keepFocus } as const;
+  return (
+    <span className={classNames(styles.number, props.className)} style={fixedWidth(width)}>
+      <input
+        role="spinbutton"
+        inputMode="decimal"
+        autoComplete="off"
+        aria-valuenow={shown ?? undefined}
+        aria-valuemin={min}
+        aria-valuemax={max}
+        {...useNaming(props.label)}
+        className={styles.bare}
+        data-testid={props["data-testid"]}
+        disabled={disabled}
+        placeholder={props.placeholder}
+        value={draft ?? shown ?? ""}
+        onChange={(event) => {
+          pending.current = true;
+          setDraft(event.target.value);
+        }}
+        onFocus={(event) => event.target.select()}
+        onBlur={commitDraft}
+        onKeyDown={onKeyDown}
+      />
+      {unit && <span className={styles.unit}>{unit}</span>}
+      <span className={styles.steppers}>
+        <button {...stepper} aria-label={t.increase()} onClick={() => stepBy(1)}>
+          <Icon name="chevronUp" size={10} />
+        </button>
+        <button {...stepper} aria-label={t.decrease()} onClick={() => stepBy(-1)}>
+          <Icon name="chevronDown" size={10} />
+        </button>
+      </span>
+    </span>
+  );
+}

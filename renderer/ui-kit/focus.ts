@@ -1,0 +1,75 @@
+import { type MouseEvent, useRef } from "react";
+
+/** The ribbon, the status bar and pop-ups only borrow focus from the document. They carry `data-ui-chrome`. */
+const BORROWER = "[data-ui-chrome], [data-base-ui-focus-guard]";
+
+let lender: (() => void) | undefined;
+
+function isWithin(target: EventTarget | null, selector: string): boolean {
+  return target instanceof Element && target.closest(selector) !== null;
+}
+
+/** Whether focus that went there will come back: the ribbon, the status bar, a pop-up or a dialog. */
+export function isChrome(target: EventTarget | null): boolean {
+  return isWithin(target, `${BORROWER}, [data-ui-dialog]`);
+}
+
+export function isTextField(target: EventTarget | null): boolean {
+  if (target instanceof HTMLInputElement) return !/^(checkbox|radio|range|button|submit|file|color)$/.test(target.type);
+  return target instanceof HTMLTextAreaElement || (target instanceof HTMLElement && target.isContentEditable);
+}
+
+/** Gives a function that puts focus back on the element, with the text selection that it has now. */
+function captureFocus(element: EventTarget | null): () => void {
+  if (!(element instanceof HTMLElement)) return () => {};
+  const selection = getSelection();
+  const range = element.isContentEditable && selection?.rangeCount ? selection.getRangeAt(0).cloneRange() : undefined;
+  return () => {
+    element.focus({ preventScroll: true });
+    if (!range || !element.contains(range.commonAncestorContainer)) return;
+    selection?.setBaseAndExtent(range.startContainer, range.startOffset, range.endContainer, range.endOffset);
+  };
+}
+
+/** The way back from a dialog that opens now. A pop-up that has focus will be gone by then, so it leads past that. */
+export function captureOrigin(): () => void {
+  const active = document.activeElement;
+  return (isWithin(active, "[data-ui-popup]") && lender) || captureFocus(active);
+}
+
+export function watchFocus(): () => void {
+  const onFocusOut = (event: FocusEvent) => {
+    if (isWithin(event.target, BORROWER)) return;
+    lender = isWithin(event.relatedTarget, BORROWER) ? captureFocus(event.target) : undefined;
+  };
+  document.addEventListener("focusout", onFocusOut, true);
+  return () => document.removeEventListener("focusout", onFocusOut, true);
+}
+
+/** If the ribbon or a pop-up has borrowed focus, gives it back. */
+export function returnFocus(): void {
+  const active = document.activeElement;
+  if (active === document.body || isWithin(active, BORROWER)) lender?.();
+}
+
+/** A mouse-down handler under which clicks leave focus where it is. */
+export function keepFocus(event: MouseEvent): void {
+  if (!isTextField(event.target)) event.preventDefault();
+}
+
+/** Where focus goes after a pop-up: to its button if that had it, else to the document, unless it has moved on. */
+export function usePopupFocus() {
+  const opener = useRef<Element | null>(null);
+  return {
+    noteOpener(open: boolean) {
+      if (open) opener.current = isWithin(document.activeElement, BORROWER) ? document.activeElement : null;
+    },
+    finalFocus() {
+      const active = document.activeElement;
+      if (active !== document.body && !isWithin(active, "[data-closed]")) return false;
+      if (opener.current instanceof HTMLElement && opener.current.isConnected) return opener.current;
+      returnFocus();
+      return false;
+    },
+  };
+}

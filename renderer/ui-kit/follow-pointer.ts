@@ -1,0 +1,22 @@
+import type { PointerEvent as PressEvent } from "react";
+
+/** From a press until the pointer is let go or taken away. */
+export function followPointer(
+  press: PressEvent<HTMLElement>,
+  onMove: (event: PointerEvent) => void,
+  onEnd?: () => void,
+): void {
+  const element = press.currentTarget;
+  const listening = new AbortController();
+  element.setPointerCapture(press.pointerId);
+  element.addEventListener("pointermove", onMove, { signal: listening.signal });
+  // An element that goes away meanwhile gets no more events; its document does.
+  document.addEventListener(
+    "lostpointercapture",
+    () => {
+      listening.abort();
+      onEnd?.();
+    },
+    { signal: listening.signal },
+  );
+}

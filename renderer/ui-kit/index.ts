@@ -1,0 +1,64 @@
+/** All that pages are made and styled with; README.md shows how. */
+import "./theme/tokens.css";
+
+export { classNames } from "./class-names.ts";
+export { ColorButton, ColorPicker } from "./colors/color-picker.tsx";
+export type { ColorChoice, ThemeColor } from "./colors/palette.ts";
+export {
+  type Appearance,
+  type Command,
+  isAvailable,
+  type MenuEntry,
+  type MenuItems,
+  type PopupContent,
+  type StateSource,
+  type Submenu,
+} from "./commands/command.ts";
+export { CommandButton, ToolButton } from "./commands/command-button.tsx";
+export { CommandProvider, useCommandState, usePerform } from "./commands/command-provider.tsx";
+export { commandForKey, formatKeys, IS_MAC, isComposing } from "./commands/keys.ts";
+export { Button, IconButton } from "./controls/button.tsx";
+export { BatchCheckbox, Checkbox, RadioGroup, Switch } from "./controls/choice.tsx";
+export { Combobox } from "./controls/combobox.tsx";
+export { Field } from "./controls/field.tsx";
+export { Gallery } from "./controls/gallery.tsx";
+export { NumberField } from "./controls/number-field.tsx";
+export { nextEnabledOptionIndex, type Option } from "./controls/options.ts";
+export { SegmentedControl } from "./controls/segmented-control.tsx";
+export { Select } from "./controls/select.tsx";
+export { Slider } from "./controls/slider.tsx";
+export { PasswordField, TextArea, TextInput } from "./controls/text-input.tsx";
+export { isChrome, isTextField, keepFocus, returnFocus } from "./focus.ts";
+export { followPointer } from "./follow-pointer.ts";
+export { Icon, MaskIcon, SelectChevron, VarnIcons, WarningTriangleIcon } from "./icons/icon.tsx";
+export type { IconName } from "./icons/icon-table.ts";
+export { EXPERT_DEBATE_ICON, type TaskType, ThreadTaskIcon, taskIconForTitle } from "./icons/task-icon.tsx";
+export { EmptyDataState, EmptyState, NoSearchResultsState } from "./layout/empty-state.tsx";
+export { ProgressBar, Spinner } from "./layout/progress.tsx";
+export { PaneSection, SidePane } from "./layout/side-pane.tsx";
+export { Splitter } from "./layout/splitter.tsx";
+export { type Column, Table } from "./layout/table.tsx";
+export { Tabs } from "./layout/tabs.tsx";
+export { Tag } from "./layout/tag.tsx";
+export { currentLanguage, defineMessages, type Language, setLanguage, type Text, textOf } from "./messages.ts";
+export { Dialog } from "./overlays/dialog.tsx";
+export { confirm, showDialog } from "./overlays/dialog-host.tsx";
+export { useDropdownItemTooltip } from "./overlays/item-tooltip.tsx";
+export { ContextMenu, Menu, MenuAt } from "./overlays/menu.tsx";
+export { PopupCommand } from "./overlays/menu-items.tsx";
+export { Popover } from "./overlays/popover.tsx";
+export { toast } from "./overlays/toast.tsx";
+export { Tooltip } from "./overlays/tooltip.tsx";
+export {
+  commandsOf,
+  type GalleryItem,
+  type GallerySection,
+  type RibbonGallery,
+  type RibbonGroup,
+  type RibbonItem,
+  type RibbonTab,
+} from "./ribbon/layout.ts";
+export { Ribbon } from "./ribbon/ribbon.tsx";
+export { StatusBar } from "./ribbon/status-bar.tsx";
+export { applyTheme, chooseTheme, restoreTheme, THEMES, type Theme } from "./theme/theme.ts";
+export { UiRoot } from "./ui-root.tsx";

@@ -1,0 +1,46 @@
+export type Language = "zh" | "en";
+
+/** A text for people. The function form is read when it is shown, so it follows the language. */
+export type Text = string | (() => string);
+
+type Placeholders<Template> = Template extends `${string}{${infer Name}}${infer Rest}`
+  ? Name | Placeholders<Rest>
+  : never;
+
+type Message<Template> = [Placeholders<Template>] extends [never]
+  ? () => string
+  : (values: Readonly<Record<Placeholders<Template>, string | number>>) => string;
+
+type MessageTable = Readonly<Record<string, readonly [zh: string, en: string]>>;
+type Messages<Table extends MessageTable> = { readonly [Key in keyof Table]: Message<Table[Key][number]> };
+
+let language: Language = "zh";
+const listeners = new Set<() => void>();
+
+export function currentLanguage(): Language {
+  return language;
+}
+
+/** Takes any language tag: Chinese for "zh" and its variants, English for all others. */
+export function setLanguage(tag: string): void {
+  language = /^zh($|[-_])/i.test(tag) ? "zh" : "en";
+  for (const listener of listeners) listener();
+}
+
+export function onLanguageChange(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => listeners.delete(listener);
+}
+
+export function defineMessages<const Table extends MessageTable>(table: Table): Messages<Table> {
+  const entries = Object.entries(table).map(([key, [zh, en]]) => [
+    key,
+    (values?: Readonly<Record<string, string | number>>) =>
+      (language === "zh" ? zh : en).replace(/\{(\w+)\}/g, (whole, name: string) => String(values?.[name] ?? whole)),
+  ]);
+  return Object.fromEntries(entries);
+}
+
+export function textOf(text: Text): string {
+  return typeof text === "string" ? text : text();
+}

@@ -1,0 +1,99 @@
+import { Dialog as Base } from "@base-ui/react/dialog";
+import { type ReactNode, type SubmitEvent, useRef, useState } from "react";
+import { classNames, type Styled } from "../class-names.ts";
+import { Button } from "../controls/button.tsx";
+import { captureOrigin } from "../focus.ts";
+import { Icon } from "../icons/icon.tsx";
+import { t } from "../kit-messages.ts";
+import styles from "./dialog.module.css";
+
+interface DialogProps extends Styled {
+  readonly title: string;
+  readonly description?: ReactNode;
+  readonly width?: number;
+  /** Escape, Cancel and the cross. */
+  readonly onClose: () => void;
+  /** Enter and the primary button. */
+  readonly onSubmit?: () => void;
+  readonly submitLabel?: string;
+  readonly cancelLabel?: string;
+  readonly submitDisabled?: boolean;
+  readonly busy?: boolean;
+  readonly danger?: boolean;
+  /** Buttons: before Cancel and OK where there is an `onSubmit`, else the only ones. */
+  readonly footer?: ReactNode;
+  readonly role?: "dialog" | "alertdialog";
+  readonly children?: ReactNode;
+}
+
+/** A modal dialog, open while it is rendered. */
+export function Dialog(props: DialogProps) {
+  const { title, description, width = 440, onClose, onSubmit, submitDisabled, busy, danger, footer, children } = props;
+  const [restoreFocus] = useState(captureOrigin);
+  function submit(event: SubmitEvent) {
+    event.preventDefault();
+    // React would carry it on to the form of a dialog around this one.
+    event.stopPropagation();
+    if (!submitDisabled && !busy) onSubmit?.();
+  }
+  const popup = useRef<HTMLDivElement>(null);
+  function dismiss(_open: boolean, { event }: Base.Root.ChangeEventDetails) {
+    // Every open dialog hears Escape; it is meant for the one that it was pressed in, else for the topmost.
+    const within = event.target instanceof Element ? event.target.closest("[data-ui-dialog]") : null;
+    if ((within ?? [...document.querySelectorAll("[data-ui-dialog]")].at(-1)) === popup.current) onClose();
+  }
+  function finalFocus() {
+    // By then the dialog is gone, and whatever it started has had its chance to take focus.
+    queueMicrotask(() => document.activeElement === document.body && restoreFocus());
+    return false;
+  }
+  return (
+    <Base.Root open onOpenChange={dismiss} disablePointerDismissal>
+      <Base.Portal className={styles.layer}>
+        <Base.Backdrop forceRender className={styles.backdrop} />
+        <Base.Popup
+          role={props.role ?? "dialog"}
+          ref={popup}
+          finalFocus={finalFocus}
+          className={classNames(styles.dialog, props.className)}
+          style={{ width }}
+          data-ui-dialog=""
+          data-testid={props["data-testid"]}
+        >
+          <form onSubmit={submit} noValidate className={styles.form}>
+            <Base.Title className={styles.title}>{title}</Base.Title>
+            <div className={styles.body}>
+              {description && (
+                <Base.Description render={<div />} className={styles.description}>
+                  {description}
+                </Base.Description>
+              )}
+              {children}
+            </div>
+            {(footer || onSubmit) && (
+              <div className={styles.footer}>
+                {footer}
+                {onSubmit && (
+                  <>
+                    <Button onClick={() => onClose()}>{props.cancelLabel ?? t.cancel()}</Button>
+                    <Button
+                      type="submit"
+                      variant={danger ? "danger" : "primary"}
+                      disabled={submitDisabled}
+                      loading={busy}
+                    >
+                      {props.submitLabel ?? t.ok()}
+                    </Button>
+                  </>
+                )}
+              </div>
+            )}
+          </form>
+          <Base.Close aria-label={t.close()} className={styles.close}>
+            <Icon name="close" />
+          </Base.Close>
+        </Base.Popup>
+      </Base.Portal>
+    </Base.Root>
+  );
+}

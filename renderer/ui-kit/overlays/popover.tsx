@@ -1,0 +1,60 @@
+import { Popover as Base } from "@base-ui/react/popover";
+import { type ReactElement, type ReactNode, useRef, useState } from "react";
+import { classNames, type Styled } from "../class-names.ts";
+import { returnFocus, usePopupFocus } from "../focus.ts";
+import styles from "./popup.module.css";
+import type { Side } from "./tooltip.tsx";
+
+export interface Placement {
+  readonly side?: Side;
+  readonly align?: "start" | "center" | "end";
+}
+
+/** What marks a pop-up for focus and keys. */
+export const POPUP_MARKS = { "data-ui-chrome": "", "data-ui-popup": "" };
+
+interface PopoverProps extends Styled, Placement {
+  readonly label: string;
+  readonly trigger: ReactElement;
+  readonly open?: boolean;
+  readonly onOpenChange?: (open: boolean) => void;
+  readonly children: ReactNode | ((close: () => void) => ReactNode);
+}
+
+export function Popover(props: PopoverProps) {
+  const { label, trigger, open, onOpenChange, side, align = "start", className, children, ...rest } = props;
+  const [ownOpen, setOwnOpen] = useState(false);
+  const { noteOpener, finalFocus } = usePopupFocus();
+  const popup = useRef<HTMLDivElement>(null);
+  // After a click, a ring around the first choice would look like a selection.
+  const initialFocus = (by: string) => by !== "mouse" || (popup.current?.querySelector("input") ? true : popup.current);
+  function setOpen(next: boolean) {
+    noteOpener(next);
+    setOwnOpen(next);
+    onOpenChange?.(next);
+  }
+  function close() {
+    setOpen(false);
+    returnFocus();
+  }
+  return (
+    <Base.Root open={open ?? ownOpen} onOpenChange={setOpen}>
+      <Base.Trigger render={trigger} />
+      <Base.Portal>
+        <Base.Positioner side={side} align={align} sideOffset={4} className={styles.positioner}>
+          <Base.Popup
+            aria-label={label}
+            ref={popup}
+            initialFocus={initialFocus}
+            finalFocus={finalFocus}
+            className={classNames(styles.popover, className)}
+            {...POPUP_MARKS}
+            {...rest}
+          >
+            {typeof children === "function" ? children(close) : children}
+          </Base.Popup>
+        </Base.Positioner>
+      </Base.Portal>
+    </Base.Root>
+  );
+}

@@ -1,0 +1,54 @@
+import type { ComponentProps } from "react";
+import { CommandButton, ToolButton } from "../commands/command-button.tsx";
+import { useAppearance, useCommandState } from "../commands/command-provider.tsx";
+import { t } from "../kit-messages.ts";
+import { Menu } from "../overlays/menu.tsx";
+import { Popover } from "../overlays/popover.tsx";
+import type { ControlSize, Dropdown, RibbonMenu, RibbonSplit } from "./layout.ts";
+import styles from "./ribbon.module.css";
+
+type DropdownButtonProps<State> = ComponentProps<typeof ToolButton> & { readonly dropdown: Dropdown<State> };
+
+export function DropdownButton<State>({ dropdown, ...face }: DropdownButtonProps<State>) {
+  const button = <ToolButton arrow {...face} />;
+  if (face.hidden || face.enabled === false) return button;
+  if ("items" in dropdown) return <Menu trigger={button} items={dropdown.items} />;
+  return (
+    <Popover label={face.label} trigger={button}>
+      {(close) => <dropdown.popup close={close} />}
+    </Popover>
+  );
+}
+
+export function MenuButton<State>({ menu, size }: { readonly menu: RibbonMenu<State>; readonly size: ControlSize }) {
+  const swatch = useCommandState((state: State) => menu.swatch?.(state));
+  return <DropdownButton {...useAppearance(menu)} icon={menu.icon} size={size} swatch={swatch} dropdown={menu} />;
+}
+
+/** A large one has the icon as its command, and the label with the arrow as its menu. */
+export function SplitButton<State>({
+  split,
+  size,
+}: {
+  readonly split: RibbonSplit<State>;
+  readonly size: ControlSize;
+}) {
+  const { label, enabled, hidden, note } = useAppearance(split.command);
+  const swatch = useCommandState((state: State) => split.swatch?.(state));
+  if (hidden) return null;
+  const large = size === "large";
+  return (
+    <div className={styles.split} data-size={size}>
+      <CommandButton command={split.command} size={size} swatch={swatch} caption={large ? "" : undefined} />
+      <DropdownButton
+        label={t.optionsOf({ label })}
+        caption={large ? label : ""}
+        size={size}
+        enabled={enabled}
+        note={enabled ? undefined : note}
+        dropdown={split}
+        className={styles.splitArrow}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,85 @@
+import { Tabs } from "@base-ui/react/tabs";
+import { type ReactNode, useState } from "react";
+import { classNames, type Styled } from "../class-names.ts";
+import type { Command, MenuItems } from "../commands/command.ts";
+import { CommandButton } from "../commands/command-button.tsx";
+import { useCommandState } from "../commands/command-provider.tsx";
+import { keepFocus } from "../focus.ts";
+import { Icon } from "../icons/icon.tsx";
+import { t } from "../kit-messages.ts";
+import tabStyles from "../layout/tabs.module.css";
+import { textOf } from "../messages.ts";
+import { Menu } from "../overlays/menu.tsx";
+import type { RibbonTab } from "./layout.ts";
+import styles from "./ribbon.module.css";
+import { RibbonPanel } from "./ribbon-panel.tsx";
+
+interface RibbonProps<State> extends Styled {
+  readonly tabs: readonly RibbonTab<State>[];
+  readonly fileMenu?: MenuItems<State>;
+  readonly quickCommands?: readonly Command<State>[];
+  readonly trailing?: ReactNode;
+  /** For a page that switches tabs itself. While the tab is not there, the first one shows. */
+  readonly activeTab?: string;
+  readonly onTabChange?: (id: string) => void;
+}
+
+export function Ribbon<State>({
+  tabs,
+  fileMenu,
+  quickCommands,
+  trailing,
+  activeTab,
+  onTabChange,
+  className,
+  ...rest
+}: RibbonProps<State>) {
+  const present = useCommandState((state: State) => tabs.filter((tab) => tab.when?.(state) ?? true));
+  const [chosen, setChosen] = useState<string>();
+  const active = present.find((tab) => tab.id === (activeTab ?? chosen)) ?? present[0];
+  const fileButton = (
+    <button type="button" className={styles.file}>
+      <Icon name="menu" />
+      {t.file()}
+    </button>
+  );
+  return (
+    <Tabs.Root
+      render={<section aria-label={t.ribbon()} />}
+      value={active?.id ?? null}
+      onValueChange={(id: string) => {
+        setChosen(id);
+        onTabChange?.(id);
+      }}
+      className={classNames(styles.ribbon, className)}
+      data-density="compact"
+      data-ui-chrome=""
+      onMouseDown={keepFocus}
+      {...rest}
+    >
+      <div className={styles.strip}>
+        {fileMenu && <Menu trigger={fileButton} items={fileMenu} className={styles.fileMenu} />}
+        {quickCommands && (
+          <div className={styles.quick}>
+            {quickCommands.map((command) => (
+              <CommandButton key={command.id} command={command} size="icon" />
+            ))}
+          </div>
+        )}
+        <Tabs.List activateOnFocus className={styles.tabs}>
+          {present.map((tab) => (
+            <Tabs.Tab key={tab.id} value={tab.id} className={tabStyles.tab} data-contextual={tab.when && ""}>
+              {textOf(tab.label)}
+            </Tabs.Tab>
+          ))}
+        </Tabs.List>
+        <div className={styles.trailing}>{trailing}</div>
+      </div>
+      {active && (
+        <Tabs.Panel key={active.id} value={active.id} tabIndex={-1} className={styles.panel}>
+          <RibbonPanel tab={active} />
+        </Tabs.Panel>
+      )}
+    </Tabs.Root>
+  );
+}

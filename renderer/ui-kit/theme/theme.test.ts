@@ -1,0 +1,49 @@
+import { expect, test } from "vitest";
+import { restoreTheme } from "./theme.ts";
+
+function pageWith(cookies: string, stored: Record<string, string> | "denied") {
+  const written: string[] = [];
+  const storage = new Map(stored === "denied" ? [] : Object.entries(stored));
+  return {
+    written,
+    storage,
+    document: {
+      documentElement: { dataset: { uiTheme: "business" } },
+      get cookie() {
+        return cookies;
+      },
+      set cookie(text) {
+        written.push(text);
+      },
+    },
+    get localStorage() {
+      if (stored === "denied") throw new Error("denied");
+      return {
+        getItem: (key: string) => storage.get(key) ?? null,
+        setItem: (key: string, value: string) => storage.set(key, value),
+        removeItem: (key: string) => storage.delete(key),
+      };
+    },
+  };
+}
+
+test.each<[string, Record<string, string> | "denied", string]>([
+  ["quorvel-theme=dark; quorvel-theme=warm", { "quorvel-theme": "warm" }, "dark"],
+  ["quorvel-theme=%E0; mossel-ai-theme=warm", {}, "warm"],
+  ["my-quorvel-theme=dark", { "mossel-ai-theme": "warm" }, "warm"],
+  ["", { "quorvel-theme": "default" }, "business"],
+  ["", { "quorvel-theme": "light" }, "business"],
+  ["quorvel-theme=dark", "denied", "dark"],
+])("cookies %j and storage %j give %s", (cookies, stored, theme) => {
+  const page = pageWith(cookies, stored);
+  expect(restoreTheme(page)).toBe(theme);
+  expect(page.written.at(-1)).toBe(`quorvel-theme=${theme}; path=/; max-age=31536000; SameSite=Lax`);
+});
+
+test("a choice under the former key moves to the current one, and sets every attribute", () => {
+  const page = pageWith("mossel-ai-theme=dark", { "mossel-ai-theme": "warm" });
+  restoreTheme(page);
+  expect([...page.storage]).toEqual([["quorvel-theme", "dark"]]);
+  expect(page.written).toContain("mossel-ai-theme=; path=/; max-age=0; SameSite=Lax");
+  expect(page.document.documentElement.dataset).toEqual({ uiTheme: "dark", theme: "dark", colorMode: "dark" });
+});

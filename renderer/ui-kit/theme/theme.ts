@@ -1,0 +1,61 @@
+import { isOneOf } from "../../../shared/index.ts";
+
+export const THEMES = ["business", "warm", "dark"] as const;
+export type Theme = (typeof THEMES)[number];
+
+const KEY = "quorvel-theme";
+const FORMER_KEY = "mossel-ai-theme";
+const YEAR_IN_SECONDS = 31_536_000;
+
+/** As much of a window as themes need. */
+export interface ThemedPage {
+  readonly document: { cookie: string; readonly documentElement: { readonly dataset: DOMStringMap } };
+  readonly localStorage: Pick<Storage, "getItem" | "setItem" | "removeItem">;
+}
+
+/** Sets every theme attribute that style sheets and libraries read. */
+export function applyTheme(theme: Theme, page: ThemedPage = window): void {
+  const mode = theme === "dark" ? "dark" : "light";
+  Object.assign(page.document.documentElement.dataset, { uiTheme: theme, theme: mode, colorMode: mode });
+}
+
+/** Applies the theme and keeps it for the next visit. */
+export function chooseTheme(theme: Theme, page: ThemedPage = window): void {
+  applyTheme(theme, page);
+  attempt(() => {
+    page.localStorage.removeItem(FORMER_KEY);
+    page.localStorage.setItem(KEY, theme);
+  });
+  attempt(() => {
+    page.document.cookie = `${FORMER_KEY}=; path=/; max-age=0; SameSite=Lax`;
+    page.document.cookie = `${KEY}=${theme}; path=/; max-age=${YEAR_IN_SECONDS}; SameSite=Lax`;
+  });
+}
+
+/** Brings back the theme chosen last time. A page calls it before it draws anything. */
+export function restoreTheme(page: ThemedPage = window): Theme {
+  const stored =
+    cookieValue(page, KEY) ||
+    cookieValue(page, FORMER_KEY) ||
+    attempt(() => page.localStorage.getItem(KEY) || page.localStorage.getItem(FORMER_KEY));
+  const candidates = [stored === "default" ? "business" : stored, page.document.documentElement.dataset.uiTheme];
+  const theme = candidates.find((candidate) => isOneOf(candidate, THEMES)) ?? "business";
+  chooseTheme(theme, page);
+  return theme;
+}
+
+function cookieValue(page: ThemedPage, key: string): string | undefined {
+  return attempt(() => {
+    const pieces = page.document.cookie.split(";").map((piece) => piece.trim());
+    return decodeURIComponent(pieces.find((piece) => piece.startsWith(`${key}=`))?.slice(key.length + 1) ?? "");
+  });
+}
+
+/** Storage and cookies may be denied, and a theme is not worth failing for. */
+function attempt<Result>(action: () => Result): Result | undefined {
+  try {
+    return action();
+  } catch {
+    return undefined;
+  }
+}

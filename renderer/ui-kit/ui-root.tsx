@@ -1,0 +1,25 @@
+import { CSPProvider } from "@base-ui/react/csp-provider";
+import { Tooltip } from "@base-ui/react/tooltip";
+import { type ReactNode, useEffect, useSyncExternalStore } from "react";
+import { watchFocus } from "./focus.ts";
+import { currentLanguage, onLanguageChange } from "./messages.ts";
+import { DialogHost } from "./overlays/dialog-host.tsx";
+import { ToastHost } from "./overlays/toast.tsx";
+
+/** Stands around a page. A change of language draws everything in it anew, so no text needs a subscription. */
+export function UiRoot({ children }: { readonly children: ReactNode }) {
+  const language = useSyncExternalStore(onLanguageChange, currentLanguage);
+  useEffect(watchFocus, []);
+  useEffect(() => {
+    document.documentElement.lang = language === "zh" ? "zh-CN" : "en";
+  }, [language]);
+  return (
+    <CSPProvider disableStyleElements>
+      <Tooltip.Provider key={language} delay={500}>
+        <ToastHost />
+        {children}
+        <DialogHost />
+      </Tooltip.Provider>
+    </CSPProvider>
+  );
+}

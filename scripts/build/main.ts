@@ -1,0 +1,31 @@
+/** Builds the main process, its workers, the bridge scripts and the pages, side by side. */
+import { existsSync, readdirSync, rmSync } from "node:fs";
+import { isAbsolute, join } from "node:path";
+import { build, type Plugin } from "vite";
+import { ROOT } from "../source-files.ts";
+import { BUILD_FOLDER, recordBuild } from "./folder.mjs";
+import { targets } from "./targets.ts";
+
+const startedAt = Date.now();
+const sources = new Set([
+  join(ROOT, "package-lock.json"),
+  ...readdirSync(import.meta.dirname).map((name) => join(import.meta.dirname, name)),
+]);
+
+const noteSources: Plugin = {
+  name: "note-sources",
+  buildEnd() {
+    for (const id of this.getModuleIds()) {
+      if (isAbsolute(id) && !id.includes("node_modules") && existsSync(id)) sources.add(id);
+    }
+  },
+};
+
+rmSync(BUILD_FOLDER, { recursive: true, force: true });
+await Promise.all(
+  Object.entries(targets()).map(async ([name, config]) => {
+    await build({ ...config, plugins: [...(config.plugins ?? []), noteSources] });
+    console.log(`Built the ${name}.`);
+  }),
+);
+recordBuild(sources, startedAt);

@@ -1,0 +1,82 @@
+/** What is built, each as a configuration of Vite. */
+import { basename, dirname, join } from "node:path";
+import react from "@vitejs/plugin-react";
+import type { InlineConfig } from "vite";
+import { ROOT, sourceFiles } from "../source-files.ts";
+import { BUILD_FOLDER } from "./folder.mjs";
+import { iconFiles } from "./icon-files.ts";
+
+/** Each folder holds an `index.html`. */
+export const PAGES = { slides: "renderer/slides" };
+
+/** These find their WebAssembly beside their own files, so they stay where they were installed. */
+const UNBUNDLED = ["harfbuzzjs"];
+
+/** The pages run in one kind of browser, and a recent one. */
+const BROWSER = "chrome120";
+
+const COMMON = { configFile: false, envDir: false, logLevel: "warn", publicDir: false } as const satisfies InlineConfig;
+
+export function page(name: string, folder: string): InlineConfig {
+  return {
+    ...COMMON,
+    root: join(ROOT, folder),
+    base: "./",
+    plugins: [react(), iconFiles()],
+    build: {
+      outDir: join(BUILD_FOLDER, "pages", name),
+      emptyOutDir: true,
+      target: BROWSER,
+      modulePreload: { polyfill: false },
+      reportCompressedSize: false,
+      // They are read from the disk.
+      chunkSizeWarningLimit: 4000,
+    },
+  };
+}
+
+function bridge(entry: string): InlineConfig {
+  const name = basename(dirname(entry));
+  return {
+    ...COMMON,
+    root: ROOT,
+    define: { "process.env.NODE_ENV": '"production"' },
+    build: {
+      outDir: join(BUILD_FOLDER, "bridges"),
+      emptyOutDir: false,
+      target: BROWSER,
+      reportCompressedSize: false,
+      lib: { entry, name, formats: ["iife"], fileName: () => `${name}.js` },
+    },
+  };
+}
+
+/** Not minified: the platform sends functions to pages as their text. */
+function nodePrograms(folder: string, input: Record<string, string>): InlineConfig {
+  return {
+    ...COMMON,
+    root: ROOT,
+    ssr: { noExternal: true, external: UNBUNDLED },
+    build: {
+      ssr: true,
+      outDir: join(BUILD_FOLDER, folder),
+      emptyOutDir: true,
+      target: "node20",
+      minify: false,
+      rolldownOptions: { input, output: { entryFileNames: "[name].js", chunkFileNames: "[name]-[hash].js" } },
+    },
+  };
+}
+
+export function targets(): Record<string, InlineConfig> {
+  const sources = sourceFiles();
+  const bridges = sources.filter((path) => /^bridges\/[^/]+\/main\.ts$/.test(path));
+  const workers = sources.filter((path) => /^main\/.*\.worker\.ts$/.test(path));
+  const workerInput = Object.fromEntries(workers.map((path) => [basename(path, ".worker.ts"), path]));
+  return {
+    "main process": nodePrograms("main", { entry: "entry.ts" }),
+    ...(workers.length > 0 && { workers: nodePrograms("workers", workerInput) }),
+    ...Object.fromEntries(bridges.map((path) => [`${basename(dirname(path))} bridge`, bridge(path)])),
+    ...Object.fromEntries(Object.entries(PAGES).map(([name, folder]) => [`${name} page`, page(name, folder)])),
+  };
+}

@@ -1,0 +1,30 @@
+/** What the program needs of the machine. Where we may, Debian's packages are installed; elsewhere one line says so. */
+import { spawnSync } from "node:child_process";
+import { findBrowser } from "@quorvel/desktop";
+import { hasVirtualDisplay } from "../packages/desktop/testing/virtual-display.ts";
+
+const isLinux = process.platform === "linux";
+
+function hasChineseFont(): boolean {
+  return !isLinux || spawnSync("fc-list", [":lang=zh"]).stdout?.length > 0;
+}
+
+const missing = [
+  ...(findBrowser() ? [] : ["chromium"]),
+  ...(hasChineseFont() ? [] : ["fontconfig", "fonts-noto-cjk"]),
+  ...(hasVirtualDisplay || !process.argv.includes("--for-tests") ? [] : ["xvfb"]),
+];
+
+if (missing.length > 0 && isLinux && process.getuid?.() === 0) {
+  console.log(`Installing ${missing.join(", ")}.`);
+  const options = { stdio: "inherit", env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" } } as const;
+  spawnSync("apt-get", ["update", "-qq"], options);
+  spawnSync("apt-get", ["install", "-qq", "--no-install-recommends", ...missing], options);
+}
+
+if (!hasChineseFont())
+  console.error("Install a Chinese font, such as Noto Sans CJK (fonts-noto-cjk), to read the texts.");
+if (!findBrowser()) {
+  console.error("Install Chromium, Chrome or Edge, or name its program in QUORVEL_BROWSER.");
+  process.exitCode = 1;
+}

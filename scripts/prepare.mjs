@@ -1,0 +1,9 @@
+// Everything that the program needs before it can start. Each step is skipped when it has nothing to do.
+import "./set-up.mjs";
+import { isBuilt } from "./build/folder.mjs";
+import { run } from "./run.mjs";
+
+if (!isBuilt()) {
+  run("tsx scripts/ensure-machine.ts");
+  run("tsx scripts/build/main.ts");
+}
