@@ -33,6 +33,7 @@ const FLOORS = [
   "pptx-runtime/src/text-fit",
   "pptx-runtime/src/analysis",
   "pptx-runtime/src/layout-script",
+  "pptx-runtime/src/agent-ops",
   "pptx-runtime/src/host-services",
   "pptx-runtime/src/persistence",
   "pptx-runtime/src/core",
@@ -71,7 +72,7 @@ const ALL_FLOORS = ["shared", ...FLOORS, "entry.ts"];
 
 /** Floors that pages load whole. Of any other floor they load only its second face, `portable.ts`. */
 const FOR_PAGES =
-  /^(shared|ai-core|bridges|renderer|splash|recovery|pptx-runtime\/(pptx-paint|src\/(shared|analysis|layout-script)))\/|\/portable\.ts$/;
+  /^(shared|ai-core|bridges|renderer|splash|recovery|xlsx-runtime\/formulas|pptx-runtime\/(pptx-paint|src\/(shared|analysis|layout-script|agent-ops)))\/|\/portable\.ts$/;
 
 /** Tests, benchmarks, what they share and the scripts may import anything; the program imports none of them. */
 const FOR_DEVELOPERS = /\.(test|bench|config)\.tsx?$|(^|\/)testing\/|^(scripts|e2e)\//;

@@ -8,11 +8,12 @@ import type { Run } from "./run-state.ts";
 /** A conversation in which a model may call tools. It keeps the history, and runs one instruction at a time. */
 export class AgentLoop<Snapshot = unknown> {
   readonly #options: AgentLoopOptions<Snapshot>;
-  #history: AgentMessage[] = [];
+  #history: AgentMessage[];
   #current: { readonly run: Run<Snapshot>; readonly stop: AbortController } | undefined;
 
   constructor(options: AgentLoopOptions<Snapshot>) {
     this.#options = options;
+    this.#history = [...(options.history ?? [])];
   }
 
   get busy(): boolean {

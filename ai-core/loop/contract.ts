@@ -1,5 +1,13 @@
 /** What the agent loop is given, and what it tells. */
-import type { AgentImage, AgentToolCall, AgentToolDef, ModelRequest, Thought, TokenUsage } from "../messages.ts";
+import type {
+  AgentImage,
+  AgentMessage,
+  AgentToolCall,
+  AgentToolDef,
+  ModelRequest,
+  Thought,
+  TokenUsage,
+} from "../messages.ts";
 
 export interface ToolExecution {
   /** For the model. */
@@ -100,6 +108,8 @@ export interface AgentLoopOptions<Snapshot = unknown> extends HistoryOptions {
   readonly skill: AgentSkill;
   readonly transport: AgentTransport;
   readonly events?: AgentEvents<Snapshot>;
+  /** The `messages` of an earlier loop, to go on from as they stand. */
+  readonly history?: readonly AgentMessage[];
   /** Asked before each tool, until one has changed the document. */
   readonly captureSnapshot?: () => Snapshot | Promise<Snapshot>;
   readonly formatUserMessage?: (instruction: string, context: string) => string;

@@ -48,7 +48,8 @@ const REGIONS = [
   ["华北", "9,100", "+12%", "96%"],
 ];
 
-export function sampleDeck(): Uint8Array {
+/** A longer one repeats its four slides. */
+export function sampleDeck(slideCount = 4): Uint8Array {
   const cover = paragraphs([
     ["第三季度经营回顾", 48, WHITE, "bold"],
     ["增长、客户与下一步", 22, "B9CDEF"],
@@ -63,19 +64,20 @@ export function sampleDeck(): Uint8Array {
   const steps = ["十月：试点", "十一月：推广", "十二月：复盘"].map((step, index) =>
     card(3 + index, box(64 + index * 280, 220, 272, 110), BLUE, [[step, 20, WHITE, "bold"]], "homePlate"),
   );
+  const slides = [
+    {
+      background: `<p:bg><p:bgPr>${solidFillXml(NAVY)}<a:effectLst/></p:bgPr></p:bg>`,
+      shapes: [
+        shapeXml({ id: 2, name: "标题", box: box(96, 200, 760, 130), paragraphs: cover }),
+        shapeXml({ id: 3, name: "色条", box: box(72, 208, 8, 100), properties: solidFillXml(BLUE) }),
+      ],
+    },
+    { shapes: [title("三项关键指标均好于预期"), ...figures] },
+    { shapes: [title("华东贡献了四成收入"), tableXml(REGIONS, { id: 3, box: box(64, 150, 832, 260) })] },
+    { shapes: [title("第四季度分三步推进"), ...steps] },
+  ];
   return buildDeck({
     size: { cx: 960 * EMU_PER_PT, cy: 540 * EMU_PER_PT },
-    slides: [
-      {
-        background: `<p:bg><p:bgPr>${solidFillXml(NAVY)}<a:effectLst/></p:bgPr></p:bg>`,
-        shapes: [
-          shapeXml({ id: 2, name: "标题", box: box(96, 200, 760, 130), paragraphs: cover }),
-          shapeXml({ id: 3, name: "色条", box: box(72, 208, 8, 100), properties: solidFillXml(BLUE) }),
-        ],
-      },
-      { shapes: [title("三项关键指标均好于预期"), ...figures] },
-      { shapes: [title("华东贡献了四成收入"), tableXml(REGIONS, { id: 3, box: box(64, 150, 832, 260) })] },
-      { shapes: [title("第四季度分三步推进"), ...steps] },
-    ],
+    slides: Array.from({ length: slideCount }, (_, index) => slides[index % slides.length] ?? ""),
   });
 }

@@ -1,9 +1,11 @@
 /** For tests of the host: they edit through the page's bridge, and look at files and locks. */
 import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { join, relative } from "node:path";
+import { scanRecoveryDowngradeCandidates } from "../../pptx-runtime/src/persistence/index.ts";
 import { buildDeck, shapeXml, unzipParts } from "../../pptx-runtime/testing/index.ts";
-import { type Home, nextEditor, type SlidesEditor, startSlides } from "../driver/index.ts";
+import { type Home, nextEditor, type SlidesEditor, startSlides, until } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
+import { storeIn } from "./recovery-store.ts";
 
 export function deckSaying(text: string): Uint8Array {
   return buildDeck({ slides: [shapeXml({ id: 2, text })] });
@@ -66,4 +68,13 @@ export async function holdText(editor: SlidesEditor, text: string): Promise<void
 /** The first slide's render record, as JSON. */
 export function shown(editor: SlidesEditor): Promise<string> {
   return editor.ask(async ({ slidesApi }) => JSON.stringify(await slidesApi.query({ kind: "slide", slideIndex: 0 })));
+}
+
+/** Waits until the recovery store has the unsaved deck at this revision. */
+export async function checkpointed({ program }: SlidesEditor, revision: number): Promise<void> {
+  await until(`a checkpoint of revision ${revision}`, async () =>
+    (await scanRecoveryDowngradeCandidates(storeIn(program.home))).some(
+      (candidate) => candidate.classification === "dirty-export-required" && candidate.revision === revision,
+    ),
+  );
 }

@@ -1,4 +1,3 @@
-import { join } from "node:path";
 import { expect, test } from "vitest";
 import {
   readRecoveryDowngradeCheckpoint,
@@ -6,6 +5,7 @@ import {
 } from "../../pptx-runtime/src/persistence/index.ts";
 import { answerDialog, nextEditor, pickPath, pressClose, type SlidesEditor, until } from "../driver/index.ts";
 import { locksIn, openedDeck, setText, shown, textInFile } from "./behind-the-page.ts";
+import { storeIn } from "./recovery-store.ts";
 
 const MISHAPS = {
   async killed(editor: SlidesEditor) {
@@ -58,7 +58,7 @@ test("when the browser dies the program ends without a question, and the unsaved
   const { processInfo } = await session.send("SystemInfo.getProcessInfo");
   process.kill(processInfo.find(({ type }) => type === "browser")!.id, "SIGKILL");
   expect([await program.exited, textInFile(path), locksIn(home)]).toEqual([1, "Original", []]);
-  const store = join(home.userData, "pptx-recovery-v3");
+  const store = storeIn(home);
   const [candidate] = await scanRecoveryDowngradeCandidates(store);
   expect(textInFile(home.write("copy.pptx", await readRecoveryDowngradeCheckpoint(store, candidate!)))).toBe("Unsaved");
 });

@@ -2,43 +2,21 @@
 import "../../scripts/prepare.mjs";
 import { openPptx } from "../../pptx-runtime/pptx-engine/index.ts";
 import { printRatio, sideBySide, time } from "../../scripts/measure.ts";
-import { Home, nextSlidesPage, openDeck, type SlidesEditor, startSlides, until } from "../driver/index.ts";
+import { Home, openDeck, type SlidesEditor } from "../driver/index.ts";
 import { largeDeck } from "./large-deck.ts";
+import { bestStart } from "./start-time.ts";
 
 const DECKS = {
   short: largeDeck(10, { background: false }),
   long: largeDeck(200, { background: false }),
   pictured: largeDeck(200),
 };
-const START_ROUNDS = 3;
 const homes: Home[] = [];
 
 function newHome(): Home {
   const home = new Home();
   homes.push(home);
   return home;
-}
-
-/** From the start to the first slide; without a deck, to a window that has nothing of the editor in it. */
-async function timeStart(deck?: Uint8Array): Promise<number> {
-  const home = newHome();
-  const args = deck ? [home.write("deck.pptx", deck)] : [];
-  const taken = await time(async () => {
-    const program = await startSlides(home, { args, env: { QUORVEL_PPTX_STANDALONE_NO_PICKER: "" } });
-    if (deck) await (await nextSlidesPage(program)).page.locator("[data-stage-area] canvas").first().waitFor();
-    else
-      await until("the picker", async () =>
-        (await Promise.all(program.windows.map((one) => one.getByRole("dialog").count()))).includes(1),
-      );
-  });
-  await home.remove();
-  return taken;
-}
-
-async function bestStart(deck?: Uint8Array): Promise<number> {
-  let best = Number.POSITIVE_INFINITY;
-  for (let round = 0; round < START_ROUNDS; round++) best = Math.min(best, await timeStart(deck));
-  return best;
 }
 
 /** Until the frame after the page has the changed slide. */

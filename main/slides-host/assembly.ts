@@ -1,4 +1,5 @@
 /** The one place where the slides runtime is put together. A further concern joins by a line in one of these lists. */
+
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { NativeSlidesWorkspace } from "../../pptx-runtime/src/core/index.ts";
@@ -8,10 +9,10 @@ import {
   StableDocumentSource,
   WorkspaceSavePolicy,
 } from "../../pptx-runtime/src/host-services/index.ts";
-import { SlidesApiService } from "../../pptx-runtime/src/main/index.ts";
-import { FileWorkspacePersistenceFactory } from "../../pptx-runtime/src/persistence/index.ts";
+import { createSlidesApiHandlerRegistry, SlidesApiService } from "../../pptx-runtime/src/main/index.ts";
+import { ResilientPersistenceFactory } from "../../pptx-runtime/src/persistence/index.ts";
 import { SLIDES_CHANNELS } from "../../pptx-runtime/src/shared/index.ts";
-import { appendLog, pageFolder, pagePath } from "../base/index.ts";
+import { appendLog, pageFolder, pagePath, workerPath } from "../base/index.ts";
 import {
   configureSlidesSession,
   NativeSlidesIpcRouter,
@@ -23,6 +24,12 @@ import {
 import { aiMethods } from "./ai/methods.ts";
 import { registerPanelChannels } from "./ai/panel-channels.ts";
 import { createAiServices } from "./ai/services.ts";
+import { resetAutoSave } from "./autosave/autosave.ts";
+import { startSavingLoops } from "./autosave/loops.ts";
+import { PptxDisplayCaptureBroker } from "./capture/grants.ts";
+import { captureHandlers } from "./capture/handlers.ts";
+import { clipboardMethods } from "./clipboard/methods.ts";
+import { SlidesClipboard } from "./clipboard/slides-clipboard.ts";
 import { documentMethods } from "./documents/methods.ts";
 import { pathAliasHandlers } from "./documents/path-aliases.ts";
 import { synchronizeSavedPath } from "./documents/save-as.ts";
@@ -33,6 +40,7 @@ import { RecentFiles } from "./files/recent-files.ts";
 import { flushAnswers } from "./flush/answers.ts";
 import { PptxTrustedInputBroker } from "./input/trusted-input.ts";
 import { ShutdownSequence } from "./lifecycle/shutdown-sequence.ts";
+import { PptxMediaUtilitySupervisor } from "./media/supervisor.ts";
 import type { InternalHandlers } from "./messages/internal-handlers.ts";
 import { sendSlidesEvent } from "./messages/outgoing.ts";
 import { registerIpc } from "./messages/registration.ts";
@@ -40,23 +48,35 @@ import { viewHandlers } from "./messages/view-handlers.ts";
 import { createApiPlatform } from "./platform/api-platform.ts";
 import type { PlatformMethods } from "./platform/methods.ts";
 import { surroundingsMethods, watchSurroundings } from "./platform/surroundings.ts";
+import { serveMedia } from "./playback/addresses.ts";
+import { PptxMediaProtocolBroker } from "./playback/media-broker.ts";
 import { preferenceHandlers, preferenceMethods } from "./preferences/handlers.ts";
 import { PptxUiPreferenceStore } from "./preferences/ui-preference-store.ts";
+import { printingMethods } from "./printing/methods.ts";
+import { reportProtectionLost } from "./recovery/offer.ts";
+import { PptxPresentationCoordinator } from "./show/coordinator.ts";
+import { readForAudience } from "./show/mirror.ts";
+import { showHandlers, showMethods } from "./show/requests.ts";
 import { SLIDES_PAGE, type SlidesHost, type SlidesHostOptions } from "./state/host.ts";
 
 const PLATFORM_METHODS: PlatformMethods = {
   ...aiMethods,
+  ...clipboardMethods,
   ...documentMethods,
   ...exportPickerMethods,
   ...imageExportMethods,
   ...preferenceMethods,
+  ...printingMethods,
+  ...showMethods,
   ...surroundingsMethods,
 };
 
 const INTERNAL_HANDLERS: InternalHandlers = {
+  ...captureHandlers,
   ...flushAnswers,
   ...pathAliasHandlers,
   ...preferenceHandlers,
+  ...showHandlers,
   ...viewHandlers,
 };
 
@@ -69,17 +89,21 @@ export function assembleHost(options: SlidesHostOptions): SlidesHost {
   configureSlidesSession(session, locationPolicy);
 
   const ownership = new OsDocumentOwnershipGuard({ lockDirectory: inUserData("pptx-document-locks") });
+  const holds = new OsDocumentOwnershipGuard({ lockDirectory: inUserData("pptx-recovery-locks") });
+  const generations = { rootDirectory: inUserData("pptx-recovery-v3"), holds };
   const source = new StableDocumentSource();
   const savePolicy = new WorkspaceSavePolicy({ source, ownership });
   const renderResources = new NodeSlidesRenderResources();
   const workspace = new NativeSlidesWorkspace({
     ...{ source, ownership, savePolicy, renderResources },
-    persistenceFactory: new FileWorkspacePersistenceFactory({
-      rootDirectory: inUserData("pptx-recovery-v3"),
+    persistenceFactory: new ResilientPersistenceFactory({
+      ...generations,
+      onProtectionLost: (cause) => reportProtectionLost(host, cause),
       legacyRootDirectory: inUserData("pptx-recovery"),
       ownership,
     }),
     fontRegistryStats: () => renderResources.fontRegistryStats(),
+    onDocumentPersistenceChanged: (status) => resetAutoSave(host, status, Date.now()),
     onDocumentPathBindingCommitted: ({ documentId }) => synchronizeSavedPath(host, documentId),
   });
 
@@ -91,6 +115,7 @@ export function assembleHost(options: SlidesHostOptions): SlidesHost {
   const router = new NativeSlidesIpcRouter({
     ...{ workspace, registry, pictures },
     publicApi: api,
+    audiencePublicApi: createSlidesApiHandlerRegistry((_token, ...request) => readForAudience(host, ...request)),
     sendEvent(id, event) {
       const editor = host.editors.get(id);
       if (editor) sendSlidesEvent(host, editor, event);
@@ -106,19 +131,34 @@ export function assembleHost(options: SlidesHostOptions): SlidesHost {
     preferences: new PptxUiPreferenceStore(inUserData("pptx-slides-ui-preferences.json")),
     recentFiles: new RecentFiles(inUserData("pptx-recent-files.json")),
     trustedInput: new PptxTrustedInputBroker(),
+    clipboard: new SlidesClipboard(app.system.clipboard),
+    displayCapture: new PptxDisplayCaptureBroker(),
+    mediaUtility: new PptxMediaUtilitySupervisor({
+      workerPath: workerPath(options.installation, "pptx-media-utility"),
+      spoolRoot: inUserData("pptx-resource-spool/media-utility"),
+    }),
     reloads: new PptxReloadCoordinator(),
+    presentations: new PptxPresentationCoordinator(),
+    playback: new PptxMediaProtocolBroker(),
     editors: new Map(),
     ai: createAiServices(() => host, options),
     aiSettingsRevision: 0,
     copyOpenings: new Map(),
     saveOrigins: new Map(),
+    generations,
+    autoSaveStates: new Map(),
+    recoveryCheckpointStates: new Map(),
     phase: "active",
     shutdownSequence: new ShutdownSequence(),
     services: [],
   };
   host.services.push(
+    { key: "saving-loops", run: startSavingLoops(host) },
+    { key: "recovery-holds", run: () => holds.dispose() },
     { key: "ai-host", run: () => host.ai.service.dispose() },
     { key: "listeners", run: watchSurroundings(host) },
+    { key: "media-utility", run: () => host.mediaUtility.dispose() },
+    { key: "media-protocol", run: serveMedia(host) },
     { key: "resource-streams", run: () => host.streams.dispose() },
     { key: "generated-pages", run: () => host.ai.generatedPages.dispose() },
     { key: "attachments", run: () => host.ai.attachments.dispose() },

@@ -3,6 +3,8 @@ import { assembleHost } from "./assembly.ts";
 import * as gate from "./lifecycle/gate.ts";
 import * as quit from "./lifecycle/quit.ts";
 import { abandon, shutdown } from "./lifecycle/shutdown.ts";
+import * as downgrade from "./recovery/downgrade.ts";
+import { offerRecoveredWork } from "./recovery/offer.ts";
 import type { SlidesHost, SlidesHostOptions } from "./state/host.ts";
 import { openWindow, pickAndOpen } from "./windows/editor-window.ts";
 
@@ -24,6 +26,11 @@ export class PptxNativeHost {
   // Editor windows
   readonly openWindow = this.#bind(openWindow);
   readonly pickAndOpen = this.#bind(pickAndOpen);
+
+  // Unsaved work of earlier runs
+  readonly offerRecoveredWork = this.#bind(offerRecoveredWork);
+  readonly prepareRecoveryDowngrade = this.#bind(downgrade.prepareRecoveryDowngrade);
+  readonly verifyRecoveryDowngradePreparation = this.#bind(downgrade.verifyRecoveryDowngradePreparation);
 
   // Agents
   readonly startLiveMcp = this.#bind(startLiveMcp);

@@ -1,6 +1,5 @@
 import { randomBytes } from "node:crypto";
 import type { DesktopApp } from "@quorvel/desktop";
-import { LIVE_MCP_PROCESS_TOKEN_HEADER } from "../../pptx-runtime/src/mcp/index.ts";
 import { errorMessage } from "../../shared/index.ts";
 import {
   appendLog,
@@ -12,7 +11,7 @@ import {
   type LogLevel,
   Preferences,
 } from "../base/index.ts";
-import { PptxNativeHost } from "../slides-host/index.ts";
+import type { PptxNativeHost } from "../slides-host/index.ts";
 import { DeckQueue } from "./deck-queue.ts";
 
 /** Answers when the decks of this launch are open; the program then lives until it is quit. */
@@ -34,7 +33,7 @@ class StandaloneSlides {
   /** Another program hands this one its decks, and decides when it ends. */
   readonly #isDriven = process.env.QUORVEL_PPTX_STANDALONE_NO_PICKER === "1";
   #host: PptxNativeHost | undefined;
-  #isPicking = false;
+  #isAsking = false;
   #isQuitting = false;
 
   constructor(app: DesktopApp, installation: Installation) {
@@ -48,16 +47,31 @@ class StandaloneSlides {
     void this.#decks.add(process.argv.slice(2), process.cwd());
     this.#listen();
     if (!(await app.requestSingleInstanceLock())) return app.exit(0);
-    await app.start(engineSettings(installation));
+    // The engine loads while the browser starts, and a second launch never loads it.
+    const [, { PptxNativeHost }] = await Promise.all([
+      app.start(engineSettings(installation)),
+      import("../slides-host/index.ts"),
+    ]);
 
     const fontScale = new FontScale(app, new Preferences(app.paths.userData));
-    const host = new PptxNativeHost({ app, installation, fontScale, onLastEditorClosed: () => this.#quitIfIdle() });
+    const host = new PptxNativeHost({
+      app,
+      installation,
+      fontScale,
+      devRendererUrl: process.env.QUORVEL_PPTX_RENDERER_DEV_URL,
+      onLastEditorClosed: () => this.#quitIfIdle(),
+    });
     this.#host = host;
     await serveAgents(host);
     await this.#decks.start(async (path) => {
       await host.openWindow(path).catch((error) => log(`could not open ${path}: ${errorMessage(error)}`, "ERROR"));
     });
-    if (!this.#isDriven) await this.#pickIfIdle();
+    const picks = this.#isIdle && !this.#isDriven;
+    await this.#whileAsking(async () => {
+      if (picks) await this.#pick();
+      // Last, since a large store takes a while to look through.
+      await host.offerRecoveredWork();
+    });
   }
 
   #listen(): void {
@@ -76,14 +90,22 @@ class StandaloneSlides {
   }
 
   get #isIdle(): boolean {
-    return this.#host?.editorCount === 0 && this.#decks.isIdle && !this.#isPicking && !this.#isQuitting;
+    return this.#host?.editorCount === 0 && this.#decks.isIdle && !this.#isAsking && !this.#isQuitting;
   }
 
   async #pickIfIdle(): Promise<void> {
-    if (!this.#isIdle) return;
-    this.#isPicking = true;
+    if (this.#isIdle) await this.#whileAsking(() => this.#pick());
+  }
+
+  async #pick(): Promise<void> {
     await this.#host?.pickAndOpen().catch((error) => log(`could not open a deck: ${errorMessage(error)}`, "ERROR"));
-    this.#isPicking = false;
+  }
+
+  /** The program is not idle while a question is open. `ask` must not fail. */
+  async #whileAsking(ask: () => unknown): Promise<void> {
+    this.#isAsking = true;
+    await ask();
+    this.#isAsking = false;
     this.#quitIfIdle();
   }
 
@@ -121,6 +143,7 @@ async function serveAgents(host: PptxNativeHost): Promise<void> {
   const givenToken = process.env.QUORVEL_PPTX_PROCESS_TOKEN?.trim();
   const { url } = await host.startLiveMcp({ processToken: givenToken || randomBytes(24).toString("base64url") });
   log(`ready; live MCP listening at ${url}`);
+  const { LIVE_MCP_PROCESS_TOKEN_HEADER } = await import("../../pptx-runtime/src/mcp/index.ts");
   if (givenToken) log(`deck switches: POST ${new URL("/rebind", url)} with ${LIVE_MCP_PROCESS_TOKEN_HEADER}`);
 }
 

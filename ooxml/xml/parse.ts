@@ -5,6 +5,8 @@ import { decodeCharRefs } from "./escape.ts";
 export interface ParseOptions {
   /** Trim white space around attribute values, as the readers of themes, styles and relationships expect. */
   readonly trimAttributes?: boolean;
+  /** Name elements without their prefix, for parts whose producers choose prefixes freely. */
+  readonly localNames?: boolean;
 }
 
 /** Readers walk the tree by recursion; real parts stay far below this. */
@@ -28,12 +30,12 @@ const SPACE = 0x20;
  * ten times as long to build their trees for real decks.
  */
 export function parseXml(xml: string, options: ParseOptions = {}): XmlElement {
-  return new Parser(xml, options.trimAttributes ?? false).content("", NONE, 0, 0);
+  return new Parser(xml, options.trimAttributes ?? false, options.localNames ?? false).content("", NONE, 0, 0);
 }
 
 /** Parses single elements where they stand in a text. Each call takes the offset of a start tag past the last element. */
 export function elementParser(xml: string): (start: number) => XmlElement {
-  const parser = new Parser(xml, false);
+  const parser = new Parser(xml, false, false);
   return (start) => parser.elementAt(start);
 }
 
@@ -60,7 +62,12 @@ class Parser {
   constructor(
     private readonly xml: string,
     private readonly trimAttributes: boolean,
+    private readonly localNames: boolean,
   ) {}
+
+  private named(written: string): string {
+    return this.localNames ? written.slice(written.indexOf(":") + 1) : written;
+  }
 
   /** Reads on through the closing tag of `name`, or to the end of the text at the top level. */
   content(name: string, attributes: readonly string[], start: number, depth: number): XmlElement {
@@ -79,7 +86,7 @@ class Parser {
       const next = xml.charCodeAt(open + 1);
       if (next === SLASH) {
         this.closingTag(name);
-        return new XmlElement(name, attributes, this.takeChildren(firstChild), text, start, this.at);
+        return new XmlElement(this.named(name), attributes, this.takeChildren(firstChild), text, start, this.at);
       }
       if (next === QUESTION) this.through("?>");
       else if (next !== BANG) this.addChild(this.element(depth));
@@ -130,7 +137,7 @@ class Parser {
       }
       if (code === SLASH && xml.charCodeAt(this.at + 1) === GREATER) {
         this.at += 2;
-        return new XmlElement(name, this.takeAttributes(count), NONE, "", start, this.at);
+        return new XmlElement(this.named(name), this.takeAttributes(count), NONE, "", start, this.at);
       }
       this.pendingAttributes[count++] = this.name();
       this.pendingAttributes[count++] = this.attributeValue();

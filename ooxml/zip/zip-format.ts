@@ -17,3 +17,13 @@ export const FLAG_UTF8_NAME = 0x0800;
 
 /** The most that a file without the ZIP64 records can count. */
 export const MAX_ENTRIES = 0xffff;
+
+/** An entry as it lies in its archive. */
+export interface ListedEntry {
+  readonly path: string;
+  readonly deflated: boolean;
+  readonly data: Uint8Array;
+  /** Size and checksum are those of the content, not of `data`. */
+  readonly size: number;
+  readonly crc: number;
+}

@@ -8,6 +8,7 @@ import {
   DIRECTORY_END,
   DIRECTORY_HEADER,
   FLAG_ENCRYPTED,
+  type ListedEntry,
   LOCAL_HEADER,
   MAX_ENTRIES,
   STORED,
@@ -24,14 +25,6 @@ const INLINE_SIZE = 256 * 1024;
 
 const inflateRawAsync = promisify(inflateRaw);
 
-interface ListedEntry {
-  readonly path: string;
-  readonly deflated: boolean;
-  readonly data: Buffer;
-  readonly size: number;
-  readonly crc: number;
-}
-
 /** Every file of a ZIP archive by name, in the archive's order. Large entries inflate off the calling thread. */
 export async function readZip(file: Uint8Array): Promise<Map<string, Uint8Array>> {
   const read = async (entry: ListedEntry) => [entry.path, await contentOf(entry)] as const;
@@ -42,7 +35,12 @@ export function readZipSync(file: Uint8Array): Map<string, Uint8Array> {
   return new Map(listEntries(file).map((entry) => [entry.path, contentOfSync(entry)]));
 }
 
-async function contentOf(entry: ListedEntry): Promise<Uint8Array> {
+/** The same entries still compressed, for a reader that inflates only what it needs. They keep `file` alive. */
+export function listZip(file: Uint8Array): Map<string, ListedEntry> {
+  return new Map(listEntries(file).map((entry) => [entry.path, entry]));
+}
+
+export async function contentOf(entry: ListedEntry): Promise<Uint8Array> {
   if (!entry.deflated || entry.size <= INLINE_SIZE) return contentOfSync(entry);
   const content = await inflateRawAsync(entry.data, inflateOptions(entry)).catch((error) => {
     throw unreadable(entry, error);
@@ -50,7 +48,7 @@ async function contentOf(entry: ListedEntry): Promise<Uint8Array> {
   return verified(entry, content);
 }
 
-function contentOfSync(entry: ListedEntry): Uint8Array {
+export function contentOfSync(entry: ListedEntry): Uint8Array {
   let content: Uint8Array;
   try {
     // A stored entry is copied, so that one part does not keep the whole file alive.

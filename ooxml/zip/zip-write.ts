@@ -6,6 +6,7 @@ import {
   DIRECTORY_END,
   DIRECTORY_HEADER,
   FLAG_UTF8_NAME,
+  type ListedEntry,
   LOCAL_HEADER,
   MAX_ENTRIES,
   STORED,
@@ -20,7 +21,7 @@ export interface ZipEntry {
   readonly year?: number;
 }
 
-type PackedEntry = ZipEntry & { readonly data: Uint8Array };
+type PackedEntry = ListedEntry & Pick<ZipEntry, "year">;
 
 const DEFLATE = { level: 6 };
 const VERSION_NEEDED = 20;
@@ -32,13 +33,14 @@ const COMPRESSORS = 8;
 
 const deflateRawAsync = promisify(deflateRaw);
 
-/** A ZIP file of the entries in their order, compressed off the calling thread. */
-export async function writeZip(entries: readonly ZipEntry[]): Promise<Uint8Array> {
+/** A ZIP file of the entries in their order, compressed off the calling thread. Listed entries are copied as they are. */
+export async function writeZip(entries: readonly (ZipEntry | ListedEntry)[]): Promise<Uint8Array> {
   const packed: PackedEntry[] = [];
   const waiting = entries.entries();
   const compress = async () => {
     for (const [index, entry] of waiting) {
-      packed[index] = { ...entry, data: entry.stored ? entry.bytes : await deflateRawAsync(entry.bytes, DEFLATE) };
+      if ("data" in entry) packed[index] = entry;
+      else packed[index] = packedAs(entry, entry.stored ? entry.bytes : await deflateRawAsync(entry.bytes, DEFLATE));
     }
   };
   await Promise.all(Array.from({ length: COMPRESSORS }, compress));
@@ -47,8 +49,12 @@ export async function writeZip(entries: readonly ZipEntry[]): Promise<Uint8Array
 
 export function writeZipSync(entries: readonly ZipEntry[]): Uint8Array {
   return assemble(
-    entries.map((entry) => ({ ...entry, data: entry.stored ? entry.bytes : deflateRawSync(entry.bytes, DEFLATE) })),
+    entries.map((entry) => packedAs(entry, entry.stored ? entry.bytes : deflateRawSync(entry.bytes, DEFLATE))),
   );
+}
+
+function packedAs({ bytes, stored, ...rest }: ZipEntry, data: Uint8Array): PackedEntry {
+  return { ...rest, data, deflated: !stored, size: bytes.length, crc: crc32(bytes) };
 }
 
 function assemble(entries: readonly PackedEntry[]): Uint8Array {
@@ -79,11 +85,11 @@ function localHeader(entry: PackedEntry, nameLength: number): Buffer {
   const header = blankRecord(LOCAL_HEADER);
   header.writeUInt16LE(VERSION_NEEDED, 4);
   header.writeUInt16LE(nameLength === entry.path.length ? 0 : FLAG_UTF8_NAME, 6);
-  header.writeUInt16LE(entry.stored ? STORED : DEFLATED, 8);
+  header.writeUInt16LE(entry.deflated ? DEFLATED : STORED, 8);
   header.writeUInt16LE((((entry.year ?? FIRST_YEAR) - FIRST_YEAR) << 9) | FIRST_OF_JANUARY, 12);
-  header.writeUInt32LE(crc32(entry.bytes), 14);
+  header.writeUInt32LE(entry.crc, 14);
   header.writeUInt32LE(entry.data.length, 18);
-  header.writeUInt32LE(entry.bytes.length, 22);
+  header.writeUInt32LE(entry.size, 22);
   header.writeUInt16LE(nameLength, 26);
   return header;
 }

@@ -72,6 +72,7 @@ function fontTables(font: FontDescription): [string, Buffer][] {
     loca: shorts(0, ...glyphs.map((_, i) => join(...glyphs.slice(0, i + 1)).length / 2)),
     maxp: join(shorts(1, 0, glyphs.length), 26),
     name: nameTable(family, subfamily),
+    post: join(shorts(3), 30),
     ...(boldGrowth ? variationTables(glyphs.length, boldGrowth) : {}),
     ...font.tables,
   };
@@ -80,14 +81,18 @@ function fontTables(font: FontDescription): [string, Buffer][] {
     .flatMap((tag) => (tables[tag] ? [[tag, tables[tag]]] : []));
 }
 
+/** A browser takes only tables that begin at a multiple of four. */
+const padded = (table: Buffer) => join(table, -table.length & 3);
+
 function writeFace(font: FontDescription, start: number): Buffer {
   const tables = fontTables(font);
   let offset = start + 12 + 16 * tables.length;
   const records = tables.map(([tag, data]) => {
-    offset += data.length;
-    return join(Buffer.from(tag), longs(0, offset - data.length, data.length));
+    const record = join(Buffer.from(tag), longs(0, offset, data.length));
+    offset += padded(data).length;
+    return record;
   });
-  return join(shorts(1, 0, tables.length, 0, 0, 0), ...records, ...tables.map(([, data]) => data));
+  return join(shorts(1, 0, tables.length, 0, 0, 0), ...records, ...tables.map(([, data]) => padded(data)));
 }
 
 /** One description makes a font, several make a collection. */

@@ -10,7 +10,7 @@ import { iconFiles } from "./icon-files.ts";
 export const PAGES = { slides: "renderer/slides" };
 
 /** These find their WebAssembly beside their own files, so they stay where they were installed. */
-const UNBUNDLED = ["harfbuzzjs"];
+const UNBUNDLED = ["harfbuzzjs", "node-sqlite3-wasm"];
 
 /** The pages run in one kind of browser, and a recent one. */
 const BROWSER = "chrome120";
@@ -75,6 +75,7 @@ export function targets(): Record<string, InlineConfig> {
   const workerInput = Object.fromEntries(workers.map((path) => [basename(path, ".worker.ts"), path]));
   return {
     "main process": nodePrograms("main", { entry: "entry.ts" }),
+    backend: nodePrograms("backend", { main: "backend/main.ts" }),
     ...(workers.length > 0 && { workers: nodePrograms("workers", workerInput) }),
     ...Object.fromEntries(bridges.map((path) => [`${basename(dirname(path))} bridge`, bridge(path)])),
     ...Object.fromEntries(Object.entries(PAGES).map(([name, folder]) => [`${name} page`, page(name, folder)])),

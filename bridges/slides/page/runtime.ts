@@ -68,8 +68,10 @@ export function createRuntime(bridge: Bridge): SlidesPageRuntime {
 
     startPresentation: (id, mode) => invokeInternalBridge(bridge, "startPresentation", { id, mode }),
     endPresentation: (id) => invokeInternalBridge(bridge, "endPresentation", { id }),
+    openShowLink: (url) => invokeInternalBridge(bridge, "openShowLink", { url }),
     onPresentationStop: bridge.listeners.presentationStop.add,
     requestDisplayCaptureGrant: (kinds) => invokeInternalBridge(bridge, "requestDisplayCaptureGrant", { kinds }),
+    captureDisplay: (grant) => invokeInternalBridge(bridge, "captureDisplay", { grant }),
 
     ...createRelays(bridge),
 

@@ -23,6 +23,7 @@ async function openInWindow(host: SlidesHost, path: string): Promise<OpenedCopyA
 
 /** Waits until the editor's page has mounted the copy. */
 export async function readOpenedCopyAccess(host: SlidesHost, editor: Editor, path: string): Promise<OpenedCopyAccess> {
+  if (editor.openError) throw editor.openError;
   await withDeadline(editor.mounted.promise, MOUNT_TIMEOUT_MS, () => {
     throw new Error("PPTX editor did not finish opening the output copy within 30 seconds");
   });

@@ -1,9 +1,8 @@
 /** The services behind the AI panel, tied to the host's editors. */
 import { join } from "node:path";
 import { buildGeneratedPagePptx } from "../../../pptx-runtime/src/authoring/index.ts";
-import { downloadRemoteImage } from "../../../pptx-runtime/src/host-services/index.ts";
 import { ended } from "../../../shared/index.ts";
-import { homeFolder, logLack, readEnvFile, resolveProjectRoot } from "../../base/index.ts";
+import { homeFolder, logLack, resolveProjectRoot } from "../../base/index.ts";
 import {
   PinnedAiNetworkEgress,
   PptxAiHost,
@@ -12,26 +11,25 @@ import {
   PptxGeneratedPageBroker,
   RestrictedBrwRunner,
 } from "../../slides-ai/index.ts";
+import { downloadRemoteImage } from "../media/remote-image.ts";
 import { sendPublicApiEvent, sendRuntimeBootstrap } from "../messages/outgoing.ts";
 import type { SlidesHost, SlidesHostOptions } from "../state/host.ts";
+import { readSetting, serviceOrigin } from "../state/settings.ts";
 
 /** The host comes as a function, since it is made with what this answers. */
-export function createAiServices(
-  getHost: () => SlidesHost,
-  { app, installation }: SlidesHostOptions,
-): SlidesHost["ai"] {
+export function createAiServices(getHost: () => SlidesHost, options: SlidesHostOptions): SlidesHost["ai"] {
+  const { app, installation } = options;
   const { userData } = app.paths;
   const root = resolveProjectRoot(installation.buildFolder);
-  const setting = (name: string) => process.env[name] || readEnvFile(join(root, ".env"), name);
   const generatedPages = new PptxGeneratedPageBroker(join(userData, "pptx-generated-pages"));
 
   const service = new PptxAiHost({
     userDataPath: userData,
     networkEgress: new PinnedAiNetworkEgress(),
-    serviceOrigin: setting("QUORVEL_BRW_ORIGIN")?.replace(/\/$/, ""),
+    serviceOrigin: serviceOrigin(options),
     brw: new RestrictedBrwRunner({
       root,
-      integrity: setting("QUORVEL_BRW_INTEGRITY"),
+      integrity: readSetting(options, "QUORVEL_BRW_INTEGRITY"),
       allowedSpoolRoot: join(userData, "pptx-ai-spool"),
       home: homeFolder(),
       env: process.env,
@@ -48,7 +46,8 @@ export function createAiServices(
       if (editor && isStillBound) sendPublicApiEvent(host, editor, name, chunk);
     },
     issueGeneratedPage: (...page) => generatedPages.issue(...page),
-    buildLocalPage: (specJson) => buildGeneratedPagePptx(specJson, { fetchImage: downloadRemoteImage }),
+    buildLocalPage: (specJson) =>
+      buildGeneratedPagePptx(specJson, { fetchImage: (url) => downloadRemoteImage(getHost(), url) }),
     onSettingsRevisionChanged(revision) {
       const host = getHost();
       host.aiSettingsRevision = revision;

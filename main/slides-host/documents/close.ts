@@ -32,6 +32,8 @@ export function isAlreadyClosedAccess(error: unknown): boolean {
 async function flushAndClose(host: SlidesHost, editor: Editor, reason: CloseReason): Promise<boolean> {
   const access = accessOf(host, editor);
   if (access === undefined) return true;
+  // An audience would keep the document open, and the user would not be asked about its changes.
+  await ended(host.presentations.end(editor.id));
   try {
     await flushEditor(host, editor, reason === "window-closed" ? "view-close" : "document-switch");
   } catch (error) {

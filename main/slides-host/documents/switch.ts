@@ -75,10 +75,12 @@ function commit(host: SlidesHost, editor: Editor, oldAccess: string, target: Pro
   host.registry.replaceBinding(requireEntry(host, editor), oldAccess, target.accessToken, target.viewToken);
   target.commit();
   releaseAiView(host, editor.id);
+  host.playback.revokeView(editor.id);
   editor.file = file;
   editor.hasSwitchedDocument = true;
   editor.mounted.reject(new Error("Document changed while the PPTX copy was opening"));
   editor.mounted = deferred();
+  delete editor.openError;
   editor.publicApiEventSequence = 0;
   host.lastFocused = editor;
 }

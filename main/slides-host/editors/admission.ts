@@ -7,7 +7,7 @@ import {
   SLIDES_BRIDGE_CHANNELS,
 } from "../../../pptx-runtime/src/shared/index.ts";
 import { AsyncMutex, deferred } from "../../../shared/index.ts";
-import { appendLog, bridgePath, pagePath, setZoomFactorOnDomReady } from "../../base/index.ts";
+import { appendLog, bridgePath, pagePath, pinZoomFactorOnDomReady, setZoomFactorOnDomReady } from "../../base/index.ts";
 import { editorActorId, newPathGrant, newViewEpoch } from "../../slides-ipc/index.ts";
 import { routeMenuKeys } from "../input/menu-keys.ts";
 import type { Editor, EditorFile } from "../state/editor.ts";
@@ -17,6 +17,7 @@ export interface EditorStart {
   readonly file: EditorFile;
   /** For a page that takes over this actor's access instead of opening the file. */
   readonly resumingAs?: Actor;
+  readonly role?: Editor["role"];
 }
 
 /** Where the page lies, and what that place does when the page dies or wants to load itself anew. */
@@ -31,11 +32,12 @@ export async function prepareView(host: SlidesHost, start: EditorStart, { ownWin
   host.aiSettingsRevision = await host.ai.service.settingsRevision();
   const viewEpoch = newViewEpoch();
   const pathGrant = start.resumingAs ? undefined : newPathGrant(start.file.path);
+  const autoSave = await host.preferences.getAutoSave();
   const startArguments = formatSlidesStartArguments({
     openGrant: pathGrant?.token,
     viewEpoch,
     contractHash: PHASE3_PUBLIC_CONTRACT_HASH,
-    autoSave: (await host.preferences.getAutoSave()).enabled,
+    autoSave: autoSave.enabled,
     ownWindow,
   });
   const script = { path: bridgePath(host.options.installation, SLIDES_PAGE) };
@@ -43,12 +45,12 @@ export async function prepareView(host: SlidesHost, start: EditorStart, { ownWin
     session: host.session,
     bridge: { script, channels: SLIDES_BRIDGE_CHANNELS, startArguments },
   };
-  return { ...start, viewEpoch, pathGrant, pageOptions };
+  return { ...start, viewEpoch, pathGrant, pageOptions, autoSave };
 }
 
 export function admitEditor(host: SlidesHost, view: PreparedView, seat: Seat): Editor {
   const { page, window, containCrash } = seat;
-  const { file, viewEpoch, pathGrant } = view;
+  const { file, viewEpoch, pathGrant, role = "editor" } = view;
   const actor: Actor = view.resumingAs ?? {
     kind: "human",
     actorId: editorActorId(page.id),
@@ -56,39 +58,50 @@ export function admitEditor(host: SlidesHost, view: PreparedView, seat: Seat): E
   };
   const editor: Editor = {
     ...{ id: page.id, page, window, containCrash, actor, viewEpoch, file },
-    role: "editor",
+    role,
     hasSwitchedDocument: false,
     mounted: deferred(),
     crashHandling: false,
     publicApiEventSequence: 0,
     internalEventSequence: 0,
     clientSequences: new Map(),
+    autoSaveObservedVersion: view.autoSave.preferenceVersion,
     flushTurn: new AsyncMutex(),
     snapshotTurn: new AsyncMutex(),
     recentPathGrants: new Map(),
     exportGrants: { folder: new Map(), pdf: new Map() },
   };
   host.editors.set(editor.id, editor);
-  host.registry.register({ webContentsId: page.id, viewEpoch, locationPolicy: host.locationPolicy, actor, pathGrant });
+  host.registry.register({
+    webContentsId: page.id,
+    viewEpoch,
+    locationPolicy: host.locationPolicy,
+    actor,
+    pathGrant,
+    role,
+  });
 
   page.on("renderer-gone", containCrash);
   page.on("unresponsive", containCrash);
   page.on("focus", () => {
-    host.lastFocused = editor;
+    if (role === "editor") host.lastFocused = editor;
   });
   // A page's grant and epoch serve one document, so it goes nowhere, not even to itself.
   page.on("will-navigate", (request) => {
     request.preventDefault();
     if (host.locationPolicy.allowsMainFrame(request.url)) seat.handOverReload();
   });
-  routeMenuKeys(host, editor);
+  if (role === "editor") routeMenuKeys(host, editor);
   logComplaints(page);
   return editor;
 }
 
 export function loadEditor({ options }: SlidesHost, editor: Editor): Promise<void> {
   const { devRendererUrl, installation, fontScale } = options;
-  setZoomFactorOnDomReady(editor, fontScale.getFontScale());
+  if (editor.role === "audience") {
+    fontScale.excludeWindowFromFontScale(editor.window);
+    pinZoomFactorOnDomReady(editor, 1);
+  } else setZoomFactorOnDomReady(editor, fontScale.getFontScale());
   return devRendererUrl ? editor.page.load(devRendererUrl) : editor.page.loadFile(pagePath(installation, SLIDES_PAGE));
 }
 

@@ -8,6 +8,8 @@ import type { SlidesHost } from "../state/host.ts";
 export function revokeRendererBinding(host: SlidesHost, { id }: Editor): void {
   host.router.releaseBinding(id, host.registry.getForHost(id)?.accessToken);
   host.registry.revoke(id);
+  host.playback.revokeView(id);
+  void ended(host.presentations.end(id));
   releaseAiView(host, id);
 }
 
@@ -18,6 +20,7 @@ export function destroyEditor(host: SlidesHost, editor: Editor): void {
   revokeRendererBinding(host, editor);
   host.reloads.discard(editor.id);
   host.trustedInput.revoke(editor.id);
+  host.displayCapture.revoke(editor.id);
   host.api.releaseView(editor.id);
   void ended(host.streams.revokeView(editor.id));
   editor.mounted.reject(new Error("The output-copy editor was closed before opening completed"));

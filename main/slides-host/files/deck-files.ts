@@ -31,6 +31,10 @@ export function besideDeck({ file }: Editor, name = ""): string {
   return file.untitled ? basename(name) : join(dirname(file.path), basename(name));
 }
 
+export function isDraftName(fileName: string): boolean {
+  return /^untitled-\d+-[0-9a-f]{16}\.pptx$/.test(fileName);
+}
+
 export async function writeUntitledDraft(host: SlidesHost): Promise<string> {
   const name = `untitled-${Date.now()}-${randomBytes(8).toString("hex")}.pptx`;
   const path = join(host.options.app.paths.userData, "pptx-untitled-drafts", name);

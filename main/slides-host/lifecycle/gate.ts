@@ -20,9 +20,10 @@ export const ALREADY_DISPOSED = "already-disposed";
 export async function beginLifecycle(host: SlidesHost, intent: LifecycleIntent): Promise<SlidesLifecycleResult> {
   if (host.phase === "disposed") return { status: "ready", handle: ALREADY_DISPOSED, permit: ALREADY_DISPOSED };
   logProtocol(`beginning native lifecycle intent=${intent}`);
+  // It refuses a second attempt, which must not give back what the first one holds.
+  host.ai.service.beginQuiesce();
   host.releaseReloads ??= host.reloads.hold();
   try {
-    host.ai.service.beginQuiesce();
     await bringEditorsToRest(host);
     return await track(host, host.workspace.beginQuiesce());
   } catch (error) {
@@ -90,6 +91,7 @@ export function giveBack(host: SlidesHost): void {
 async function bringEditorsToRest(host: SlidesHost): Promise<void> {
   await host.reloads.waitForRunning();
   const failures = await settleQuiesceGroups({
+    presentation: () => writingEditors(host).map(({ id }) => host.presentations.end(id)),
     window: () => writingEditors(host).map((editor) => flushEditor(host, editor, "quiesce")),
   });
   if (failures.length === 0) return;

@@ -3,7 +3,7 @@ import { ended } from "../../../shared/index.ts";
 import { destroyEditor } from "../editors/release.ts";
 import type { SlidesHost } from "../state/host.ts";
 import { logHost } from "../state/log.ts";
-import { accessOf, writingEditors } from "../state/lookups.ts";
+import { writingEditors } from "../state/lookups.ts";
 import { ALREADY_DISPOSED, giveBack } from "./gate.ts";
 import type { ShutdownStep } from "./shutdown-sequence.ts";
 
@@ -25,13 +25,11 @@ export async function shutdown(host: SlidesHost, permit: string): Promise<void> 
 /** Nobody can be asked any more. Unsaved work goes to the recovery store, and nothing is marked as cleanly closed. */
 export async function abandon(host: SlidesHost): Promise<void> {
   host.phase = "shutting-down";
-  // A question that was open has been dismissed, and a document takes no checkpoint until it has thawed again.
+  // A question that was open has been dismissed, and what it began must end first.
   await Promise.allSettled(writingEditors(host).map(({ closing }) => closing));
   if (host.quiesce) await ended(host.workspace.cancelQuiesce(host.quiesce.handle));
-  const checkpoints = writingEditors(host)
-    .flatMap((editor) => accessOf(host, editor) ?? [])
-    .map((access) => ({ key: "checkpoint", run: () => host.workspace.checkpointRecovery(access) }));
-  for (const { key, run } of [...checkpoints, ...shutdownSteps(host)]) {
+  const checkpoints = { key: "checkpoint", run: () => host.workspace.checkpointAllDocuments() };
+  for (const { key, run } of [checkpoints, ...shutdownSteps(host)]) {
     try {
       await run();
     } catch (error) {

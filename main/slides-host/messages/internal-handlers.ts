@@ -12,7 +12,7 @@ export interface Caller {
 
 export type IncomingMethod = InternalMethod<"invoke" | "send">;
 
-type Answer<Value> = Value extends undefined ? unknown : Value | Promise<Value>;
+type Answer<Value> = [Value] extends [undefined] ? unknown : Value | Promise<Value>;
 
 /** A concern's share of the internal bridge. The request has been held against the method's schema. */
 export type InternalHandlers = {

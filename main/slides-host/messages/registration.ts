@@ -5,8 +5,10 @@ import {
   SLIDES_CHANNELS,
   SLIDES_CONTROL_CHANNELS,
 } from "../../../pptx-runtime/src/shared/index.ts";
+import { deferred } from "../../../shared/index.ts";
 import { createResourcePorts, type RouterEvent, toRouterEvent } from "../../slides-ipc/index.ts";
 import { flushEditor } from "../flush/flush.ts";
+import type { Editor } from "../state/editor.ts";
 import type { SlidesHost } from "../state/host.ts";
 import { logHost } from "../state/log.ts";
 import { requireEditor } from "../state/lookups.ts";
@@ -51,8 +53,18 @@ async function route(host: SlidesHost, channel: string, event: RouterEvent, payl
     if (!result.ok) {
       const reason = `${result.error.code} ${result.error.message}`.trimEnd();
       logHost(`${channel} failed: ${reason}`, "ERROR");
-      editor?.mounted.reject(new Error(`PPTX open failed: ${reason}`));
-    } else if (editor) sendRuntimeBootstrap(host, editor);
+      if (editor) noteFailedOpen(editor, reason);
+    } else if (editor) {
+      delete editor.openError;
+      sendRuntimeBootstrap(host, editor);
+    }
   }
   return result;
+}
+
+/** Those who wait now are told; the page may try again, and then there is something to wait for anew. */
+function noteFailedOpen(editor: Editor, reason: string): void {
+  editor.openError = new Error(`PPTX open failed: ${reason}`);
+  editor.mounted.reject(editor.openError);
+  editor.mounted = deferred();
 }

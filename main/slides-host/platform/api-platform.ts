@@ -1,13 +1,17 @@
 /** The host as the API service sees it. A method that no concern provides is left to the service, which refuses it. */
+
 import { readFile } from "node:fs/promises";
 import type { SlidesApiAnswer } from "../../../pptx-runtime/src/core/index.ts";
-import { downloadRemoteImage, sha256 } from "../../../pptx-runtime/src/host-services/index.ts";
+import { sha256 } from "../../../pptx-runtime/src/host-services/index.ts";
 import type { SlidesApiCallContext, SlidesApiPlatform } from "../../../pptx-runtime/src/main/index.ts";
 import type { SlidesArgs } from "../../../pptx-runtime/src/shared/index.ts";
 import { MIB, sumOf } from "../../../shared/index.ts";
 import { streamOwner } from "../../slides-ipc/index.ts";
 import { saveIfUntitled } from "../documents/methods.ts";
+import { pickInsertFile } from "../media/insert-file.ts";
+import { downloadRemoteImage } from "../media/remote-image.ts";
 import type { Caller } from "../messages/internal-handlers.ts";
+import { issueMediaAddress } from "../playback/addresses.ts";
 import type { SlidesHost } from "../state/host.ts";
 import { requireEditor, requireEntry } from "../state/lookups.ts";
 import type { DesktopMethod, PlatformCall, PlatformMethods } from "./methods.ts";
@@ -28,7 +32,10 @@ export function createApiPlatform(getHost: () => SlidesHost, methods: PlatformMe
       const file = getHost().editors.get(viewPageId)?.file;
       return file && !file.untitled ? file.path : "";
     },
-    fetchRemoteImage: downloadRemoteImage,
+    markClipboard: (kind) => getHost().clipboard.mark(kind),
+    pickInsertFile: (kind, context) => pickInsertFile(callerOf(getHost(), context), kind),
+    issueMediaResource: (media, context) => issueMediaAddress(getHost(), media, context),
+    fetchRemoteImage: (url) => downloadRemoteImage(getHost(), url),
     readGeneratedPages: (accessToken, markers, { viewPageId }) =>
       getHost().ai.generatedPages.consume(markers, viewPageId, accessToken),
     readStreamedResource: (token, _kind, context) => readStreamedImage(callerOf(getHost(), context), token),

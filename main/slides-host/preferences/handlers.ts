@@ -1,3 +1,4 @@
+import { broadcastAutoSavePolicy, resetAutoSaveOnPreferenceChange } from "../autosave/autosave.ts";
 import type { Caller, InternalHandlers } from "../messages/internal-handlers.ts";
 import type { PlatformMethods } from "../platform/methods.ts";
 
@@ -10,6 +11,7 @@ export const preferenceHandlers = {
   async setUiPreference(caller, { value, preferenceVersion }) {
     assertHuman(caller, "Only a live human editor may change Slides preferences");
     const { accepted, policy } = await caller.host.preferences.setAutoSaveIfVersion(value, preferenceVersion);
+    if (accepted) broadcastAutoSavePolicy(caller.host, policy);
     return { accepted, preferenceVersion: policy.preferenceVersion };
   },
 } satisfies InternalHandlers;
@@ -17,7 +19,10 @@ export const preferenceHandlers = {
 export const preferenceMethods = {
   async setAutoSavePref(caller, enabled) {
     assertHuman(caller, "Only a live human editor may change auto-save");
-    await caller.host.preferences.setAutoSave(enabled);
+    const changedAt = Date.now();
+    const policy = await caller.host.preferences.setAutoSave(enabled);
+    resetAutoSaveOnPreferenceChange(caller.host, changedAt);
+    broadcastAutoSavePolicy(caller.host, policy);
   },
 } satisfies PlatformMethods;
 

@@ -31,6 +31,8 @@ export interface Editor {
   hasSwitchedDocument: boolean;
   /** Settles when the page shows its present document, or when it is certain that it never will. */
   mounted: Deferred<void>;
+  /** Why the page's last attempt to open its document failed, until one succeeds. */
+  openError?: Error;
   /** A crash or a reload is being dealt with; no second one starts. */
   crashHandling: boolean;
   /** The access whose page has died. It has no entry in the registry any more. */
@@ -43,6 +45,10 @@ export interface Editor {
   internalEventSequence: number;
   /** The last one-way message that was taken, by method. */
   readonly clientSequences: Map<string, number>;
+
+  /** The version of the autosave preference that the page was last given, and the last one that it was skipped for. */
+  autoSaveObservedVersion: number;
+  autoSaveSkipLogged?: number;
 
   readonly flushTurn: AsyncMutex;
   flush?: RendererFlushHandshake | undefined;

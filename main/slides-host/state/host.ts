@@ -3,6 +3,7 @@
  * `native-host.ts` is their table of contents. Everything runs on one thread and interleaves only where it waits, so a
  * function that has waited looks again at what it relies on.
  */
+
 import type { DesktopApp, Dialogs, ViewSession } from "@quorvel/desktop";
 import type { NativeSlidesWorkspace, QuiesceStatus } from "../../../pptx-runtime/src/core/index.ts";
 import type {
@@ -13,6 +14,7 @@ import type {
 } from "../../../pptx-runtime/src/host-services/index.ts";
 import type { SlidesApiService } from "../../../pptx-runtime/src/main/index.ts";
 import type { LivePptxMcpServerHandle, OpenedCopyAccess } from "../../../pptx-runtime/src/mcp/index.ts";
+import type { Generations } from "../../../pptx-runtime/src/persistence/index.ts";
 import type { FontScale, Installation } from "../../base/index.ts";
 import type {
   PptxAiHost,
@@ -27,12 +29,19 @@ import type {
   ViewPictures,
   WebContentsRegistry,
 } from "../../slides-ipc/index.ts";
+import type { AutoSaveState, RecoveryCheckpointState } from "../autosave/timing.ts";
+import type { PptxDisplayCaptureBroker } from "../capture/grants.ts";
+import type { SlidesClipboard } from "../clipboard/slides-clipboard.ts";
 import type { PptxReloadCoordinator } from "../editors/reload-coordinator.ts";
 import type { RecentFiles } from "../files/recent-files.ts";
 import type { PptxTrustedInputBroker } from "../input/trusted-input.ts";
 import type { ShutdownSequence, ShutdownStep } from "../lifecycle/shutdown-sequence.ts";
+import type { PptxMediaUtilitySupervisor } from "../media/supervisor.ts";
+import type { PptxMediaProtocolBroker } from "../playback/media-broker.ts";
 import type { PptxUiPreferenceStore } from "../preferences/ui-preference-store.ts";
+import type { PptxPresentationCoordinator } from "../show/coordinator.ts";
 import type { Editor } from "./editor.ts";
+import type { PresenterShow } from "./show.ts";
 
 /** The name under which the editing page and its bridge script are built. */
 export const SLIDES_PAGE = "slides";
@@ -40,7 +49,7 @@ export const SLIDES_PAGE = "slides";
 export interface SlidesHostOptions {
   /** Started already. Every file of the host lies in its user-data folder. */
   readonly app: DesktopApp;
-  readonly installation: Pick<Installation, "buildFolder">;
+  readonly installation: Pick<Installation, "version" | "buildFolder">;
   readonly fontScale: FontScale;
   /** Where a development server has the editing page. */
   readonly devRendererUrl?: string | undefined;
@@ -79,7 +88,13 @@ export interface SlidesHost {
   readonly preferences: PptxUiPreferenceStore;
   readonly recentFiles: RecentFiles;
   readonly trustedInput: PptxTrustedInputBroker;
+  readonly clipboard: SlidesClipboard;
+  readonly displayCapture: PptxDisplayCaptureBroker;
+  readonly mediaUtility: PptxMediaUtilitySupervisor;
   readonly reloads: PptxReloadCoordinator<unknown>;
+  readonly playback: PptxMediaProtocolBroker;
+  readonly presentations: PptxPresentationCoordinator;
+  show?: PresenterShow | undefined;
 
   /** By page id, oldest first. An editor is here exactly as long as the host has not destroyed it. */
   readonly editors: Map<number, Editor>;
@@ -100,6 +115,12 @@ export interface SlidesHost {
   readonly copyOpenings: Map<string, Promise<OpenedCopyAccess>>;
   /** By the actor that owns a document's saves. */
   readonly saveOrigins: Map<string, SaveOrigin>;
+
+  readonly generations: Generations;
+  /** Both by document, for as long as it is dirty. */
+  readonly autoSaveStates: Map<string, AutoSaveState>;
+  readonly recoveryCheckpointStates: Map<string, RecoveryCheckpointState>;
+  hasReportedProtectionLost?: boolean;
 
   phase: "active" | "shutting-down" | "disposed";
   /** The workspace's latest word in the quit that is under way. */

@@ -27,9 +27,9 @@ export function containRendererCrash(recovery: WindowRecovery): void {
   handleOnce(recovery, async () => {
     // A close that is waiting for the user goes first: a closing access cannot be contained.
     if (editor.closing) await ended(editor.closing);
-    // A window that went without being asked may have gone with the browser, and then the program ends next.
+    // No loop checkpoints a contained access, and its question may stand for hours, or the browser be gone.
     const access = accessOf(host, editor);
-    if (access && editor.window.isDestroyed) await ended(host.workspace.checkpointRecovery(access));
+    if (access) await ended(host.workspace.checkpointRecovery(access));
     if (!isLive(host, editor) || host.phase !== "active") return;
     if (await containAccess(host, editor)) await askWhatNext(recovery);
     else destroyEditor(host, editor);

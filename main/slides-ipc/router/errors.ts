@@ -9,16 +9,19 @@ const PUBLIC_SLIDES_ERROR_NAMES = [
   "SlidesApiRequestError",
   "PptxAiSettingsConflictError",
   "PptxAiCredentialError",
+  "PptxInsertFileError",
 ];
-const PUBLIC_OWNERSHIP_ERRORS = [
+const PUBLIC_CODES = [
   "DOCUMENT_OWNED_BY_OTHER_PROCESS",
   "DOCUMENT_OWNERSHIP_UNAVAILABLE",
   "DOCUMENT_OWNERSHIP_LEASE_INVALID",
+  "UNDO_EMPTY",
+  "REDO_EMPTY",
 ];
 
 export function isPublicSlidesError(error: unknown): boolean {
   if (!(error instanceof Error) || errorCode(error) === undefined) return false;
-  return PUBLIC_SLIDES_ERROR_NAMES.includes(error.name) || isOneOf(errorCode(error), PUBLIC_OWNERSHIP_ERRORS);
+  return PUBLIC_SLIDES_ERROR_NAMES.includes(error.name) || isOneOf(errorCode(error), PUBLIC_CODES);
 }
 
 export function classify(router: Router, error: unknown, context: object): SlidesIpcResult {

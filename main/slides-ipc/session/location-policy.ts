@@ -37,6 +37,10 @@ export class RendererLocationPolicy {
     return new RendererLocationPolicy({ mode: "development", entry, routeRoot });
   }
 
+  get isDevelopment(): boolean {
+    return this.#location.mode === "development";
+  }
+
   /** Nothing is remembered: a link is judged by where it points now. */
   allowsMainFrame(rawUrl: string): boolean {
     const location = this.#location;

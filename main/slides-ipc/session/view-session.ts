@@ -5,7 +5,9 @@ const GRANTED: readonly Permission[] = ["fullscreen", "clipboard-write"];
 
 /** Confines the session that all slides views share to the slides page. Without a handler it refuses every download. */
 export function configureSlidesSession(session: ViewSession, policy: RendererLocationPolicy): void {
-  session.setPermissionHandler((permission, url) => GRANTED.includes(permission) && policy.allowsMainFrame(url));
+  // The development server sends its changes over a socket.
+  const granted = policy.isDevelopment ? [...GRANTED, "loopback-network"] : GRANTED;
+  session.setPermissionHandler((permission, url) => granted.includes(permission) && policy.allowsMainFrame(url));
   session.setDownloadHandler(undefined);
   session.setRequestFilter(({ url }) => ({ action: policy.allowsSubresource(url) ? "continue" : "cancel" }));
   session.setResponseHeadersFilter((headers, { resourceType, url }) => {

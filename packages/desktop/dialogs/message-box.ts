@@ -22,7 +22,9 @@ export async function messageBox(ask: AskUser, options: MessageBoxOptions): Prom
   const { type = "info", title = "", message, detail = "", buttons = ["确定"], defaultButton = 0, checkbox } = options;
   const checked = checkbox?.checked ?? false;
   const fields = checkbox ? [{ kind: "checkbox", name: "checkbox", label: checkbox.label, checked } as const] : [];
-  const answer = await ask({ tone: type, title, message, detail, fields, buttons, defaultButton });
+  // A message that has no title, or only repeats it, is the heading.
+  const texts = title === "" || title === message ? { title: message, message: "" } : { title, message };
+  const answer = await ask({ tone: type, ...texts, detail, fields, buttons, defaultButton });
   if (answer.kind !== "button") return { button: options.cancelButton ?? buttons.length - 1, checked };
   return { button: answer.index, checked: answer.values.checkbox === "on" };
 }

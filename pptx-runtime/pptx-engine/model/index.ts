@@ -133,14 +133,7 @@ export { parseDefaultTextStyle, parseMasterTextStyles } from "./text/list-styles
 export { plainText } from "./text/plain-text.ts";
 export { parseTextBody } from "./text/text-body.ts";
 export { resolveColor, resolveColorNode } from "./theme/color.ts";
-export {
-  DEFAULT_ACCENT,
-  DEFAULT_ACCENTS,
-  DEFAULT_CLR_MAP_XML,
-  parseChartClrMap,
-  parseClrMap,
-  resolveSchemeColor,
-} from "./theme/color-map.ts";
+export { DEFAULT_CLR_MAP_XML, parseChartClrMap, parseClrMap, resolveSchemeColor } from "./theme/color-map.ts";
 export {
   channelToHex,
   type Hsl,
@@ -153,6 +146,7 @@ export {
   scaleLuminance,
 } from "./theme/color-space.ts";
 export { chromaOf, contrastRatio, luminance } from "./theme/contrast.ts";
+export { DEFAULT_ACCENT, DEFAULT_ACCENTS } from "./theme/default-accents.ts";
 export { collectExplicitColors, hueDist, isNeutral, recolorXml } from "./theme/explicit-colors.ts";
 export { PRESET_COLORS } from "./theme/preset-colors.ts";
 export { parseTheme, resolveFontRef } from "./theme/theme.ts";

@@ -2,3 +2,4 @@
 
 export { hexToRgb, mixColors, rgbToHex, rgbToHsl } from "./theme/color-space.ts";
 export { chromaOf, contrastRatio, luminance } from "./theme/contrast.ts";
+export { DEFAULT_ACCENTS } from "./theme/default-accents.ts";

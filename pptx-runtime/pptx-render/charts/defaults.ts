@@ -1,5 +1,6 @@
 /** How a chart looks where its part says nothing. A chart with a style part beside it gets the softer greys. */
-import { type ChartAxisModel, type ChartModel, DEFAULT_ACCENTS } from "../../pptx-engine/index.ts";
+import type { ChartAxisModel, ChartModel } from "../../pptx-engine/index.ts";
+import { DEFAULT_ACCENTS } from "../../pptx-engine/portable.ts";
 
 const TRANSPARENT = "#00000000";
 const LABEL_FONT = "Calibri";

@@ -79,7 +79,8 @@ function buildGroup(group: GroupElement, box: RenderBox, context: NodeContext): 
 
 function buildPassthrough(element: PassthroughElement, box: RenderBox, context: NodeContext): RenderNode | undefined {
   const { id, previewShapes, previewPicture } = element;
-  if (previewShapes?.length) return buildGroup(previewGroup(element, previewShapes), box, context);
+  if (previewShapes?.length)
+    return { ...buildGroup(previewGroup(element, previewShapes), box, context), diagram: true };
   if (previewPicture) return { ...buildPicture({ ...previewPicture, id }, box, context), bgColor: PAPER_COLOR };
   return element.noChip ? undefined : chipNode(id, box, element.kind);
 }

@@ -178,7 +178,7 @@ test("content without a model shows its preview, a chip or nothing", async () =>
   const frame = (more: object) => nodeOf(shapeXml(BOX), { type: "passthrough", kind: "unknown", ...more });
   const previewOf = async (xml: string) => (await readSlide({ shapes: xml })).elements;
   const reaching = async (w: number) => frame({ previewShapes: await previewOf(shapeXml({ box: px(0, 0, w, 100) })) });
-  expect(await reaching(220)).toMatchObject({ type: "group", children: [{ box: { w: 220 } }] });
+  expect(await reaching(220)).toMatchObject({ type: "group", diagram: true, children: [{ box: { w: 220 } }] });
   expect(await reaching(480)).toMatchObject({ children: [{ box: { w: expect.closeTo(200), h: 100 } }] });
   const [previewPicture] = await previewOf(pictureXml("rId2"));
   expect(await frame({ previewPicture })).toMatchObject({ type: "picture", box: { w: 200 }, bgColor: "#FFFFFF" });

@@ -52,8 +52,8 @@ function chartStyleInfo(chart: ChartModel): ChartStyleInfo {
   });
 }
 
-/** The chart editor offers one kind of stacked bars. */
+/** To the chart editor, horizontal bars are a kind of their own. */
 function styleKind(chart: ChartModel): ChartStyleKind {
   const kind = writtenKind(chart) ?? "unknown";
-  return kind === "barPercentStacked" ? "barStacked" : kind;
+  return kind === "bar" && chart.barDir === "bar" ? "barH" : kind;
 }

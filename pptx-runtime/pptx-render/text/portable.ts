@@ -4,5 +4,7 @@ export { anchorShift } from "./frame/anchor.ts";
 export { hasPlainGlyphs, isFiniteInk } from "./frame/certified-ink.ts";
 export { formatAutoNum } from "./paragraph/auto-number.ts";
 export { paragraphNumbers } from "./paragraph/bullets.ts";
+export { unbreakablePieces } from "./paragraph/kinsoku.ts";
 export { baselineOff, leftMarginEmu, lineH, PPT_SINGLE, paragraphSpacing } from "./paragraph/line-box.ts";
+export { MIN_AUTOFIT_FONT_SCALE } from "./run-style.ts";
 export { SYMBOL_FONT_RE, symbolRunText } from "./symbol-font.ts";

@@ -115,6 +115,8 @@ export type ChartStyleKind =
   | "bar"
   | "bar3D"
   | "barStacked"
+  | "barPercentStacked"
+  | "barH"
   | "line"
   | "area"
   | "pie"

@@ -128,6 +128,8 @@ export interface GroupRenderNode extends RenderNodeBase {
   children: RenderNode[];
   childScaleX?: number;
   childScaleY?: number;
+  /** It shows a SmartArt diagram. That is one element: its children are only drawn, and no edit can reach them. */
+  diagram?: boolean;
 }
 
 export interface TableRenderNode extends RenderNodeBase {

@@ -18,7 +18,7 @@ import { querySlideState } from "./reading/slide-state.ts";
 import { querySlidesApi } from "./reading/slides-api.ts";
 import { queryTemplateStructure } from "./reading/template-structure.ts";
 import { readEditableText, readSearchableTexts } from "./reading/texts.ts";
-import { checkpointRecovery } from "./saving/checkpoint.ts";
+import { checkpointAllDocuments, checkpointRecovery } from "./saving/checkpoint.ts";
 import { discard } from "./saving/discard.ts";
 import { save, saveAs } from "./saving/save.ts";
 import { listDocumentPathBindingCommits } from "./saving/save-as.ts";
@@ -119,6 +119,7 @@ export class NativeSlidesWorkspace {
   readonly saveAs = this.#bind(saveAs);
   readonly discard = this.#bind(discard);
   readonly checkpointRecovery = this.#bind(checkpointRecovery);
+  readonly checkpointAllDocuments = this.#bind(checkpointAllDocuments);
   readonly listDocumentPathBindingCommits = this.#bind(listDocumentPathBindingCommits);
 
   // Views
@@ -175,6 +176,7 @@ export class NativeSlidesWorkspace {
   // The workspace itself
   readonly documentPath = this.#bind(inspection.documentPath);
   readonly documentMutationOwner = this.#bind(inspection.documentMutationOwner);
+  readonly persistenceStatus = this.#bind(inspection.persistenceStatus);
   readonly saveOwnerActorId = this.#bind(inspection.saveOwnerActorId);
   readonly inspect = this.#bind(inspection.inspect);
   readonly inspectMemory = this.#bind(inspection.inspectMemory);

@@ -41,6 +41,6 @@ export {
   type DownloadRules,
   downloadFromPublicHost,
 } from "./network/public-download.ts";
-export { downloadRemoteImage } from "./network/remote-image.ts";
+export { fetchRemoteImageBytes } from "./network/remote-image.ts";
 export { NodeSlidesRenderResources } from "./render-resources.ts";
 export { isSha256, sha256 } from "./sha256.ts";

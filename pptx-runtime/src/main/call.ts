@@ -15,10 +15,10 @@ export interface SlidePaste {
 }
 
 export interface Clipboards {
-  /** One for the process, so that a slide can be pasted into any presentation. */
+  /** These two are one for the process, like the system's clipboard: what was copied last pastes into any window. */
   slide?: { readonly bundles: readonly SlideBundle[]; readonly png?: string };
-  /** These two by the view's page. */
-  readonly elements: Map<number, { readonly items: readonly CopiedElement[]; pasteCount: number }>;
+  elements?: { readonly items: readonly CopiedElement[]; pasteCount: number };
+  /** By the view's page. */
   readonly lastSlidePaste: Map<number, SlidePaste>;
 }
 

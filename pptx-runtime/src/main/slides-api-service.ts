@@ -15,7 +15,7 @@ export class SlidesApiService {
   readonly handlers: SlidesApiHandlerRegistry;
   /** The router's direct edits use these too. */
   readonly historyBatches: HistoryBatches;
-  readonly #clipboards: Clipboards = { elements: new Map(), lastSlidePaste: new Map() };
+  readonly #clipboards: Clipboards = { lastSlidePaste: new Map() };
 
   constructor({ workspace, platform }: SlidesApiServiceOptions) {
     this.historyBatches = new HistoryBatches(workspace);
@@ -25,9 +25,8 @@ export class SlidesApiService {
     );
   }
 
-  /** For a view that has closed. Its copied elements hold their pictures, which may be large. */
+  /** For a view that has closed. */
   releaseView(viewPageId: number): void {
-    this.#clipboards.elements.delete(viewPageId);
     this.#clipboards.lastSlidePaste.delete(viewPageId);
   }
 }

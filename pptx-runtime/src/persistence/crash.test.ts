@@ -116,6 +116,9 @@ describe("a disk that refuses", () => {
 
 it("recovers what the whole frames say from a journal cut short anywhere", async () => {
   const test = await readyToSave(scratchFolder(), "save");
+  // A frame can be torn only while it is being written, when the blobs that it supersedes are still there.
+  const everyBlob = scratchFolder();
+  test.onStep((step) => step === "journal-append" && cp(test.recovery, everyBlob, { recursive: true }));
   await test.save();
   await test.port.checkpoint(test.edit());
   await test.ownership.dispose();
@@ -135,7 +138,7 @@ it("recovers what the whole frames say from a journal cut short anywhere", async
     [0, 1, 51, 52, 100].map(async (extra) => {
       const folder = scratchFolder();
       const places = placesIn(folder);
-      await cp(test.recovery, places.recovery, { recursive: true });
+      await cp(everyBlob, places.recovery, { recursive: true });
       await writeFile(places.journal, journal.subarray(0, end + extra));
       const outcome = await recovered(folder).then(
         ({ version }) => version,

@@ -31,7 +31,10 @@ export class PersistenceCoordinatorError extends CodedError<
   | "PERSISTENCE_QUARANTINED"
   | "EXTERNAL_MODIFICATION"
   | "SERIALIZATION_FAILED"
-> {}
+> {
+  /** Of a save that could not be settled: the digest of what it may have put in the target's place. */
+  declare outputHash?: string;
+}
 
 export class SaveQueueError extends CodedError<
   "SAVE_QUEUE_SESSION_BUDGET" | "SAVE_QUEUE_SESSION_FULL" | "SAVE_QUEUE_WORKSPACE_BUDGET"

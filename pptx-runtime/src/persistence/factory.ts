@@ -1,3 +1,4 @@
+import { ended } from "../../../shared/index.ts";
 import type { DocumentOwnershipGuard } from "../host-services/index.ts";
 import { retainedBytes } from "./document-state.ts";
 import type { StepHooks } from "./durable-file.ts";
@@ -37,8 +38,15 @@ export class FileWorkspacePersistenceFactory implements WorkspacePersistenceFact
     const recovery = await this.#openStore(document);
     const replaceGuard = new FileReplaceGuard(replaceHooks);
     const coordinator = new DocumentPersistenceCoordinator({ recovery, replaceGuard, ownership, hooks });
-    const queued = <T>(run: () => Promise<T>) =>
-      this.#queue.enqueue({ sessionId: documentId, retainedBytes: retainedBytes(document.state), run });
+    const queued = <T>(write: () => Promise<T>) => {
+      const run = async () => {
+        const result = await write();
+        // Within the document's turn of the queue, where no blob is waiting for its record.
+        await ended(recovery.collectOrphanBlobs());
+        return result;
+      };
+      return this.#queue.enqueue({ sessionId: documentId, retainedBytes: retainedBytes(document.state), run });
+    };
 
     return {
       durability: recovery,

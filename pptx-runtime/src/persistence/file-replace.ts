@@ -1,5 +1,5 @@
 import { createHash, randomUUID } from "node:crypto";
-import { type FileHandle, open, rename, rm, stat } from "node:fs/promises";
+import { type FileHandle, open, readdir, rename, rm, stat } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { compact } from "../../../shared/index.ts";
 import {
@@ -134,6 +134,16 @@ export class FileReplaceGuard {
       throw new FileReplaceError("PERSISTENCE_FAILED", "The target was not replaced", { cause });
     }
   }
+}
+
+/** Removes the temporary files of saves that were killed. The caller owns the target, so none is under way. */
+export async function removeAbandonedReplacements(targetPath: string): Promise<void> {
+  const folder = dirname(targetPath);
+  const stemOf = (name: string) => /^(.*)\.[0-9a-f-]{36}\.saving$/.exec(name)?.[1];
+  const stem = stemOf(basename(tempPathFor(targetPath)));
+  // A name that was cut may be another deck's too.
+  if (stem !== `.${basename(targetPath)}`) return;
+  for (const name of await readdir(folder)) if (stemOf(name) === stem) await removeQuietly(join(folder, name));
 }
 
 /** The target's name is cut where the whole would be longer than a file's name can be. */

@@ -28,6 +28,7 @@ export {
   readRecoveryDowngradeCheckpoint,
   scanRecoveryDowngradeCandidates,
 } from "./recovery/downgrade-scan.ts";
+export { type Generations, reviewAbandonedWork } from "./recovery/generations.ts";
 export { encodeRecoveryJournal, frameRecoveryRecord, inspectRecoveryJournal } from "./recovery/journal/frames.ts";
 export type { NewRecoveryRecord } from "./recovery/journal/records.ts";
 export { migrateRecoveryNamespaceV3 } from "./recovery/migration/migration.ts";
@@ -37,6 +38,7 @@ export { incompleteSaveIds } from "./recovery/replay/save-history.ts";
 export type { PersistedBlob } from "./recovery/store/blobs.ts";
 export { inspectRecoveryGeneration } from "./recovery/store/inspection.ts";
 export { type DurabilityPort, FileRecoveryStore } from "./recovery/store/store.ts";
+export { ResilientPersistenceFactory } from "./resilient-factory.ts";
 export { SaveQueue } from "./save-queue.ts";
 export { DocumentPersistenceCoordinator } from "./saving/coordinator.ts";
 export { readJson, writeBytesAtomically, writeDurableJson } from "./whole-files.ts";

@@ -5,6 +5,7 @@ import { drawable, pageSurface } from "./page-surface.ts";
 import { prepareSlides } from "./readiness.ts";
 
 const DEFAULT_PIXEL_RATIO = 2;
+const SLIDES_PER_STEP = 4;
 
 /** Sizes the canvas to `pixelRatio` pixels for each of the slide's, and paints what has arrived of the slide. */
 export function paintOnto(canvas: HTMLCanvasElement, slide: RenderSlide, pixelRatio: number, options?: PaintOptions) {
@@ -25,6 +26,8 @@ export async function slideToCanvas(
   try {
     await ready;
     const canvas = document.createElement("canvas");
+    // It is made to be encoded, and reading it back from the graphics card costs more than drawing there saves.
+    canvas.getContext("2d", { willReadFrequently: true });
     paintOnto(canvas, slide, pixelRatio, options);
     return canvas;
   } finally {
@@ -39,9 +42,16 @@ export async function canvasToPng(canvas: HTMLCanvasElement): Promise<Blob> {
   return new Blob([dataUrlBytes(url)], { type: "image/png" });
 }
 
-/** One slide at a time, so that a long deck takes no more memory than a short one. */
-export async function renderSlidesToPng(slides: readonly RenderSlide[], pixelRatio?: number): Promise<Blob[]> {
+/** A few at a time, which wait for their pictures and fonts together. `onStep` stops the work by throwing. */
+export async function renderSlidesToPng(
+  slides: readonly RenderSlide[],
+  onStep: (done: number) => void,
+): Promise<Blob[]> {
   const blobs: Blob[] = [];
-  for (const slide of slides) blobs.push(await canvasToPng(await slideToCanvas(slide, pixelRatio)));
+  while (blobs.length < slides.length) {
+    const step = slides.slice(blobs.length, blobs.length + SLIDES_PER_STEP);
+    blobs.push(...(await Promise.all(step.map((slide) => slideToCanvas(slide).then(canvasToPng)))));
+    onStep(blobs.length);
+  }
   return blobs;
 }

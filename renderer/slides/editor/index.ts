@@ -1,9 +1,11 @@
 /** The editor's spine, which all its features stand on: the bridge, the state, and the one way to send an edit. */
 export { api, attachments, installSlidesAdapter, projects, runtime } from "./adapter.ts";
+export { activeCells, activeRange, type CellRange, cellsIn, chooseCells, rangeOfCell } from "./cells.ts";
 export { adoptDocument, applySlide, applySlides, goToSlide, withLiveSelection } from "./deck.ts";
 export { editDeck, editSlide, editSlideAhead, inOneStep } from "./edits.ts";
 export { type ElementReference, elementTextSummary, resolveElementReference } from "./element-references.ts";
 export { announceReady, followDocument } from "./follow-document.ts";
+export { centeredFrame } from "./new-frame.ts";
 export {
   boundsOfFrames,
   boundsOfPoints,
@@ -35,6 +37,7 @@ export {
   shownSlide,
 } from "./selection.ts";
 export {
+  type CellAddress,
   closePane,
   type EditorCommand,
   type EditorState,

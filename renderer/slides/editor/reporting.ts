@@ -7,9 +7,17 @@ const t = defineMessages({
   failed: ["操作未能完成：{error}", "That did not work: {error}"],
   busy: ["文稿正在被处理，请稍后再试。", "The presentation is busy. Try again in a moment."],
   stale: ["文稿刚刚有了改动，请再试一次。", "The presentation has just changed. Please try again."],
+  fileRefused: [
+    "无法插入此文件：它可能已损坏、内容与扩展名不符，或超过了大小限制（图片最大 64 MB、2400 万像素）。",
+    "This file cannot be inserted. It is damaged, not what its extension says, or too large (pictures: 64 MB, 24 megapixels).",
+  ],
 });
 
-const EXPLAINED: Readonly<Record<string, () => string>> = { DOCUMENT_BUSY: t.busy, STALE_REVISION: t.stale };
+const EXPLAINED: Readonly<Record<string, () => string>> = {
+  DOCUMENT_BUSY: t.busy,
+  STALE_REVISION: t.stale,
+  INSERT_FILE_REFUSED: t.fileRefused,
+};
 
 export function setStatus(status: string): void {
   editor.setState({ status });

@@ -56,6 +56,7 @@ export function select(selectedIds: readonly string[]): void {
   if (endsTyping) void commitTransientEdits();
   editor.setState({
     selectedIds,
+    chosenCells: null,
     enteredGroupId: (first && groupIdOf(shownSlide(state), first)) || null,
     ...(endsTyping && { editing: null, editingCell: null }),
   });

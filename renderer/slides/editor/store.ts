@@ -1,11 +1,13 @@
 /** What the editor knows. The document itself lives in the main process; here are only its slides as drawn. */
 import { createStore, useStore } from "zustand";
 import type {
+  AnimationItem,
   RenderSlide,
   SectionInfo,
   SizeEmu,
   SlidesResult,
   SlidesRuntimeBootstrap,
+  TransitionKind,
 } from "../../../pptx-runtime/src/shared/index.ts";
 import type { Command } from "../../ui-kit/index.ts";
 
@@ -29,6 +31,11 @@ export interface MasterView {
 }
 
 export type Layout = NonNullable<SlidesResult<"getLayouts">>["layouts"][number];
+
+export interface CellAddress {
+  readonly row: number;
+  readonly col: number;
+}
 
 export interface EditorState {
   /** Rises whenever another document takes this one's place; what was kept about the old one is void then. */
@@ -63,9 +70,15 @@ export interface EditorState {
   /** The element whose text is being typed. */
   readonly editing: { readonly sourceId: string } | null;
   readonly editingCell: { readonly sourceId: string; readonly row: number; readonly col: number } | null;
-  /** The cell under the last right press on the stage. */
-  readonly pointedCell: { readonly sourceId: string; readonly row: number; readonly col: number } | null;
+  /** The corners of the block of cells that is chosen in the selected table; see `activeRange`. */
+  readonly chosenCells: { readonly sourceId: string; readonly from: CellAddress; readonly to: CellAddress } | null;
   readonly tool: Tool;
+
+  /** These two are the current slide's. */
+  readonly transition: TransitionKind;
+  readonly animations: readonly AnimationItem[];
+  /** New animations take a text one paragraph at a time. */
+  readonly animByParagraph: boolean;
 
   /** Screen pixels for each of the slide's. */
   readonly zoom: number;
@@ -85,7 +98,7 @@ export const NOTHING_SELECTED = {
   enteredGroupId: null,
   editing: null,
   editingCell: null,
-  pointedCell: null,
+  chosenCells: null,
 } as const satisfies Partial<EditorState>;
 
 export const editor = createStore<EditorState>(() => ({
@@ -109,6 +122,9 @@ export const editor = createStore<EditorState>(() => ({
   master: null,
   ...NOTHING_SELECTED,
   tool: { kind: "select" },
+  transition: "none",
+  animations: [],
+  animByParagraph: false,
   zoom: 1,
   fitsWindow: true,
   showsNotes: true,

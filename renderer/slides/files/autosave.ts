@@ -5,9 +5,13 @@ import { saveAs } from "./saving.ts";
 
 const t = defineMessages({
   autoSave: ["自动保存", "AutoSave"],
-  conflict: [
-    "文件已被其他程序修改，自动保存已暂停。你的更改仍在，可另存为新文件。",
-    "Another program changed the file, so AutoSave has paused. Your changes are still here, and can be saved as a new file.",
+  fileGone: [
+    "文件已被其他程序移动、删除或修改，自动保存已暂停。你的更改仍在，可另存为新文件。",
+    "Another program moved, deleted or changed the file, so AutoSave has paused. Your changes are still here, and can be saved as a new file.",
+  ],
+  unsafe: [
+    "无法安全写入此文件，自动保存已暂停。你的更改仍在，可另存为新文件。",
+    "This file cannot be written safely, so AutoSave has paused. Your changes are still here, and can be saved as a new file.",
   ],
   saveAs: ["另存为", "Save As"],
 });
@@ -15,9 +19,10 @@ const t = defineMessages({
 export function followAutoSave(): void {
   editor.setState({ autoSave: runtime.initialAutoSaveEnabled });
   runtime.onAutoSavePreference((autoSave) => editor.setState({ autoSave }));
-  runtime.onAutosaveConflict(() => {
+  runtime.onAutosaveConflict(({ code }) => {
+    const message = code === "EXTERNAL_MODIFICATION" ? t.fileGone() : t.unsafe();
     const run = () => Promise.resolve(saveAs.run(editor.getState())).catch(reportFailure);
-    toast(t.conflict(), { tone: "warning", duration: 0, action: { label: t.saveAs(), run } });
+    toast(message, { tone: "warning", duration: 0, action: { label: t.saveAs(), run } });
   });
 }
 

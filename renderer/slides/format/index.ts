@@ -2,6 +2,8 @@
 import { lazy } from "react";
 
 export { setPictureTransparency } from "./effects.ts";
+export { cmToPx, pxToCm } from "./lengths.ts";
+export { LINE_WIDTHS_PT } from "./line-options.ts";
 export { openEffectOptions, openFormatPane, openSizeOptions } from "./pane-state.ts";
 export { effectsMenu } from "./ribbon/effects-menu.ts";
 export { dashMenu, outlineMenu, weightMenu } from "./ribbon/paint-controls.tsx";

@@ -1,8 +1,11 @@
 /** The editor's screen: the ribbon on top, the strip, the stage with its notes and a pane, the status bar below. */
+
 import { CommandProvider, Ribbon } from "../../ui-kit/index.ts";
+import { AiButton } from "../ai/index.ts";
 import { editor, reportFailure, useEditor } from "../editor/index.ts";
 import { newBlank } from "../files/opening.tsx";
 import { Notes } from "../notes/notes.tsx";
+import { SlideShow } from "../show/index.ts";
 import { StageArea } from "../stage/index.ts";
 import { OpenErrorScreen } from "../start/error-screens.tsx";
 import { Strip } from "../strip/index.ts";
@@ -24,6 +27,7 @@ export function Editor() {
         <Workspace />
         <EditorStatusBar />
       </div>
+      <SlideShow />
     </CommandProvider>
   );
 }
@@ -34,6 +38,7 @@ function EditorRibbon() {
       tabs={TABS}
       fileMenu={FILE_MENU}
       quickCommands={QUICK_COMMANDS}
+      trailing={<AiButton />}
       activeTab={useEditor((state) => state.ribbonTab)}
       onTabChange={(ribbonTab) => editor.setState({ ribbonTab })}
     />

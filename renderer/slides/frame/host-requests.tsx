@@ -3,6 +3,7 @@
 import type { MenuCommand, RenderSlide } from "../../../pptx-runtime/src/shared/index.ts";
 import { isOneOf } from "../../../shared/index.ts";
 import { Dialog, defineMessages, isAvailable, isTextField, showDialog } from "../../ui-kit/index.ts";
+import { followTiming } from "../animations/index.ts";
 import { followPastes } from "../clipboard/index.ts";
 import { slideToCanvas, syncDocumentFonts } from "../drawing/index.ts";
 import { api, editor, reportFailure, runtime } from "../editor/index.ts";
@@ -27,6 +28,7 @@ export function serveHost(): void {
   followStructure();
   followMasterEdits();
   followPastes();
+  followTiming();
   api.onMenuCommand((name) => void runMenuCommand(name).catch(reportFailure));
   api.onCloseSaveRequest(async () => api.reportCloseSaveResult(await saveDocument(true).catch(() => false)));
   runtime.onSnapshotSlide(snapshot);

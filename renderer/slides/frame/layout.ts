@@ -2,12 +2,15 @@
 
 import type { MenuCommand } from "../../../pptx-runtime/src/shared/index.ts";
 import { commandsOf, defineMessages, type MenuEntry, type RibbonTab } from "../../ui-kit/index.ts";
+import { ANIMATIONS_TAB } from "../animations/index.ts";
 import { ARRANGE_KEYS } from "../arrange/index.ts";
+import { CHART_TAB } from "../charts/index.ts";
 import { CLIPBOARD_GROUP, copy, cut, paste } from "../clipboard/index.ts";
 import { DESIGN_TAB } from "../design/index.ts";
 import type { EditorCommand, EditorState } from "../editor/index.ts";
 import { autoSave } from "../files/autosave.ts";
 import { newBlank, open, openRecent } from "../files/opening.tsx";
+import { exportImages, exportPdf, print } from "../files/output/index.ts";
 import { save, saveAs } from "../files/saving.ts";
 import { DRAWING_GROUP, SHAPE_TAB } from "../format/index.ts";
 import { redo, undo } from "../history/commands.ts";
@@ -17,9 +20,12 @@ import { editLink } from "../links/index.ts";
 import { MASTER_TAB, VIEWS_GROUP } from "../master/index.ts";
 import { PICTURE_TAB } from "../pictures/index.ts";
 import { REVIEW_TAB } from "../review/index.ts";
+import { SHOW_TAB } from "../show/index.ts";
 import { SLIDES_GROUP } from "../slides/index.ts";
 import { AidSwitches, STAGE_KEYS } from "../stage/index.ts";
+import { TABLE_KEYS, TABLE_TAB } from "../tables/index.ts";
 import { copyFormat, EDITING_GROUP, FONT_GROUP, PARAGRAPH_GROUP, pasteFormat } from "../text/index.ts";
+import { TRANSITIONS_TAB } from "../transitions/index.ts";
 import { toggleNotes } from "../view/commands.ts";
 import { fitToWindow, zoomIn, zoomOut } from "../view/zoom.ts";
 
@@ -39,6 +45,9 @@ export const TABS: readonly RibbonTab<EditorState>[] = [
   INSERT_TAB,
   DRAW_TAB,
   DESIGN_TAB,
+  TRANSITIONS_TAB,
+  ANIMATIONS_TAB,
+  SHOW_TAB,
   REVIEW_TAB,
   {
     id: "view",
@@ -51,6 +60,8 @@ export const TABS: readonly RibbonTab<EditorState>[] = [
   },
   SHAPE_TAB,
   PICTURE_TAB,
+  TABLE_TAB,
+  CHART_TAB,
   MASTER_TAB,
 ];
 
@@ -62,12 +73,23 @@ export const FILE_MENU: readonly MenuEntry<EditorState>[] = [
   save,
   saveAs,
   autoSave,
+  "separator",
+  exportPdf,
+  exportImages,
+  print,
 ];
 
 export const QUICK_COMMANDS = [save, undo, redo];
 
 /** Commands that have keys but no place in the ribbon. */
-const KEYS_ONLY: readonly EditorCommand[] = [...ARRANGE_KEYS, ...STAGE_KEYS, copyFormat, pasteFormat, editLink];
+const KEYS_ONLY: readonly EditorCommand[] = [
+  ...TABLE_KEYS,
+  ...ARRANGE_KEYS,
+  ...STAGE_KEYS,
+  copyFormat,
+  pasteFormat,
+  editLink,
+];
 
 export const COMMANDS = commandsOf(TABS, FILE_MENU, QUICK_COMMANDS, KEYS_ONLY);
 
@@ -76,6 +98,9 @@ export const MENU_COMMANDS: Partial<Record<MenuCommand, EditorCommand>> = {
   open,
   save,
   "save-as": saveAs,
+  "export-pdf": exportPdf,
+  "export-images": exportImages,
+  print,
   undo,
   redo,
   cut,

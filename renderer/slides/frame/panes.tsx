@@ -2,6 +2,8 @@
 
 import { type ComponentType, Suspense } from "react";
 import { defineMessages, Splitter } from "../../ui-kit/index.ts";
+import { AiPanel } from "../ai/index.ts";
+import { AnimationPane } from "../animations/index.ts";
 import { BackgroundPane } from "../design/index.ts";
 import { type Pane, useEditor, useStoredSize } from "../editor/index.ts";
 import { FormatPanel } from "../format/index.ts";
@@ -16,7 +18,9 @@ const PANE_WIDTH = { key: "quorvel-slides-pane-width", initial: 300, min: 260, m
 const PANES: Partial<Record<Pane, ComponentType>> = {
   format: FormatPanel,
   background: BackgroundPane,
+  animations: AnimationPane,
   comments: CommentsPane,
+  ai: AiPanel,
 };
 
 export function OpenPane() {

@@ -1,5 +1,6 @@
 import { CommandButton, defineMessages, Slider, StatusBar } from "../../ui-kit/index.ts";
 import { useEditor } from "../editor/index.ts";
+import { showFromCurrent } from "../show/index.ts";
 import { toggleNotes } from "../view/commands.ts";
 import { fitToWindow, MAX_ZOOM, MIN_ZOOM, setZoom, zoomIn, zoomOut } from "../view/zoom.ts";
 import styles from "./frame.module.css";
@@ -20,6 +21,7 @@ export function EditorStatusBar() {
   const trailing = (
     <>
       <CommandButton command={toggleNotes} />
+      <CommandButton command={showFromCurrent} size="icon" />
       <ZoomControl />
     </>
   );

@@ -1,3 +1,4 @@
+import { errorCode, isOneOf } from "../../../shared/index.ts";
 import { defineMessages } from "../../ui-kit/index.ts";
 import { api, type EditorCommand, editor, settle } from "../editor/index.ts";
 import { outsideMasterView } from "../master/index.ts";
@@ -13,7 +14,12 @@ const t = defineMessages({
 async function step(direction: "undo" | "redo"): Promise<void> {
   await settle();
   editor.setState({ editing: null, editingCell: null });
-  await outsideMasterView(() => api[direction]());
+  try {
+    await outsideMasterView(() => api[direction]());
+  } catch (error) {
+    // A key that is held down repeats faster than the page learns that the history has ended.
+    if (!isOneOf(errorCode(error), ["UNDO_EMPTY", "REDO_EMPTY"])) throw error;
+  }
 }
 
 export const undo: EditorCommand = {

@@ -81,7 +81,7 @@ export function ZoomDialog({ close }: { readonly close: () => void }) {
   const slides = useEditor((state) => state.slides);
   const current = useEditor((state) => state.current);
   const size = useEditor((state) => state.size);
-  const [pickedId, setPickedId] = useState<string>();
+  const [pickedId, setPickedId] = useState(slides.find((_, index) => index !== current)?.slideId);
   const items = slides.map((slide, index) => ({
     id: slide.slideId ?? String(index),
     label: t.slide({ page: index + 1 }),

@@ -1,11 +1,9 @@
 /** Putting a picture on the current slide. */
-import type { DragEvent } from "react";
 import type { SlidesResult } from "../../../pptx-runtime/src/shared/index.ts";
 import { defineMessages } from "../../ui-kit/index.ts";
-import { type PictureSource, pictureOfFile } from "../drawing/index.ts";
+import type { PictureSource } from "../drawing/index.ts";
 import {
   api,
-  canEditSlide,
   currentSlide,
   type EditorCommand,
   editor,
@@ -57,28 +55,3 @@ export const insertPictureFile: EditorCommand = {
   run: async ({ current }) =>
     showInserted(await editSlide((index) => api.insertImage(index, RENDER_FIT_WIDTH_PX)), current),
 };
-
-const isImage = ({ type }: { readonly type: string }) => type.startsWith("image/");
-
-/** For the element that is exactly as large as the slide. */
-export const PICTURE_DROP = {
-  onDragOver(event: DragEvent) {
-    if (canEditSlide(editor.getState()) && [...event.dataTransfer.items].some(isImage)) event.preventDefault();
-  },
-  onDrop(event: DragEvent) {
-    const files = [...event.dataTransfer.files].filter(isImage);
-    if (files.length === 0 || !canEditSlide(editor.getState())) return;
-    event.preventDefault();
-    const { left, top, width } = event.currentTarget.getBoundingClientRect();
-    const scale = RENDER_FIT_WIDTH_PX / width;
-    void insertFiles(files, { x: (event.clientX - left) * scale, y: (event.clientY - top) * scale });
-  },
-};
-
-async function insertFiles(files: readonly File[], point: Point): Promise<void> {
-  for (const file of files) {
-    await pictureOfFile(file)
-      .then((source) => insertPicture(source, point))
-      .catch(reportFailure);
-  }
-}

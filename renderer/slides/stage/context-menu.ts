@@ -2,6 +2,7 @@
 
 import type { MenuEntry } from "../../ui-kit/index.ts";
 import { ARRANGE_ENTRIES, deleteSelection, duplicateSelection } from "../arrange/index.ts";
+import { CHART_ENTRIES } from "../charts/index.ts";
 import { CLIPBOARD_ENTRIES } from "../clipboard/index.ts";
 import { formatBackground } from "../design/index.ts";
 import type { EditorState } from "../editor/index.ts";
@@ -10,13 +11,14 @@ import { editLink } from "../links/index.ts";
 import { PICTURE_ENTRIES } from "../pictures/index.ts";
 import { editSelectionByAi } from "../review/index.ts";
 import { layoutSubmenu, resetSlide } from "../slides/index.ts";
+import { TABLE_ENTRIES } from "../tables/index.ts";
 import { editText } from "../text/index.ts";
 import { selectAll } from "./commands.ts";
 
 type Entries = readonly MenuEntry<EditorState>[];
 
 /** For the kind of element that is selected: crop, table rows, chart data, link, format pane… */
-const ON_ELEMENTS: Entries = [...PICTURE_ENTRIES, editLink, openFormatPane];
+const ON_ELEMENTS: Entries = [...PICTURE_ENTRIES, ...TABLE_ENTRIES, ...CHART_ENTRIES, editLink, openFormatPane];
 
 /** For the slide itself: layout, reset, background… */
 const ON_SLIDE: Entries = [layoutSubmenu, resetSlide, formatBackground];

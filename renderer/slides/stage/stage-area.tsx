@@ -3,6 +3,7 @@ import { type KeyboardEvent, type MouseEvent, type PointerEvent, useEffect, useR
 import type { RenderSlide } from "../../../pptx-runtime/pptx-render/portable.ts";
 import { defineMessages, MenuAt } from "../../ui-kit/index.ts";
 import { editor, hasSelection, type Point, shownSlide, useEditor } from "../editor/index.ts";
+import { allowPictureDrop, dropPictures } from "../pictures/index.ts";
 import { Announcement } from "./announcement.tsx";
 import { selectNext } from "./commands.ts";
 import { ELEMENT_MENU, SLIDE_MENU } from "./context-menu.ts";
@@ -83,11 +84,14 @@ function SlideStage({ slide }: { readonly slide: RenderSlide }) {
         onKeyDown={onKeyDown}
         onContextMenu={onContextMenu}
       >
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: the viewport around it has the role and the keys */}
         <div
           className={styles.ground}
           style={ground}
           onPointerDown={(event) => isOwn(event) && beginGesture(event, () => pressOn(aimOf(event)))}
           onPointerMove={onHover}
+          onDragOver={allowPictureDrop}
+          onDrop={(event) => dropPictures(event, pointerOf(event, event.currentTarget))}
         >
           {view.width > 0 && <SceneCanvas slide={slide} view={view} scene={scene} />}
           <SlideOverlay slide={slide} />

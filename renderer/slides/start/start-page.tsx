@@ -1,4 +1,5 @@
 /** From an empty page to the screen that it shows. Nothing here waits for a frame: the view may be hidden. */
+
 import type { ReactNode } from "react";
 import type { SlidesPageGlobals } from "../../../pptx-runtime/src/shared/index.ts";
 import { errorCode, errorMessage } from "../../../shared/index.ts";
@@ -13,6 +14,7 @@ import {
 } from "../editor/index.ts";
 import { Editor } from "../frame/editor.tsx";
 import { serveHost } from "../frame/host-requests.tsx";
+import { startAudience } from "../show/index.ts";
 import { followAppearance } from "./appearance.ts";
 import { BootstrapErrorScreen } from "./error-screens.tsx";
 
@@ -20,7 +22,9 @@ export async function startPage(): Promise<ReactNode> {
   if (!hasBridge(window)) return <BootstrapErrorScreen code="SLIDES_PRELOAD_UNAVAILABLE" onRetry={retry} />;
   installSlidesAdapter(window);
   try {
-    return await startEditor();
+    if ((await runtime.getRuntimeBootstrap()).role !== "audience") return await startEditor();
+    await followAppearance();
+    return await startAudience();
   } catch (error) {
     const code = errorCode(error) ?? "SLIDES_BOOTSTRAP_FAILED";
     runtime.reportBootstrapFailure(code);

@@ -3,7 +3,8 @@ export { beginTextEditing, type Caret, editText, endTextEditing, type TextTarget
 export { EDITING_GROUP } from "./find/commands.ts";
 export { FindBar } from "./find/find-bar.tsx";
 export { FONT_GROUP } from "./format/font-group.tsx";
+export { ANCHORS } from "./format/frame-menus.ts";
 export { copyFormat, formatPainter, pasteFormat } from "./format/painter.ts";
-export { PARAGRAPH_GROUP } from "./format/paragraph-group.tsx";
+export { ALIGNMENTS, PARAGRAPH_GROUP } from "./format/paragraph-group.tsx";
 export { TextEditorLayer } from "./layer.tsx";
 export { typing } from "./typing.ts";

@@ -55,11 +55,12 @@ interface Grid {
 
 const PIE_KINDS: readonly NewChartKind[] = ["pie", "pie3D", "doughnut"];
 
-export function chartData({ kind, title = "", categories, series }: ChartModel): ChartElementData {
+export function chartData(chart: ChartModel): ChartElementData {
+  const { kind, title = "", series } = chart;
   return {
     kind,
     title,
-    categories: [...categories],
+    categories: [...(kind === "scatter" ? currentCategories(chart) : chart.categories)],
     series: series.map(({ name = "", values }) => ({ name, values: Array.from(values, (value) => value ?? 0) })),
     seriesColors: series.map(({ color }) => color),
     pointColors: series.map(({ pointColors }) => pointColors && [...pointColors]),

@@ -2,8 +2,9 @@
 import { solid } from "../drawing/fill.ts";
 import { line } from "../drawing/stroke.ts";
 import type { ThemeModel } from "../records/theme.ts";
-import { DEFAULT_ACCENT, resolveSchemeColor } from "../theme/color-map.ts";
+import { resolveSchemeColor } from "../theme/color-map.ts";
 import { mixColors } from "../theme/color-space.ts";
+import { DEFAULT_ACCENT } from "../theme/default-accents.ts";
 import type { BuiltinStyleEntry, TableStyleFamily } from "./builtin-style-ids.ts";
 import type { TablePartStyle, TableStyleModel } from "./table-style.ts";
 

@@ -1,11 +1,6 @@
 import { findStartTag, getAttr } from "../../../../ooxml/index.ts";
 import { CLR_MAP_NAMES, type ColorMap, type ThemeModel } from "../records/theme.ts";
 
-/** Stands in for an accent that the theme lacks. */
-export const DEFAULT_ACCENT = "#4472C4";
-/** Stand in for all six accents of a theme. */
-export const DEFAULT_ACCENTS = [DEFAULT_ACCENT, "#ED7D31", "#A5A5A5", "#FFC000", "#5B9BD5", "#70AD47"] as const;
-
 const STANDARD_MAP: ColorMap = { tx1: "dk1", bg1: "lt1", tx2: "dk2", bg2: "lt2" };
 
 /** The colour map in force: the slide's override, else the layout's, else the master's map. Maps never merge. */

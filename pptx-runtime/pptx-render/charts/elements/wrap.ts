@@ -1,4 +1,4 @@
-import { unbreakablePieces } from "../../text/index.ts";
+import { unbreakablePieces } from "../../text/portable.ts";
 
 /** Breaks at white space only: a word wider than the room stands alone on its line. */
 export function wrapToWidth(text: string, maxWidth: number, measure: (text: string) => number): string[] {

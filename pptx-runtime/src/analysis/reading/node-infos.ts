@@ -17,6 +17,8 @@ export interface NodeInfo extends PxRect, NodeColors {
   readonly inGroup?: true;
   /** Only on the children of a top-level group; those of deeper groups can't be edited. */
   readonly groupId?: string;
+  /** It is a SmartArt diagram, which is edited as a whole, or one of the shapes that show it. */
+  readonly diagram?: true;
   /** It belongs to the layout or master. */
   readonly locked?: true;
   /** The other ids that name this node alone. */
@@ -82,7 +84,8 @@ function nodeInfo(
     h: roundTo(box.h, 0),
     rotation: box.rotationDeg,
     inGroup: group && true,
-    groupId: group?.inGroup ? undefined : group?.id,
+    groupId: group?.inGroup || group?.diagram ? undefined : group?.id,
+    diagram: (node.type === "group" && node.diagram) || group?.diagram,
     // Only the outermost node of a layout's group is marked, yet nothing in it can be edited from the slide.
     locked: node.decoration ?? group?.locked,
     ...nodeColors(node),

@@ -50,6 +50,7 @@ export function compactSlideSummary(slide: RenderSlide, index: number, slideId?:
 
 export function elementPreview(info: NodeInfo): string {
   const { x, y, w, h, autofit, fontSizePx, fill, strokeColor, textColor, groupId } = info;
+  const outOfReach = info.diagram ? "smartart-part" : "nested-group";
   return joinPresent(" | ", [
     info.id,
     info.type,
@@ -59,7 +60,7 @@ export function elementPreview(info: NodeInfo): string {
     fill && `fill ${fill}`,
     strokeColor && `stroke ${strokeColor}`,
     textColor && `txc ${textColor}`,
-    joinPresent(" ", [groupId ? `group ${groupId}` : info.inGroup && "nested-group", info.locked && "locked"]),
+    joinPresent(" ", [groupId ? `group ${groupId}` : info.inGroup && outOfReach, info.locked && "locked"]),
     quoted(info.text, PREVIEW_CHARS),
   ]);
 }

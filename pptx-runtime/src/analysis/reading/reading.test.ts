@@ -61,6 +61,14 @@ test("wrapped lines are joined again, and a table reads row by row", async () =>
   expect(collectNodeInfos(page).map((info) => info.text)).toEqual(["one two three four\nfive", "a\tb\nc\td"]);
 });
 
+test("a diagram can be edited as a whole, but not the shapes that show it", async () => {
+  const box = [10, 10, 200, 100] as const;
+  const grouped = await pageOf([group(2, box, text(3, box, "Step"))]);
+  const page = { ...grouped, nodes: grouped.nodes.map((node) => ({ ...node, diagram: true })) };
+  expect(collectNodeInfos(page).map(editable)).toEqual([true, false]);
+  expect(formatSlideDump(page)).toContain("e_3 | text | part of a SmartArt diagram (read-only)");
+});
+
 test("neither a sub-group's children nor those of a layout's group can be edited", async () => {
   const box = [10, 10, 200, 100] as const;
   const page = await pageOf([group(2, box, group(3, box, panel(4, box)))], {

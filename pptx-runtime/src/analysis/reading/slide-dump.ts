@@ -40,8 +40,10 @@ function headLine(info: NodeInfo): string {
   ]);
 }
 
-function reach({ locked, groupId, inGroup }: NodeInfo): string | undefined {
+function reach({ locked, diagram, groupId, inGroup }: NodeInfo): string | undefined {
   if (locked) return "layout decoration (read-only)";
+  if (diagram && !groupId)
+    return inGroup ? "part of a SmartArt diagram (read-only)" : "SmartArt (edit only as a whole)";
   if (groupId) return `in group ${groupId} (directly editable)`;
   return inGroup && "nested in a sub-group (read-only; ungroup the outer group to edit)";
 }

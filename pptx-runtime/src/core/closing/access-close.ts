@@ -3,7 +3,8 @@
  * closes the document, and may have to wait for running work or for the user's decision; so a close is a reservation
  * that its caller drives by a handle.
  */
-import { waitForAll } from "../../../../shared/index.ts";
+import { ended, waitForAll } from "../../../../shared/index.ts";
+import type { PersistencePort } from "../../persistence/index.ts";
 import { cancelCompoundsOf } from "../editing/runs.ts";
 import { invalidRequest, SlidesWorkspaceError } from "../errors.ts";
 import { inTurn } from "../session/operations.ts";
@@ -87,13 +88,19 @@ export async function continueAccessClose(
     await Promise.all(endings);
   }
 
-  return workspace.mutex.run(() => {
+  let closedJournal: PersistencePort | undefined;
+  const status = await workspace.mutex.run(() => {
     if (isClosed(workspace, reservation)) return finalizeClose(workspace, reservation);
     if (!workspace.closeReservations.has(handle)) throw invalidRequest("The close request was cancelled while waiting");
     if (reservation.decision) throw closing("关闭决定已确认，不能从等待链路继续关闭");
     freezeIfClosingDocument(reservation);
-    return needsCaller(reservation) ? closeStatus(reservation) : finalizeClose(workspace, reservation);
+    if (needsCaller(reservation)) return closeStatus(reservation);
+    if (closesDocument(reservation)) closedJournal = reservation.access.document.persistence;
+    return finalizeClose(workspace, reservation);
   });
+  // The close stands whatever becomes of this: a start removes clean recovery data too.
+  if (closedJournal) await ended(closedJournal.writeCleanClose());
+  return status;
 }
 
 export function cancelAccessClose(workspace: Workspace, handle: string): Promise<Cancelled> {

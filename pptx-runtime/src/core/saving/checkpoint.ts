@@ -31,3 +31,19 @@ export function checkpointRecovery(workspace: Workspace, accessToken: string): P
     },
   });
 }
+
+const LAST_CHECKPOINT_TRIES = 3;
+
+/** For a process that is about to end: takes every dirty document as it stands, whoever has it and whatever holds it. */
+export async function checkpointAllDocuments({ documentsById }: Workspace): Promise<void> {
+  const outcomes = await Promise.allSettled(
+    [...documentsById.values()].map(async (document) => {
+      for (let tries = 0; tries < LAST_CHECKPOINT_TRIES && document.state.dirty; tries++) {
+        const { revision, stateId, state } = document;
+        const { kind } = await requirePersistence(document).checkpoint({ revision, stateId, state });
+        if (kind === "checkpointed") return;
+      }
+    }),
+  );
+  for (const outcome of outcomes) if (outcome.status === "rejected") throw outcome.reason;
+}

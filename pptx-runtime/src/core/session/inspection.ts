@@ -40,3 +40,8 @@ export function documentMutationOwner(workspace: Workspace, documentId: string):
 export function saveOwnerActorId(workspace: Workspace, accessToken: string): string {
   return saveOwnerOf(requireAccess(workspace, accessToken));
 }
+
+export function persistenceStatus(workspace: Workspace, accessToken: string) {
+  const { documentId, revision, state } = requireAccess(workspace, accessToken).document;
+  return { documentId, revision, dirty: state.dirty };
+}

@@ -1,5 +1,5 @@
 /** The catalogue's entries for the ops that edit and insert the content of a slide. */
-import { MIN_AUTOFIT_FONT_SCALE } from "../../../pptx-render/index.ts";
+import { MIN_AUTOFIT_FONT_SCALE } from "../../../pptx-render/portable.ts";
 import type { OpDoc } from "./op-doc.ts";
 
 const CANVAS_PX = "px, the same canvas coordinates that read_slide reports";

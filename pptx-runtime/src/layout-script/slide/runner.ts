@@ -134,6 +134,8 @@ function requireEditable(name: string, id: string, elements: readonly NodeInfo[]
   const element = findNodeInfo(elements, id);
   if (!element) throw new Error(`${name}: element "${id}" does not exist (see the ids in els)`);
   if (editable(element)) return element;
+  if (element.diagram)
+    throw new Error(`${name}: "${id}" is part of a SmartArt diagram (read-only); operate on the diagram as a whole`);
   throw new Error(
     element.locked
       ? `${name}: "${id}" is a layout decoration element, read-only and unmodifiable`

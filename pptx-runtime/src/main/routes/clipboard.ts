@@ -76,16 +76,15 @@ export const CLIPBOARD_ROUTES = {
   },
 
   copyElements(call, { slideIndex, sourceIds }) {
-    const { viewPageId } = boundView(call);
     const items = call.workspace.copyElementsData(call.accessToken, slideIndex, sourceIds);
     if (items.length === 0) return 0;
-    call.clipboards.elements.set(viewPageId, { items, pasteCount: 0 });
+    call.clipboards.elements = { items, pasteCount: 0 };
     call.platform?.markClipboard?.("elements");
     return items.length;
   },
 
   async pasteElements(call, place) {
-    const copied = call.clipboards.elements.get(boundView(call).viewPageId);
+    const copied = call.clipboards.elements;
     if (!copied) return null;
     const shiftPx = PASTE_STEP_PX * (copied.pasteCount + 1);
     const pasted = await pasteShifted(call, copied.items, { ...place, dxPx: shiftPx, dyPx: shiftPx });

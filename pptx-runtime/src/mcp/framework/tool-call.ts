@@ -1,3 +1,4 @@
+import type { Unit } from "../../agent-ops/index.ts";
 import type { SlideState, WorkspaceRenderSlide } from "../../core/index.ts";
 import type { OpRecord } from "../../engine/index.ts";
 import type { LiveMcpSessionAdapter } from "../adapter/live-session-adapter.ts";
@@ -5,7 +6,6 @@ import type { PageRead } from "../adapter/reads.ts";
 import type { DeckSnapshot } from "../adapter/records.ts";
 import type { MutateRequest, PagePrecondition, Written } from "../adapter/writes.ts";
 import { inDeckUnits } from "../ops/deck-units.ts";
-import type { Unit } from "../ops/op-units.ts";
 import { failedMutation, metadata, okJson, ToolRefusal, type ToolResult } from "./results.ts";
 import type { ToolSession } from "./tool-session.ts";
 

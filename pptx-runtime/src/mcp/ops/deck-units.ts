@@ -1,10 +1,10 @@
 /** Ops as agents send them become ops that the engine runs. */
 import { z } from "zod";
+import type { Canvas } from "../../agent-ops/index.ts";
+import { normalizeOpUnits, type Unit } from "../../agent-ops/index.ts";
 import type { OpRecord } from "../../engine/index.ts";
 import type { DeckSnapshot } from "../adapter/records.ts";
 import type { SessionAssets } from "../files/session-assets.ts";
-import type { Canvas } from "./op-lengths.ts";
-import { normalizeOpUnits, type Unit } from "./op-units.ts";
 
 export const UNIT_PARAM_DOC =
   'All geometry is in canvas px, the same coordinates that read_slide, render_slide and the layout audit report. "px" and "canvas_px" mean the same and may be omitted; there is no emu on this surface. Send the numbers you read as they are, and never scale them.';

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { ignoredOpFields, normalizeOpFields } from "../../agent-ops/index.ts";
 import { formatLayoutDensity, formatLayoutWhitespace } from "../../analysis/index.ts";
 import { opVocabulary, type TxnResult } from "../../engine/index.ts";
 import type { DeckSnapshot } from "../adapter/records.ts";
@@ -8,8 +9,6 @@ import { recordsOf } from "../framework/compact-records.ts";
 import { ifAny } from "../framework/results.ts";
 import { defineTool, revisionSchema } from "../framework/tool.ts";
 import { MAX_BATCH_OPS, rawOpSchema, UNIT_PARAM_DOC, unitSchema } from "../ops/deck-units.ts";
-import { normalizeOpFields } from "../ops/op-fields.ts";
-import { ignoredOpFields } from "../ops/op-paragraphs.ts";
 import { packWarnings } from "../packs/pack-warnings.ts";
 
 const DESCRIPTION = `Edit the live deck: applies canonical ops as one transaction and one undo step. The user sees the change at once.

@@ -17,7 +17,7 @@ export const imageSourceSchema = z
   .string()
   .min(1)
   .describe(
-    "A data: URL, a public https: URL, or an absolute local path inside the invocation's workspace; png, jpg, gif, bmp, webp or tif, at most 20 MB.",
+    "A data: URL, a public https: URL, or an absolute local path inside the invocation's workspace; png, jpg, gif, bmp, webp or tif, at most 20 MB. A whole call is limited to 2 MB, so use data: only for small images.",
   );
 
 export function imageFrom(source: string, { session }: ToolCall) {

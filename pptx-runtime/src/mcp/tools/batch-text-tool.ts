@@ -2,6 +2,7 @@
 import { z } from "zod";
 import { compact, getOrCreate } from "../../../../shared/index.ts";
 import { CHART_TEXT_FIELDS, type ChartTextTarget, chartTextKey } from "../../../pptx-engine/index.ts";
+import { LITERAL_NEWLINE_NOTICE, withRealLineBreaks } from "../../agent-ops/index.ts";
 import { replaceExactText, replaceFullText, sourceText, TextMatchMismatchError } from "../../authoring/index.ts";
 import type { ElementState, SlideState } from "../../core/index.ts";
 import { type OpRecord, targetOf } from "../../engine/index.ts";
@@ -11,7 +12,6 @@ import { affectedChartTexts, elementIdProjector, recordsOf } from "../framework/
 import { ok, ToolRefusal } from "../framework/results.ts";
 import { defineTool, elementIdSchema, revisionSchema, slideIndexSchema } from "../framework/tool.ts";
 import { requirePage } from "../framework/tool-call.ts";
-import { LITERAL_NEWLINE_NOTICE, withRealLineBreaks } from "../ops/op-paragraphs.ts";
 import { resolveElement } from "./resolve-element.ts";
 
 const DESCRIPTION = `Replace text in many elements of one page, all or nothing: every replacement is validated before anything is written. Paragraph styles, the styles of unchanged runs and hyperlinks stay, and so do soft line breaks when the new lines map one to one.

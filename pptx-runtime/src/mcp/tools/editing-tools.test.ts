@@ -53,6 +53,7 @@ test.each<[string, object, string]>([
   ["move_slide", { slideId: "s_1", toPage: 4 }, "(P1–P3)"],
   ["replace_text", { slideIndex: 0, elementId: "e_3", find: "a", replace: "b", expectedOccurrences: 2 }, "Found 1"],
   ["replace_text", { slideIndex: 0, elementId: "e_4", find: "a", replace: "b" }, "one text element"],
+  ["replace_image", { slideIndex: 0, el: "e_4", url: "data:image/png;base64,PHA+" }, "could not decode"],
   ["find_replace_display_text", { find: "absent", replace: "" }, '"absent" was not found'],
   [
     "add_table_to_slide",

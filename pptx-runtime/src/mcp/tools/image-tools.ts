@@ -1,15 +1,16 @@
 /** An image is fetched and written in one call. */
 import { z } from "zod";
 import { mapValues } from "../../../../shared/index.ts";
+import type { Canvas } from "../../agent-ops/index.ts";
 import { pxToEmu } from "../../analysis/index.ts";
 import { readImageHeader } from "../../host-services/index.ts";
+import { LOCAL_IMAGE_EXTENSIONS } from "../files/image-sources.ts";
 import { auditChangedPage } from "../framework/audits.ts";
 import { createdBy } from "../framework/compact-records.ts";
 import { ToolRefusal } from "../framework/results.ts";
 import { defineTool, revisionSchema } from "../framework/tool.ts";
-import { requirePage } from "../framework/tool-call.ts";
+import { requirePage, type ToolCall } from "../framework/tool-call.ts";
 import { canvasOf } from "../ops/deck-units.ts";
-import type { Canvas } from "../ops/op-lengths.ts";
 import { imageFrom, imageSourceSchema } from "./asset-tools.ts";
 
 /** As fractions of the canvas. */
@@ -34,7 +35,7 @@ export const insertWebImageTool = defineTool({
   async run({ slideIndex, url, offset, expectedRevision }, call) {
     const before = call.readSnapshot();
     requirePage(before, slideIndex);
-    const image = await imageFrom(url, call);
+    const image = await pictureFrom(url, call);
     const canvas = canvasOf(before);
     const frame = mapValues(offset ?? defaultFrame(image.bytes, canvas), (px) => pxToEmu(px, canvas.factor));
     const written = await call.commit({
@@ -47,10 +48,22 @@ export const insertWebImageTool = defineTool({
   },
 });
 
-/** The image is never enlarged. */
-function defaultFrame(bytes: Uint8Array, { w, h }: Canvas) {
+/** The op goes by the extension alone, and would put an error page that calls itself a PNG in place of a picture. */
+async function pictureFrom(source: string, call: ToolCall) {
+  const image = await imageFrom(source, call);
+  if (LOCAL_IMAGE_EXTENSIONS.includes(image.ext)) sizeOf(image.bytes);
+  return image;
+}
+
+function sizeOf(bytes: Uint8Array) {
   const { width, height } = readImageHeader(bytes) ?? {};
   if (!width || !height) throw new ToolRefusal("could not decode image dimensions");
+  return { width, height };
+}
+
+/** The image is never enlarged. */
+function defaultFrame(bytes: Uint8Array, { w, h }: Canvas) {
+  const { width, height } = sizeOf(bytes);
   const scale = Math.min(1, (DEFAULT_FRAME.maxWidth * w) / width, (DEFAULT_FRAME.maxHeight * h) / height);
   const scaled = (side: number) => Math.max(1, Math.round(side * scale));
   const [cx, cy] = [scaled(width), scaled(height)];
@@ -71,7 +84,7 @@ export const replaceImageTool = defineTool({
   },
   async run({ slideIndex, el, url, keepSrcRect, expectedRevision }, call) {
     const before = call.readSnapshot();
-    const image = await imageFrom(url, call);
+    const image = await pictureFrom(url, call);
     // By its id: pages may have moved during the download, and another page may well have a picture of this id.
     const slide = before.slideIds[slideIndex] ?? slideIndex;
     const op = { op: "replacePicture", target: { slide, el }, ...image, ...(keepSrcRect && { keepSrcRect }) };

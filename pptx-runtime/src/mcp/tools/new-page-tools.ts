@@ -1,6 +1,7 @@
 /** A page is added and filled in one transaction. */
 import { z } from "zod";
 import { errorCode } from "../../../../shared/index.ts";
+import { ignoredOpFields, normalizeOpFields } from "../../agent-ops/index.ts";
 import { type OpRecord, targetOf } from "../../engine/index.ts";
 import type { DeckSnapshot } from "../adapter/records.ts";
 import type { Written } from "../adapter/writes.ts";
@@ -10,8 +11,6 @@ import { ifAny, ToolRefusal, type ToolResult } from "../framework/results.ts";
 import { defineTool, revisionSchema, stableSlideIdSchema } from "../framework/tool.ts";
 import { indexOfSlide, type ToolCall } from "../framework/tool-call.ts";
 import { MAX_BATCH_OPS, rawOpSchema, UNIT_PARAM_DOC, unitSchema } from "../ops/deck-units.ts";
-import { normalizeOpFields } from "../ops/op-fields.ts";
-import { ignoredOpFields } from "../ops/op-paragraphs.ts";
 import { validateComposedOps } from "../ops/vocabulary.ts";
 
 const newPageArgs = {

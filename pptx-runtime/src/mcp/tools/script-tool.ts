@@ -18,7 +18,7 @@ setStyle(id, {fontSize? (px), fontFamily?, eaFont?, color?, bold?, italic?, unde
 setFill(id, "#RRGGBB" or "none"), setStroke(id, {color?, widthPt?} or null)
 log(...values), and plain Math, Number, String, Boolean, Object, Array and JSON
 
-It is a restricted JavaScript with at most 25,000 steps: no async, files, network or slide object, and no creating elements (use apply_ops or compose_slide). Locked elements and members of nested groups are refused.
+It is a restricted JavaScript with at most 25,000 steps: no async, files, network or slide object, and no creating elements (use apply_ops or compose_slide). Locked elements, and those that are inGroup without a groupId (nested groups, parts of SmartArt), are refused.
 Example: moveBy(els.find(e => e.text.includes("Total")).id, 0, 12)`;
 
 export const executeSlideScriptTool = defineTool({

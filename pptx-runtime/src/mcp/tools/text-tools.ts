@@ -1,6 +1,7 @@
 /** Words change and their formatting stays. The text is that of the document, never the lines as they broke on the page. */
 import { z } from "zod";
 import { compact } from "../../../../shared/index.ts";
+import { LITERAL_NEWLINE_NOTICE, withRealLineBreaks } from "../../agent-ops/index.ts";
 import {
   buildDisplayTextReplaceOps,
   buildTextReflowPlan,
@@ -14,7 +15,6 @@ import { elementIdProjector, recordsOf } from "../framework/compact-records.ts";
 import { fail } from "../framework/results.ts";
 import { defineTool, elementIdSchema, revisionSchema, slideIndexSchema, trimmedText } from "../framework/tool.ts";
 import { requirePage } from "../framework/tool-call.ts";
-import { LITERAL_NEWLINE_NOTICE, withRealLineBreaks } from "../ops/op-paragraphs.ts";
 import { resolveElement } from "./resolve-element.ts";
 
 const GROUPED_TABLES =

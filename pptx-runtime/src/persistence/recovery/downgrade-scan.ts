@@ -39,10 +39,14 @@ export async function scanRecoveryDowngradeCandidates(rootDirectory: string): Pr
   const entries = (await unlessMissing(readdir(rootDirectory, { withFileTypes: true }))) ?? [];
   const candidates: RecoveryDowngradeCandidate[] = [];
   for (const entry of entries.sort((a, b) => a.name.localeCompare(b.name))) {
-    const findings = await examine(rootDirectory, entry).catch((error) => blocked(entry.name, errorMessage(error)));
-    candidates.push({ ...findings, fingerprint: sha256(JSON.stringify(findings)) });
+    candidates.push(await examineCandidate(rootDirectory, entry));
   }
   return candidates;
+}
+
+export async function examineCandidate(rootDirectory: string, entry: Dirent): Promise<RecoveryDowngradeCandidate> {
+  const findings = await examine(rootDirectory, entry).catch((error) => blocked(entry.name, errorMessage(error)));
+  return { ...findings, fingerprint: sha256(JSON.stringify(findings)) };
 }
 
 /** The unsaved presentation of a candidate, provided that its generation stays exactly what the scan saw. */

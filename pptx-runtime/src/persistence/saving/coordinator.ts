@@ -15,6 +15,7 @@ import { appendFor } from "./document-journal.ts";
 import { saveAndRekey } from "./save-as.ts";
 import type { PreparedSave, SaveServices } from "./save-attempt.ts";
 import { saveInPlace } from "./save-in-place.ts";
+import { applyDiscard, nextDiscard } from "./unjournaled.ts";
 
 const SUPERSEDED: CheckpointResult = { kind: "superseded" };
 
@@ -75,8 +76,7 @@ export class DocumentPersistenceCoordinator {
   discard(document: PersistentDocument): Promise<DiscardResult> {
     return this.#exclusive(document, async () => {
       const { recovery } = this.#services;
-      const revisionAfter = document.revision + 1;
-      const result = { revisionBefore: document.revision, revisionAfter, stateId: this.#newStateId(revisionAfter) };
+      const result = nextDiscard(document, this.#newStateId);
       const { persisted: restored, blob } = await serializePptx(document.savedState);
       await recovery.persistBlobs([blob]);
       const { hash, size, role } = referenceTo(blob);
@@ -87,13 +87,7 @@ export class DocumentPersistenceCoordinator {
         ...result,
         blobs: [{ hash, size, role }],
       });
-
-      document.state = restored;
-      document.revision = revisionAfter;
-      document.stateId = result.stateId;
-      document.undoStack.length = 0;
-      document.redoStack.length = 0;
-      return result;
+      return applyDiscard(document, restored, result);
     });
   }
 

@@ -113,16 +113,8 @@ export class SaveAttempt {
     return diskStamp;
   }
 
-  /** Tells the document record what is on disk now. Edits made during the save stay, and stay unsaved. */
   publish(diskStamp: DiskStamp): SaveResult {
-    const { document } = this;
-    const { saveId, sourceRevision, sourceStateId, persisted, blob } = this.save;
-    const unedited = document.revision === sourceRevision && document.stateId === sourceStateId;
-    document.state = unedited ? persisted : { ...document.state, dirty: true };
-    document.savedState = persisted;
-    document.diskStamp = diskStamp;
-    document.persistenceHealth = "healthy";
-    return { saveId, sourceRevision, outputHash: blob.hash, diskStamp, recovered: this.#recovered };
+    return publishSave(this.document, this.save, diskStamp, this.#recovered);
   }
 
   async discardReplacement(): Promise<void> {
@@ -147,7 +139,9 @@ export class SaveAttempt {
     } catch (cause) {
       this.document.persistenceHealth = "quarantined";
       const message = "The target may have changed and recovery could not determine a safe final state";
-      throw new PersistenceCoordinatorError("PERSISTENCE_COMMIT_UNCERTAIN", message, { cause });
+      const error = new PersistenceCoordinatorError("PERSISTENCE_COMMIT_UNCERTAIN", message, { cause });
+      error.outputHash = this.save.blob.hash;
+      throw error;
     }
   }
 
@@ -181,4 +175,20 @@ export class SaveAttempt {
     });
     this.#committedStamp = diskStamp;
   }
+}
+
+/** Tells the document record what is on disk now. Edits made during the save stay, and stay unsaved. */
+export function publishSave(
+  document: PersistentDocument,
+  save: PreparedSave,
+  diskStamp: DiskStamp,
+  recovered: boolean,
+): SaveResult {
+  const { saveId, sourceRevision, sourceStateId, persisted, blob } = save;
+  const unedited = document.revision === sourceRevision && document.stateId === sourceStateId;
+  document.state = unedited ? persisted : { ...document.state, dirty: true };
+  document.savedState = persisted;
+  document.diskStamp = diskStamp;
+  document.persistenceHealth = "healthy";
+  return { saveId, sourceRevision, outputHash: blob.hash, diskStamp, recovered };
 }

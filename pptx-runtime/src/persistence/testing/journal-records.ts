@@ -68,11 +68,16 @@ function decision(count: number, decision: string): NewRecoveryRecord {
   return { kind: "compound-terminal-decision", ...COMPOUND, ...progress, decision };
 }
 
-export async function generationWith(
-  folder: string,
+export function generationWith(folder: string, journal: readonly NewRecoveryRecord[]): Promise<FileRecoveryStore> {
+  return writeGeneration(placesIn(folder).recovery, RECOVERY_ID, journal);
+}
+
+export async function writeGeneration(
+  rootDirectory: string,
+  recoveryId: string,
   journal: readonly NewRecoveryRecord[],
 ): Promise<FileRecoveryStore> {
-  const store = new FileRecoveryStore(placesIn(folder).recovery, RECOVERY_ID);
+  const store = new FileRecoveryStore(rootDirectory, recoveryId);
   await store.initialize({ binding: { kind: "bound", canonicalPathKey: BOUND_KEY } });
   await store.persistBlobs(DECKS);
   for (const record of journal) await store.appendRecord(record);

@@ -12,6 +12,7 @@ import {
   type PersistentDocument,
   RecoveryCoordinator,
   type SaveSnapshot,
+  type WorkspacePersistenceFactory,
 } from "../index.ts";
 import { inspectRecoveryGeneration } from "../recovery/store/inspection.ts";
 
@@ -54,7 +55,12 @@ export function guardIn(folder: string): OsDocumentOwnershipGuard {
 
 export type TestDocument = Awaited<ReturnType<typeof openTestDocument>>;
 
-export async function openTestDocument(folder: string, options: Partial<PersistenceFactoryOptions> = {}) {
+export async function openTestDocument(
+  folder: string,
+  options: Partial<PersistenceFactoryOptions> = {},
+  factoryFor = (all: PersistenceFactoryOptions): WorkspacePersistenceFactory =>
+    new FileWorkspacePersistenceFactory(all),
+) {
   const places = placesIn(folder);
   await mkdir(places.documents, { recursive: true });
   await writeFile(places.deck, deckOfVersion(0));
@@ -82,7 +88,7 @@ export async function openTestDocument(folder: string, options: Partial<Persiste
   };
   let listener: ((step: string) => unknown) | undefined;
   const hooks = { before: async (step: string) => void (await listener?.(step)) };
-  const port = await new FileWorkspacePersistenceFactory({
+  const port = await factoryFor({
     rootDirectory: places.recovery,
     legacyRootDirectory: join(folder, "legacy"),
     ownership,

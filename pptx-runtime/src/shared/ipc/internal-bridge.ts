@@ -96,6 +96,7 @@ export const SLIDES_INTERNAL_BRIDGE_SCHEMA_V1 = {
   startPresentation: invoke({ id: token, mode: z.enum(["show", "presenter"]) }, record({ audience: z.boolean() })),
   endPresentation: invoke({ id: token }, nothing),
   stopPresentation: event(record({ id: token })),
+  openShowLink: invoke({ url: text(16_384) }, z.boolean()),
 
   bootstrap: event(
     record({
@@ -127,6 +128,7 @@ export const SLIDES_INTERNAL_BRIDGE_SCHEMA_V1 = {
     },
     record({ grant: token }).nullable(),
   ),
+  captureDisplay: invoke({ grant: token }, record({ base64: text(32 * MIB), ext: z.literal("png") }).nullable()),
 
   openIngressPort: port(
     { kind: resourceKind, resourceCount: ordinal.max(10_000), declaredBytes: byteBudget },

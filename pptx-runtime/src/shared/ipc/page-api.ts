@@ -175,7 +175,11 @@ export interface SlidesPageRuntime {
   startPresentation(id: string, mode: "show" | "presenter"): Promise<{ audience: boolean }>;
   endPresentation(id: string): Promise<void>;
   readonly onPresentationStop: Subscribe<[id: string]>;
+  /** Hands a web or mail address to the system, after a click in a running show. False when it was not opened. */
+  openShowLink(url: string): Promise<boolean>;
   requestDisplayCaptureGrant(kinds: ("screen" | "window")[]): Promise<{ grant: string } | null>;
+  /** A still of what the user picks, as `addImageBytes` takes it; null when they pick nothing. */
+  captureDisplay(grant: string): Promise<InternalResponse<"captureDisplay">>;
 
   /** Whether there is a conversation to carry out the three requests below. */
   readonly hasConversation: boolean;

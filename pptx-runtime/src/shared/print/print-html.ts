@@ -25,9 +25,10 @@ const BORDER = "border:1px solid #bbb";
 /** Enough lines for a whole sheet. They are elements, since a PDF drops some lines of a repeating gradient. */
 const RULED_AREA = `<div class="lines">${"<hr>".repeat(40)}</div>`;
 
+/** Whoever zooms the sheets says by how much in `--scale`, and the gaps and numbers keep their size. */
 const PREVIEW_RULES = `html,body{background:transparent}
-.page{position:relative;margin:0 auto 16px;background:#fff;box-shadow:0 2px 12px rgba(0,0,0,.25)}
-.number{position:absolute;bottom:3%;left:50%;transform:translateX(-50%);padding:3px 12px;border-radius:999px;
+.page{position:relative;margin:0 auto calc(16px/var(--scale,1));background:#fff;box-shadow:0 2px 12px rgba(0,0,0,.25)}
+.number{position:absolute;bottom:3%;left:50%;transform:translateX(-50%);zoom:calc(1/var(--scale,1));padding:2px 10px;border-radius:999px;
 font-size:12px;color:#fff;background:rgba(0,0,0,.55)}`;
 
 export function buildPrintDocumentHtml(options: PrintDocumentOptions): string {

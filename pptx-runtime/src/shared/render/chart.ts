@@ -7,7 +7,7 @@ const segment = { x1: number, y1: number, x2: number, y2: number, color };
 const coloredRects = list(record({ ...pxRect, color }));
 
 const styleInfo = record({
-  kind: z.enum([...chartKind.exclude(["barPercentStacked", "barH"]).options, "unknown"]),
+  kind: z.enum([...chartKind.options, "unknown"]),
   legendPos: legendPosition,
   dataLabels: flag,
   gridlines: flag,

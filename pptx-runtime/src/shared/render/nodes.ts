@@ -103,6 +103,7 @@ const groupNode = record({
   children: list(z.unknown()),
   childScaleX: number.optional(),
   childScaleY: number.optional(),
+  diagram: z.boolean().optional(),
 });
 
 const span = z.int().min(1).optional();

@@ -2,7 +2,6 @@
 import { useStore } from "zustand";
 import { defineMessages, EmptyState, SidePane, Tabs } from "../../../ui-kit/index.ts";
 import { closePane, hasSelection, selectedNodes, useEditor } from "../../editor/index.ts";
-import styles from "../format.module.css";
 import { t as shared } from "../messages.ts";
 import { paneState } from "../pane-state.ts";
 import { hasText, isFillable, isFormattable, isPicture, targetsOf } from "../targets.ts";
@@ -34,7 +33,6 @@ function Pages() {
   const page = offered[wanted] ? wanted : "layout";
   return (
     <Tabs
-      className={styles.pages}
       items={optionsOf(PAGES).filter(({ value }) => offered[value])}
       value={page}
       onChange={(next) => paneState.setState({ page: next })}

@@ -1,6 +1,16 @@
 /** What a press on the slide begins, and what the pointer looks like until then. */
 import type { RenderNode, RenderSlide } from "../../../../pptx-runtime/pptx-render/portable.ts";
-import { type EditorState, editor, findNode, select } from "../../editor/index.ts";
+import { editChartData } from "../../charts/index.ts";
+import {
+  activeRange,
+  cellsIn,
+  chooseCells,
+  type EditorState,
+  editor,
+  findNode,
+  reportFailure,
+  select,
+} from "../../editor/index.ts";
 import { isLineKind } from "../insert/new-shape.ts";
 import { sitesAround } from "../rules/connectors.ts";
 import { cellAt, isOnText } from "../rules/hits.ts";
@@ -61,7 +71,7 @@ export function pressOn(aim: Aim): Gesture | undefined {
   const isBeside = (aim.hit[0] === enteredGroupId) === (enteredGroupId !== null);
   if (!isSelected) select(adds && isBeside ? [...selectedIds, sourceId] : [sourceId]);
   const click = () => {
-    const member = aim.hit[1];
+    const member = node.type === "group" && node.diagram ? undefined : aim.hit[1];
     if (adds) return isSelected && select(selectedIds.filter((id) => id !== sourceId));
     if (takesTypingAt(aim, node, state)) return startTyping(node, pointer);
     const entersGroup = isSelected && selectedIds.length === 1 && !enteredGroupId && !master && member;
@@ -77,7 +87,8 @@ export function doubleClickOn(aim: Aim): void {
   const { pointer } = aim;
   if (!node || state.tool.kind !== "select" || state.editing || state.editingCell || pointer.shift || pointer.mod)
     return;
-  startTyping(node, pointer);
+  if (node.type === "chart") Promise.resolve(editChartData.run(state)).catch(reportFailure);
+  else startTyping(node, pointer);
 }
 
 /** Selects what the menu will act on. */
@@ -86,7 +97,12 @@ export function rightPressOn(aim: Aim): void {
   const node = targetOf(aim, state);
   if (!node) select([]);
   else if (!state.selectedIds.includes(node.sourceId)) select([node.sourceId]);
-  editor.setState({ pointedCell: (node && cellAt(aim.slide, node, aim.pointer)) ?? null });
+  const cell = node && cellAt(aim.slide, node, aim.pointer);
+  if (!cell || node.type !== "table") return;
+  const active = activeRange(editor.getState(), node);
+  if (active && cellsIn(node, active).some(({ row, col }) => row === cell.row && col === cell.col)) return;
+  stopTyping();
+  chooseCells(node.sourceId, cell);
 }
 
 /** Answers the cursor. With a line in hand, it also shows where the line could start. */

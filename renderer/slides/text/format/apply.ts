@@ -37,8 +37,8 @@ export function changeElementFonts(
   holders: readonly RenderNode[],
   change: FontChange,
 ): Promise<void> {
-  // The font method knows no masters, no raised text and nothing that differs from run to run.
-  if (state.master || typeof change !== "object" || "baseline" in change || "link" in change) {
+  // The font method knows no masters, no single cells, no raised text and nothing that differs from run to run.
+  if (state.master || state.chosenCells || typeof change !== "object" || "baseline" in change || "link" in change) {
     return rewriteAll(state, holders, (paragraph) => ({
       ...paragraph,
       runs: paragraph.runs.map((run) => ({ ...run, ...restyled(run, change) })),
@@ -55,7 +55,7 @@ export function changeElementParagraphs(
   holders: readonly RenderNode[],
   patch: ParagraphPatch,
 ): Promise<void> {
-  if (state.master)
+  if (state.master || state.chosenCells)
     return rewriteAll(state, holders, (paragraph) => ({ ...paragraph, format: reformatted(paragraph.format, patch) }));
   return forAll(state, byGroup(state, holders), (elements) =>
     editSlide((slideIndex) => api.setElementParagraphFormat({ slideIndex, ...elements, ...patch })),

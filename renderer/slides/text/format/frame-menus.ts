@@ -70,6 +70,8 @@ function anchorTo(anchor: TextLayout["anchor"]): EditorCommand {
   };
 }
 
+export const ANCHORS = (["top", "middle", "bottom"] as const).map(anchorTo);
+
 const whyUnavailable = ({ master }: EditorState) => (master ? general.notInMaster() : t.selectShape());
 
 export const directionMenu: RibbonItem<EditorState> = {
@@ -87,5 +89,5 @@ export const anchorMenu: RibbonItem<EditorState> = {
   icon: "anchorMiddle",
   enabled: (state) => !state.master && textHolders(state).length > 0,
   whyUnavailable,
-  items: (["top", "middle", "bottom"] as const).map(anchorTo),
+  items: ANCHORS,
 };

@@ -60,6 +60,13 @@ const spacingOptions: EditorCommand = {
     )),
 };
 
+export const ALIGNMENTS = [
+  alignTo("left", "alignLeft", "Mod+L"),
+  alignTo("center", "alignCenter", "Mod+E"),
+  alignTo("right", "alignRight", "Mod+R"),
+  alignTo("justify", "alignJustify", "Mod+J"),
+];
+
 export const PARAGRAPH_GROUP: RibbonGroup<EditorState> = {
   id: "paragraph",
   label: t.paragraph,
@@ -84,15 +91,7 @@ export const PARAGRAPH_GROUP: RibbonGroup<EditorState> = {
             items: [...spacingChoices, "separator", spacingOptions],
           },
         ],
-        [
-          alignTo("left", "alignLeft", "Mod+L"),
-          alignTo("center", "alignCenter", "Mod+E"),
-          alignTo("right", "alignRight", "Mod+R"),
-          alignTo("justify", "alignJustify", "Mod+J"),
-          "separator",
-          directionMenu,
-          anchorMenu,
-        ],
+        [...ALIGNMENTS, "separator", directionMenu, anchorMenu],
       ],
     },
   ],

@@ -1,7 +1,7 @@
 /** The text that the ribbon acts on and tells of: the selection while typing, else all text of the selected elements. */
 import type { RenderNode } from "../../../../pptx-runtime/pptx-render/portable.ts";
 import type { TextAddress } from "../../../../pptx-runtime/src/shared/index.ts";
-import { type EditorState, isShape, pathTo, selectedNodes, shownSlide } from "../../editor/index.ts";
+import { activeCells, type EditorState, isShape, pathTo, selectedNodes, shownSlide } from "../../editor/index.ts";
 import { addressOf, knownText, readText } from "../document-text.ts";
 import { t } from "../messages.ts";
 import { fontUsage, layoutsOf } from "../model/font-usage.ts";
@@ -10,8 +10,9 @@ import type { ParagraphFormat } from "../model/paragraphs.ts";
 import { refreshCommands, typing } from "../typing.ts";
 
 interface SelectedText {
-  /** Shapes and tables; a selected group stands for its shapes. */
+  /** Shapes and tables; a selected group stands for its shapes, and a table holds only its chosen cells. */
   readonly holders: readonly RenderNode[];
+  readonly chosenCells: EditorState["chosenCells"];
   summary?: TextSummary | undefined;
 }
 
@@ -20,14 +21,15 @@ const bySelection = new WeakMap<readonly RenderNode[], SelectedText>();
 function selectedText(state: EditorState): SelectedText {
   const nodes = selectedNodes(state);
   const known = bySelection.get(nodes);
-  if (known) return known;
+  if (known && known.chosenCells === state.chosenCells) return known;
   const depthOf = ({ sourceId }: RenderNode) => pathTo(shownSlide(state), sourceId).length;
   const holders = nodes
     .flatMap((node): RenderNode[] => (node.type === "group" ? node.children : [node]))
     .filter((node) =>
       node.type === "table" ? !state.master && depthOf(node) === 1 : isShape(node) && node.text && depthOf(node) <= 2,
-    );
-  const selected = { holders };
+    )
+    .map((node) => (node.type === "table" && state.chosenCells ? { ...node, cells: activeCells(state, node) } : node));
+  const selected = { holders, chosenCells: state.chosenCells };
   bySelection.set(nodes, selected);
   return selected;
 }

@@ -4,7 +4,8 @@ import { join } from "node:path";
 import { unlessMissing } from "../../../host-services/index.ts";
 import { corruptStore, RecoveryStoreError } from "../../errors.ts";
 import { inspectRecoveryJournal, isRepairableTailDamage, type JournalInspection } from "../journal/frames.ts";
-import { type BlobReference, referencedBlobs } from "../journal/records.ts";
+import { type BlobReference, checkpointOf, type RecoveryRecord, referencedBlobs } from "../journal/records.ts";
+import { analyzeContentRecords } from "../replay/replay.ts";
 import { corruptBlob, findMismatchedBlob } from "./blobs.ts";
 import { generationPaths, isRecoveryId } from "./layout.ts";
 import { type RecoveryManifest, validateManifest } from "./manifest.ts";
@@ -47,5 +48,22 @@ export function inspectRepairableJournal(bytes: Uint8Array): JournalInspection {
 
 export function blobsInUse({ manifest, records }: RecoveryScan): BlobReference[] {
   const carriedOver = manifest.checkpoint ? [{ hash: manifest.checkpoint.hash }] : [];
-  return [...carriedOver, ...records.flatMap(referencedBlobs)];
+  return [...carriedOver, ...recordsInForce(records).flatMap(referencedBlobs)];
+}
+
+/** Every checkpoint is a whole deck, so recovery reads no blob of the records before the one that it starts from. */
+export function recordsInForce(records: readonly RecoveryRecord[]): readonly RecoveryRecord[] {
+  try {
+    const { state, activeCompound } = analyzeContentRecords(records);
+    if (activeCompound || !state.checkpoint) return records;
+    return records.slice(
+      Math.max(
+        records.findLastIndex((record) => checkpointOf(record) === state.checkpoint),
+        0,
+      ),
+    );
+  } catch {
+    // Of a journal that contradicts itself nothing can be ruled out.
+    return records;
+  }
 }

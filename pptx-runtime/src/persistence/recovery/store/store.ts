@@ -9,7 +9,7 @@ import { type NewRecoveryRecord, referencedBlobs } from "../journal/records.ts";
 import { type JournalStep, JournalWriter } from "../journal/writer.ts";
 import { savesAttemptedAfter } from "../replay/save-history.ts";
 import { type BlobStep, corruptBlob, findMismatchedBlob, type PersistedBlob, writeBlob } from "./blobs.ts";
-import { blobsInUse, inspectRepairableJournal, type RecoveryScan } from "./inspection.ts";
+import { blobsInUse, inspectRepairableJournal, type RecoveryScan, recordsInForce } from "./inspection.ts";
 import { type GenerationPaths, generationPaths, isRecoveryId } from "./layout.ts";
 import {
   formatManifest,
@@ -88,7 +88,7 @@ export class FileRecoveryStore implements DurabilityPort {
     const manifest = await this.#readManifest();
     const journal = inspectRepairableJournal(await readFile(this.#paths.journal));
     if (verifyBlobs) {
-      const mismatch = await findMismatchedBlob(journal.records.flatMap(referencedBlobs), (hash) =>
+      const mismatch = await findMismatchedBlob(recordsInForce(journal.records).flatMap(referencedBlobs), (hash) =>
         this.readBlob(hash).catch((cause) => Promise.reject(corruptBlob(hash, { cause }))),
       );
       if (mismatch) throw corruptBlob(mismatch.hash);
@@ -112,7 +112,7 @@ export class FileRecoveryStore implements DurabilityPort {
   async collectOrphanBlobs(): Promise<{ deleted: string[] }> {
     const scan = await this.scan();
     const inUse = new Set(blobsInUse(scan).map(({ hash }) => hash));
-    for (const { checkpoint } of savesAttemptedAfter(scan.records, 0)) inUse.add(checkpoint);
+    for (const { checkpoint } of savesAttemptedAfter(recordsInForce(scan.records), 0)) inUse.add(checkpoint);
     const orphans = (await readdir(this.#paths.blobs)).filter((name) => isSha256(name) && !inUse.has(name));
     if ((await this.scan()).manifest.generation !== scan.manifest.generation) return { deleted: [] };
     for (const name of orphans) await rm(join(this.#paths.blobs, name), { force: true });

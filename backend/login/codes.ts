@@ -1,0 +1,26 @@
+import { randomBytes } from "node:crypto";
+import type { LoginCallback, LoginCode } from "../../shared/conversation/index.ts";
+
+const CODE_LIFETIME_MS = 10 * 60_000;
+
+export function newSecret(): string {
+  return randomBytes(32).toString("base64url");
+}
+
+/** The codes that may still be exchanged for a session, each of them once. */
+export class LoginCodes {
+  readonly #open = new Map<string, { readonly state: string; readonly expiresAt: number }>();
+
+  issue(): LoginCode {
+    for (const [code, { expiresAt }] of this.#open) if (expiresAt <= Date.now()) this.#open.delete(code);
+    const [code, state] = [newSecret(), newSecret()];
+    this.#open.set(code, { state, expiresAt: Date.now() + CODE_LIFETIME_MS });
+    return { code, state };
+  }
+
+  redeem({ code = "", state }: LoginCallback): boolean {
+    const issued = this.#open.get(code);
+    this.#open.delete(code);
+    return issued !== undefined && issued.state === state && issued.expiresAt > Date.now();
+  }
+}

@@ -1,0 +1,30 @@
+/** A session is known here by the hash of its token. Only the page has the token itself. */
+import { sha256 } from "../../pptx-runtime/src/host-services/index.ts";
+import type { Backend } from "../state.ts";
+import { newSecret } from "./codes.ts";
+
+export const SESSION_LIFETIME_SECONDS = 180 * 86_400;
+
+/** Answers the token. */
+export function openSession({ store }: Backend): string {
+  const token = newSecret();
+  store.run("DELETE FROM sessions WHERE expires_at <= ?", Date.now());
+  store.run("INSERT INTO sessions VALUES (?, ?)", sha256(token), Date.now() + SESSION_LIFETIME_SECONDS * 1000);
+  return token;
+}
+
+export function findSession({ store }: Backend, token: string): string | undefined {
+  const hash = sha256(token);
+  return store.values("SELECT 1 FROM sessions WHERE token_hash = ? AND expires_at > ?", hash, Date.now()).length > 0
+    ? hash
+    : undefined;
+}
+
+export function endSession({ store, pages }: Backend, session: string): void {
+  store.run("DELETE FROM sessions WHERE token_hash = ?", session);
+  pages.in(sessionRoom(session)).disconnectSockets(true);
+}
+
+export function sessionRoom(session: string): string {
+  return `session:${session}`;
+}

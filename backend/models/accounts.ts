@@ -1,0 +1,48 @@
+/** An account is an address with a key. It lives as long as a model uses it. */
+import { randomUUID } from "node:crypto";
+import { refuse } from "../server/handlers.ts";
+import type { Backend } from "../state.ts";
+import type { UnlockedKeys } from "./key-vault.ts";
+import { allModels, keyOf, type StoredModel } from "./models.ts";
+
+const SUFFIX_LENGTH = 4;
+/** Of a shorter key, the suffix would give away too much. */
+const MIN_LENGTH_FOR_SUFFIX = 16;
+
+type Account = Pick<StoredModel, "accountRef" | "baseUrl" | "apiKeySuffix" | "hasKey">;
+
+export function isOfAccount(keys: UnlockedKeys, model: StoredModel, baseUrl: string, apiKey: string): boolean {
+  return model.baseUrl === tidyUrl(baseUrl) && keyOf(keys, model) === apiKey;
+}
+
+/** The account that there is for these two, or a new one. */
+export function obtainAccount(backend: Backend, keys: UnlockedKeys, baseUrl: string, apiKey: string): Account {
+  const known = allModels(backend).find((model) => isOfAccount(keys, model, baseUrl, apiKey));
+  const accountRef = known?.accountRef ?? randomUUID();
+  if (apiKey) keys.keep(accountRef, apiKey);
+  return { accountRef, baseUrl: tidyUrl(baseUrl), apiKeySuffix: suffixOf(apiKey), hasKey: apiKey !== "" };
+}
+
+/** A lost key that is entered again serves all the models that had it. */
+export function restoreLostKey(keys: UnlockedKeys, model: StoredModel, baseUrl: string, apiKey: string): void {
+  const isSame = model.baseUrl === tidyUrl(baseUrl) && model.apiKeySuffix === suffixOf(apiKey);
+  if (apiKey && isSame && keyOf(keys, model) === undefined) keys.keep(model.accountRef, apiKey);
+}
+
+export function dropUnusedAccount(backend: Backend, accountRef: string): void {
+  if (!allModels(backend).some((model) => model.accountRef === accountRef)) backend.keys.forget(accountRef);
+}
+
+/** A stored key is never sent to another host than the one it was entered for: that would be a way to read it. */
+export function storedKeyFor(keys: UnlockedKeys, model: StoredModel, baseUrl: string): string {
+  const staysHome = !model.hasKey || new URL(baseUrl).origin === new URL(model.baseUrl).origin;
+  return (staysHome ? keyOf(keys, model) : undefined) ?? refuse("MODEL_KEY_REQUIRED");
+}
+
+function tidyUrl(url: string): string {
+  return url.trim().replace(/\/+$/, "");
+}
+
+function suffixOf(apiKey: string): string {
+  return apiKey.length >= MIN_LENGTH_FOR_SUFFIX ? apiKey.slice(-SUFFIX_LENGTH) : "";
+}

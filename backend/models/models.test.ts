@@ -1,0 +1,79 @@
+import { expect, test } from "vitest";
+import { API_KEY } from "../testing/client.ts";
+import { answered, filesHolding, scriptedModel, startRig } from "../testing/rig.ts";
+
+test("a key outlasts a restart, is in no file or answer, and goes to no other host", async () => {
+  const { client, model, dataRoot, restart } = await startRig();
+  const { id } = await client.addModel(model.url);
+  expect(filesHolding(dataRoot, API_KEY)).toEqual([]);
+  await restart();
+  const list = await client.call("listModels", {});
+  expect(list).toMatchObject({ keysPersist: true, models: [{ apiKeySuffix: "4471", keyMissing: false }] });
+  expect(JSON.stringify(list)).not.toContain(API_KEY);
+
+  model.script({ text: "OK" }, { status: 429, error: `Too many for ${API_KEY}` });
+  expect(await client.call("testModel", { body: { id } })).toMatchObject({ ok: true });
+  expect(model.requests).toMatchObject([{ apiKey: API_KEY, model: "small" }]);
+  expect(await client.call("testModel", { body: { id } })).toEqual({
+    ok: false,
+    status: 429,
+    message: "AI provider returned HTTP 429: Too many for [REDACTED]",
+  });
+
+  const stranger = await scriptedModel();
+  await expect(client.call("testModel", { body: { id, baseUrl: stranger.url } })).rejects.toThrow("MODEL_KEY_REQUIRED");
+  await expect(client.call("changeModel", { params: { id }, body: { baseUrl: stranger.url } })).rejects.toThrow(
+    "MODEL_KEY_REQUIRED",
+  );
+  expect(stranger.requests).toEqual([]);
+});
+
+test("without a key store a key lasts until the backend stops, and is then asked for again", async () => {
+  const { client, model, dataRoot, restart } = await startRig({ keyStore: false });
+  const { id } = await client.addModel(model.url, { models: [{ name: "small" }, { name: "large" }] });
+  const thread = await client.newThread();
+  expect(filesHolding(dataRoot, API_KEY)).toEqual([]);
+  await restart();
+  expect(await client.call("listModels", {})).toMatchObject({
+    keysPersist: false,
+    models: [{ keyMissing: true }, { keyMissing: true }],
+  });
+  await client.send(thread.id, "一");
+  expect((await answered(client, thread.id))?.extra?.errorFallback?.error_code).toBe("MODEL_KEY_REQUIRED");
+
+  await client.call("changeModel", { params: { id }, body: { apiKey: API_KEY } });
+  model.script({ text: "好" });
+  await client.send(thread.id, "二", { model: "large" });
+  await answered(client, thread.id);
+  expect(model.requests).toMatchObject([{ apiKey: API_KEY, model: "large" }]);
+});
+
+test("models of one name are told apart by their keys, and a thread follows its own", async () => {
+  const { client, model } = await startRig();
+  const first = await client.addModel(model.url);
+  const duplicate = async (apiKey: string) =>
+    (await client.call("findDuplicateModel", { body: { name: "small", baseUrl: `${model.url}/`, apiKey } })).kind;
+  expect([await duplicate(API_KEY), await duplicate("other")]).toEqual(["exact_duplicate", "same_name"]);
+  await expect(client.addModel(model.url, { models: [{ name: "new" }, { name: "small" }] })).rejects.toThrow(
+    "MODEL_EXISTS",
+  );
+  expect((await client.addModel(model.url, { overwriteModels: ["small"] })).id).toBe(first.id);
+  const { id, accountRef, apiKeySuffix } = await client.addModel(model.url, { apiKey: "other" });
+  expect(apiKeySuffix).toBe("");
+  expect((await client.call("listModels", {})).models).toHaveLength(2);
+
+  const thread = await client.call("createThread", {
+    body: { preferredModel: "small", preferredModelAccountRef: accountRef },
+  });
+  model.fallback = { text: "好" };
+  const ask = async () => {
+    await client.send(thread.id, "问");
+    await answered(client, thread.id);
+    return model.requests.at(-1);
+  };
+  expect(await ask()).toMatchObject({ model: "small", apiKey: "other" });
+  await client.call("changeModel", { params: { id }, body: { name: "renamed", apiKey: "third" } });
+  expect(await ask()).toMatchObject({ model: "renamed", apiKey: "third" });
+  await client.call("deleteModel", { params: { id } });
+  expect(await ask()).toMatchObject({ model: "small", apiKey: API_KEY });
+});

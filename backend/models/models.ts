@@ -1,0 +1,44 @@
+/** The person's models in the store. */
+import type { ModelConfig, Thread } from "../../shared/conversation/index.ts";
+import { refuse } from "../server/handlers.ts";
+import type { Backend } from "../state.ts";
+import type { UnlockedKeys } from "./key-vault.ts";
+
+export interface StoredModel extends Omit<ModelConfig, "keyMissing"> {
+  /** A model on one's own machine may need none. */
+  readonly hasKey: boolean;
+}
+
+/** Oldest first. */
+export function allModels({ store }: Backend): StoredModel[] {
+  return store.records("SELECT record FROM models ORDER BY position");
+}
+
+export function modelById(backend: Backend, id: string): StoredModel {
+  return allModels(backend).find((model) => model.id === id) ?? refuse("MODEL_NOT_FOUND");
+}
+
+/** The thread's preferred model while that exists. The reply names the one that answered. */
+export function modelFor(backend: Backend, thread: Thread): StoredModel | undefined {
+  const models = allModels(backend);
+  const named = models.filter(({ name }) => name === thread.preferredModel);
+  return named.find(({ accountRef }) => accountRef === thread.preferredModelAccountRef) ?? named[0] ?? models[0];
+}
+
+export function saveModel({ store }: Backend, model: StoredModel): void {
+  store.run(
+    "INSERT INTO models (id, record) VALUES (?, ?) ON CONFLICT (id) DO UPDATE SET record = excluded.record",
+    model.id,
+    JSON.stringify(model),
+  );
+}
+
+/** Nothing when it has been lost. */
+export function keyOf(keys: UnlockedKeys, model: StoredModel): string | undefined {
+  return model.hasKey ? keys.read(model.accountRef) : "";
+}
+
+export function forPages(keys: UnlockedKeys, model: StoredModel): ModelConfig {
+  const { hasKey: _, ...shown } = model;
+  return { ...shown, keyMissing: keyOf(keys, model) === undefined };
+}

@@ -1,0 +1,76 @@
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import { join } from "node:path";
+import { expect, onTestFinished, test } from "vitest";
+import { API_KEY, CAPABILITY } from "./testing/client.ts";
+import { answered, clientOf, filesHolding, scriptedModel, temporaryFolder, until } from "./testing/rig.ts";
+
+async function startProcess(dataRoot: string) {
+  const child = spawn(process.execPath, ["--import", "tsx", join(import.meta.dirname, "main.ts")], {
+    // With no PATH there is no key store, so the machine's own is left alone.
+    env: {
+      PATH: "",
+      QUORVEL_DATA_DIR: dataRoot,
+      QUORVEL_WEB_PORT: "0",
+      QUORVEL_API_PORT: "0",
+      QUORVEL_DESKTOP_CAPABILITY_TOKEN: CAPABILITY,
+    },
+  });
+  const exited = once(child, "exit");
+  let log = "";
+  for (const stream of [child.stdout, child.stderr]) stream.on("data", (text) => (log += text));
+  const end = (signal: NodeJS.Signals) => {
+    child.kill(signal);
+    return exited;
+  };
+  onTestFinished(async () => void (await end("SIGKILL")));
+  await until(() => expect(log).toMatch(/listening .*\n/));
+  return { url: String(/"frontendUrl":"(.+?)"/.exec(log)?.[1]), end, log: () => log };
+}
+
+test("after a kill in mid-turn the login holds, history is whole, and the model still knows it", async () => {
+  const dataRoot = temporaryFolder();
+  const model = await scriptedModel();
+  const first = await startProcess(dataRoot);
+  const client = clientOf(first.url, dataRoot);
+  await client.logIn();
+  const added = await client.addModel(model.url);
+  const { id } = await client.newThread();
+  model.script(
+    { text: "第一答" },
+    { text: "看一下", toolCalls: [{ name: "list_files" }] },
+    { text: "说到一半", hold: true },
+    { text: "第三答" },
+  );
+  await client.send(id, "一");
+  await client.send(id, "二");
+  await until(() => expect(filesHolding(dataRoot, "说到一半")).not.toEqual([]));
+  // Answered only once the write that was just seen has been committed.
+  await client.history(id);
+  await first.end("SIGKILL");
+
+  const second = await startProcess(dataRoot);
+  client.url = second.url;
+  expect(await client.history(id)).toMatchObject([
+    { content: "一" },
+    { content: "第一答" },
+    { content: "二" },
+    { content: "看一下\n\n说到一半", isStreaming: false, extra: { stream: { interrupted: true } } },
+    { type: "system", content: expect.stringContaining("服务重启") },
+  ]);
+  await client.call("changeModel", { params: added, body: { apiKey: API_KEY } });
+  await client.send(id, "三");
+  expect((await answered(client, id))?.content).toBe("第三答");
+  expect(model.requests.at(-1)).toMatchObject({
+    userTexts: ["一", "二", "三"],
+    assistantTexts: ["第一答", "看一下", expect.stringMatching(/^说到一半/)],
+    toolOutputs: ["input/\noutput/"],
+  });
+
+  const [exitCode] = await second.end("SIGTERM");
+  if (process.platform !== "win32") expect(exitCode).toBe(0);
+  for (const secret of [API_KEY, client.token, CAPABILITY]) {
+    expect(first.log() + second.log()).not.toContain(secret);
+    expect(filesHolding(dataRoot, secret)).toEqual([]);
+  }
+});

@@ -1,0 +1,86 @@
+/** The road of every HTTP request: its origin, its right to be here, its records, and then its handler. */
+import { type Context, Hono } from "hono";
+import type { z } from "zod";
+import {
+  API_FAILURES,
+  type ApiFailure,
+  type ApiFailureCode,
+  ROUTES,
+  type Route,
+  type RouteName,
+  type RouteRequest,
+} from "../../shared/conversation/index.ts";
+import { AGENT_ROUTES } from "../agents/routes.ts";
+import { EDITION_ROUTES } from "../edition/routes.ts";
+import { logFailure } from "../log.ts";
+import { holdsDesktopCapability, sessionOf } from "../login/credentials.ts";
+import { LOGIN_ROUTES } from "../login/routes.ts";
+import { MODEL_ROUTES } from "../models/routes.ts";
+import type { Backend } from "../state.ts";
+import { THREAD_ROUTES } from "../threads/routes.ts";
+import { TURN_ROUTES } from "../turns/routes.ts";
+import { type Handlers, Refusal, refuse } from "./handlers.ts";
+import { readJsonBody } from "./json-body.ts";
+import { isOwnRequest } from "./own-origin.ts";
+import { servePage } from "./page-files.ts";
+
+const HANDLERS: Handlers = {
+  ...LOGIN_ROUTES,
+  ...EDITION_ROUTES,
+  ...AGENT_ROUTES,
+  ...THREAD_ROUTES,
+  ...TURN_ROUTES,
+  ...MODEL_ROUTES,
+};
+
+export function createApp(backend: Backend): Hono {
+  const app = new Hono();
+  app.onError((error, http) => {
+    if (error instanceof Refusal) return failure(http, error.code);
+    logFailure(`${http.req.method} ${http.req.path}`, error);
+    return failure(http, "INTERNAL");
+  });
+  app.notFound((http) => failure(http, "NOT_FOUND"));
+  app.use((http, next) => {
+    http.header("X-Content-Type-Options", "nosniff");
+    http.header("Referrer-Policy", "same-origin");
+    http.header("Cache-Control", "no-store");
+    return isOwnRequest(backend, http.req.header("Host"), http.req.header("Origin")) ? next() : refuse("FORBIDDEN");
+  });
+
+  app.get("/health", (http) => http.json({ service: "quorvel", status: "ok" }));
+  app.get("/health/ready", (http) =>
+    http.json({ service: "quorvel", ready: !backend.isStopping }, backend.isStopping ? 503 : 200),
+  );
+
+  for (const name of Object.keys(ROUTES) as RouteName[]) {
+    app.on(ROUTES[name].method, ROUTES[name].path, (http) => answer(backend, name, http));
+  }
+  app.all("/api/*", (http) => http.notFound());
+  servePage(app, backend.settings.pageFolder);
+  return app;
+}
+
+async function answer<Name extends RouteName>(backend: Backend, name: Name, http: Context): Promise<Response> {
+  const route: Route = ROUTES[name];
+  if (route.access === "desktop" && !holdsDesktopCapability(backend, http.req.header())) refuse("FORBIDDEN");
+  if (!route.access && !sessionOf(backend, http.req.header())) refuse("UNAUTHENTICATED");
+  // The types of a request are read off the very schemas that check it here.
+  const request = {
+    params: http.req.param(),
+    query: route.query && checked(route.query, http.req.query()),
+    body: route.body && checked(route.body, await readJsonBody(http.req.raw)),
+  } as RouteRequest<Name>;
+  // The answer's record drops whatever it doesn't name.
+  return http.json(route.answer.parse(await HANDLERS[name](backend, request, http)));
+}
+
+function checked(schema: z.ZodType, value: unknown): unknown {
+  const result = schema.safeParse(value);
+  return result.success ? result.data : refuse("INVALID_REQUEST");
+}
+
+function failure(http: Context, code: ApiFailureCode): Response {
+  const [status, error] = API_FAILURES[code];
+  return http.json({ code, error } satisfies ApiFailure, status);
+}

@@ -1,0 +1,30 @@
+/** What a folder's `routes.ts` is written with. */
+import type { Context } from "hono";
+import {
+  API_FAILURES,
+  type ApiFailureCode,
+  type RouteAnswer,
+  type RouteName,
+  type RouteRequest,
+} from "../../shared/conversation/index.ts";
+import { CodedError } from "../../shared/index.ts";
+import type { Backend } from "../state.ts";
+
+export type Handler<Name extends RouteName> = (
+  backend: Backend,
+  request: RouteRequest<Name>,
+  http: Context,
+) => RouteAnswer<Name> | Promise<RouteAnswer<Name>>;
+
+export type Handlers = { [Name in RouteName]: Handler<Name> };
+
+/** Thrown anywhere under a handler, it becomes the answer. */
+export class Refusal extends CodedError<ApiFailureCode> {
+  constructor(code: ApiFailureCode) {
+    super(code, API_FAILURES[code][1]);
+  }
+}
+
+export function refuse(code: ApiFailureCode): never {
+  throw new Refusal(code);
+}

@@ -1,0 +1,45 @@
+/** One HTTPS server behind both ports, so that they share routes, sessions and sockets. */
+import { once } from "node:events";
+import * as https from "node:https";
+import * as net from "node:net";
+import { getRequestListener } from "@hono/node-server";
+import type { Hono } from "hono";
+import type { Settings } from "../settings.ts";
+import type { Certificate } from "./certificate.ts";
+
+type Ports = Pick<Settings, "webPort" | "apiPort">;
+
+export interface Listener {
+  readonly server: https.Server;
+  /** `onOpen` is told each port before its first request. When one is busy, neither stays open. */
+  listen(ports: Ports, onOpen: (port: number) => void): Promise<Ports>;
+  close(): Promise<void>;
+}
+
+export function createListener(certificate: Certificate, app: Hono): Listener {
+  const server = https.createServer(certificate, getRequestListener(app.fetch, { overrideGlobalObjects: false }));
+  const secondDoor = net.createServer({ noDelay: true }, (socket) => server.emit("connection", socket));
+  const sockets = new Set<{ destroy(): void }>();
+  server.on("connection", (socket) => sockets.add(socket.once("close", () => sockets.delete(socket))));
+
+  const close = async () => {
+    const closed = [server, secondDoor].map((one) => new Promise((resolve) => one.close(resolve)));
+    for (const socket of sockets) socket.destroy();
+    await Promise.all(closed);
+  };
+  const listen: Listener["listen"] = async ({ webPort, apiPort }, onOpen) => {
+    const open = async (door: net.Server, wanted: number) => {
+      await once(door.listen(wanted, "127.0.0.1"), "listening");
+      const { port } = door.address() as net.AddressInfo;
+      onOpen(port);
+      return port;
+    };
+    try {
+      return { webPort: await open(server, webPort), apiPort: await open(secondDoor, apiPort) };
+    } catch (error) {
+      await close();
+      throw error;
+    }
+  };
+  return { server, listen, close };
+}

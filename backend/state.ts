@@ -1,0 +1,22 @@
+/** What the backend's folders share. Each of them is plain functions over this record. */
+import type { Server } from "socket.io";
+import type { ClientToServerEvents, QueuePauseReason, ServerToClientEvents } from "../shared/conversation/index.ts";
+import type { LoginCodes } from "./login/codes.ts";
+import type { KeyVault } from "./models/key-vault.ts";
+import type { Settings } from "./settings.ts";
+import type { Store } from "./store/store.ts";
+import type { Turn } from "./turns/turn.ts";
+
+export interface Backend {
+  readonly settings: Settings;
+  readonly store: Store;
+  readonly keys: KeyVault;
+  readonly loginCodes: LoginCodes;
+  readonly pages: Server<ClientToServerEvents, ServerToClientEvents>;
+  /** Where our own page may be, known once the ports are. */
+  readonly origins: Set<string>;
+  /** These two by thread. */
+  readonly turns: Map<string, Turn>;
+  readonly pauseReasons: Map<string, QueuePauseReason>;
+  isStopping: boolean;
+}

@@ -1,0 +1,35 @@
+/** Each runs once, in order; the database counts how many have. Add to the end, and change none. */
+export const MIGRATIONS: readonly string[] = [
+  `
+  CREATE TABLE sessions (token_hash TEXT PRIMARY KEY, expires_at INTEGER NOT NULL);
+
+  CREATE TABLE models (position INTEGER PRIMARY KEY, id TEXT NOT NULL UNIQUE, record TEXT NOT NULL);
+  CREATE TABLE provider_keys (account_ref TEXT PRIMARY KEY, encrypted BLOB NOT NULL);
+
+  CREATE TABLE threads (id TEXT PRIMARY KEY, record TEXT NOT NULL);
+  CREATE TABLE messages (
+    position INTEGER PRIMARY KEY,
+    id TEXT NOT NULL UNIQUE,
+    thread_id TEXT NOT NULL REFERENCES threads ON DELETE CASCADE,
+    is_streaming INTEGER NOT NULL,
+    search_text TEXT NOT NULL,
+    record TEXT NOT NULL
+  );
+  CREATE INDEX messages_of_thread ON messages (thread_id, position);
+  CREATE INDEX streaming_messages ON messages (thread_id) WHERE is_streaming;
+
+  CREATE TABLE transcripts (thread_id TEXT PRIMARY KEY REFERENCES threads ON DELETE CASCADE, record TEXT NOT NULL);
+  CREATE TABLE waiting_messages (
+    position INTEGER PRIMARY KEY,
+    id TEXT NOT NULL UNIQUE,
+    thread_id TEXT NOT NULL REFERENCES threads ON DELETE CASCADE,
+    record TEXT NOT NULL
+  );
+  CREATE TABLE sends (
+    thread_id TEXT NOT NULL REFERENCES threads ON DELETE CASCADE,
+    idempotency_key TEXT NOT NULL,
+    message_id TEXT NOT NULL,
+    PRIMARY KEY (thread_id, idempotency_key)
+  );
+  `,
+];

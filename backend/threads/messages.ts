@@ -1,0 +1,49 @@
+/** A thread's history, in the order in which its messages were first stored. */
+import type { ChatMessage } from "../../shared/conversation/index.ts";
+import { refuse } from "../server/handlers.ts";
+import type { Store } from "../store/store.ts";
+
+export function saveMessage(store: Store, threadId: string, message: ChatMessage): void {
+  store.run(
+    `INSERT INTO messages (id, thread_id, is_streaming, search_text, record) VALUES (?, ?, ?, ?, ?)
+     ON CONFLICT (id) DO UPDATE
+     SET is_streaming = excluded.is_streaming, search_text = excluded.search_text, record = excluded.record`,
+    message.id,
+    threadId,
+    message.isStreaming === true,
+    message.content.toLowerCase(),
+    JSON.stringify(message),
+  );
+}
+
+export function findMessage(store: Store, id: string): ChatMessage | undefined {
+  return store.records<ChatMessage>("SELECT record FROM messages WHERE id = ?", id)[0];
+}
+
+export function messagePage(
+  store: Store,
+  threadId: string,
+  { before, limit }: { before?: string; limit: number },
+): { messages: ChatMessage[]; hasMore: boolean } {
+  const end = before
+    ? (store.values("SELECT position FROM messages WHERE id = ? AND thread_id = ?", before, threadId)[0] ??
+      refuse("NOT_FOUND"))
+    : Number.MAX_SAFE_INTEGER;
+  const newest = store.records<ChatMessage>(
+    "SELECT record FROM messages WHERE thread_id = ? AND position < ? ORDER BY position DESC LIMIT ?",
+    threadId,
+    Number(end),
+    limit + 1,
+  );
+  return { messages: newest.slice(0, limit).reverse(), hasMore: newest.length > limit };
+}
+
+export function threadsSaying(store: Store, lowerCaseText: string): Set<unknown> {
+  return new Set(store.values("SELECT DISTINCT thread_id FROM messages WHERE instr(search_text, ?)", lowerCaseText));
+}
+
+export function streamingMessages(store: Store): { threadId: string; message: ChatMessage }[] {
+  return store.records(
+    "SELECT json_object('threadId', thread_id, 'message', json(record)) FROM messages WHERE is_streaming",
+  );
+}

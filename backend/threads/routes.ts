@@ -1,0 +1,41 @@
+import { type Handlers, refuse } from "../server/handlers.ts";
+import { clearQueue } from "../turns/queue.ts";
+import { messagePage, threadsSaying } from "./messages.ts";
+import { allThreads, byThePerson, changeThread, createThread, purgeThread, threadById } from "./threads.ts";
+
+export const THREAD_ROUTES = {
+  listThreads(backend, { query }) {
+    const threads = allThreads(backend).filter(
+      ({ deletedAt }) => (deletedAt !== undefined) === (query.deleted === "true"),
+    );
+    const search = query.search?.trim().toLowerCase();
+    if (!search) return { threads };
+    const saying = threadsSaying(backend.store, search);
+    return { threads: threads.filter(({ id, title }) => saying.has(id) || title.toLowerCase().includes(search)) };
+  },
+  createThread: (backend, { body }) => createThread(backend, body),
+  getThread: (backend, { params }) => threadById(backend, params.id),
+  changeThread: (backend, { params, body }) => changeThread(backend, params.id, byThePerson(body)),
+  markThreadRead: (backend, { params }) => changeThread(backend, params.id, { unreadCount: 0 }),
+
+  async deleteThread(backend, { params: { id } }) {
+    changeThread(backend, id, { deletedAt: Date.now() });
+    clearQueue(backend, id);
+    await backend.turns.get(id)?.stop();
+    return threadById(backend, id);
+  },
+  restoreThread: (backend, { params }) => changeThread(backend, params.id, { deletedAt: undefined }),
+  async purgeThread(backend, { params: { id } }) {
+    if (threadById(backend, id).deletedAt === undefined) refuse("NOT_IN_TRASH");
+    await backend.turns.get(id)?.stop();
+    purgeThread(backend, id);
+    return { ok: true };
+  },
+
+  listMessages(backend, { params, query }) {
+    const { messages, hasMore } = messagePage(backend.store, threadById(backend, params.id).id, query);
+    // The store's copy of a running reply may be a second old.
+    const running = backend.turns.get(params.id)?.reply.message;
+    return { messages: messages.map((message) => (message.id === running?.id ? running : message)), hasMore };
+  },
+} satisfies Partial<Handlers>;

@@ -1,0 +1,93 @@
+/** Threads in the store. Every change is told to all pages. */
+import { randomUUID } from "node:crypto";
+import { mkdirSync } from "node:fs";
+import { join } from "node:path";
+import type { Thread, ThreadChange } from "../../shared/conversation/index.ts";
+import { compact } from "../../shared/index.ts";
+import { refuse } from "../server/handlers.ts";
+import type { Backend } from "../state.ts";
+
+/** The project folder follows from the id, so that a data root can be moved. */
+type StoredThread = Omit<Thread, "projectPath">;
+
+export function createThread(backend: Backend, change: ThreadChange): Thread {
+  const id = randomUUID();
+  const now = Date.now();
+  for (const folder of ["input", "output"]) mkdirSync(join(projectPath(backend, id), folder), { recursive: true });
+  return saveThread(backend, {
+    id,
+    title: "",
+    titleSource: "auto",
+    participants: [],
+    preferredAgentIds: [],
+    createdAt: now,
+    lastActiveAt: now,
+    pinned: false,
+    favorited: false,
+    archived: false,
+    unreadCount: 0,
+    runStatus: "idle",
+    ...byThePerson(change),
+  });
+}
+
+/** Those in the trash too. */
+export function findThread(backend: Backend, id: string): Thread | undefined {
+  return selectThreads(backend, "WHERE id = ?", id)[0];
+}
+
+export function threadById(backend: Backend, id: string): Thread {
+  return findThread(backend, id) ?? refuse("THREAD_NOT_FOUND");
+}
+
+export function allThreads(backend: Backend): Thread[] {
+  return selectThreads(backend, "ORDER BY record ->> 'lastActiveAt' DESC, rowid DESC");
+}
+
+/** A field that is `undefined` is removed. */
+export function changeThread(backend: Backend, id: string, change: Partial<StoredThread>): Thread {
+  const { projectPath: _, ...thread } = threadById(backend, id);
+  return saveThread(backend, compact({ ...thread, ...change }));
+}
+
+/** A title that the person gave is never replaced by one of ours, and an account goes with its model. */
+export function byThePerson(change: ThreadChange): Partial<StoredThread> {
+  return {
+    ...change,
+    ...(change.title && { titleSource: "user" }),
+    ...(change.preferredModel !== undefined && {
+      preferredModel: change.preferredModel || undefined,
+      preferredModelAccountRef: change.preferredModelAccountRef || undefined,
+    }),
+  };
+}
+
+export function purgeThread({ store, pages }: Backend, threadId: string): void {
+  store.run("DELETE FROM threads WHERE id = ?", threadId);
+  pages.emit("thread_purged", { threadId });
+}
+
+function saveThread(backend: Backend, stored: StoredThread): Thread {
+  backend.store.run(
+    "INSERT INTO threads VALUES (?, ?) ON CONFLICT DO UPDATE SET record = excluded.record",
+    stored.id,
+    JSON.stringify(stored),
+  );
+  const thread = withProject(backend, stored);
+  backend.pages.emit("thread_updated", { thread });
+  return thread;
+}
+
+function selectThreads(backend: Backend, clause: string, ...values: string[]): Thread[] {
+  return backend.store
+    .records<StoredThread>(`SELECT record FROM threads ${clause}`, ...values)
+    .map((stored) => withProject(backend, stored));
+}
+
+function withProject(backend: Backend, stored: StoredThread): Thread {
+  return { ...stored, projectPath: projectPath(backend, stored.id) };
+}
+
+function projectPath({ settings }: Backend, id: string): string {
+  return join(settings.dataRoot, "projects", id);
+}

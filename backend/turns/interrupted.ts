@@ -1,0 +1,54 @@
+/** At start: the turns that the last backend left unfinished. */
+import { randomUUID } from "node:crypto";
+import { applyAgentEvent, type ChatMessage, quorvelRegistry } from "../../shared/conversation/index.ts";
+import { maxOf } from "../../shared/index.ts";
+import type { Backend } from "../state.ts";
+import { saveMessage, streamingMessages } from "../threads/messages.ts";
+import { allThreads, changeThread } from "../threads/threads.ts";
+import { readTranscript, saveTranscript } from "./transcript.ts";
+
+const INTERRUPTED_NOTE = "(the service restarted here, before the answer was complete)";
+
+/** A page may have seen events that were never stored. The closed reply must count as newer than any of them. */
+const CLOSING_SEQ = Number.MAX_SAFE_INTEGER;
+
+export function closeInterruptedTurns(backend: Backend): void {
+  backend.store.transaction(() => {
+    for (const { threadId, message } of streamingMessages(backend.store)) closeReply(backend, threadId, message);
+    for (const { id, runStatus } of allThreads(backend)) {
+      if (runStatus === "running") changeThread(backend, id, { runStatus: "error" });
+    }
+  });
+}
+
+function closeReply({ store }: Backend, threadId: string, reply: ChatMessage): void {
+  const { id: messageId, agentId = "", toolEvents = [], extra } = reply;
+  const chunks = (extra?.taskRuns?.segments ?? []).flatMap(({ textChunks = [] }) => textChunks);
+  const timestamp = maxOf(
+    [...chunks, ...toolEvents].map((one) => one.timestamp),
+    reply.timestamp,
+  );
+  const head = { threadId, agentId, messageId, invocationId: extra?.stream?.invocationId ?? "" };
+  saveMessage(
+    store,
+    threadId,
+    applyAgentEvent(reply, { ...head, seq: CLOSING_SEQ, timestamp, type: "done", outcome: "interrupted" }),
+  );
+
+  const name = quorvelRegistry.tryGet(agentId)?.config.displayName ?? agentId;
+  const content = `服务重启 — ${name} 的进行中请求已中断，请重新发送。`;
+  saveMessage(store, threadId, {
+    id: randomUUID(),
+    type: "system",
+    variant: "warning",
+    agentId,
+    content,
+    timestamp: Date.now(),
+  });
+
+  // The transcript is whole up to the last tool turn.
+  const lastToolAt = toolEvents.at(-1)?.timestamp ?? 0;
+  const said = chunks.filter((chunk) => chunk.timestamp > lastToolAt).map(({ text }) => text);
+  const text = `${said.join("")}\n\n${INTERRUPTED_NOTE}`.trim();
+  saveTranscript(store, threadId, [...readTranscript(store, threadId), { role: "assistant", text }]);
+}

@@ -1,0 +1,97 @@
+/** From a send to its turn. Nothing here waits, so two sends cannot both find a thread idle. */
+import { randomUUID } from "node:crypto";
+import {
+  type ChatMessage,
+  QUEUE_MAX_LENGTH,
+  type Send,
+  type SendAnswer,
+  type TurnOutcome,
+  threadRoom,
+} from "../../shared/conversation/index.ts";
+import { compact } from "../../shared/index.ts";
+import { addressee } from "../agents/addressee.ts";
+import { allModels } from "../models/models.ts";
+import { refuse } from "../server/handlers.ts";
+import type { Backend } from "../state.ts";
+import { findMessage, saveMessage } from "../threads/messages.ts";
+import { byThePerson, changeThread, threadById } from "../threads/threads.ts";
+import { titleFrom } from "../threads/title.ts";
+import { addWaiting, announceQueue, queueState, removeWaiting, type WaitingMessage, waitingMessages } from "./queue.ts";
+import { Turn } from "./turn.ts";
+
+export function send(backend: Backend, threadId: string, body: Send): SendAnswer {
+  const { store } = backend;
+  const { content, agentContent, idempotencyKey, model, accountRef } = body;
+  const thread = threadById(backend, threadId);
+  if (thread.deletedAt !== undefined) refuse("THREAD_NOT_FOUND");
+  const answer = (status: SendAnswer["status"], userMessageId: string) =>
+    compact({ status, userMessageId, message: findMessage(store, userMessageId) });
+
+  const [earlier] = store.values(
+    "SELECT message_id FROM sends WHERE thread_id = ? AND idempotency_key = ?",
+    threadId,
+    idempotencyKey,
+  );
+  if (typeof earlier === "string") return answer("duplicate", earlier);
+  if (allModels(backend).length === 0) refuse("NO_MODEL");
+  if (waitingMessages(backend, threadId).length >= QUEUE_MAX_LENGTH) refuse("QUEUE_FULL");
+
+  const id = randomUUID();
+  const agentId = addressee(thread, body);
+  store.transaction(() => {
+    store.run("INSERT INTO sends VALUES (?, ?, ?)", threadId, idempotencyKey, id);
+    addWaiting(backend, threadId, { id, content, agentContent, agentId, idempotencyKey, createdAt: Date.now() });
+    if (model)
+      changeThread(backend, threadId, byThePerson({ preferredModel: model, preferredModelAccountRef: accountRef }));
+  });
+  if (beginNextTurn(backend, threadId)?.id === id) return answer("processing", id);
+  announceQueue(backend, threadId, { action: "enqueued" });
+  return answer("queued", id);
+}
+
+/** Answers the message whose turn has begun; nothing while a turn runs or none waits. */
+export function beginNextTurn(backend: Backend, threadId: string): WaitingMessage | undefined {
+  const [request] = waitingMessages(backend, threadId);
+  if (!request || backend.turns.has(threadId) || backend.isStopping) return undefined;
+  const thread = threadById(backend, threadId);
+  const turn = new Turn(backend, thread, request, (outcome) => afterTurn(backend, threadId, outcome));
+  const invocation = { invocationId: turn.reply.invocationId, mode: "execute", targetAgents: [request.agentId] };
+  const message = userMessage(request);
+  backend.store.transaction(() => {
+    removeWaiting(backend, threadId, request.id);
+    saveMessage(backend.store, threadId, message);
+    changeThread(backend, threadId, {
+      title: thread.title || titleFrom(request.content),
+      // The last to answer stands last.
+      participants: [...thread.participants.filter((id) => id !== request.agentId), request.agentId],
+      lastActiveAt: message.timestamp,
+      runStatus: "running",
+    });
+    backend.pages.to(threadRoom(threadId)).emit("user_message", { threadId, message });
+    backend.pages.emit("intent_mode", { threadId, ...invocation });
+    turn.open();
+  });
+  backend.turns.set(threadId, turn);
+  announceQueue(backend, threadId, { action: "processing", ...invocation });
+  turn.run();
+  return request;
+}
+
+function afterTurn(backend: Backend, threadId: string, outcome: TurnOutcome): void {
+  backend.turns.delete(threadId);
+  changeThread(backend, threadId, {
+    lastActiveAt: Date.now(),
+    runStatus: outcome === "failed" ? "error" : "executing",
+    unreadCount: threadById(backend, threadId).unreadCount + (outcome === "stopped" ? 0 : 1),
+  });
+  announceQueue(backend, threadId, { action: "completed" });
+  if (outcome === "completed") return void beginNextTurn(backend, threadId);
+  const reason = outcome === "stopped" ? "canceled" : "failed";
+  backend.pauseReasons.set(threadId, reason);
+  const { queue, paused } = queueState(backend, threadId);
+  if (paused) backend.pages.emit("queue_paused", { threadId, queue, reason });
+}
+
+function userMessage({ id, content, agentId, idempotencyKey }: WaitingMessage): ChatMessage {
+  return { id, type: "user", content, timestamp: Date.now(), extra: { targetAgents: [agentId], idempotencyKey } };
+}

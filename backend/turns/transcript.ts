@@ -1,0 +1,11 @@
+/** A thread as the model knows it: with its tool calls, and its older part folded into a summary. */
+import type { AgentMessage } from "../../ai-core/index.ts";
+import type { Store } from "../store/store.ts";
+
+export function readTranscript(store: Store, threadId: string): AgentMessage[] {
+  return store.records<AgentMessage[]>("SELECT record FROM transcripts WHERE thread_id = ?", threadId)[0] ?? [];
+}
+
+export function saveTranscript(store: Store, threadId: string, messages: readonly AgentMessage[]): void {
+  store.run("INSERT OR REPLACE INTO transcripts VALUES (?, ?)", threadId, JSON.stringify(messages));
+}

@@ -1,0 +1,18 @@
+import { rm } from "node:fs/promises";
+import type { Home } from "./program.ts";
+
+/** A main process started with `env` keeps the real pace, but for the waits that are given to `hurry`. */
+export function hurriedClock(home: Home) {
+  const flag = "hurry";
+  return {
+    env: { NODE_OPTIONS: `--import=${new URL("hurry.mjs", import.meta.url)}`, HURRY_WHILE: home.path(flag) },
+    async hurry<Value>(wait: () => PromiseLike<Value>): Promise<Value> {
+      const path = home.write(flag, "");
+      try {
+        return await wait();
+      } finally {
+        await rm(path);
+      }
+    },
+  };
+}

@@ -1,0 +1,90 @@
+import { existsSync, readdirSync, readFileSync, renameSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { buildDeck, shapeXml } from "../../pptx-runtime/testing/index.ts";
+import { EMU_PER_PX } from "../../shared/index.ts";
+import { hurriedClock, openDeck, pickPath, type SlidesEditor } from "../driver/index.ts";
+import { testHome } from "../driver/test-home.ts";
+import { checkpointed, deckSaying, setText, textInFile } from "./behind-the-page.ts";
+
+async function open(deck = deckSaying("Original")) {
+  const home = testHome();
+  const { env, hurry } = hurriedClock(home);
+  const editor = await openDeck(home, deck, env);
+  return {
+    home,
+    editor,
+    hurry,
+    autosaved: (text: string, path = editor.path) => hurry(() => expect.poll(() => textInFile(path)).toBe(text)),
+    /** Checkpoints keep the times of autosave, so by the second one it has had its turn. */
+    async editPastTwoPauses() {
+      for (const round of [1, 2]) {
+        await addSlide(editor);
+        await hurry(() => checkpointed(editor, round));
+      }
+    },
+  };
+}
+
+async function addSlide(editor: SlidesEditor): Promise<void> {
+  await editor.ask(({ slidesApi }) => slidesApi.addBlankSlide({ sourceIndex: 0, fitWidthPx: 960 }));
+}
+
+test("autosave takes text that is still being typed, and the typing goes on where it was", async () => {
+  const box = [0, 0, 600 * EMU_PER_PX, 200 * EMU_PER_PX] as const;
+  const { editor, autosaved } = await open(buildDeck({ slides: [shapeXml({ id: 2, box, text: "Original" })] }));
+  await setText(editor, "A");
+  await editor.click([200, 100]);
+  await editor.press("F2");
+  await editor.page.locator("[contenteditable=true]:focus").waitFor();
+  await editor.press("End");
+  await editor.type("B");
+  await autosaved("AB");
+  await editor.type("C");
+  await editor.save();
+  expect(textInFile(editor.path)).toBe("ABC");
+});
+
+test("switched off it writes nothing, and switched on again it catches up", async () => {
+  const { editor, autosaved, editPastTwoPauses } = await open();
+  const toggle = async (autosave: boolean) => {
+    await editor.button("文件").click();
+    await editor.choose("自动保存");
+    await expect
+      .poll(() => editor.ask(({ slidesRuntime }) => slidesRuntime.getUiPreferences()))
+      .toMatchObject({ autosave });
+  };
+  await toggle(false);
+  await editPastTwoPauses();
+  expect(editor.partsOnDisk()("ppt/slides/slide2.xml")).toBe("");
+  await setText(editor, "Edited");
+  await toggle(true);
+  await autosaved("Edited");
+});
+
+test("an untitled deck is checkpointed, and its draft is never written", async () => {
+  const { home, editor, editPastTwoPauses } = await open();
+  await editor.ask(({ slidesApi }) => slidesApi.newBlank(960));
+  const folder = join(home.userData, "pptx-untitled-drafts");
+  const drafts = () => readdirSync(folder).map((name) => readFileSync(join(folder, name)));
+  const blank = drafts();
+  await editPastTwoPauses();
+  expect([drafts(), await editor.ask(({ slidesApi }) => slidesApi.isDirty())]).toEqual([blank, true]);
+});
+
+test("a file that has gone pauses it, which is said once; a Save As ends the pause", async () => {
+  const { home, editor, hurry, autosaved, editPastTwoPauses } = await open();
+  const notice = editor.page.getByText("自动保存已暂停");
+  renameSync(editor.path, home.path("moved.pptx"));
+  await editPastTwoPauses();
+  await hurry(() => notice.waitFor());
+  expect([await notice.count(), existsSync(editor.path)]).toEqual([1, false]);
+  expect(home.log.match(/autosave failed/g)).toHaveLength(1);
+
+  const copy = home.path("copy.pptx");
+  await editor.button("另存为").click();
+  await pickPath(editor.window, copy);
+  await expect.poll(() => editor.ask(({ slidesApi }) => slidesApi.isDirty())).toBe(false);
+  await setText(editor, "Resumed");
+  await autosaved("Resumed", copy);
+});

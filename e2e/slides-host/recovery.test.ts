@@ -1,0 +1,86 @@
+import { mkdirSync, readdirSync, renameSync, writeFileSync } from "node:fs";
+import { expect, test } from "vitest";
+import { records, writeGeneration } from "../../pptx-runtime/src/persistence/testing/journal-records.ts";
+import { answerDialog, hurriedClock, nextEditor, openDeck, pickPath, pressClose } from "../driver/index.ts";
+import {
+  checkpointed,
+  deckSaying,
+  homeWithoutAutosave,
+  locksIn,
+  openedDeck,
+  setText,
+  start,
+  textInFile,
+} from "./behind-the-page.ts";
+import { storeIn } from "./recovery-store.ts";
+
+const PROTECTION_OFF = "崩溃保护已关闭。";
+
+test("work that a kill cut off is offered at each start until it is exported", async () => {
+  const home = homeWithoutAutosave();
+  const { env, hurry } = hurriedClock(home);
+  const editor = await openDeck(home, deckSaying("Original"), env);
+  const { path } = editor;
+  await setText(editor, "Unsaved");
+  await hurry(() => checkpointed(editor, 1));
+  await editor.program.kill();
+
+  const second = await start(home, path);
+  await answerDialog((await nextEditor(second, path)).window, "稍后");
+  second.requestQuit();
+  await second.exited;
+
+  const { window } = await nextEditor(await start(home, path), path);
+  await window.getByRole("dialog").getByText("“deck.pptx”").waitFor();
+  await answerDialog(window, "导出副本");
+  await pickPath(window, home.path("copy.pptx"));
+  await expect.poll(() => readdirSync(storeIn(home))).toHaveLength(1);
+  expect([textInFile(path), textInFile(home.path("copy.pptx"))]).toEqual(["Original", "Unsaved"]);
+});
+
+test("a start removes what is clean or discarded and keeps what it cannot read; a clean close leaves nothing", async () => {
+  const home = homeWithoutAutosave();
+  await writeGeneration(storeIn(home), "saved", [records.intent(1), records.saved(1)]);
+  await writeGeneration(storeIn(home), "unsaved", [records.checkpoint(2)]);
+  mkdirSync(`${storeIn(home)}/unreadable`);
+  const path = home.write("deck.pptx", deckSaying("Original"));
+  const editor = await nextEditor(await start(home, path), path);
+  await answerDialog(editor.window, "放弃");
+  await setText(editor, "Edited");
+  await editor.save();
+  await pressClose(editor.window);
+  expect([await editor.program.exited, readdirSync(storeIn(home))]).toEqual([0, ["unreadable"]]);
+  expect(home.log).toContain("recovery data unreadable is kept");
+});
+
+test("with no store from the start, a deck opens, is saved and closes, and the user is told once", async () => {
+  const home = homeWithoutAutosave();
+  writeFileSync(storeIn(home), "in the way");
+  const path = home.write("deck.pptx", deckSaying("Original"));
+  const editor = await nextEditor(await start(home, path), path);
+  await editor.window.getByText(PROTECTION_OFF).waitFor();
+  await answerDialog(editor.window, "确定");
+  await setText(editor, "Saved");
+  await editor.save();
+  await setText(editor, "Discarded");
+  await pressClose(editor.window);
+  // A second notice would stand in front of this question.
+  await answerDialog(editor.window, "不保存");
+  expect([await editor.program.exited, textInFile(path), locksIn(home)]).toEqual([0, "Saved", []]);
+});
+
+test("a store that goes away and comes back keeps nobody from saving or closing", async () => {
+  const { home, path, program, editor } = await openedDeck();
+  await setText(editor, "First");
+  renameSync(storeIn(home), home.path("away"));
+  await editor.save();
+  await editor.window.getByText(PROTECTION_OFF).waitFor();
+  await answerDialog(editor.window, "确定");
+  expect(textInFile(path)).toBe("First");
+
+  renameSync(home.path("away"), storeIn(home));
+  await setText(editor, "Second");
+  await pressClose(editor.window);
+  await answerDialog(editor.window, "保存");
+  expect([await program.exited, textInFile(path), readdirSync(storeIn(home))]).toEqual([0, "Second", []]);
+});

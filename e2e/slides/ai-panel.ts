@@ -1,0 +1,43 @@
+/** The AI panel, as a person works it. */
+import type { ScriptedCall, ScriptedReply } from "../../ai-core/testing/index.ts";
+import type { SlidesEditor } from "../driver/index.ts";
+
+export const KEY = "a-key-that-must-stay-secret";
+
+export const calling = (name: string, input: ScriptedCall["input"]): ScriptedReply => ({
+  toolCalls: [{ name, input }],
+});
+
+export const chatOf = (editor: SlidesEditor) => editor.page.getByRole("log", { name: "对话" });
+export const composerOf = (editor: SlidesEditor) => editor.page.getByLabel("对 AI 的要求");
+
+/** In the settings dialog, which is open. */
+export async function enterKey(editor: SlidesEditor, provider: string): Promise<void> {
+  const dialog = editor.page.getByRole("dialog", { name: "AI 设置" });
+  await dialog.getByLabel("服务商").click();
+  await editor.page.getByRole("option", { name: provider, exact: true }).click();
+  await dialog.getByLabel("API 密钥").fill(KEY);
+  await dialog.getByRole("button", { name: "保存" }).click();
+  await dialog.waitFor({ state: "detached" });
+}
+
+export async function send(editor: SlidesEditor, request: string): Promise<void> {
+  await composerOf(editor).fill(request);
+  await editor.press("Enter");
+}
+
+/** Until the run has ended with this text. */
+export async function answered(editor: SlidesEditor, text: string): Promise<void> {
+  await chatOf(editor).getByText(text).last().waitFor();
+  await editor.button("发送").waitFor();
+}
+
+export async function dropOnPanel(editor: SlidesEditor, path: string): Promise<void> {
+  const { x = 0, y = 0 } = (await composerOf(editor).boundingBox()) ?? {};
+  const session = await editor.window.context().newCDPSession(editor.window);
+  const data = { items: [], files: [path], dragOperationsMask: 1 };
+  for (const type of ["dragEnter", "dragOver", "drop"] as const) {
+    await session.send("Input.dispatchDragEvent", { type, x: x + 20, y: y - 100, data });
+  }
+  await session.detach();
+}

@@ -1,0 +1,290 @@
+import { appendFileSync, existsSync, readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { zipSync } from "fflate";
+import { expect, onTestFinished, test } from "vitest";
+import type { ScriptStep } from "../../ai-core/testing/index.ts";
+import { buildDeck, shapeXml, TINY_PNG } from "../../pptx-runtime/testing/index.ts";
+import { nextEditor, openDeck, pickPath, type SlidesEditor, startScriptedModel, startSlides } from "../driver/index.ts";
+import { testHome } from "../driver/test-home.ts";
+import { answered, calling, chatOf, composerOf, dropOnPanel, enterKey, KEY, send } from "./ai-panel.ts";
+
+const PX = 12_700;
+const SLIDE_1 = "ppt/slides/slide1.xml";
+
+const card = (id: number, text: string, x: number) =>
+  shapeXml({ id, text, box: [x * PX, 100 * PX, 200 * PX, 100 * PX] });
+const DECK = buildDeck({ slides: [card(2, "Left", 100) + card(3, "Right", 500), card(2, "Last", 100)] });
+
+async function openPanel({ withKey = true } = {}) {
+  const home = testHome();
+  const { model, env } = await startScriptedModel(home);
+  onTestFinished(() => model.close());
+  const editor = await openDeck(home, DECK, env);
+  await editor.button("AI 助手").click();
+  if (withKey) {
+    await editor.button("AI 设置").click();
+    await enterKey(editor, "OpenAI");
+  }
+  const outputs = () => model.requests.at(-1)?.toolOutputs ?? [];
+  return { home, model, env, editor, outputs };
+}
+
+const scripting = (code: string, slideIndex = 0) => calling("execute_slide_script", { slideIndex, code });
+const applying = (...ops: object[]) => calling("apply_ops", { ops: JSON.stringify(ops) });
+
+/** The text of each element of each slide, by its id. */
+function textsOf(editor: SlidesEditor) {
+  return editor.ask(async ({ slidesApi }) =>
+    ((await slidesApi.getRenderSlides()) ?? []).map(({ nodes }) =>
+      Object.fromEntries(
+        nodes.map((node) => [
+          node.sourceId,
+          "text" in node ? node.text?.lines.flatMap(({ runs }) => runs.map(({ text }) => text)).join("") : node.type,
+        ]),
+      ),
+    ),
+  );
+}
+const wordsOf = async (editor: SlidesEditor) => (await textsOf(editor)).map((slide) => Object.values(slide));
+
+test("a missing key leads to the settings; each protocol then edits the slide, and the run is taken back", async () => {
+  const { home, model, editor, outputs } = await openPanel({ withKey: false });
+  await send(editor, "改写左边");
+  for (const [provider, protocol] of [
+    ["Anthropic", "anthropic"],
+    ["Gemini", "gemini"],
+    ["OpenAI", "openai"],
+  ] as const) {
+    const edit: ScriptStep = ({ toolOutputs }) => {
+      const id = /^(\S+) \|.*\nLeft/m.exec(toolOutputs.at(-1) ?? "")?.[1];
+      return scripting(`setText("${id}", "By ${protocol}")`);
+    };
+    const notes = applying({ op: "setNotes", target: { slide: 0 }, text: "Noted" });
+    model.script(calling("read_slide", { slideIndex: 0 }), edit, notes, { text: `**${protocol}** 改好了` });
+    if (protocol !== "anthropic") await editor.button("AI 设置").click();
+    await enterKey(editor, provider);
+    await (protocol === "anthropic" ? editor.button("重试").click() : send(editor, "改写左边"));
+    await answered(editor, `${protocol} 改好了`);
+    expect(model.requests.at(-1)).toMatchObject({ protocol, apiKey: KEY });
+    expect(outputs().slice(-2)).toEqual([
+      expect.stringContaining("Applied 1 content"),
+      expect.stringMatching(/^Applied/),
+    ]);
+    expect((await editor.save())(SLIDE_1)).toContain(`By ${protocol}`);
+
+    await editor.button("撤回这次修改").click();
+    await expect.poll(() => wordsOf(editor)).toEqual([["Left", "Right"], ["Last"]]);
+    expect(await editor.ask(({ slidesApi }) => slidesApi.getNotes(0))).toBe("");
+  }
+  expect(model.requests.at(-1)?.tools).not.toContain("web_search");
+
+  // A form that is open knows nothing of a key that another window saves meanwhile.
+  await editor.button("AI 设置").click();
+  await editor.page.getByRole("dialog", { name: "AI 设置" }).waitFor();
+  await editor.ask(async ({ slidesApi }) => {
+    const settings = await slidesApi.getAiSettings();
+    settings.providers.kimi.apiKey = "saved-elsewhere";
+    await slidesApi.setAiSettings(settings);
+  });
+  await enterKey(editor, "OpenAI");
+  expect((await editor.ask(({ slidesApi }) => slidesApi.getAiSettings())).providers.kimi.apiKey).toMatch(/here$/);
+
+  const files = readdirSync(home.folder, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile());
+  const holdsKey = (path: string) => existsSync(path) && readFileSync(path).includes(KEY);
+  expect(files.map(({ parentPath, name }) => join(parentPath, name)).filter(holdsKey)).toEqual([]);
+  expect(JSON.stringify(await editor.ask(({ slidesApi }) => slidesApi.getAiSettings()))).not.toContain(KEY);
+});
+
+test("a generated page lands at its place in the chosen style, and every kind of element can be added", async () => {
+  const { home, model, editor, outputs } = await openPanel();
+  await editor.button("风格").click();
+  await editor.button("新建风格…").click();
+  await editor.page.getByLabel("名称").fill("深蓝");
+  await editor.page.getByLabel("风格描述").fill("Navy and white");
+  await editor.page.getByRole("dialog").getByRole("button", { name: "保存" }).click();
+  await editor.button("深蓝").waitFor();
+  await dropOnPanel(editor, home.write("logo.png", TINY_PNG));
+  await editor.button("移除 logo.png").waitFor();
+
+  const elements = [{ type: "text", x: 9, y: 9, w: 600, h: 90, paragraphs: [{ runs: [{ text: "Generated" }] }] }];
+  const spec = JSON.stringify({ elements });
+  const slideIndex = 1;
+  model.script(
+    calling("generate_page", { slideIndex, spec }),
+    calling("generate_page", { slideIndex, spec, mode: "insert_at" }),
+    calling("add_text", { slideIndex, text: "Draft", fontSizePt: 30, xPx: 10, yPx: 20, wPx: 300, hPx: 50 }),
+    calling("add_shape", { slideIndex, shape: "ellipse", text: "Round" }),
+    calling("add_table", { slideIndex, rows: [["A", "B"], ["1"]] }),
+    ({ toolOutputs }) => {
+      const textBox = /Created (\w+)/.exec(toolOutputs.at(-3) ?? "")?.[1];
+      const id = RegExp(`${textBox} is now (\\w+)`).exec(toolOutputs.at(-1) ?? "")?.[1];
+      return scripting(`setText("${id}", "Words")`, slideIndex);
+    },
+    calling("add_chart", { slideIndex, kind: "bar", categories: ["Q1"], series: [{ name: "S", values: [7] }] }),
+    calling("add_picture", { slideIndex, attachment: 1 }),
+    calling("add_text", { slideIndex, text: "Off", xPx: 900, yPx: 0, wPx: 300, hPx: 50 }),
+    calling("describe_ops", { names: ["setSlideLayout"] }),
+    calling("get_deck_outline", {}),
+    calling("read_slide", { slideIndex }),
+    { text: "加好了" },
+  );
+  await send(editor, "加一页");
+  await answered(editor, "加好了");
+  const created = ["Created", "Created", "Created", "Applied 1 content", "Created", "Created"];
+  const told = ["mode", "has 3 slides", ...created, "must all be given", "layoutPath ppt/", "3 slides", '"values":[7]'];
+  expect(outputs()).toEqual(told.map((text) => expect.stringContaining(text)));
+  const landed = ["Generated", "Words", "Round", "table", "chart", "picture"];
+  expect(await wordsOf(editor)).toEqual([["Left", "Right"], landed, ["Last"]]);
+  expect(outputs().at(-1)).toContain("pos(10,20) size 300×50 font 30px");
+  expect(model.requests[0]?.system).toContain("Navy and white");
+  expect(readFileSync(home.path("deck.styleskill.json"), "utf8")).toContain("Navy and white");
+
+  await editor.ask(({ slidesApi }) => slidesApi.setNotes({ slideIndex: 0, text: "By hand" }));
+  await editor.button("撤回这次修改").click();
+  await editor.page.getByRole("alertdialog").getByRole("button", { name: "撤回" }).click();
+  await expect.poll(() => wordsOf(editor)).toEqual([["Left", "Right"], ["Last"]]);
+});
+
+test("a request on a selection can't touch anything else, and the queue keeps what is not done", async () => {
+  const { model, editor, outputs } = await openPanel();
+  const [left, right] = Object.keys((await textsOf(editor))[0] ?? {});
+  const trespasses = [
+    scripting('els.forEach((el) => setText(el.id, "All"))'),
+    scripting('setText(els[0].id, "Other slide")', 1),
+    calling("replace_text", { targetId: `${right}`, text: "No" }),
+    applying({ op: "deleteElement", target: { slide: 0, el: right } }),
+    applying({ op: "flipElements", target: { slide: 0 }, els: [left, right], axis: "h" }),
+    applying({ op: "deleteSlide", target: { slide: 0 } }),
+    applying({ op: "findReplace", find: "Right", replace: "No" }),
+    calling("add_text", { slideIndex: 0, text: "No" }),
+  ];
+  model.script(...trespasses, calling("replace_text", { targetId: `${left}`, text: "Mine" }), { text: "只改了所选" });
+  await editor.click([130, 110]);
+  await send(editor, "改写");
+  await answered(editor, "只改了所选");
+  const refused = trespasses.map(() => expect.stringMatching(/outside the requested|must be one of|not available/));
+  expect(outputs()).toEqual([...refused, expect.stringContaining("Replaced")]);
+  expect(await wordsOf(editor)).toEqual([["Mine", "Right"], ["Last"]]);
+
+  for (const [x, instruction] of [
+    [130, "涂红"],
+    [530, "加粗"],
+  ] as const) {
+    await editor.click([40, 400]);
+    await editor.click([x, 110]);
+    await composerOf(editor).fill(instruction);
+    await editor.button("加入队列").click();
+  }
+  model.script(applying({ op: "setFill", target: { slide: 0, el: left }, fill: "#FF0000" }), { text: "做了一半" });
+  await editor.button("全部执行").click();
+  await answered(editor, "做了一半");
+  expect(model.requests.at(-1)?.userTexts.at(-1)).toContain(`For ${right}: 加粗`);
+  const queue = editor.page.getByRole("region", { name: /待处理/ });
+  expect(await queue.getByRole("listitem").allTextContents()).toEqual(["加粗第 1 页"]);
+  expect((await editor.save())(SLIDE_1)).toContain("FF0000");
+});
+
+test("stop, a 500, broken arguments and changed settings each end the run once, and the deck stays editable", async () => {
+  const { home, model, editor } = await openPanel();
+  const broken = calling("read_slide", '{"slideIndex": ');
+  const changeModel = async () => {
+    await editor.button("AI 设置").click();
+    await editor.page.getByLabel("模型", { exact: true }).fill("another");
+    await editor.press("Enter");
+  };
+  const endings: [replies: ScriptStep[], text: string, act?: () => Promise<void>][] = [
+    [[{ hold: true }], "已停止。", () => editor.button("停止").click()],
+    [[{ status: 500 }], "HTTP 500"],
+    [[broken, broken, broken], "无法使用的操作"],
+    [[{ hold: true }], "AI 设置已更改", changeModel],
+  ];
+  for (const [round, [replies, text, act]] of endings.entries()) {
+    const asked = model.requests.length + 1 + replies.length;
+    model.script(scripting(`setText(els[0].id, "Round ${round}")`), ...replies);
+    await send(editor, "试一试");
+    await expect.poll(() => model.requests.length).toBe(asked);
+    // Also while the model is still at it.
+    expect((await editor.save())(SLIDE_1)).toContain(`Round ${round}`);
+    await act?.();
+    await answered(editor, text);
+    await expect.poll(() => model.requests.every(({ closed }) => closed)).toBe(true);
+    await editor.button("撤销").click();
+    await expect.poll(() => wordsOf(editor)).toEqual([["Left", "Right"], ["Last"]]);
+  }
+  const stored = await editor.ask(async ({ slidesProjects }) =>
+    slidesProjects.loadChat(await slidesProjects.resolveChat()),
+  );
+  const answers = stored.filter(({ role }) => role === "assistant").map(({ text }) => text);
+  expect(answers).toEqual(endings.map(([, text]) => expect.stringContaining(text)));
+  const logged = () =>
+    readFileSync(join(home.userData, "pptx-ai-run-failures.jsonl"), "utf8").match(/(?<="kind":")\w+/g);
+  await expect.poll(logged).toEqual(["stopped", "error", "error", "error"]);
+
+  model.script({ text: "**注意：**还没说", cutOff: true });
+  await send(editor, "说完");
+  await answered(editor, "未能写完");
+  expect(await chatOf(editor).locator("strong").textContent()).toBe("注意：");
+});
+
+test("a dropped Word file and pasted pictures reach the model", async () => {
+  const { home, model, editor, outputs } = await openPanel();
+  await dropOnPanel(
+    editor,
+    home.write("brief.docx", zipSync({ "word/document.xml": Buffer.from("<w:p><w:t>营收翻倍</w:t></w:p>") })),
+  );
+  await editor.button("移除 brief.docx").waitFor();
+  model.script(calling("read_attachment", { attachment: 1 }));
+  // Together they are more than one request takes.
+  for (const size of [2_000_000, 5_000_000]) {
+    await editor.page.evaluate(`{
+      const bytes = new Uint8Array(${size});
+      bytes.set([0xff, 0xd8, 0xff]);
+      const clipboardData = new DataTransfer();
+      clipboardData.items.add(new File([bytes], "image.jpg", { type: "image/jpeg" }));
+      document.querySelector("aside textarea").dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true }));
+    }`);
+    await editor.page.getByRole("button", { name: /^移除 .*jpg/ }).waitFor();
+    model.script({ text: `看到了 ${size}` });
+    await send(editor, "照这个做");
+    await answered(editor, `看到了 ${size}`);
+    expect(model.requests.at(-1)?.images.map(({ base64 }) => Buffer.byteLength(base64, "base64"))).toEqual([size]);
+  }
+  expect(outputs()).toEqual([expect.stringContaining("营收翻倍")]);
+});
+
+test("the chat survives Save As, a torn last record and a restart, also a very long turn, until a new one begins", async () => {
+  const { home, model, env, editor } = await openPanel();
+  model.script({ text: "记住了" }, { text: "另存之后" }, { text: "接着说" });
+  await send(editor, "长".repeat(40_000));
+  await answered(editor, "记住了");
+  await editor.button("项目").click();
+  await editor.page.getByLabel("新项目名称").fill("年报");
+  await editor.press("Enter");
+  await editor.page.getByRole("button", { name: "年报 1 个文件", disabled: true }).waitFor();
+  await editor.button("项目").click();
+  await editor.button("文件").click();
+  await editor.choose("另存为…");
+  await pickPath(editor.window, home.path("other.pptx"));
+  await editor.page.getByText("已另存为").waitFor();
+  await send(editor, "还在吗");
+  const chats = join(home.userData, "pptx-conversations/chats");
+  const file = join(chats, readdirSync(chats)[0] ?? "");
+  await expect.poll(() => readFileSync(file, "utf8")).toContain("另存之后");
+  await editor.program.kill();
+  appendFileSync(file, '{"schemaVersion":');
+
+  const path = home.path("other.pptx");
+  const again = await nextEditor(await startSlides(home, { args: [path], env }), path);
+  await again.button("AI 助手").click();
+  await send(again, "继续");
+  await answered(again, "接着说");
+  expect(await chatOf(again).textContent()).toMatch(/^长{9}.*记住了还在吗另存之后继续/);
+  expect(model.requests.at(-1)?.assistantTexts).toEqual(["记住了", "另存之后"]);
+
+  await again.button("新对话").click();
+  await chatOf(again).waitFor({ state: "detached" });
+  model.script({ text: "从头来" });
+  await send(again, "你好");
+  await answered(again, "从头来");
+  expect(model.requests.at(-1)?.assistantTexts).toEqual([]);
+});

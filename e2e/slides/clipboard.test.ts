@@ -1,0 +1,94 @@
+import { expect, test } from "vitest";
+import { nextEditor, openDeck, type SlidesEditor, startSlides } from "../driver/index.ts";
+import { testHome } from "../driver/test-home.ts";
+import { letteredDeck, savedDeck, thumbnail } from "./slide-list.ts";
+
+const [CUT, COPY, PASTE] = ["ControlOrMeta+x", "ControlOrMeta+c", "ControlOrMeta+v"];
+
+async function pasteSlide(editor: SlidesEditor): Promise<void> {
+  await editor.button("粘贴选项").click();
+  await editor.choose("使用目标主题");
+}
+
+test("several slides are cut and pasted together, in one step", async () => {
+  const editor = await openDeck(testHome(), letteredDeck("ABCD"));
+  await thumbnail(editor, 1).click();
+  await thumbnail(editor, 3).click({ modifiers: ["ControlOrMeta"] });
+  await editor.press(CUT);
+  await thumbnail(editor, 3).waitFor({ state: "detached" });
+  await editor.press("End");
+  await pasteSlide(editor);
+  expect((await savedDeck(editor)).letters).toBe("BDAC");
+  await editor.press("ControlOrMeta+z");
+  expect((await savedDeck(editor)).letters).toBe("BD");
+});
+
+test("the clipboard keys take slides in the strip and elements on the stage", async () => {
+  const editor = await openDeck(testHome(), letteredDeck("ABCD"));
+  await thumbnail(editor, 4).click();
+  await editor.press(COPY, "Home", PASTE);
+  await thumbnail(editor, 5).waitFor();
+  expect((await savedDeck(editor)).letters).toBe("ADBCD");
+
+  await thumbnail(editor, 1).click();
+  await editor.click([900, 500]);
+  // With nothing selected on the stage, a cut must not take the slide.
+  await editor.press(CUT, "ControlOrMeta+a");
+  await editor.button("剪切").click();
+  await thumbnail(editor, 2).click();
+  await editor.press(PASTE);
+  await expect.poll(async () => (await savedDeck(editor)).slides[1]?.xml).toMatch(/>D<.*>A</s);
+  expect((await savedDeck(editor)).letters).toBe("_DBCD");
+});
+
+test("a slide pastes into another window in all three modes", async () => {
+  const home = testHome();
+  const [from, to] = [home.write("from.pptx", letteredDeck("X")), home.write("to.pptx", letteredDeck("AB"))];
+  const program = await startSlides(home, { args: [from] });
+  const source = await nextEditor(program, from);
+  await source.tab("设计");
+  await source.page.getByRole("option", { name: "亚麻" }).click();
+  await source.page.getByText("已应用主题").waitFor();
+  await thumbnail(source, 1).click();
+  await source.press(COPY);
+  await source.page.getByText("已复制 1 张幻灯片").waitFor();
+
+  program.launchAgain([to]);
+  const target = await nextEditor(program, to);
+  const repaste = async (mode: string) => {
+    await target.page.getByRole("tree").getByLabel("粘贴选项").click();
+    await target.choose(mode);
+  };
+  const masters = (xml: string) => xml.match(/<p:sldMasterId /g)?.length;
+  await thumbnail(target, 1).click();
+  await pasteSlide(target);
+  await repaste("保留源格式");
+  const kept = await savedDeck(target);
+  expect([kept.letters, masters(kept.part("ppt/presentation.xml"))]).toEqual(["AXB", 2]);
+
+  await target.press("ControlOrMeta+z");
+  await thumbnail(target, 3).waitFor({ state: "detached" });
+  await thumbnail(target, 2).click();
+  await pasteSlide(target);
+  await thumbnail(target, 3).waitFor();
+  await pasteSlide(target);
+  await thumbnail(target, 4).waitFor();
+  await repaste("粘贴为图片");
+  const { letters, slides, part } = await savedDeck(target);
+  expect([letters, masters(part("ppt/presentation.xml"))]).toEqual(["ABX", 1]);
+  expect(slides[2]?.xml).toContain("<p:pic>");
+});
+
+test("text and a picture from another program become a text box and a picture", async () => {
+  const editor = await openDeck(testHome(), letteredDeck("A"));
+  const copyOutside = (item: string) =>
+    editor.window.evaluate(`navigator.clipboard.write([new ClipboardItem(${item})])`);
+  const slideXml = async () => (await savedDeck(editor)).slides[0]?.xml;
+  await editor.click([900, 500]);
+  await copyOutside(`{ "text/plain": "甲\\n乙" }`);
+  await editor.press(PASTE);
+  await expect.poll(slideXml).toMatch(/甲<\/a:t>.*<a:p>.*乙/s);
+  await copyOutside(`{ "image/png": new OffscreenCanvas(80, 40).getContext("2d").canvas.convertToBlob() }`);
+  await editor.press(PASTE);
+  await expect.poll(slideXml).toContain("<p:pic>");
+});

@@ -1,0 +1,77 @@
+import { expect, test } from "vitest";
+import { openDeck, pickPath } from "../driver/index.ts";
+import { testHome } from "../driver/test-home.ts";
+import { letteredDeck, savedDeck, thumbnail } from "./slide-list.ts";
+
+test("theme, size and backgrounds reach the saved file", async () => {
+  const editor = await openDeck(testHome(), letteredDeck("AB"));
+  const backgrounds = async () =>
+    (await savedDeck(editor)).slides.map(({ xml }) => xml.match(/<p:bgPr><a:(\w+)/)?.[1] ?? "none");
+  await editor.tab("设计");
+  await editor.button("设置背景格式").click();
+  await editor.page.getByText("渐变填充").click();
+  expect(await backgrounds()).toEqual(["gradFill", "none"]);
+  await editor.page.getByText("隐藏背景图形").click();
+  await editor.page.getByRole("checkbox", { name: "隐藏背景图形", checked: true }).waitFor();
+  await editor.button("应用到全部").click();
+  expect((await savedDeck(editor)).slides[1]?.xml).toMatch(/showMasterSp="0".*<a:gradFill/s);
+  await editor.button("重置背景").click();
+  expect(await backgrounds()).toEqual(["none", "gradFill"]);
+
+  await editor.page.getByRole("option", { name: "青玉" }).click();
+  await editor.button("幻灯片大小").click();
+  await editor.choose("自定义幻灯片大小…");
+  await editor.page.getByRole("dialog").getByLabel("宽度").fill("25");
+  await editor.page.getByRole("dialog").getByLabel("高度").fill("15");
+  await editor.page.getByText("纵向").click();
+  await editor.button("确定").click();
+  const { part } = await savedDeck(editor);
+  expect(part("ppt/theme/theme1.xml")).toContain('<a:accent1><a:srgbClr val="13866A"/>');
+  expect(part("ppt/presentation.xml")).toContain('cx="5400000" cy="9000000"');
+});
+
+test("a picked picture becomes a background, and can be tiled", async () => {
+  const home = testHome();
+  const editor = await openDeck(home, letteredDeck("A"));
+  await thumbnail(editor, 1).click({ button: "right" });
+  await editor.choose("设置背景格式");
+  await editor.page.getByText("图片填充").click();
+  await pickPath(editor.window, home.write("paper.png", await thumbnail(editor, 1).screenshot()));
+  await editor.page.getByText("将图片平铺为纹理").click();
+  expect((await savedDeck(editor)).slides[0]?.xml).toMatch(/<p:bgPr><a:blipFill.*<a:tile/s);
+});
+
+test("in the master view an edit can be saved and undone without leaving", async () => {
+  const editor = await openDeck(testHome(), letteredDeck("A"));
+  const layoutShapes = async () => (await editor.save())("ppt/slideLayouts/slideLayout1.xml").match(/<p:sp>/g)?.length;
+  await editor.tab("视图");
+  await editor.button("幻灯片母版").click();
+  await editor.page.getByRole("option").nth(1).click();
+  await editor.page.getByRole("option", { selected: true }).and(editor.page.locator("[data-index='1']")).waitFor();
+  await editor.click([2, 2]);
+  await editor.press("Tab", "Delete");
+  expect(await layoutShapes()).toBe(1);
+  await editor.press("ControlOrMeta+z");
+  expect(await layoutShapes()).toBe(2);
+  await editor.button("关闭母版视图").click();
+  await thumbnail(editor, 1).click();
+  await editor.press("Enter");
+  expect((await savedDeck(editor)).letters).toBe("A_");
+});
+
+test("comments are added and deleted, and a window of its own offers nothing that needs a conversation", async () => {
+  const editor = await openDeck(testHome(), letteredDeck("AB"));
+  await thumbnail(editor, 2).click();
+  await editor.tab("审阅");
+  await editor.button("新建批注").click();
+  expect(await editor.button("翻译").count()).toBe(0);
+  for (const text of ["数据要更新", "补充来源"]) {
+    await editor.page.getByRole("textbox", { name: "新建批注" }).fill(text);
+    await editor.press("ControlOrMeta+Enter");
+    await editor.page.getByRole("listitem").getByText(text).waitFor();
+  }
+  await editor.button("删除批注").click();
+  const { part, slides } = await savedDeck(editor);
+  const comments = part(`ppt/${slides[1]?.rels.match(/comments\/\w+\.xml/)}`);
+  expect([comments.includes("数据要更新"), comments.includes("补充来源")]).toEqual([false, true]);
+});

@@ -1,0 +1,73 @@
+import { expect, test } from "vitest";
+import { openDeck, pickPath } from "../driver/index.ts";
+import { testHome } from "../driver/test-home.ts";
+import { AT, discPng, formatDeck } from "./format-deck.ts";
+
+const SLIDE = "ppt/slides/slide1.xml";
+
+test("a picture is cropped, cut out, faded and changed", async () => {
+  const home = testHome();
+  const editor = await openDeck(home, formatDeck());
+  const status = (text: string) => editor.page.getByTestId("status").getByText(text).waitFor();
+  await editor.click(AT.picture);
+  await editor.tab("图片格式");
+  await editor.button("裁剪").click();
+  await editor.drag([561, 300], [721, 300]);
+  await editor.press("Escape");
+  await editor.button("裁剪").click();
+  await editor.drag([879, 300], [799, 300]);
+  await editor.press("Enter");
+  const crop = /<a:srcRect r="2[45]\d{3}"\/>/;
+  expect((await editor.save())(SLIDE)).toMatch(crop);
+
+  await editor.button("删除背景").click();
+  await editor.page.getByRole("dialog").getByRole("button", { name: "删除背景" }).click();
+  await status("已删除背景");
+  await editor.button("透明度").click();
+  await editor.choose("30%");
+  const part = await editor.save();
+  expect(part(SLIDE)).toMatch(crop);
+  expect(part(SLIDE)).toContain('amt="70000"');
+  expect(part("ppt/slides/_rels/slide1.xml.rels")).not.toContain("image1.png");
+
+  const chooser = editor.window.waitForEvent("filechooser");
+  await editor.button("更改图片").click();
+  await (await chooser).setFiles(home.write("tall.png", discPng(100, 200)));
+  await status("已更改图片");
+  expect((await editor.save())(SLIDE)).toContain('<a:ext cx="1270000" cy="2540000"/>');
+});
+
+test("a picture comes from a file", async () => {
+  const home = testHome();
+  const editor = await openDeck(home, formatDeck());
+  await editor.tab("插入");
+  await editor.button("图片").click();
+  await pickPath(editor.window, home.write("disc.png", discPng(300, 200)));
+  await editor.page.getByRole("tab", { name: "图片格式" }).waitFor();
+  expect((await editor.save())(SLIDE).match(/<p:pic>/g)).toHaveLength(2);
+});
+
+test("pictures come from a drop and the icon library, and a zoom leads to its slide", async () => {
+  const home = testHome();
+  const editor = await openDeck(home, formatDeck());
+  const { page } = editor;
+  const [x, y] = await editor.onScreen([700, 100]);
+  const session = await editor.window.context().newCDPSession(editor.window);
+  const data = { items: [], files: [home.write("dropped.png", discPng(100, 50))], dragOperationsMask: 1 };
+  for (const type of ["dragEnter", "dragOver", "drop"] as const)
+    await session.send("Input.dispatchDragEvent", { type, x, y, data });
+  await page.getByRole("tab", { name: "图片格式" }).waitFor();
+
+  await editor.tab("插入");
+  await editor.button("图标").click();
+  await page.getByLabel("搜索图标").fill("rocket");
+  await page.getByRole("option", { name: "火箭" }).dblclick();
+  await page.getByTestId("status").getByText("已插入图标").waitFor();
+  await editor.button("幻灯片缩放定位").click();
+  await page.getByRole("dialog").getByRole("option", { name: "幻灯片 2" }).dblclick();
+
+  const xml = (await editor.save())(SLIDE);
+  expect(xml.match(/<p:pic>/g)).toHaveLength(3);
+  for (const mark of ['cx="1270000" cy="635000"', 'name="Icon 火箭"', "转到第 2 页", "hlinksldjump"])
+    expect(xml).toContain(mark);
+});

@@ -1,0 +1,11 @@
+/** The face for programs without a window: encryption under a key that the operating system keeps. Starts no browser. */
+import { obtainKey } from "./system/key-store.ts";
+import { StringCipher } from "./system/string-cipher.ts";
+
+export type { StringCipher };
+
+/** Nothing when the system has no key store, or doesn't open it. */
+export async function openStringCipher(appName: string, userDataFolder: string): Promise<StringCipher | undefined> {
+  const key = await obtainKey(appName, userDataFolder);
+  return key && new StringCipher(key);
+}

@@ -1,0 +1,44 @@
+/** Saving and discarding without the recovery store. The file is still replaced whole or not at all. */
+import { randomUUID } from "node:crypto";
+import { readFile } from "node:fs/promises";
+import { captureDiskStamp, sha256, unlessMissing } from "../../host-services/index.ts";
+import { type DocumentState, newStateId } from "../document-state.ts";
+import { type CommitOptions, FileReplaceGuard, type ReplaceTarget } from "../file-replace.ts";
+import type { DiscardResult, PersistentDocument, SaveResult, SaveSnapshot } from "../port.ts";
+import { serializePptx } from "./checkpoint-blob.ts";
+import { publishSave } from "./save-attempt.ts";
+
+/** Writes the file, and answers the step that tells the document of it. */
+export async function writeUnjournaled(snapshot: SaveSnapshot, target: ReplaceTarget, options?: CommitOptions) {
+  const serialized = await serializePptx(snapshot.state);
+  const guard = new FileReplaceGuard();
+  const { diskStamp } = await guard.commit(await guard.prepare({ ...target, bytes: serialized.blob.bytes }), options);
+  const source = { sourceRevision: snapshot.revision, sourceStateId: snapshot.stateId };
+  const save = { saveId: `save:${randomUUID()}`, ...source, ...serialized };
+  return (document: PersistentDocument): SaveResult => publishSave(document, save, diskStamp, false);
+}
+
+/** A journaled attempt may have come as far as the rename before its store failed, and that file is ours to replace. */
+export async function targetAfterAttempt(
+  target: ReplaceTarget,
+  outputHash: string | undefined,
+): Promise<ReplaceTarget> {
+  const { targetPath } = target;
+  const found = outputHash && (await unlessMissing(readFile(targetPath)));
+  return found && sha256(found) === outputHash
+    ? { targetPath, expectedStamp: await captureDiskStamp(targetPath) }
+    : target;
+}
+
+export function nextDiscard({ revision }: PersistentDocument, stateIdFor = newStateId): DiscardResult {
+  return { revisionBefore: revision, revisionAfter: revision + 1, stateId: stateIdFor(revision + 1) };
+}
+
+export function applyDiscard(document: PersistentDocument, restored: DocumentState, discard: DiscardResult) {
+  document.state = restored;
+  document.revision = discard.revisionAfter;
+  document.stateId = discard.stateId;
+  document.undoStack.length = 0;
+  document.redoStack.length = 0;
+  return discard;
+}

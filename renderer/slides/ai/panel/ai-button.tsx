@@ -1,0 +1,17 @@
+import { Button, defineMessages, Icon, Spinner } from "../../../ui-kit/index.ts";
+import { togglePane, useEditor } from "../../editor/index.ts";
+import { useAi } from "../store.ts";
+import styles from "./ai-button.module.css";
+
+const t = defineMessages({ ai: ["AI 助手", "AI Assistant"] });
+
+export function AiButton() {
+  const isOpen = useEditor((state) => state.pane === "ai");
+  const busy = useAi((state) => state.busy);
+  return (
+    <Button variant="primary" className={styles.button} aria-expanded={isOpen} onClick={() => togglePane("ai")}>
+      {busy ? <Spinner decorative /> : <Icon name="ai" />}
+      {t.ai()}
+    </Button>
+  );
+}

@@ -1,0 +1,98 @@
+import { type ClipboardEvent, type KeyboardEvent, useEffect, useRef, useState } from "react";
+import { Button, Checkbox, IconButton, isComposing } from "../../../ui-kit/index.ts";
+import { canEditSlide, editor, reportFailure, useEditor } from "../../editor/index.ts";
+import { attachFiles, pickAttachments, removeAttachment } from "../attachments.ts";
+import { queueDraft, sendDraft } from "../run/requests.ts";
+import { stopRun } from "../run/runner.ts";
+import { scopeOfSelection } from "../scope.ts";
+import { useAi } from "../store.ts";
+import { FileChip } from "./file-chip.tsx";
+import { t } from "./messages.ts";
+import styles from "./panel.module.css";
+import { StyleMenu } from "./style-menu.tsx";
+
+export function Composer() {
+  const draft = useAi((state) => state.draft);
+  const attachments = useAi((state) => state.attachments);
+  const busy = useAi((state) => state.busy);
+  const selection = useEditor((state) => (canEditSlide(state) ? state.selectedIds.join("\n") : ""));
+  // Each new selection is the scope again.
+  const [waived, setWaived] = useState("");
+  const isScoped = selection !== "" && selection !== waived;
+  const isBlank = !draft.trim();
+  const field = useRef<HTMLTextAreaElement>(null);
+  useEffect(() => field.current?.focus(), []);
+  // A draft that an idea has filled in is there to be sent with Enter.
+  useEffect(() => void (isBlank || field.current?.focus()), [isBlank]);
+
+  const scope = () => (isScoped ? scopeOfSelection(editor.getState()) : undefined);
+  function send() {
+    sendDraft(scope()).catch(reportFailure);
+    field.current?.focus();
+  }
+  function enqueue() {
+    const chosen = scope();
+    if (chosen) queueDraft(chosen);
+    field.current?.focus();
+  }
+  function keyDown(event: KeyboardEvent) {
+    if (event.key !== "Enter" || event.shiftKey || isComposing(event.nativeEvent)) return;
+    event.preventDefault();
+    send();
+  }
+  function paste(event: ClipboardEvent) {
+    // Office programs put a picture of copied text beside the text itself.
+    const { files, types } = event.clipboardData;
+    if (files.length === 0 || types.includes("text/plain")) return;
+    event.preventDefault();
+    attachFiles([...files]).catch(reportFailure);
+  }
+
+  return (
+    <div className={styles.composer}>
+      {selection && (
+        <Checkbox
+          label={t.onlySelection({ count: selection.split("\n").length })}
+          checked={isScoped}
+          onChange={(checked) => setWaived(checked ? "" : selection)}
+        />
+      )}
+      {attachments.length > 0 && (
+        <div className={styles.actions}>
+          {attachments.map((file) => (
+            <FileChip key={file.path} name={file.name} onRemove={() => removeAttachment(file)} />
+          ))}
+        </div>
+      )}
+      <textarea
+        ref={field}
+        aria-label={t.request()}
+        placeholder={t.placeholder()}
+        className={styles.field}
+        value={draft}
+        onChange={(event) => useAi.setState({ draft: event.target.value })}
+        onKeyDown={keyDown}
+        onPaste={paste}
+      />
+      <div className={styles.row}>
+        <IconButton icon="attach" size="sm" label={t.attach()} onClick={() => pickAttachments().catch(reportFailure)} />
+        <StyleMenu />
+        <span className={styles.grow} />
+        {isScoped && (
+          <Button variant="ghost" disabled={isBlank} onClick={enqueue}>
+            {t.enqueue()}
+          </Button>
+        )}
+        {busy ? (
+          <Button icon="stop" onClick={stopRun}>
+            {t.stop()}
+          </Button>
+        ) : (
+          <Button variant="primary" disabled={isBlank} onClick={send}>
+            {t.send()}
+          </Button>
+        )}
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,201 @@
+/** A turn from the request to its end, and one after the other for the queue. */
+import { AgentLoop, type RunResult } from "../../../../ai-core/index.ts";
+import type { ChatMessage } from "../../../../pptx-runtime/src/shared/index.ts";
+import { errorMessage } from "../../../../shared/index.ts";
+import { defineMessages } from "../../../ui-kit/index.ts";
+import { allNodes, api, editor, isShape, projects, selectedNodes, settle } from "../../editor/index.ts";
+import { isPicture, readPicture } from "../attachments.ts";
+import { lastingId, scopedNodes, slideIndexOf } from "../scope.ts";
+import { cloudAccess, NO_CLOUD } from "../settings/settings.ts";
+import { openSettings } from "../settings/settings-dialog.tsx";
+import { type AiRequest, type Attachment, type ShownMessage, updateMessage, useAi } from "../store.ts";
+import type { ToolContext } from "../tools/tool.ts";
+import { createSkill, summaryOf } from "./skill.ts";
+import { explainFailure, transport } from "./transport.ts";
+import { doneQueueKeys, storedMessages, type Turn } from "./turn.ts";
+
+const t = defineMessages({
+  aiStoppedNote: ["已停止。", "Stopped."],
+  aiNoResponse: ["模型没有给出回复。", "The model gave no answer."],
+  cutOff: ["回复达到长度上限，未能写完。", "The answer reached its length limit and is incomplete."],
+  turnLimit: [
+    "已达到单次请求的步数上限，可发送“继续”。",
+    "This request has used all its steps. Send “continue” to go on.",
+  ],
+  gone: ["这条请求所针对的对象已不存在。", "The objects that this request is about are gone."],
+});
+
+const MAX_TOOL_TURNS = 40;
+/** What a picture costs a model, in bytes of text. Its own size would have the chat summarised at once. */
+const PICTURE_WEIGHT = 6000;
+/** Showing a text parses all of it again, and a model sends it a few characters at a time. */
+const TEXT_INTERVAL_MS = 80;
+const FAILED = "Request failed: ";
+
+let running: ToolContext | undefined;
+let waiting: AiRequest[] = [];
+/** All that were sent in this chat, since later requests refer to them too. */
+let files: Attachment[] = [];
+
+function show(changes: Partial<ShownMessage>): void {
+  if (running) updateMessage(running.turn.assistantMessageId, changes);
+}
+
+let isTextDue = false;
+
+function showStreamed(text: string): void {
+  if (running) running.turn.streamed = text;
+  if (isTextDue) return;
+  isTextDue = true;
+  setTimeout(() => {
+    isTextDue = false;
+    if (running) show({ text: running.turn.streamed });
+  }, TEXT_INTERVAL_MS);
+}
+
+const loop = new AgentLoop({
+  skill: createSkill(() => running),
+  transport,
+  maxTurns: MAX_TOOL_TURNS,
+  mediaHistory: { logicalBytes: () => PICTURE_WEIGHT },
+  events: {
+    onText: showStreamed,
+    onToolStart: (call) => show({ activity: summaryOf(call) }),
+    onToolExecuted({ call, execution: { isError } }) {
+      const tools = running?.turn.tools ?? [];
+      tools.push({ name: call.name, summary: summaryOf(call), ...(isError && { isError }) });
+      show({ tools: [...tools], activity: undefined });
+    },
+    onDone: finishAiTurn,
+    onError: failAiTurn,
+  },
+});
+
+/** The first starts at once. Nothing happens while a turn is running. */
+export function runRequests(requests: readonly AiRequest[]): void {
+  if (useAi.getState().busy) return;
+  waiting = [...requests];
+  runNext();
+}
+
+export function stopRun(): void {
+  if (loop.busy) loop.cancel();
+  else finishAiTurn({ text: "", cancelled: true, turnLimit: false });
+}
+
+/** Drops whatever is running, and starts the model over with this transcript. */
+export function restartWith(messages: readonly ChatMessage[]): void {
+  loop.reset();
+  running = undefined;
+  waiting = [];
+  files = [];
+  loop.restore(messages.map(({ role, text }) => ({ role, text })));
+  useAi.setState({ messages: messages.map(shownAgain), busy: false });
+}
+
+function shownAgain(message: ChatMessage): ShownMessage {
+  const hasFailed = message.role === "assistant" && message.text.startsWith(FAILED);
+  return hasFailed ? { ...message, text: "", error: message.text.slice(FAILED.length) } : message;
+}
+
+function runNext(): void {
+  const request = running ? undefined : waiting.shift();
+  if (request) void runTurn(newTurn(request));
+}
+
+function newTurn(request: AiRequest): Turn {
+  const { instruction, displayText = instruction, attachments = [], scope, items } = request;
+  const state = editor.getState();
+  const slideIndex = scope ? slideIndexOf(scope, state.slides) : state.current;
+  const slide = state.slides[slideIndex];
+  const targets = scope ? allNodes(scopedNodes(scope, slide)) : state.master ? [] : selectedNodes(state);
+  return {
+    request,
+    userText: displayText,
+    userMessageId: `message:${crypto.randomUUID()}`,
+    assistantMessageId: `message:${crypto.randomUUID()}`,
+    attachments,
+    scope,
+    slideIndex,
+    textTargetIds: targets.filter(isShape).map((node) => node.sourceId),
+    queueItems: items
+      ?.map((item) => ({ key: item.key, targetIds: scopedNodes(item.scope, slide).map(lastingId) }))
+      .filter(({ targetIds }) => targetIds.length > 0),
+    startedAt: Date.now(),
+    streamed: "",
+    tools: [],
+    mutatedIds: new Set(),
+  };
+}
+
+async function runTurn(turn: Turn): Promise<void> {
+  const { attachments, scope } = turn;
+  files = [...new Set([...files, ...attachments])];
+  running = { turn, files, cloud: NO_CLOUD };
+  const asked: ShownMessage = { messageId: turn.userMessageId, role: "user", text: turn.userText, attachments };
+  const answer: ShownMessage = { messageId: turn.assistantMessageId, role: "assistant", text: "", streaming: true };
+  useAi.setState(({ messages }) => ({ messages: [...messages, asked, answer], busy: true }));
+  try {
+    if (scope && scopedNodes(scope, editor.getState().slides[turn.slideIndex]).length === 0) throw new Error(t.gone());
+    const pictures = Promise.all(attachments.filter(isPicture).map(readPicture));
+    const [images, cloud] = await Promise.all([pictures, cloudAccess(), settle()]);
+    if (running?.turn !== turn) return;
+    running = { ...running, cloud };
+    loop.run(turn.request.instruction, images);
+  } catch (error) {
+    if (running?.turn === turn) failAiTurn(errorMessage(error));
+  }
+}
+
+function finishAiTurn(result: RunResult): void {
+  const { text, cancelled } = result;
+  const turn = running?.turn;
+  if (!turn) return;
+  const finalText = text || (cancelled ? t.aiStoppedNote() : t.aiNoResponse());
+  const done = doneQueueKeys(turn);
+  useAi.setState(({ queue }) => ({ queue: queue.filter(({ key }) => !done.includes(key)) }));
+  if (cancelled) {
+    waiting = [];
+    logFailure(turn, "stopped");
+  }
+  endTurn(turn, finalText, { text: finalText, notice: noticeOf(result) });
+}
+
+function noticeOf({ text, cancelled, truncated, turnLimit }: RunResult): string | undefined {
+  if (cancelled) return text ? t.aiStoppedNote() : undefined;
+  if (turnLimit) return t.turnLimit();
+  return truncated && t.cutOff();
+}
+
+/** The log only helps with later diagnosis. */
+function logFailure(turn: Turn, kind: "error" | "stopped", error?: string): void {
+  const { userText: instruction, streamed, startedAt } = turn;
+  const tools = turn.tools.map(({ name }) => name);
+  const durationMs = Math.max(0, Date.now() - startedAt);
+  api.aiLogRunFailure({ kind, instruction, streamed, error, tools, durationMs }).catch(() => {});
+}
+
+function failAiTurn(error: string): void {
+  const turn = running?.turn;
+  if (!turn) return;
+  const failure = explainFailure(error);
+  logFailure(turn, "error", error);
+  const retry = turn.queueItems ? undefined : turn.request;
+  endTurn(turn, FAILED + failure.error, { text: "", ...failure, retry });
+  if (failure.needsSettings && waiting.length === 0) void openSettings();
+}
+
+function endTurn(turn: Turn, finalText: string, shown: Partial<ShownMessage>): void {
+  show({ ...shown, streaming: false, activity: undefined, checkpoint: turn.checkpoint ?? undefined });
+  persistFinishedTurn(turn, finalText);
+  running = undefined;
+  useAi.setState({ busy: false });
+  queueMicrotask(runNext);
+}
+
+/** A turn that can't be saved stays on the screen all the same. */
+function persistFinishedTurn(turn: Turn, finalText: string): void {
+  const { chat } = useAi.getState();
+  if (!chat || !turn.userText || !finalText) return;
+  projects.appendChat({ chatId: chat.chatId, messages: storedMessages(turn, finalText) }).catch(() => {});
+}

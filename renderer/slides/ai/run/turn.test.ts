@@ -1,0 +1,33 @@
+import { expect, test } from "vitest";
+import { resolvePlacementBox } from "../tools/placement.ts";
+import { describePresentationState } from "./prompt.ts";
+import { doneQueueKeys, type Turn } from "./turn.ts";
+
+test.each([
+  [[{}], 5, ["a", "b"], "1 slide.\nCurrent slide: 1.\nSelected editable target ids: a, b. Use"],
+  [[], 0, [], "0 slides.\nThe presentation is empty.\nNo editable text target is selected"],
+])("the state of a deck of %j", (slides, current, targets, told) => {
+  expect(describePresentationState(slides, current, targets)).toContain(told);
+});
+
+test.each([
+  [{}, { xPx: 200, yPx: 100, wPx: 600, hPx: 300 }],
+  [{ xPx: 10 }, undefined],
+  [
+    { xPx: 0, yPx: 0, wPx: 1000, hPx: 500 },
+    { xPx: 0, yPx: 0, wPx: 1000, hPx: 500 },
+  ],
+  [{ xPx: 1, yPx: 0, wPx: 1000, hPx: 500 }, undefined],
+  [{ xPx: 0, yPx: -1, wPx: 10, hPx: 10 }, undefined],
+  [{ xPx: 0, yPx: 0, wPx: 10, hPx: 0 }, undefined],
+])("the placement %j", (given, box) => {
+  expect(resolvePlacementBox({ widthPx: 1000, heightPx: 500 }, given)).toEqual(box);
+});
+
+test("a queue item is done only when all its elements have changed", () => {
+  const queueItems: Turn["queueItems"] = [
+    { key: "both", targetIds: ["a", "b"] },
+    { key: "one", targetIds: ["a"] },
+  ];
+  expect(doneQueueKeys({ queueItems, mutatedIds: new Set(["a"]) })).toEqual(["one"]);
+});

@@ -1,0 +1,57 @@
+/** A turn in progress, and how it is kept once it is over. */
+import type { ChatMessage } from "../../../../pptx-runtime/src/shared/index.ts";
+import type { AiRequest, Attachment, Checkpoint, Scope, ToolLine } from "../store.ts";
+
+export interface Turn {
+  readonly request: AiRequest;
+  readonly userText: string;
+  readonly userMessageId: string;
+  readonly assistantMessageId: string;
+  readonly attachments: readonly Attachment[];
+  readonly scope: Scope | undefined;
+  /** The slide that the request was made on, and the texts that were selected there. */
+  readonly slideIndex: number;
+  textTargetIds: readonly string[];
+  /** These, and `mutatedIds`, name elements by their lasting ids. */
+  readonly queueItems?: readonly { readonly key: string; readonly targetIds: readonly string[] }[];
+  readonly startedAt: number;
+  /** What the model has said in its latest answer. */
+  streamed: string;
+  readonly tools: ToolLine[];
+  readonly mutatedIds: Set<string>;
+  /** Null when the deck has changed and there is no way back. */
+  checkpoint?: Checkpoint | null;
+}
+
+const MAX_STORED_TEXT = 32_000;
+const MAX_STORED_TOOLS = 128;
+
+/** The store refuses a longer text, and with it the whole turn. */
+function storable(text: string): string {
+  if (text.length <= MAX_STORED_TEXT) return text;
+  return `${text.slice(0, MAX_STORED_TEXT - 1).replace(/[\uD800-\uDBFF]$/, "")}…`;
+}
+
+export function storedMessages(turn: Turn, finalText: string): ChatMessage[] {
+  const attachments = turn.attachments.map(({ name, ext, sizeBytes }) => ({ name, ext, sizeBytes }));
+  const tools = turn.tools.slice(0, MAX_STORED_TOOLS);
+  return [
+    {
+      messageId: turn.userMessageId,
+      role: "user",
+      text: storable(turn.userText),
+      ...(attachments.length > 0 && { attachments }),
+    },
+    {
+      messageId: turn.assistantMessageId,
+      role: "assistant",
+      text: storable(finalText),
+      ...(tools.length > 0 && { tools }),
+    },
+  ];
+}
+
+/** An item is done when the turn has changed every one of its elements. */
+export function doneQueueKeys({ queueItems = [], mutatedIds }: Pick<Turn, "queueItems" | "mutatedIds">): string[] {
+  return queueItems.filter(({ targetIds }) => targetIds.every((id) => mutatedIds.has(id))).map(({ key }) => key);
+}

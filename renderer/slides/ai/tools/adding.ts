@@ -1,0 +1,145 @@
+/** New elements, each in a box that the model gives or leaves to us. */
+import { z } from "zod";
+import { luminance } from "../../../../pptx-runtime/pptx-engine/portable.ts";
+import { compact } from "../../../../shared/index.ts";
+import { api, editSlide, FIT_WIDTH } from "../../editor/index.ts";
+import { naturalSize } from "../../pictures/index.ts";
+import { readPicture } from "../attachments.ts";
+import { t } from "./labels.ts";
+import { applyOps } from "./ops.ts";
+import { type PlacementBox, resolvePlacementBox } from "./placement.ts";
+import { attachmentAt, defineTool, edit, readSlide, slideIndex, type ToolCall, withoutScope } from "./tool.ts";
+
+/** On a fill of less luminance, white lettering reads well. */
+const DARK_FILL = 0.3;
+
+const length = z.number().optional();
+const color = z
+  .string()
+  .regex(/^#[0-9A-Fa-f]{6}$/)
+  .optional();
+
+const placed = z.object({
+  slideIndex,
+  xPx: length.describe("Give all four sides of the box, or none for the middle of the slide"),
+  yPx: length,
+  wPx: length,
+  hPx: length,
+});
+type Placed = z.infer<typeof placed>;
+
+const lettering = z.object({
+  fontSizePt: z.number().min(1).max(400).optional(),
+  color,
+  bold: z.boolean().optional(),
+  align: z.enum(["left", "center", "right"]).optional(),
+});
+
+async function boxOf(input: Placed): Promise<PlacementBox> {
+  const slide = await readSlide(input.slideIndex);
+  const box = resolvePlacementBox(slide, input);
+  if (box) return box;
+  throw new Error(`xPx, yPx, wPx and hPx must all be given, and lie on the ${slide.widthPx}×${slide.heightPx} slide.`);
+}
+
+async function insert(op: string, input: Placed, fields: object, call: ToolCall): Promise<string> {
+  const { xPx: x, yPx: y, wPx: cx, hPx: cy } = await boxOf(input);
+  return applyOps([compact({ op, target: { slide: input.slideIndex }, offset: { x, y, cx, cy }, ...fields })], call);
+}
+
+function paragraphsOf(text: string, { fontSizePt, color, bold, align }: z.infer<typeof lettering> = {}) {
+  return text.split("\n").map((line) => compact({ runs: [compact({ text: line, fontSizePt, color, bold })], align }));
+}
+
+const text = defineTool({
+  name: "add_text",
+  label: t.addText,
+  description: "Adds a text box. A line is a paragraph.",
+  input: placed.extend({ text: z.string().min(1), ...lettering.shape }),
+  isOffered: withoutScope,
+  run: (input, call) =>
+    insert("addElement", input, { kind: "textbox", paragraphs: paragraphsOf(input.text, input) }, call),
+});
+
+const shape = defineTool({
+  name: "add_shape",
+  label: t.addShape,
+  description: "Adds a shape, with or without text.",
+  input: placed.extend({
+    shape: z.string().describe("A preset such as rect, roundRect, ellipse, rightArrow or chevron"),
+    fill: color,
+    text: z.string().optional(),
+    ...lettering.shape,
+  }),
+  isOffered: withoutScope,
+  async run(input, call) {
+    const accent = async () => (await api.getThemeColors(input.slideIndex)).find(({ slot }) => slot === "accent1");
+    const fill = input.fill ?? (await accent())?.color;
+    const ink = fill && ((luminance(fill) ?? 1) < DARK_FILL ? "#FFFFFF" : "#000000");
+    const paragraphs = input.text ? paragraphsOf(input.text, { align: "center", color: ink, ...input }) : undefined;
+    return insert("addElement", input, { kind: input.shape, fill, paragraphs }, call);
+  },
+});
+
+const table = defineTool({
+  name: "add_table",
+  label: t.addTable,
+  description: "Adds a table. The first row is its header.",
+  input: placed.extend({ rows: z.array(z.array(z.string()).min(1).max(30)).min(1).max(100) }),
+  isOffered: withoutScope,
+  run(input, call) {
+    const cols = Math.max(...input.rows.map((row) => row.length));
+    const cells = input.rows.map((row) => Array.from({ length: cols }, (_, col) => paragraphsOf(row[col] ?? "")));
+    return insert("addTable", input, { rows: cells.length, cols, cells }, call);
+  },
+});
+
+const chart = defineTool({
+  name: "add_chart",
+  label: t.addChart,
+  description: "Adds a chart. Each series has one value for each category.",
+  input: placed.extend({
+    kind: z.enum(["bar", "barStacked", "line", "area", "pie", "doughnut", "scatter", "radar", "comboBarLine"]),
+    title: z.string().optional(),
+    categories: z.array(z.string()).min(1),
+    series: z.array(z.object({ name: z.string(), values: z.array(z.number()) })).min(1),
+  }),
+  isOffered: withoutScope,
+  run: ({ kind, title, categories, series, ...input }, call) =>
+    insert("addChart", input, { kind, title, categories, series }, call),
+});
+
+/** In the middle of the box, in its own proportions. */
+function fitted(box: PlacementBox, size: { width: number; height: number }): PlacementBox {
+  const scale = Math.min(box.wPx / size.width, box.hPx / size.height);
+  const [wPx, hPx] = [size.width * scale, size.height * scale];
+  return { xPx: box.xPx + (box.wPx - wPx) / 2, yPx: box.yPx + (box.hPx - hPx) / 2, wPx, hPx };
+}
+
+const picture = defineTool({
+  name: "add_picture",
+  label: t.addPicture,
+  description: "Adds an attached picture, or one from a public https address, which is cropped to fill its box.",
+  input: placed.extend({ attachment: z.int().min(1).optional().describe("Its number"), url: z.string().optional() }),
+  isOffered: withoutScope,
+  async run({ attachment, url, ...input }, call) {
+    const box = await boxOf(input);
+    const where = { slideIndex: input.slideIndex, ...FIT_WIDTH };
+    const add = async () => {
+      if (url) {
+        const added = await api.insertImageUrl({ ...where, ...box, url });
+        if (!added) throw new Error("No picture could be fetched from that address.");
+        return added;
+      }
+      if (!attachment) throw new Error("Give attachment or url.");
+      const file = attachmentAt(call, attachment);
+      const source = { base64: (await readPicture(file)).base64, ext: file.ext };
+      const size = await naturalSize(source);
+      return api.addImageBytes({ ...where, ...(size ? fitted(box, size) : box), ...source });
+    };
+    const { sourceId } = await edit(call, () => editSlide(add, input.slideIndex));
+    return `Created ${sourceId}.`;
+  },
+});
+
+export const ADDING_TOOLS = [text, shape, table, chart, picture];

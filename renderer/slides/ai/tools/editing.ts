@@ -1,0 +1,71 @@
+/** Changing elements that are there. */
+import { z } from "zod";
+import { runPanelScript } from "../../../../pptx-runtime/src/layout-script/index.ts";
+import { parseSlidesWireRequest } from "../../../../pptx-runtime/src/shared/index.ts";
+import { api, editSlide, FIT_WIDTH, groupIdOf } from "../../editor/index.ts";
+import { allowedIds } from "../scope.ts";
+import { t } from "./labels.ts";
+import { defineTool, edit, noteChanged, readSlide, requireInScope, slideIndex } from "./tool.ts";
+
+const script = defineTool({
+  name: "execute_slide_script",
+  label: t.script,
+  description: `Changes a slide's elements by a short script in plain JavaScript, applied whole or not at all, and audits the layout.
+Data: els [{id, type, text, x, y, w, h, rotation, fontSizePx, fill, locked, groupId}], canvas {w, h}.
+Functions: setBox(id, {x?, y?, w?, h?, rotation?}), moveBy(id, dx, dy), resizeBy(id, dw, dh), setText(id, "line\\nline"), setStyle(id, {fontSize? (px), color?, bold?, italic?, underline?, fontFamily?, align?}), setFill(id, "#RRGGBB" | "none"), setStroke(id, {color, widthPt} | null).`,
+  input: z.object({ slideIndex, code: z.string() }),
+  async run({ slideIndex, code }, call) {
+    const slide = await readSlide(slideIndex);
+    const { scope } = call.turn;
+    const result = await runPanelScript({
+      code,
+      slide,
+      slideIndex,
+      ...FIT_WIDTH,
+      allowedIds: scope && allowedIds(scope, slide),
+      async apply(script) {
+        const [request] = parseSlidesWireRequest("applyEditScript", [script]) ?? [];
+        if (!request) return { error: "The script gave a text or a style with fields that don't exist." };
+        return edit(call, () => editSlide(() => api.applyEditScript(request), slideIndex));
+      },
+    });
+    if (!result.ok) throw new Error(result.error);
+    noteChanged(call, slide, result.changedIds);
+    return result.summary;
+  },
+});
+
+const replaceText = defineTool({
+  name: "replace_text",
+  label: t.replaceText,
+  description: "Replaces the whole text of a selected element, and keeps its formatting. A line is a paragraph.",
+  input: z.object({ targetId: z.string(), text: z.string() }),
+  isOffered: ({ turn }) => turn.textTargetIds.length > 0,
+  async run({ targetId: sourceId, text }, call) {
+    const { slideIndex, textTargetIds } = call.turn;
+    if (!textTargetIds.includes(sourceId)) throw new Error(`targetId must be one of ${textTargetIds.join(", ")}.`);
+    const slide = await readSlide(slideIndex);
+    requireInScope(call, slide, [sourceId]);
+    const paragraphs = text.split("\n").map((line) => ({ runs: [{ text: line }] }));
+    const request = { slideIndex, sourceId, groupId: groupIdOf(slide, sourceId), paragraphs };
+    await edit(call, () => editSlide(() => api.editText(request), slideIndex));
+    noteChanged(call, slide, [sourceId]);
+    return `Replaced the text of ${sourceId}.`;
+  },
+});
+
+const ungroup = defineTool({
+  name: "ungroup_element",
+  label: t.ungroup,
+  description: "Dissolves a top-level group. Read the slide again afterwards, since ids change.",
+  input: z.object({ slideIndex, elementId: z.string() }),
+  async run({ slideIndex, elementId: sourceId }, call) {
+    const slide = await readSlide(slideIndex);
+    requireInScope(call, slide, [sourceId]);
+    await edit(call, () => editSlide(() => api.ungroupElement({ slideIndex, sourceId }), slideIndex));
+    noteChanged(call, slide, [sourceId]);
+    return `Ungrouped ${sourceId}.`;
+  },
+});
+
+export const EDITING_TOOLS = [script, replaceText, ungroup];

@@ -1,0 +1,107 @@
+/** The engine's named ops, for whatever has no tool of its own. */
+import { z } from "zod";
+import { normalizeOpUnits } from "../../../../pptx-runtime/src/agent-ops/index.ts";
+import type { OpRecord } from "../../../../pptx-runtime/src/engine/index.ts";
+import { OP_DOCS, opUsage } from "../../../../pptx-runtime/src/engine/portable.ts";
+import { type CanonicalOp, canonicalTxnRequest, type RenderSlide } from "../../../../pptx-runtime/src/shared/index.ts";
+import { api, editor, RENDER_FIT_WIDTH_PX } from "../../editor/index.ts";
+import { renamedIds } from "../scope.ts";
+import { t } from "./labels.ts";
+import { defineTool, edit, jsonText, noteChanged, parsed, readSlide, requireInScope, type ToolCall } from "./tool.ts";
+
+/** These two take bytes, which a model doesn't have. */
+const WITH_BYTES = ["addPicture", "addMedia"];
+const WITH_LAYOUT = ["addSlideWithLayout", "setSlideLayout"];
+
+const OP_NAMES = Object.entries(OP_DOCS)
+  .filter(([name, doc]) => doc.aiCallable !== false && !doc.pending && !WITH_BYTES.includes(name))
+  .map(([name]) => name);
+
+/** The elements that an op changes. None for an op on a slide, a master or the deck. */
+function elementsOf(op: CanonicalOp): { slide?: number | string | undefined; ids: readonly string[] } {
+  if ("els" in op) return { slide: op.target.slide, ids: op.els };
+  return "target" in op && "el" in op.target ? { slide: op.target.slide, ids: [op.target.el] } : { ids: [] };
+}
+
+/** Takes lengths in pixels. All of the ops are applied, or none. */
+export async function applyOps(given: readonly OpRecord[], call: ToolCall): Promise<string> {
+  const { cx, cy } = (await api.getSlideSize()) ?? editor.getState().size;
+  const factor = cx / RENDER_FIT_WIDTH_PX;
+  const canvas = { w: RENDER_FIT_WIDTH_PX, h: cy / factor, factor };
+  const { ops } = parsed(canonicalTxnRequest, { ops: normalizeOpUnits(given, "px", canvas) });
+
+  const { scope, slideIndex } = call.turn;
+  const scoped = scope && (await readSlide(slideIndex));
+  const targets = ops.map(elementsOf);
+  if (scoped) for (const { slide, ids } of targets) requireInScope(call, scoped, slide === slideIndex ? ids : []);
+
+  const before = await slidesNamedBy(ops);
+  const answer = await edit(call, () => api.applyTxn({ ops, isolation: "atomic" }));
+  if (!answer.applied) {
+    const failures = answer.failures?.map(({ index, error }) => `ops[${index}]: ${error}`) ?? [];
+    throw new Error(["Nothing was applied.", ...failures].join("\n"));
+  }
+  if (scoped) for (const { ids } of targets) noteChanged(call, scoped, ids);
+  const created = answer.records.flatMap((record) => record.created ?? []);
+  const renamed = await renamedSince(before);
+  call.turn.textTargetIds = call.turn.textTargetIds.map((id) => renamed.get(id) ?? id);
+  return [
+    `Applied ${ops.length} op(s).${created.length > 0 ? ` Created ${created.join(", ")}.` : ""}`,
+    ...(renamed.size > 0
+      ? [`Element ids have changed: ${[...renamed].map((ids) => ids.join(" is now ")).join(", ")}.`]
+      : []),
+  ].join("\n");
+}
+
+/** By index. An op may name a slide that an earlier one is yet to add. */
+async function slidesNamedBy(ops: readonly CanonicalOp[]): Promise<Map<number, RenderSlide>> {
+  const indexes = new Set(ops.map((op) => ("target" in op && "slide" in op.target ? op.target.slide : undefined)));
+  const slides = new Map<number, RenderSlide>();
+  for (const index of indexes) {
+    if (typeof index === "number")
+      await readSlide(index).then(
+        (slide) => slides.set(index, slide),
+        () => {},
+      );
+  }
+  return slides;
+}
+
+/** An op on a table, a chart or a group reads its slide anew, and the model's next call would miss its element. */
+async function renamedSince(slides: ReadonlyMap<number, RenderSlide>): Promise<Map<string, string>> {
+  const renamed = [...slides].map(([index, before]) =>
+    readSlide(index).then(
+      (after) => [...renamedIds(before, after)],
+      () => [],
+    ),
+  );
+  return new Map((await Promise.all(renamed)).flat());
+}
+
+const describe = defineTool({
+  name: "describe_ops",
+  label: t.describeOps,
+  description: `The fields of ops for apply_ops. The ops: ${OP_NAMES.join(", ")}.`,
+  input: z.object({ names: z.array(z.string()).min(1) }),
+  async run({ names }) {
+    const usages = names.map((name) => (OP_NAMES.includes(name) && opUsage(name)) || `${name} does not exist.`);
+    const layouts = names.some((name) => WITH_LAYOUT.includes(name)) ? (await api.getLayouts())?.layouts : undefined;
+    return [...usages, ...(layouts ?? []).map(({ name, path }) => `Layout "${name}": layoutPath ${path}`)].join("\n");
+  },
+});
+
+const opList = z
+  .array(z.looseObject({ op: z.string() }))
+  .min(1)
+  .max(100);
+
+const apply = defineTool({
+  name: "apply_ops",
+  label: t.applyOps,
+  description:
+    'Applies ops as one edit. Each is {op, target: {slide: its index, el?}, ...its fields}; deck ops have no target. An op that creates an element may name it by clientRef, and later ones address it as "@name". addElement takes no bodyPr and no spacing here: follow it with setTextBodyProps or setParagraphFormat.',
+  input: z.object({ ops: jsonText.describe("The list of ops, as JSON text") }),
+  run: async ({ ops }, call) => applyOps(parsed(opList, JSON.parse(ops)), call),
+});
+
+export const OP_TOOLS = [describe, apply];

@@ -1,0 +1,72 @@
+import { z } from "zod";
+import {
+  formatNativeDeckOutline,
+  formatSlideDump,
+  truncateOutline,
+} from "../../../../pptx-runtime/src/analysis/index.ts";
+import type { RenderNode, RenderSlide } from "../../../../pptx-runtime/src/shared/index.ts";
+import { api, attachments, editor } from "../../editor/index.ts";
+import { t } from "./labels.ts";
+import { attachmentAt, defineTool, readSlide, slideIndex } from "./tool.ts";
+
+const MAX_ANSWER_CHARS = 24_000;
+
+/** Scripts and the selection go by run-time ids, so the model is shown no others. */
+function underRunTimeIds(slide: RenderSlide): RenderSlide {
+  const bare = (node: RenderNode): RenderNode => ({
+    ...(node.type === "group" ? { ...node, children: node.children.map(bare) } : node),
+    durableId: undefined,
+    durableAliases: undefined,
+  });
+  return { ...slide, nodes: slide.nodes.map(bare) };
+}
+
+const outline = defineTool({
+  name: "get_deck_outline",
+  label: t.outline,
+  description: 'The slides at a glance. detail "elements" lists the elements of each.',
+  input: z.object({
+    detail: z.enum(["compact", "elements"]).default("compact"),
+    slides: z.array(slideIndex).optional(),
+  }),
+  async run(options) {
+    const slides = ((await api.getRenderSlides()) ?? []).map(underRunTimeIds);
+    const { revision, size } = editor.getState();
+    const text = formatNativeDeckOutline({ revision, sizeEmu: size, slides }, options);
+    // Its last line recommends a tool that only the conversation's agents have.
+    return truncateOutline(text.slice(0, text.lastIndexOf("\n")), MAX_ANSWER_CHARS);
+  },
+});
+
+const slide = defineTool({
+  name: "read_slide",
+  label: t.readSlide,
+  description: "Every element of a slide with its id, box, colours and full text; its charts' data; its notes.",
+  input: z.object({ slideIndex }),
+  async run({ slideIndex }) {
+    const read = await readSlide(slideIndex);
+    const charts = read.nodes
+      .filter((node) => node.type === "chart" && !node.decoration)
+      .map(
+        async ({ sourceId }) => `Chart ${sourceId}: ${JSON.stringify(await api.getChartData(slideIndex, sourceId))}`,
+      );
+    const notes = await api.getNotes(slideIndex);
+    const parts = [formatSlideDump(underRunTimeIds(read)), ...(await Promise.all(charts)), notes && `Notes:\n${notes}`];
+    return parts.filter(Boolean).join("\n\n");
+  },
+});
+
+const attachment = defineTool({
+  name: "read_attachment",
+  label: t.readAttachment,
+  description: "The text of an attached file, a stretch at a time.",
+  input: z.object({ attachment: z.int().min(1).describe("Its number"), offset: z.int().min(0).default(0) }),
+  isOffered: ({ files }) => files.length > 0,
+  async run({ attachment, offset }, call) {
+    const read = await attachments.readAttachment(attachmentAt(call, attachment).path, offset, MAX_ANSWER_CHARS);
+    if (!read.ok) throw new Error(read.error);
+    return `${read.name}, characters ${read.offset} to ${read.offset + read.text.length} of ${read.totalChars}:\n${read.text}`;
+  },
+});
+
+export const READING_TOOLS = [outline, slide, attachment];

@@ -1,0 +1,53 @@
+/** A slide's animations are one list, which every change replaces as a whole. */
+import { createStore } from "zustand";
+import { paragraphsOf } from "../../../pptx-runtime/pptx-paint/index.ts";
+import type { AnimationEffect, AnimationInput } from "../../../pptx-runtime/src/shared/index.ts";
+import { AsyncMutex } from "../../../shared/index.ts";
+import { api, type EditorState, editor, isShape, selectedNodes, setStatus, trackEdit } from "../editor/index.ts";
+import { t } from "./messages.ts";
+import { DEFAULT_MOTION_PATH, EFFECTS } from "./playing/effects.ts";
+
+/** The place in the list of the entry that the pane shows the timing of. */
+export const paneEntry = createStore<{ index: number | null }>(() => ({ index: null }));
+
+const turns = new AsyncMutex();
+
+/** Each change reads the list in its turn, so that quick changes build on one another. */
+export function changeAnimations(change: (items: AnimationInput[]) => AnimationInput[]): Promise<void> {
+  const slideIndex = editor.getState().current;
+  const commit = async () => {
+    const items = (await api.getAnimations(slideIndex)).map(({ targetName, ...item }) => item);
+    if (!(await api.setAnimations({ slideIndex, items: change(items) }))) throw new Error(t.refused());
+  };
+  return trackEdit(turns.run(commit));
+}
+
+export async function setAnimation(effect: AnimationEffect | "none", state: EditorState): Promise<void> {
+  paneEntry.setState({ index: null });
+  const added = effect === "none" ? [] : itemsFor(effect, state);
+  await changeAnimations((items) => [
+    ...items.filter(({ sourceId }) => !state.selectedIds.includes(sourceId)),
+    ...added,
+  ]);
+  setStatus(effect === "none" ? t.appStatusAnimRemoved() : t.appStatusAnimSet());
+}
+
+export async function addAnimation(effect: AnimationEffect, state: EditorState): Promise<void> {
+  await changeAnimations((items) => [...items, ...itemsFor(effect, state)]);
+  setStatus(t.appStatusAnimAdded());
+}
+
+function itemsFor(effect: AnimationEffect, state: EditorState): AnimationInput[] {
+  return selectedNodes(state).flatMap((node) => {
+    const item: AnimationInput = {
+      sourceId: node.sourceId,
+      effect,
+      trigger: "onClick",
+      durationMs: EFFECTS[effect].durationMs,
+      delayMs: 0,
+      ...(effect === "motionPath" && { motionPath: DEFAULT_MOTION_PATH }),
+    };
+    const paragraphs = state.animByParagraph && isShape(node) && node.text ? paragraphsOf(node.text) : [];
+    return paragraphs.length > 1 ? paragraphs.map((_, paragraph) => ({ ...item, paragraph })) : [item];
+  });
+}

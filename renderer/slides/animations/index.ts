@@ -1,0 +1,14 @@
+/** A slide's animations: setting them, and playing them for previews and shows. */
+export { followTiming } from "./follow-timing.ts";
+export { AnimationPane } from "./pane.tsx";
+export { AnimatedSlideView } from "./playing/animated-slide-view.tsx";
+export { Film } from "./playing/film.tsx";
+export { paintAnimatedNode, slidePicture, withOpacity } from "./playing/paint.ts";
+export {
+  type AnimationStates,
+  type AnimationStep,
+  buildAnimationSteps,
+  computeAnimationStates,
+} from "./playing/timeline.ts";
+export { PreviewLayer, startPreview } from "./preview.tsx";
+export { ANIMATIONS_TAB } from "./ribbon.tsx";

@@ -1,0 +1,143 @@
+import { useStore } from "zustand";
+import type { AnimationInput } from "../../../pptx-runtime/src/shared/index.ts";
+import {
+  Button,
+  EmptyState,
+  Field,
+  IconButton,
+  NumberField,
+  PaneSection,
+  Select,
+  SidePane,
+} from "../../ui-kit/index.ts";
+import { canEditSlide, closePane, editor, reportFailure, select, useEditor } from "../editor/index.ts";
+import styles from "./animations.module.css";
+import { changeAnimations, paneEntry } from "./commands.ts";
+import { EffectIcon } from "./effect-icon.tsx";
+import { effectNames, t } from "./messages.ts";
+import { DEFAULT_MOTION_PATH } from "./playing/effects.ts";
+import { previewAnimations } from "./preview.tsx";
+
+const TRIGGERS = ["onClick", "withPrev", "afterPrev"] as const;
+const PATHS = [
+  [t.right, DEFAULT_MOTION_PATH],
+  [t.left, "M 0 0 L -0.25 0"],
+  [t.up, "M 0 0 L 0 -0.25"],
+  [t.down, "M 0 0 L 0 0.25"],
+  [t.arc, "M 0 0 C 0.05 -0.2 0.2 -0.2 0.25 0"],
+  [t.loop, "M 0 0 C 0.15 0 0.15 0.3 0 0.3 C -0.15 0.3 -0.15 0 0 0"],
+] as const;
+
+/** Afterwards the entry at `chosen` is the pane's. */
+function change(edit: Parameters<typeof changeAnimations>[0], chosen: number | null): void {
+  changeAnimations(edit).then(() => paneEntry.setState({ index: chosen }), reportFailure);
+}
+
+function move(from: number, to: number): void {
+  change((items) => items.toSpliced(from, 1).toSpliced(to, 0, ...items.slice(from, from + 1)), to);
+}
+
+export function AnimationPane() {
+  const items = useEditor((state) => state.animations);
+  const index = useStore(paneEntry).index ?? -1;
+  if (!useEditor(canEditSlide) || items.length === 0) {
+    return (
+      <SidePane title={t.pane()} onClose={closePane}>
+        <EmptyState icon="animation" title={t.noAnimations()} description={t.howToAdd()} />
+      </SidePane>
+    );
+  }
+  const chosen = items[index];
+  const choose = (at: number, sourceId: string) => {
+    paneEntry.setState({ index: at });
+    select([sourceId]);
+  };
+  let clicks = 0;
+  return (
+    <SidePane title={t.pane()} onClose={closePane}>
+      <div className={styles.tools}>
+        <Button icon="play" onClick={() => previewAnimations(editor.getState().current).catch(reportFailure)}>
+          {t.preview()}
+        </Button>
+        <IconButton
+          icon="arrowUp"
+          label={t.earlier()}
+          disabled={!chosen || index === 0}
+          onClick={() => move(index, index - 1)}
+        />
+        <IconButton
+          icon="arrowDown"
+          label={t.later()}
+          disabled={!chosen || !items[index + 1]}
+          onClick={() => move(index, index + 1)}
+        />
+        <IconButton
+          icon="delete"
+          label={t.remove()}
+          disabled={!chosen}
+          onClick={() => change((all) => all.toSpliced(index, 1), null)}
+        />
+      </div>
+      <ol className={styles.list}>
+        {items.map(({ sourceId, targetName, effect, trigger, paragraph }, at) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: an animation is known by its place alone
+          <li key={at}>
+            <button type="button" aria-pressed={at === index} onClick={() => choose(at, sourceId)}>
+              <span className={styles.click}>{trigger === "onClick" && ++clicks}</span>
+              <EffectIcon effect={effect} size={16} />
+              <span className={styles.target}>
+                {targetName} {paragraph !== undefined && t.paragraph({ n: paragraph + 1 })}
+              </span>
+              <span>{effectNames[effect]()}</span>
+            </button>
+          </li>
+        ))}
+      </ol>
+      {chosen && <Timing key={index} item={chosen} index={index} />}
+    </SidePane>
+  );
+}
+
+function Timing({ item, index }: { readonly item: AnimationInput; readonly index: number }) {
+  const set = (patch: Partial<AnimationInput>) =>
+    changeAnimations((items) => items.map((each, at) => (at === index ? { ...each, ...patch } : each))).catch(
+      reportFailure,
+    );
+  const seconds = (label: string, key: "durationMs" | "delayMs") => (
+    <Field label={label}>
+      <NumberField
+        value={item[key] / 1000}
+        min={0}
+        max={86_400}
+        step={0.25}
+        decimals={2}
+        unit={t.seconds()}
+        onChange={(value) => set({ [key]: Math.round(value * 1000) })}
+      />
+    </Field>
+  );
+  const path = item.motionPath ?? DEFAULT_MOTION_PATH;
+  const paths = PATHS.some(([, known]) => known === path) ? PATHS : [[t.custom, path] as const, ...PATHS];
+  return (
+    <PaneSection title={t.timing()}>
+      <Field label={t.trigger()}>
+        <Select
+          value={item.trigger}
+          options={TRIGGERS.map((value) => ({ value, label: t[value]() }))}
+          onChange={(trigger) => set({ trigger })}
+        />
+      </Field>
+      {seconds(t.duration(), "durationMs")}
+      {seconds(t.delay(), "delayMs")}
+      {item.effect === "motionPath" && (
+        <Field label={t.path()}>
+          <Select
+            value={path}
+            options={paths.map(([label, value]) => ({ value, label: label() }))}
+            onChange={(motionPath) => set({ motionPath })}
+          />
+        </Field>
+      )}
+    </PaneSection>
+  );
+}

@@ -1,0 +1,48 @@
+import { useEffectEvent, useLayoutEffect, useRef } from "react";
+import type { RenderSlide } from "../../../../pptx-runtime/pptx-render/portable.ts";
+import { drawable } from "../../drawing/index.ts";
+
+interface FilmProps {
+  readonly slide: RenderSlide;
+  /** In CSS pixels; the canvas has `pixelWidth`. */
+  readonly width: number;
+  readonly pixelWidth: number;
+  /** The clock starts anew when this changes, and only then. */
+  readonly take: unknown;
+  /** Without one it is a still. */
+  readonly durationMs: number | undefined;
+  /** In the slide's pixels. */
+  readonly paint: (ctx: CanvasRenderingContext2D, timeMs: number) => void;
+  readonly onEnd?: (() => void) | undefined;
+}
+
+/** A canvas in a slide's shape that is painted for every frame, without React's part. */
+export function Film({ slide, width, pixelWidth, take, durationMs, paint, onEnd }: FilmProps) {
+  const canvas = useRef<HTMLCanvasElement>(null);
+  const startedAt = useRef(0);
+  const end = useEffectEvent(() => onEnd?.());
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new take is the reason to start anew
+  useLayoutEffect(() => {
+    startedAt.current = performance.now();
+    if (durationMs === undefined) return;
+    // A covered window gets no frames, and its show must go on all the same.
+    const timer = setTimeout(end, durationMs);
+    return () => clearTimeout(timer);
+  }, [take, durationMs]);
+  useLayoutEffect(() => {
+    const ctx = drawable(canvas.current?.getContext("2d") ?? null);
+    let request = 0;
+    const frame = () => {
+      const timeMs = Math.min(performance.now() - startedAt.current, durationMs ?? 0);
+      ctx.reset();
+      ctx.scale(ctx.canvas.width / slide.widthPx, ctx.canvas.height / slide.heightPx);
+      paint(ctx, timeMs);
+      if (timeMs < (durationMs ?? 0)) request = requestAnimationFrame(frame);
+    };
+    frame();
+    return () => cancelAnimationFrame(request);
+  });
+  const shape = slide.heightPx / slide.widthPx;
+  const pixels = { width: Math.max(Math.round(pixelWidth), 1), height: Math.max(Math.round(pixelWidth * shape), 1) };
+  return <canvas ref={canvas} {...pixels} style={{ display: "block", width, height: width * shape }} />;
+}

@@ -1,0 +1,113 @@
+/** A slide with its targets in their states. */
+import {
+  enterNodeFrame,
+  paintBackground,
+  paintNode,
+  paintParagraph,
+  paragraphsOf,
+  textBounds,
+} from "../../../../pptx-runtime/pptx-paint/index.ts";
+import type { PxRect, RenderNode, RenderSlide } from "../../../../pptx-runtime/pptx-render/portable.ts";
+import { drawable, pageSurface } from "../../drawing/index.ts";
+import { boundsOfFrames, isShape } from "../../editor/index.ts";
+import { type AnimationState, REST } from "./effects.ts";
+import { type AnimationStates, targetKey } from "./timeline.ts";
+
+type Context = CanvasRenderingContext2D;
+type Paint = (ctx: Context) => void;
+
+/** Outlines, shadows and overflowing text reach beyond a box. */
+const BLEED_PX = 4;
+
+/** Gives a canvas of its own, `pixelWidth` wide, on which `paint` has drawn in the slide's pixels. */
+export function slidePicture(slide: RenderSlide, pixelWidth: number, paint: Paint): HTMLCanvasElement {
+  const canvas = document.createElement("canvas");
+  canvas.width = Math.max(Math.round(pixelWidth), 1);
+  canvas.height = Math.max(Math.round((pixelWidth * slide.heightPx) / slide.widthPx), 1);
+  const ctx = drawable(canvas.getContext("2d"));
+  ctx.scale(canvas.width / slide.widthPx, canvas.height / slide.heightPx);
+  paint(ctx);
+  return canvas;
+}
+
+/** What lies below the lowest animated element is painted once, and only the rest for each frame. */
+export function animatedSlidePainter(slide: RenderSlide, animatedIds: ReadonlySet<string>, pixelWidth: number) {
+  const lowest = slide.nodes.findIndex((node) => holdsAny(node, animatedIds));
+  const still = lowest < 0 ? slide.nodes : slide.nodes.slice(0, lowest);
+  const backdrop = slidePicture(slide, pixelWidth, (ctx) => {
+    paintBackground(pageSurface(ctx), slide);
+    for (const node of still) paintNode(pageSurface(ctx), node);
+  });
+  return (ctx: Context, states: AnimationStates) => {
+    ctx.drawImage(backdrop, 0, 0, slide.widthPx, slide.heightPx);
+    for (const node of slide.nodes.slice(still.length)) paintAnimatedNode(ctx, slide, node, states);
+  };
+}
+
+function holdsAny(node: RenderNode, ids: ReadonlySet<string>): boolean {
+  if (node.decoration) return false;
+  return ids.has(node.sourceId) || (node.type === "group" && node.children.some((child) => holdsAny(child, ids)));
+}
+
+export function paintAnimatedNode(ctx: Context, slide: RenderSlide, node: RenderNode, states: AnimationStates): void {
+  const stateOf = ({ sourceId }: RenderNode, paragraph?: number) =>
+    node.decoration ? undefined : states.get(targetKey(sourceId, paragraph));
+  const bounds = boundsOfFrames([node.box]) ?? node.box;
+  inState(ctx, stateOf(node) ?? REST, bounds, slide.heightPx - bounds.y, (target) => {
+    // Members of a group come and go, without the motion.
+    paintNode(pageSurface(target), node, {
+      showsNode: (member) => !stateOf(member)?.hidden,
+      showsParagraph: (shape, index) => (shape === node ? !stateOf(shape, index) : !stateOf(shape, index)?.hidden),
+    });
+    if (!isShape(node) || !node.text) return;
+    enterNodeFrame(target, node.box);
+    for (const [index, lines] of paragraphsOf(node.text).entries()) {
+      const state = stateOf(node, index);
+      const area = state && textBounds(node.text, lines);
+      if (!state || !area) continue;
+      const fall = slide.heightPx - node.box.y - area.y;
+      inState(target, state, area, fall, (inner) => paintParagraph(pageSurface(inner), node, index));
+    }
+  });
+}
+
+function inState(ctx: Context, state: AnimationState, { x, y, w, h }: PxRect, fall: number, paint: Paint): void {
+  if (state.hidden) return;
+  ctx.save();
+  ctx.translate(x + w / 2 + state.dx, y + h / 2 + state.dy + state.sunk * fall);
+  ctx.rotate((state.rotationDeg * Math.PI) / 180);
+  ctx.scale(state.scaleX, state.scaleY);
+  ctx.translate(-x - w / 2, -y - h / 2);
+  if (state.reveal) {
+    const [top, bottom] = state.reveal;
+    const span = h + 2 * BLEED_PX;
+    ctx.beginPath();
+    ctx.rect(x - w - BLEED_PX, y - BLEED_PX, 3 * w + 2 * BLEED_PX, top * span);
+    ctx.rect(x - w - BLEED_PX, y + h + BLEED_PX - bottom * span, 3 * w + 2 * BLEED_PX, bottom * span);
+    ctx.clip();
+  }
+  withOpacity(ctx, state.opacity, paint);
+  ctx.restore();
+}
+
+const layers = new WeakMap<Context, Context>();
+
+/** As one layer, so that a shape's fill doesn't shine through its text. */
+export function withOpacity(ctx: Context, opacity: number, paint: Paint): void {
+  if (opacity <= 0) return;
+  ctx.save();
+  if (opacity >= 1) paint(ctx);
+  else {
+    const layer = layers.get(ctx) ?? drawable(document.createElement("canvas").getContext("2d"));
+    layers.set(ctx, layer);
+    const { width, height } = ctx.canvas;
+    if (layer.canvas.width === width && layer.canvas.height === height) layer.reset();
+    else Object.assign(layer.canvas, { width, height });
+    layer.setTransform(ctx.getTransform());
+    paint(layer);
+    ctx.resetTransform();
+    ctx.globalAlpha = opacity;
+    ctx.drawImage(layer.canvas, 0, 0);
+  }
+  ctx.restore();
+}

@@ -1,0 +1,60 @@
+/** From a slide's list of animations to its click steps, and to the state of every target at a moment. */
+import type { AnimationInput } from "../../../../pptx-runtime/src/shared/index.ts";
+import { type AnimationState, EFFECTS, REST } from "./effects.ts";
+
+export interface AnimationStep {
+  /** It plays without a click. */
+  readonly auto: boolean;
+  readonly items: { readonly item: AnimationInput; readonly startMs: number; readonly endMs: number }[];
+  totalMs: number;
+}
+
+export type AnimationStates = ReadonlyMap<string, AnimationState>;
+
+export function targetKey(sourceId: string, paragraph?: number): string {
+  return paragraph === undefined ? sourceId : `${sourceId}\n${paragraph}`;
+}
+
+export function buildAnimationSteps(items: readonly AnimationInput[]): AnimationStep[] {
+  const steps: AnimationStep[] = [];
+  for (const item of items) {
+    let step = steps.at(-1);
+    if (!step || item.trigger === "onClick") {
+      step = { auto: item.trigger !== "onClick", items: [], totalMs: 0 };
+      steps.push(step);
+    }
+    const base = step.items.at(-1)?.[item.trigger === "afterPrev" ? "endMs" : "startMs"] ?? 0;
+    const startMs = base + Math.max(0, item.delayMs);
+    const endMs = startMs + Math.max(1, item.durationMs);
+    step.items.push({ item, startMs, endMs });
+    step.totalMs = Math.max(step.totalMs, endMs);
+  }
+  return steps;
+}
+
+/** Without a time, the current step has not begun. */
+export function computeAnimationStates(
+  steps: readonly AnimationStep[],
+  current: number,
+  timeMs: number | undefined,
+  height: number,
+  width = (height * 16) / 9,
+): AnimationStates {
+  const states = new Map<string, AnimationState>();
+  for (const [index, step] of steps.entries()) {
+    const now = index < current ? Number.POSITIVE_INFINITY : index === current ? (timeMs ?? 0) : 0;
+    for (const { item, startMs, endMs } of step.items) {
+      const key = targetKey(item.sourceId, item.paragraph);
+      const { kind, at } = EFFECTS[item.effect];
+      let state = states.get(key) ?? { ...REST, hidden: kind === "entrance" };
+      if (now > startMs) {
+        const progress = Math.min(1, (now - startMs) / (endMs - startMs));
+        const isOver = progress === 1;
+        const hidden = kind !== "entrance" && (state.hidden || (kind === "exit" && isOver));
+        state = { ...(kind === "entrance" || isOver ? REST : state), hidden, ...at(progress, { width, height, item }) };
+      }
+      states.set(key, state);
+    }
+  }
+  return states;
+}

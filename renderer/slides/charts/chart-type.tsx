@@ -1,0 +1,66 @@
+/** The two commands that ask for a kind of chart. */
+import type { ChartKind } from "../../../pptx-runtime/src/shared/index.ts";
+import { showDialog } from "../../ui-kit/index.ts";
+import {
+  api,
+  centeredFrame,
+  currentSlide,
+  type EditorCommand,
+  editor,
+  editSlide,
+  ON_SLIDE,
+  select,
+  setStatus,
+} from "../editor/index.ts";
+import { isPie } from "./kinds.ts";
+import { t } from "./messages.ts";
+import { VARIED_SCHEME, withoutPointColors } from "./point-colors.ts";
+import { sampleChartData } from "./sample-data.ts";
+import { editChart, onChart, readChart, withTarget } from "./selected-chart.ts";
+
+const SHARE_OF_SLIDE = 0.62;
+
+async function askForKind(current?: ChartKind): Promise<ChartKind | undefined> {
+  const { ChartTypeDialog } = await import("./type-dialog.tsx");
+  return showDialog<ChartKind | undefined>((close) => (
+    <ChartTypeDialog current={current} onConfirm={close} onClose={() => close(undefined)} />
+  ));
+}
+
+export const insertChart: EditorCommand = {
+  id: "charts.insert",
+  label: t.chart,
+  icon: "chart",
+  ...ON_SLIDE,
+  async run() {
+    const kind = await askForKind();
+    const slide = currentSlide(editor.getState());
+    if (!kind || !slide) return;
+    const share = (length: number) => Math.round(SHARE_OF_SLIDE * length);
+    const frame = centeredFrame(slide, share(slide.widthPx), share(slide.heightPx));
+    const added = await editSlide((slideIndex) =>
+      api.addChart({ slideIndex, kind, ...sampleChartData(kind), ...frame }),
+    );
+    if (!added) return;
+    select([added.sourceId]);
+    editor.setState({ ribbonTab: "chart" });
+    setStatus(t.appStatusChartInserted());
+  },
+};
+
+export const changeType: EditorCommand = {
+  id: "charts.type",
+  label: t.ribbonChangeChartType,
+  icon: "comboChart",
+  ...onChart(),
+  run: withTarget(async (target) => {
+    const kind = await askForKind(target.kind);
+    if (!kind || kind === target.kind) return;
+    // Left as they are, all slices would have their series' one colour, or each bar that of its slice.
+    const recolored = isPie(kind) !== isPie(target.kind) && {
+      colorScheme: VARIED_SCHEME,
+      ...(!isPie(kind) && { pointColors: withoutPointColors(await readChart(target)) }),
+    };
+    await editChart(target, { kind, ...recolored });
+  }),
+};

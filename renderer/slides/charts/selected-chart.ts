@@ -1,0 +1,88 @@
+/** The chart that the commands act on, and sending edits of it. */
+import type { ChartRenderNode, ChartStyleInfo } from "../../../pptx-runtime/pptx-render/portable.ts";
+import type { ChartKind, SlidesArg, SlidesResult } from "../../../pptx-runtime/src/shared/index.ts";
+import { confirm } from "../../ui-kit/index.ts";
+import {
+  api,
+  currentSlide,
+  type EditorState,
+  editor,
+  editSlide,
+  ON_SLIDE,
+  reportFailure,
+  select,
+  selectedNode,
+} from "../editor/index.ts";
+import { t } from "./messages.ts";
+
+export type ChartChanges = Omit<SlidesArg<"editChart">, "slideIndex" | "sourceId">;
+export type ChartContent = NonNullable<SlidesResult<"getChartData">>;
+
+export interface ChartTarget extends ChartStyleInfo {
+  readonly kind: ChartKind;
+  /** Slides may be added or moved while a dialog is open. */
+  readonly slideId: string | undefined;
+  readonly sourceId: string;
+  readonly isOurs: boolean;
+}
+
+export function selectedChart(state: EditorState): ChartRenderNode | undefined {
+  const node = selectedNode(state);
+  return node?.type === "chart" ? node : undefined;
+}
+
+/** Edits reach no chart of a master, nor one in a group. */
+export function targetOf(state: EditorState): ChartTarget | undefined {
+  const chart = selectedChart(state);
+  const info = chart?.styleInfo;
+  if (!info || info.kind === "unknown" || state.master || state.enteredGroupId) return undefined;
+  const { sourceId, appCreated: isOurs = false } = chart;
+  return { ...info, kind: info.kind, slideId: currentSlide(state)?.slideId, sourceId, isOurs };
+}
+
+/** The availability of a command for charts of the kinds that it `suits`. */
+export function onChart(suits: (kind: ChartKind) => boolean = () => true) {
+  return {
+    enabled(state: EditorState) {
+      const target = targetOf(state);
+      return target !== undefined && suits(target.kind);
+    },
+    whyUnavailable(state: EditorState) {
+      if (state.master) return ON_SLIDE.whyUnavailable(state);
+      if (state.enteredGroupId) return t.inGroup();
+      return targetOf(state) ? t.notForKind() : t.unknownKind();
+    },
+  };
+}
+
+/** Makes a command's `run` of what is done to the target. */
+export function withTarget(act: (target: ChartTarget) => unknown) {
+  return (state: EditorState) => {
+    const target = targetOf(state);
+    return target && act(target);
+  };
+}
+
+function slideIndexOf({ slideId }: ChartTarget): number {
+  const index = editor.getState().slides.findIndex((slide) => slide.slideId === slideId);
+  if (index < 0) throw new Error(t.refused());
+  return index;
+}
+
+export async function readChart(target: ChartTarget): Promise<ChartContent> {
+  const content = await api.getChartData(slideIndexOf(target), target.sourceId);
+  if (!content) throw new Error(t.refused());
+  return content;
+}
+
+/** An edit writes the chart anew, which costs another program's chart some of its formatting: that is asked first. */
+export async function editChart(target: ChartTarget, changes: ChartChanges): Promise<boolean> {
+  const question = { title: t.rebuildTitle(), message: t.rebuildMessage(), confirmLabel: t.rebuild() };
+  if (!target.isOurs && !(await confirm(question))) return false;
+  const { sourceId } = target;
+  const index = slideIndexOf(target);
+  const edited = await editSlide((slideIndex) => api.editChart({ slideIndex, sourceId, ...changes }), index);
+  if (!edited) reportFailure(t.refused());
+  else if (edited.sourceId && editor.getState().current === index) select([edited.sourceId]);
+  return edited !== null;
+}

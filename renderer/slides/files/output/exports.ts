@@ -1,0 +1,83 @@
+/** The slides that a show would present, as one PDF file or as a picture each. */
+import type { RenderSlide } from "../../../../pptx-runtime/src/shared/index.ts";
+import { errorMessage } from "../../../../shared/index.ts";
+import { defineMessages, toast } from "../../../ui-kit/index.ts";
+import { api, type EditorCommand, editor, reportFailure, runtime, setStatus } from "../../editor/index.ts";
+import { fileNameOf } from "../file-name.ts";
+import { preparePages, withSettledSlides } from "./prepare-pages.tsx";
+
+const t = defineMessages({
+  exportPdf: ["导出为 PDF…", "Export as PDF…"],
+  exportImages: ["导出为图片…", "Export as Pictures…"],
+  appExportNoSlides: ["没有可导出的幻灯片。隐藏的幻灯片不会导出。", "Nothing to export. Hidden slides are left out."],
+  appExportImagesProgress: ["正在导出 {count} 张图片…", "Exporting {count} pictures…"],
+  appExportImagesDone: ["已导出 {count} 张图片到 {dir}", "Exported {count} pictures to {dir}"],
+  appExportImagesFailed: ["导出图片失败：{error}", "Could not export the pictures: {error}"],
+  appExportPdfProgress: ["正在导出 PDF…", "Exporting the PDF…"],
+  appExportPdfDone: ["已导出 PDF：{path}", "Exported the PDF to {path}"],
+  appExportPdfFailed: ["导出 PDF 失败：{error}", "Could not export the PDF: {error}"],
+  cancelled: ["已取消导出", "The export was cancelled"],
+});
+
+type Slides = readonly [RenderSlide, ...RenderSlide[]];
+
+function baseName(): string {
+  return fileNameOf(editor.getState().path).replace(/\.pptx$/i, "") || "presentation";
+}
+
+function exportVisible(work: (slides: Slides) => Promise<void>, failed: typeof t.appExportPdfFailed): Promise<void> {
+  return withSettledSlides(async (slides) => {
+    const [first, ...others] = slides.filter((slide) => !slide.hidden);
+    if (!first) return reportFailure(t.appExportNoSlides());
+    await work([first, ...others]).catch((error) => reportFailure(failed({ error: errorMessage(error) })));
+  });
+}
+
+/** While the main process writes, which can no longer be stopped. An answer that is neither good nor an error was declined. */
+async function report<Answer extends { ok: boolean; error?: string }>(
+  writing: Promise<Answer>,
+  progress: string,
+  done: (answer: Answer) => string,
+): Promise<void> {
+  setStatus(progress);
+  const answer = await writing.finally(toast(progress, { duration: 0 }));
+  if (answer.error) throw new Error(answer.error);
+  setStatus(answer.ok ? done(answer) : t.cancelled());
+  if (answer.ok) toast(done(answer), { tone: "success" });
+}
+
+async function writeImages(slides: Slides): Promise<void> {
+  const dir = await api.pickExportDir();
+  if (!dir) return;
+  const progress = t.appExportImagesProgress({ count: slides.length });
+  const pages = await preparePages("export-images", slides, progress);
+  if (!pages) return setStatus(t.cancelled());
+  const request = { dir, baseName: baseName(), ...pages };
+  const writing = "streamToken" in request ? runtime.commitExportImages(request) : api.exportImages(request);
+  await report(writing, progress, ({ paths = [] }) => t.appExportImagesDone({ count: paths.length, dir }));
+}
+
+async function writePdf(slides: Slides): Promise<void> {
+  const filePath = await api.pickExportPdfPath(`${baseName()}.pdf`);
+  if (!filePath) return;
+  const pages = await preparePages("export-pdf", slides, t.appExportPdfProgress());
+  if (!pages) return setStatus(t.cancelled());
+  const [{ widthPx, heightPx }] = slides;
+  const request = { filePath, widthPx, heightPx, ...pages };
+  const writing = "streamToken" in request ? runtime.commitExportPdf(request) : api.exportPdf(request);
+  await report(writing, t.appExportPdfProgress(), ({ path = "" }) => t.appExportPdfDone({ path }));
+}
+
+export const exportPdf: EditorCommand = {
+  id: "file.exportPdf",
+  label: t.exportPdf,
+  icon: "filePdf",
+  run: () => exportVisible(writePdf, t.appExportPdfFailed),
+};
+
+export const exportImages: EditorCommand = {
+  id: "file.exportImages",
+  label: t.exportImages,
+  icon: "fileImage",
+  run: () => exportVisible(writeImages, t.appExportImagesFailed),
+};

@@ -1,0 +1,23 @@
+/** Picture files that are dropped on the stage. Any other drop keeps its default handling. */
+import type { DragEvent } from "react";
+import { pictureOfFile } from "../drawing/index.ts";
+import { canEditSlide, editor, type Point, reportFailure } from "../editor/index.ts";
+import { insertPicture } from "./insert-picture.ts";
+
+const isImage = ({ type }: { readonly type: string }) => type.startsWith("image/");
+
+export function allowPictureDrop(event: DragEvent): void {
+  if (canEditSlide(editor.getState()) && [...event.dataTransfer.items].some(isImage)) event.preventDefault();
+}
+
+/** `point` is on the slide. A file that fails does not keep the others out. */
+export async function dropPictures(event: DragEvent, point: Point): Promise<void> {
+  const files = [...event.dataTransfer.files].filter(isImage);
+  if (files.length === 0 || !canEditSlide(editor.getState())) return;
+  event.preventDefault();
+  for (const file of files) {
+    await pictureOfFile(file)
+      .then((source) => insertPicture(source, point))
+      .catch(reportFailure);
+  }
+}

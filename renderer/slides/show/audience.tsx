@@ -1,0 +1,45 @@
+/** The page on the audience's display: it shows what the presenter's page tells it, and sends keys back. */
+import type { ReactNode } from "react";
+import type { RenderSlide } from "../../../pptx-runtime/src/shared/index.ts";
+import { AsyncMutex } from "../../../shared/index.ts";
+import { api } from "../editor/index.ts";
+import { useShowKeys } from "./keys.ts";
+import { isOnPlayer } from "./live-projection.tsx";
+import { Projection } from "./projection.tsx";
+import { Scenes } from "./scenes.ts";
+import { display, displayInk, type Position } from "./screen.ts";
+import styles from "./show.module.css";
+
+export async function startAudience(): Promise<ReactNode> {
+  const turns = new AsyncMutex();
+  let scenes = new Scenes((await api.getRenderSlides()) ?? []);
+  let latest: Position | null = null;
+  function follow(position: Position | null) {
+    latest = position;
+    const show = async () => {
+      const scene = position && (await scenes.at(position.idx));
+      if (scene) display(scene, position);
+    };
+    turns.run(show).catch((error) => console.error("The audience could not show a slide", error));
+  }
+  function adopt(slides: readonly RenderSlide[]) {
+    scenes.release();
+    scenes = new Scenes(slides);
+    follow(latest);
+  }
+  api.onDeckChanged(({ slides }) => adopt(slides));
+  api.onShowSync(follow);
+  api.onShowInk(displayInk);
+  const joinedAt = await api.audienceReady();
+  follow(latest ?? joinedAt);
+  return <AudienceView />;
+}
+
+function AudienceView() {
+  useShowKeys((direction) => api.audienceNav(direction));
+  return (
+    <main className={styles.show}>
+      <Projection onClick={(event) => isOnPlayer(event) || api.audienceNav("next")} />
+    </main>
+  );
+}

@@ -1,0 +1,98 @@
+/** The projection under the presenter's pointer: clicks, links, the wheel, pen and laser. */
+import { type MouseEvent, useEffect, useRef, useState } from "react";
+import { useStore } from "zustand";
+import type { LinkTarget } from "../../../pptx-runtime/src/shared/index.ts";
+import { toast } from "../../ui-kit/index.ts";
+import { api, type Point, reportFailure, runtime } from "../editor/index.ts";
+import type { Conductor } from "./conductor.ts";
+import { findLinkAt, type Links, runKey } from "./links.ts";
+import { t } from "./messages.ts";
+import { Projection } from "./projection.tsx";
+import type { Scene } from "./scenes.ts";
+import { LASER_OFF, screen } from "./screen.ts";
+
+export type PointerTool = "arrow" | "pen" | "laser";
+
+const PEN_COLOR = "#E03131";
+/** A touchpad sends many wheel events for one gesture. */
+const WHEEL_REST_MS = 400;
+const CURSORS = { arrow: "default", pen: "crosshair", laser: "none" };
+
+export function isOnPlayer({ target }: { readonly target: EventTarget | null }): boolean {
+  return target instanceof HTMLMediaElement;
+}
+
+export function LiveProjection({ conductor, tool }: { readonly conductor: Conductor; readonly tool: PointerTool }) {
+  const linkAt = useLinks(
+    useStore(screen, ({ shown }) => (shown?.position.black || shown?.position.ended ? undefined : shown?.scene)),
+  );
+  const [isOnLink, setOnLink] = useState(false);
+  const isDrawing = useRef(false);
+  const wheeledAt = useRef(0);
+  useEffect(() => (tool === "laser" ? () => conductor.ink(LASER_OFF) : undefined), [tool, conductor]);
+
+  async function follow(link: LinkTarget) {
+    if (link.kind === "slide") conductor.goTo(link.slideIndex);
+    else if (!(await runtime.openShowLink(link.url))) toast(t.linkRefused({ url: link.url }), { tone: "error" });
+  }
+  return (
+    <Projection
+      style={{ cursor: isOnLink && tool === "arrow" ? "pointer" : CURSORS[tool] }}
+      onFinish={conductor.finish}
+      onPointerDown={(event) => {
+        isDrawing.current = tool === "pen" && event.button === 0 && !isOnPlayer(event);
+        if (isDrawing.current) conductor.ink({ type: "stroke-start", ...onSlide(event), color: PEN_COLOR });
+      }}
+      onPointerMove={(event) => {
+        const point = onSlide(event);
+        isDrawing.current &&= event.buttons === 1;
+        if (isDrawing.current) conductor.ink({ type: "stroke-move", ...point });
+        else if (tool === "laser") conductor.ink({ type: "laser", ...point });
+        else setOnLink(linkAt(point) !== undefined);
+      }}
+      onPointerLeave={() => tool === "laser" && conductor.ink(LASER_OFF)}
+      onClick={(event) => {
+        if (tool === "pen" || isOnPlayer(event)) return;
+        const link = linkAt(onSlide(event));
+        if (link) follow(link).catch(reportFailure);
+        else conductor.next();
+      }}
+      onContextMenu={(event) => {
+        event.preventDefault();
+        conductor.previous();
+      }}
+      onWheel={({ deltaY, timeStamp }) => {
+        if (deltaY === 0 || timeStamp - wheeledAt.current < WHEEL_REST_MS) return;
+        wheeledAt.current = timeStamp;
+        conductor[deltaY > 0 ? "next" : "previous"]();
+      }}
+    />
+  );
+}
+
+/** In fractions of the slide. */
+function onSlide({ currentTarget, clientX, clientY }: MouseEvent): Point {
+  const { x, y, width, height } = (
+    currentTarget.querySelector("[data-slide]") ?? currentTarget
+  ).getBoundingClientRect();
+  return { x: (clientX - x) / (width || 1), y: (clientY - y) / (height || 1) };
+}
+
+function useLinks(scene: Scene | undefined): (point: Point) => LinkTarget | undefined {
+  const [known, setKnown] = useState<{ scene: Scene; elements: Links; runs: Links }>();
+  useEffect(() => {
+    if (!scene) return;
+    Promise.all([api.getSlideLinks(scene.index), api.getRunLinks(scene.index)]).then(([elements, runs]) => {
+      setKnown({
+        scene,
+        elements: new Map(elements.map(({ sourceId, target }) => [sourceId, target])),
+        runs: new Map(runs.map((link) => [runKey(link.sourceId, link.paraIndex, link.runIndex), link.target])),
+      });
+    }, reportFailure);
+  }, [scene]);
+  return ({ x, y }) => {
+    if (!known || known.scene !== scene) return undefined;
+    const { nodes, widthPx, heightPx } = known.scene.slide;
+    return findLinkAt(nodes, x * widthPx, y * heightPx, known.elements, known.runs);
+  };
+}

@@ -1,0 +1,68 @@
+import { type ReactNode, useEffect, useState } from "react";
+import { useStore } from "zustand";
+import { Icon, keepFocus, toast } from "../../ui-kit/index.ts";
+import { SlideCanvas } from "../drawing/index.ts";
+import { api, reportFailure, useEditor } from "../editor/index.ts";
+import { t } from "./messages.ts";
+import { Fitted } from "./projection.tsx";
+import { neighbourOf } from "./scenes.ts";
+import { screen } from "./screen.ts";
+import styles from "./show.module.css";
+
+async function swap(): Promise<void> {
+  // The page's own full screen would hold the window on its display.
+  if (document.fullscreenElement) await document.exitFullscreen();
+  if (!(await api.presenterSwap())) toast(t.cannotSwap(), { tone: "error" });
+}
+
+/** Around the projection and its controls: the time, the next slide and the notes. */
+export function PresenterView({
+  hasAudience,
+  children,
+}: {
+  readonly hasAudience: boolean;
+  readonly children: ReactNode;
+}) {
+  const index = useStore(screen, ({ shown }) => shown?.scene.index);
+  const next = useEditor(({ slides }) =>
+    index === undefined ? undefined : slides[neighbourOf(slides, index, 1) ?? -1],
+  );
+  const [notes, setNotes] = useState("");
+  useEffect(() => {
+    if (index !== undefined) api.getNotes(index).then(setNotes, reportFailure);
+  }, [index]);
+  return (
+    <div className={styles.presenter}>
+      <div className={styles.top}>
+        <Stopwatch />
+        {hasAudience ? (
+          <button type="button" onMouseDown={keepFocus} onClick={() => swap().catch(reportFailure)}>
+            <Icon name="monitor" size={18} />
+            {t.swap()}
+          </button>
+        ) : (
+          <span>{t.noAudience()}</span>
+        )}
+      </div>
+      <div className={styles.now}>{children}</div>
+      <div className={styles.aside}>
+        <h2>{t.nextSlide()}</h2>
+        <div className={styles.next}>
+          {next ? <Fitted slide={next}>{(width) => <SlideCanvas slide={next} width={width} />}</Fitted> : t.lastSlide()}
+        </div>
+        <h2>{t.notes()}</h2>
+        <p className={styles.notes}>{notes || t.noNotes()}</p>
+      </div>
+    </div>
+  );
+}
+
+function Stopwatch() {
+  const [elapsedMs, setElapsedMs] = useState(0);
+  useEffect(() => {
+    const start = performance.now();
+    const timer = setInterval(() => setElapsedMs(performance.now() - start), 250);
+    return () => clearInterval(timer);
+  }, []);
+  return <time>{new Date(elapsedMs).toISOString().slice(11, 19)}</time>;
+}

@@ -1,0 +1,97 @@
+/** The slide as the audience sees it, as large as its room allows. */
+import { type ComponentProps, type ReactNode, useLayoutEffect, useRef, useState } from "react";
+import { useStore } from "zustand";
+import type { RenderSlide } from "../../../pptx-runtime/src/shared/index.ts";
+import { AnimatedSlideView, computeAnimationStates } from "../animations/index.ts";
+import { TransitionView } from "../transitions/index.ts";
+import { MediaPlayer } from "./media.tsx";
+import { t } from "./messages.ts";
+import { type Position, screen } from "./screen.ts";
+import styles from "./show.module.css";
+
+interface ProjectionProps extends ComponentProps<"div"> {
+  /** A transition or a step has run to its end. */
+  readonly onFinish?: (ran: Position) => void;
+}
+
+export function Projection({ onFinish, ...room }: ProjectionProps) {
+  const shown = useStore(screen, (state) => state.shown);
+  if (!shown) return <div className={styles.projection} {...room} />;
+  const { scene, position, passage } = shown;
+  const { slide, steps, index } = scene;
+  const { played, playing, black, ended } = position;
+  const finish = () => onFinish?.(position);
+  const states = computeAnimationStates(steps, played, undefined, slide.heightPx);
+  const draw = (width: number) => {
+    const size = { width, pixelWidth: width * devicePixelRatio };
+    if (passage) return <TransitionView passage={passage} {...size} onEnd={finish} />;
+    return (
+      <>
+        <AnimatedSlideView key={index} {...{ slide, steps, played, playing }} {...size} onStepEnd={finish} />
+        <div
+          className={styles.overlay}
+          style={{ width: slide.widthPx, height: slide.heightPx, scale: width / slide.widthPx }}
+        >
+          {!ended &&
+            slide.nodes.map((node) =>
+              node.type === "picture" && node.media && !node.decoration && !states.get(node.sourceId)?.hidden ? (
+                <MediaPlayer key={`${index}/${node.sourceId}`} node={node} slideIndex={index} />
+              ) : null,
+            )}
+          <InkLayer slide={slide} />
+        </div>
+      </>
+    );
+  };
+  return (
+    <div className={styles.projection} data-testid="projection" data-position={`${index}/${played}`} {...room}>
+      <Fitted slide={slide}>{draw}</Fitted>
+      {(black || ended) && (
+        <div className={styles.curtain} data-testid="curtain">
+          {!black && t.ended()}
+        </div>
+      )}
+    </div>
+  );
+}
+
+export function Fitted({
+  slide,
+  children,
+}: {
+  readonly slide: RenderSlide;
+  readonly children: (width: number) => ReactNode;
+}) {
+  const room = useRef<HTMLDivElement>(null);
+  const [size, setSize] = useState({ width: 0, height: 0 });
+  useLayoutEffect(() => {
+    const observer = new ResizeObserver(([entry]) => entry && setSize(entry.contentRect));
+    if (room.current) observer.observe(room.current);
+    return () => observer.disconnect();
+  }, []);
+  const width = Math.floor(Math.min(size.width, (size.height * slide.widthPx) / slide.heightPx));
+  return (
+    <div ref={room} className={styles.room}>
+      <div className={styles.slide} data-slide>
+        {width > 0 && children(width)}
+      </div>
+    </div>
+  );
+}
+
+function InkLayer({ slide: { widthPx, heightPx } }: { readonly slide: RenderSlide }) {
+  const { strokes, laser } = useStore(screen);
+  return (
+    <svg className={styles.ink} viewBox={`0 0 ${widthPx} ${heightPx}`} aria-hidden="true">
+      {strokes.map(({ color, points }, index) => (
+        <path
+          // biome-ignore lint/suspicious/noArrayIndexKey: strokes are only ever added at the end
+          key={index}
+          stroke={color}
+          d={`M${points.map(({ x, y }) => `${x * widthPx} ${y * heightPx}`).join("L")}h0`}
+        />
+      ))}
+      {laser && <circle cx={laser.x * widthPx} cy={laser.y * heightPx} r={5} />}
+    </svg>
+  );
+}

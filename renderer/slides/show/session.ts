@@ -1,0 +1,46 @@
+/** A show's hold on the host and on the full screen. */
+import { useEffect, useEffectEvent, useState } from "react";
+import { AsyncMutex, ended, errorMessage } from "../../../shared/index.ts";
+import { IS_MAC } from "../../ui-kit/index.ts";
+import { runtime } from "../editor/index.ts";
+import { t } from "./messages.ts";
+
+export type PresentationMode = "show" | "presenter";
+
+const WAITING = { ready: false, hasAudience: false, error: "" };
+
+/** An end never overtakes its start. */
+const tasks = new AsyncMutex();
+
+export function usePresentationSession(mode: PresentationMode, onStop: () => void) {
+  const [state, setState] = useState(WAITING);
+  const stop = useEffectEvent(onStop);
+  useEffect(() => {
+    const id = crypto.randomUUID();
+    let isAlive = true;
+    let isStarted = false;
+    setState(WAITING);
+    const unsubscribe = runtime.onPresentationStop((stopped) => stopped === id && stop());
+    const start = async () => {
+      if (!isAlive) return;
+      isStarted = true;
+      const { audience } = await runtime.startPresentation(id, mode);
+      if (isAlive && !IS_MAC) await ended(document.documentElement.requestFullscreen());
+      if (isAlive) setState({ ready: true, hasAudience: audience, error: "" });
+    };
+    const end = async () => {
+      if (!isStarted) return;
+      if (document.fullscreenElement) await ended(document.exitFullscreen());
+      await runtime.endPresentation(id);
+    };
+    tasks
+      .run(start)
+      .catch((error) => isAlive && setState({ ...WAITING, error: errorMessage(error) || t.cannotStart() }));
+    return () => {
+      isAlive = false;
+      unsubscribe();
+      tasks.run(end).catch((error) => console.error("[pptx-presentation] cleanup failed", error));
+    };
+  }, [mode]);
+  return state;
+}

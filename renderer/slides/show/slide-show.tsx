@@ -1,0 +1,89 @@
+/** The show, laid over the editor, which stays as it is beneath. */
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
+import { useStore } from "zustand";
+import type { AudienceDirection } from "../../../pptx-runtime/src/shared/index.ts";
+import { api, reportFailure, useEditor } from "../editor/index.ts";
+import { running } from "./commands.ts";
+import { Conductor } from "./conductor.ts";
+import { Controls } from "./controls.tsx";
+import { useShowKeys } from "./keys.ts";
+import { LiveProjection, type PointerTool } from "./live-projection.tsx";
+import { t } from "./messages.ts";
+import { PresenterView } from "./presenter-view.tsx";
+import { type PresentationMode, usePresentationSession } from "./session.ts";
+import styles from "./show.module.css";
+
+const exit = () => running.setState({ show: null });
+
+export function SlideShow() {
+  const { show } = useStore(running);
+  return show && <RunningShow {...show} />;
+}
+
+function RunningShow({ mode, first }: { readonly mode: PresentationMode; readonly first: number }) {
+  const { ready, hasAudience, error } = usePresentationSession(mode, exit);
+  const [conductor] = useState(() => new Conductor(exit));
+  const [tool, setTool] = useState<PointerTool>("arrow");
+  const toggleTool = (chosen: PointerTool) => setTool(tool === chosen ? "arrow" : chosen);
+  const slides = useEditor((state) => state.slides);
+  const root = useTakeOver();
+
+  useEffect(() => () => conductor.dispose(), [conductor]);
+  useEffect(() => {
+    if (ready) conductor.load(slides, first);
+  }, [conductor, ready, slides, first]);
+  useEffect(() => {
+    if (!error) return;
+    reportFailure(error);
+    exit();
+  }, [error]);
+  useEffect(() => {
+    if (!ready || hasAudience) return;
+    // In full screen the browser keeps Escape for itself, and leaves.
+    const onChange = () => document.fullscreenElement || exit();
+    document.addEventListener("fullscreenchange", onChange);
+    return () => document.removeEventListener("fullscreenchange", onChange);
+  }, [ready, hasAudience]);
+
+  const go = (direction: AudienceDirection) => ({ next: conductor.next, prev: conductor.previous, exit })[direction]();
+  const onAudienceNav = useEffectEvent(go);
+  useEffect(() => api.onAudienceNav(onAudienceNav), []);
+  const otherKeys: Record<string, () => void> = {
+    home: conductor.first,
+    end: conductor.last,
+    b: conductor.toggleBlack,
+    ".": conductor.toggleBlack,
+    e: conductor.erase,
+    l: () => toggleTool("laser"),
+    d: () => toggleTool("pen"),
+  };
+  useShowKeys(go, (key) => otherKeys[key]?.());
+
+  const live = (
+    <>
+      <LiveProjection conductor={conductor} tool={tool} />
+      <Controls conductor={conductor} tool={tool} toggleTool={toggleTool} />
+    </>
+  );
+  return (
+    <div ref={root} className={styles.show} role="dialog" aria-modal aria-label={t.show()} tabIndex={-1} data-ui-dialog>
+      {ready && (mode === "presenter" ? <PresenterView hasAudience={hasAudience}>{live}</PresenterView> : live)}
+    </div>
+  );
+}
+
+/** The element takes the focus, and what lies beside it takes no input, until it goes. */
+function useTakeOver() {
+  const root = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    const focused = document.activeElement;
+    const editor = root.current?.previousElementSibling;
+    editor?.toggleAttribute("inert", true);
+    root.current?.focus();
+    return () => {
+      editor?.removeAttribute("inert");
+      if (focused instanceof HTMLElement) focused.focus();
+    };
+  }, []);
+  return root;
+}

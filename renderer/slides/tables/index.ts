@@ -1,0 +1,5 @@
+/** Tables: inserting them, choosing cells, their rows and columns, and their look. Typing in cells is `text/`'s. */
+export { TABLE_KEYS } from "./choosing.ts";
+export { insertTableMenu } from "./insert-table.tsx";
+export { TableLayer } from "./layer.tsx";
+export { TABLE_ENTRIES, TABLE_TAB } from "./table-tab.ts";

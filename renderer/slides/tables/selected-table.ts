@@ -1,0 +1,101 @@
+/** The table that the commands act on, and sending edits of it. */
+import type { RenderSlide, TableRenderNode } from "../../../pptx-runtime/pptx-render/portable.ts";
+import {
+  activeRange,
+  afterEarlierEdits,
+  type CellRange,
+  type EditorState,
+  editor,
+  editSlide,
+  inOneStep,
+  ON_SLIDE,
+  reportFailure,
+  selectedNode,
+} from "../editor/index.ts";
+import { t } from "./messages.ts";
+
+export function selectedTable(state: EditorState): TableRenderNode | undefined {
+  const node = selectedNode(state);
+  return node?.type === "table" ? node : undefined;
+}
+
+export interface TableTarget {
+  readonly table: TableRenderNode;
+  /** All of the table when no cell is active. */
+  readonly range: CellRange;
+  readonly isWhole: boolean;
+}
+
+export function wholeRange({ gridX, gridY }: TableRenderNode): CellRange {
+  return { top: 0, left: 0, bottom: gridY.length - 2, right: gridX.length - 2 };
+}
+
+/** Edits reach no table of a master, nor one in a group. */
+export function targetOf(state: EditorState): TableTarget | undefined {
+  const table = selectedTable(state);
+  if (!table || state.master || state.enteredGroupId) return undefined;
+  const range = activeRange(state, table);
+  return { table, range: range ?? wholeRange(table), isWhole: !range };
+}
+
+/** The availability of a table command; `obstacle` says what else may stand in its way. */
+export function onTable(obstacle: (target: TableTarget) => string | undefined = () => undefined) {
+  function reason(state: EditorState): string | undefined {
+    const target = targetOf(state);
+    if (target) return obstacle(target);
+    return state.master ? ON_SLIDE.whyUnavailable(state) : t.inGroup();
+  }
+  return {
+    enabled: (state: EditorState) => reason(state) === undefined,
+    whyUnavailable: (state: EditorState) => reason(state) ?? "",
+  };
+}
+
+/** Makes a command's `run` of what is done to the target. */
+export function withTarget(act: (target: TableTarget) => unknown) {
+  return (state: EditorState) => {
+    const target = targetOf(state);
+    return target && act(target);
+  };
+}
+
+export const needsCell = ({ isWhole }: TableTarget) => (isWhole ? t.chooseCell() : undefined);
+
+type Answer = RenderSlide | { readonly slide: RenderSlide; readonly sourceId: string | null } | null;
+export type TableEdit = (address: { slideIndex: number; sourceId: string }) => Promise<Answer>;
+
+/**
+ * Sends the edits in turn, as one step of the history, and answers the table's id, which an edit may have changed.
+ * A refusal ends the series, and nothing is answered.
+ */
+export async function editTable(
+  table: TableRenderNode,
+  edits: readonly TableEdit[],
+  refusal: () => string = t.refused,
+): Promise<string | undefined> {
+  let { sourceId } = table;
+  let isRefused = false;
+  async function sendAll(slideIndex: number) {
+    let last: Answer = null;
+    for (const edit of edits) {
+      const answer = await edit({ slideIndex, sourceId });
+      isRefused = !answer;
+      if (!answer) break;
+      if ("slide" in answer) sourceId = answer.sourceId ?? sourceId;
+      last = answer;
+    }
+    return last;
+  }
+  const { current, editingCell, chosenCells } = editor.getState();
+  const work = () => editSlide(sendAll, current);
+  await afterEarlierEdits(edits.length > 1 ? () => inOneStep(work) : work);
+  if (sourceId !== table.sourceId && editor.getState().current === current) {
+    editor.setState({
+      selectedIds: [sourceId],
+      editingCell: editingCell && { ...editingCell, sourceId },
+      chosenCells: chosenCells && { ...chosenCells, sourceId },
+    });
+  }
+  if (isRefused) reportFailure(refusal());
+  return isRefused ? undefined : sourceId;
+}

@@ -1,0 +1,20 @@
+/** What the conversation page and the local backend agree on: records, routes, socket events, and the one reducer. */
+export * from "./agents/built-in.ts";
+export * from "./agents/registry.ts";
+export { DAILY_QUOTA_EXHAUSTED_MESSAGE } from "./connectors/cloud.ts";
+export * from "./connectors/definitions.ts";
+export * from "./connectors/error-texts.ts";
+export * from "./connectors/limits.ts";
+export * from "./records/chat.ts";
+export * from "./records/limits.ts";
+export * from "./records/signals.ts";
+export { applyAgentEvent, followsGap, streamSeq } from "./stream/reducer.ts";
+export { ANALYSIS_TASK_ID, taskIdsMatch } from "./stream/task-runs.ts";
+export * from "./wire/agent-events.ts";
+export * from "./wire/failures.ts";
+export * from "./wire/messages.ts";
+export * from "./wire/models.ts";
+export * from "./wire/routes.ts";
+export * from "./wire/session.ts";
+export * from "./wire/socket.ts";
+export * from "./wire/threads.ts";

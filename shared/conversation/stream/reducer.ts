@@ -1,0 +1,82 @@
+/** Folds a turn's events into its message. Pages and the backend's store both do so, so history equals what was seen. */
+import { compact } from "../../index.ts";
+import type { AgentEvent, AgentEventOf } from "../wire/agent-events.ts";
+import type { ChatMessage, MessageExtra, ToolEvent } from "../wire/messages.ts";
+import { NO_TASK_RUNS, withBoundary, withTaskList, withToolEvent, withWords } from "./task-runs.ts";
+
+type Change = Partial<ChatMessage>;
+
+/** `message` is the one with the event's `messageId`, if any. It comes back as it is when it holds the event already. */
+export function applyAgentEvent(message: ChatMessage | undefined, event: AgentEvent): ChatMessage {
+  if (message && event.seq <= streamSeq(message)) return message;
+  const before = message ?? emptyReply(event);
+  const { extra, ...change } = changeBy(event, before);
+  const stream = { ...before.extra?.stream, ...extra?.stream, invocationId: event.invocationId, seq: event.seq };
+  return { ...before, ...change, extra: { ...before.extra, ...extra, stream } };
+}
+
+/** Of two copies of a message, the one with the higher number is the newer. */
+export function streamSeq(message: ChatMessage | undefined): number {
+  return message?.extra?.stream?.seq ?? 0;
+}
+
+/** Events before this one were missed. Don't apply it: joining the room again brings the whole message. */
+export function followsGap(message: ChatMessage | undefined, event: AgentEvent): boolean {
+  return event.seq > streamSeq(message) + 1;
+}
+
+function emptyReply({ messageId: id, agentId, timestamp }: AgentEvent): ChatMessage {
+  return { id, type: "assistant", agentId, content: "", timestamp, origin: "stream", isStreaming: true };
+}
+
+function changeBy(event: AgentEvent, message: ChatMessage): Change {
+  const { taskRuns = NO_TASK_RUNS, notices = [] } = message.extra ?? {};
+  switch (event.type) {
+    case "text":
+      return { content: message.content + event.content, extra: { taskRuns: withWords(taskRuns, event) } };
+    case "thinking":
+      return { thinking: (message.thinking ?? "") + event.content, extra: { taskRuns: withWords(taskRuns, event) } };
+    case "tool_use":
+    case "tool_result": {
+      const { type, toolName: label, detail, timestamp, toolCallId } = event;
+      const tool: ToolEvent = { id: `${event.messageId}:${event.seq}`, type, label, detail, timestamp, toolCallId };
+      return { toolEvents: [...(message.toolEvents ?? []), tool], extra: { taskRuns: withToolEvent(taskRuns, tool) } };
+    }
+    case "task_boundary":
+      return { extra: { taskRuns: withBoundary(taskRuns, event) } };
+    case "task_list": {
+      const { tasks, invocationId } = event;
+      const taskProgress = { v: 1, tasks, snapshotStatus: "running", invocationId } as const;
+      return { extra: { taskRuns: withTaskList(taskRuns, tasks), taskProgress } };
+    }
+    case "system_info":
+      return compact({
+        metadata: event.metadata && { ...message.metadata, ...event.metadata },
+        extra: event.notice && { notices: [...notices, event.notice] },
+      });
+    case "error":
+      return { variant: "error", extra: { errorFallback: event.error } };
+    case "done":
+      return { isStreaming: false, extra: endedExtra(event, message) };
+  }
+}
+
+function endedExtra(
+  { outcome, timestamp, invocationId, seq }: AgentEventOf<"done">,
+  message: ChatMessage,
+): MessageExtra {
+  const progress = message.extra?.taskProgress;
+  return {
+    stream: {
+      invocationId,
+      seq,
+      completedAt: timestamp,
+      durationMs: timestamp - message.timestamp,
+      ...(outcome === "stopped" && { userStopped: true }),
+      ...(outcome === "interrupted" && { interrupted: true }),
+    },
+    ...(progress && {
+      taskProgress: { ...progress, snapshotStatus: outcome === "completed" ? "completed" : "interrupted" },
+    }),
+  };
+}

@@ -1,0 +1,47 @@
+/** A turn as it streams. It opens with a `system_info` that names the model, and always ends with `done`. */
+import { z } from "zod";
+import { ErrorFallbackSchema, MessageMetadataSchema, NoticeSchema, TaskSchema } from "./messages.ts";
+
+const AgentEventHeadSchema = z.object({
+  threadId: z.string(),
+  agentId: z.string(),
+  invocationId: z.string(),
+  messageId: z.string(),
+  /** From 1, without gaps, for each message. */
+  seq: z.number(),
+  /** Rises whenever the type changes. */
+  timestamp: z.number(),
+});
+
+const toolFields = { toolCallId: z.string(), toolName: z.string(), detail: z.string() };
+
+const AgentEventBodySchema = z.discriminatedUnion("type", [
+  z.object({ type: z.literal("text"), content: z.string() }),
+  z.object({ type: z.literal("thinking"), content: z.string() }),
+  z.object({ type: z.literal("tool_use"), ...toolFields }),
+  z.object({ type: z.literal("tool_result"), ...toolFields }),
+  z.object({
+    type: z.literal("task_boundary"),
+    taskPhase: z.enum(["start", "complete"]),
+    taskContext: z.object({
+      id: z.string(),
+      title: z.string().optional(),
+      index: z.number().optional(),
+      total: z.number().optional(),
+    }),
+  }),
+  z.object({ type: z.literal("task_list"), tasks: z.array(TaskSchema) }),
+  z.object({
+    type: z.literal("system_info"),
+    notice: NoticeSchema.optional(),
+    metadata: MessageMetadataSchema.optional(),
+  }),
+  z.object({ type: z.literal("error"), error: ErrorFallbackSchema }),
+  z.object({ type: z.literal("done"), outcome: z.enum(["completed", "failed", "stopped", "interrupted"]) }),
+]);
+export type AgentEventBody = z.infer<typeof AgentEventBodySchema>;
+
+export const AgentEventSchema = AgentEventHeadSchema.and(AgentEventBodySchema);
+export type AgentEvent = z.infer<typeof AgentEventSchema>;
+export type AgentEventOf<Type extends AgentEvent["type"]> = Extract<AgentEvent, { type: Type }>;
+export type TurnOutcome = AgentEventOf<"done">["outcome"];

@@ -1,0 +1,145 @@
+/** A message as the page shows it and the backend keeps it. Times are milliseconds since the epoch. */
+import { z } from "zod";
+import { MessageContentSchema } from "../records/chat.ts";
+
+export const ToolEventSchema = z.object({
+  id: z.string().min(1),
+  type: z.enum(["tool_use", "tool_result"]),
+  /** The tool's name. */
+  label: z.string().min(1),
+  /** A call's input as JSON, or a result's output. That of a failed tool begins with "Error:". */
+  detail: z.string().optional(),
+  timestamp: z.number(),
+  toolCallId: z.string().optional(),
+});
+export type ToolEvent = z.infer<typeof ToolEventSchema>;
+
+export const TASK_STATUSES = [
+  "pending",
+  "in_progress",
+  "completed",
+  "failed",
+  "skipped",
+  "cancelled",
+  "unknown",
+] as const;
+export type TaskStatus = (typeof TASK_STATUSES)[number];
+
+export const TaskSchema = z.object({
+  id: z.string().min(1),
+  subject: z.string(),
+  status: z.enum(TASK_STATUSES),
+  /** The wording while it runs. */
+  activeForm: z.string().optional(),
+});
+export type Task = z.infer<typeof TaskSchema>;
+
+const TaskProgressSchema = z.object({
+  v: z.literal(1),
+  tasks: z.array(TaskSchema),
+  snapshotStatus: z.enum(["running", "completed", "interrupted"]).optional(),
+  invocationId: z.string().optional(),
+});
+export type TaskProgress = z.infer<typeof TaskProgressSchema>;
+
+/** Text or thinking with nothing else in between. Sorted by time, chunks and tool events stand as they came. */
+const ChunkSchema = z.object({ timestamp: z.number(), text: z.string() });
+export type TextChunk = z.infer<typeof ChunkSchema>;
+
+/** What was thought, said and done during one task. */
+const TaskSegmentSchema = z.object({
+  taskId: z.string(),
+  title: z.string().optional(),
+  /** From 1. */
+  taskIndex: z.number().optional(),
+  totalTasks: z.number().optional(),
+  status: z.enum(TASK_STATUSES).optional(),
+  startedAt: z.number().optional(),
+  thinking: z.string(),
+  thinkingChunks: z.array(ChunkSchema).optional(),
+  text: z.string(),
+  textChunks: z.array(ChunkSchema).optional(),
+  toolEvents: z.array(ToolEventSchema),
+});
+export type TaskSegment = z.infer<typeof TaskSegmentSchema>;
+
+const TaskRunsSchema = z.object({
+  v: z.literal(1),
+  segments: z.array(TaskSegmentSchema),
+  /** Innermost last. */
+  activeTaskIds: z.array(z.string()).optional(),
+});
+export type TaskRuns = z.infer<typeof TaskRunsSchema>;
+
+export const ErrorFallbackSchema = z.object({
+  /** For people. */
+  error_msg: z.string().optional(),
+  error_reason: z.string().optional(),
+  error_code: z.string().optional(),
+  serial: z.string().optional(),
+  rawError: z.string().optional(),
+});
+export type ErrorFallback = z.infer<typeof ErrorFallbackSchema>;
+
+export const MessageMetadataSchema = z.object({
+  model: z.string().optional(),
+  provider: z.string().optional(),
+  usage: z
+    .object({
+      /** These two are sums over the turn's requests. */
+      inputTokens: z.number(),
+      outputTokens: z.number(),
+      contextUsedTokens: z.number(),
+      /** Only when the model's configuration states it. */
+      contextWindowSize: z.number().optional(),
+    })
+    .optional(),
+});
+export type MessageMetadata = z.infer<typeof MessageMetadataSchema>;
+
+export const NoticeSchema = z.object({ variant: z.enum(["info", "warning"]), content: z.string() });
+
+const StreamRecordSchema = z.object({
+  invocationId: z.string(),
+  /** Of the last event that the message holds. */
+  seq: z.number(),
+  completedAt: z.number().optional(),
+  durationMs: z.number().optional(),
+  userStopped: z.boolean().optional(),
+  /** The backend ended while the turn ran. */
+  interrupted: z.boolean().optional(),
+});
+
+const MessageExtraSchema = z.object({
+  stream: StreamRecordSchema.optional(),
+  taskRuns: TaskRunsSchema.optional(),
+  taskProgress: TaskProgressSchema.optional(),
+  /** Why the turn failed. What had been said until then stays in `content`. */
+  errorFallback: ErrorFallbackSchema.optional(),
+  /** What the system has to say about this reply, such as that it was cut off. */
+  notices: z.array(NoticeSchema).optional(),
+  targetAgents: z.array(z.string()).optional(),
+  /** Of a user message: the key with which it was sent. */
+  idempotencyKey: z.string().optional(),
+});
+export type MessageExtra = z.infer<typeof MessageExtraSchema>;
+
+export const ChatMessageSchema = z.object({
+  id: z.string().min(1),
+  type: z.enum(["user", "assistant", "system"]),
+  agentId: z.string().optional(),
+  /** Markdown. */
+  content: z.string(),
+  contentBlocks: z.array(MessageContentSchema).optional(),
+  timestamp: z.number(),
+  origin: z.enum(["stream", "callback", "connector", "device-link", "addin"]).optional(),
+  isStreaming: z.boolean().optional(),
+  /** Of a system message, and "error" on a reply that failed. */
+  variant: z.enum(["info", "warning", "error"]).optional(),
+  replyTo: z.string().optional(),
+  thinking: z.string().optional(),
+  toolEvents: z.array(ToolEventSchema).optional(),
+  metadata: MessageMetadataSchema.optional(),
+  extra: MessageExtraSchema.optional(),
+});
+export type ChatMessage = z.infer<typeof ChatMessageSchema>;

@@ -1,0 +1,56 @@
+/** The event socket. Its handshake needs the session: `auth.token`, or the cookie. */
+import { z } from "zod";
+import { AgentEventSchema } from "./agent-events.ts";
+import { ChatMessageSchema } from "./messages.ts";
+import { QueueEntrySchema, QueuePauseReasonSchema, QueueStateSchema, ThreadSchema } from "./threads.ts";
+
+const ROOM_PREFIX = "thread:";
+
+export function threadRoom(threadId: string): string {
+  return ROOM_PREFIX + threadId;
+}
+
+export function threadOfRoom(room: unknown): string | undefined {
+  return typeof room === "string" && room.startsWith(ROOM_PREFIX) ? room.slice(ROOM_PREFIX.length) : undefined;
+}
+
+const threadId = z.string();
+const invocation = z.object({ invocationId: z.string(), mode: z.string(), targetAgents: z.array(z.string()) });
+
+/** The first two go to the thread's room, the others to every page. */
+export const SOCKET_EVENTS = {
+  agent_message: AgentEventSchema,
+  user_message: z.object({ threadId, message: ChatMessageSchema }),
+  intent_mode: invocation.extend({ threadId }),
+  queue_updated: invocation.partial().extend({
+    threadId,
+    queue: z.array(QueueEntrySchema),
+    action: z.enum(["enqueued", "removed", "processing", "cleared", "completed"]),
+  }),
+  /** A turn was stopped or has failed, and messages are waiting. `continueQueue` or a new send goes on. */
+  queue_paused: z.object({ threadId, queue: z.array(QueueEntrySchema), reason: QueuePauseReasonSchema }),
+  /** Also for a new thread, and for one that went into the trash. */
+  thread_updated: z.object({ thread: ThreadSchema }),
+  thread_purged: z.object({ threadId }),
+};
+export type SocketEventName = keyof typeof SOCKET_EVENTS;
+export type SocketEvent<Name extends SocketEventName> = z.infer<(typeof SOCKET_EVENTS)[Name]>;
+
+export const JoinAnswerSchema = z.discriminatedUnion("ok", [
+  QueueStateSchema.extend({
+    ok: z.literal(true),
+    threadId,
+    /** The reply that is streaming. The next event in the room follows its `extra.stream.seq`. */
+    running: ChatMessageSchema.optional(),
+  }),
+  z.object({ ok: z.literal(false), code: z.literal("THREAD_NOT_FOUND") }),
+]);
+export type JoinAnswer = z.infer<typeof JoinAnswerSchema>;
+
+export type ServerToClientEvents = { [Name in SocketEventName]: (event: SocketEvent<Name>) => void };
+
+export interface ClientToServerEvents {
+  /** Join first and read the history then: nothing can fall between the two. */
+  join_room(room: string, answer: (joined: JoinAnswer) => void): void;
+  leave_room(room: string): void;
+}

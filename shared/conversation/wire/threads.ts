@@ -1,0 +1,92 @@
+import { z } from "zod";
+import { ChatMessageSchema } from "./messages.ts";
+
+export const THREAD_TITLE_MAX_LENGTH = 200;
+export const MESSAGE_MAX_LENGTH = 200_000;
+export const QUEUE_MAX_LENGTH = 20;
+
+export const ThreadSchema = z.object({
+  id: z.string(),
+  /** Empty until the first message names it. */
+  title: z.string(),
+  titleSource: z.enum(["auto", "user"]),
+  /** The agents that have answered in it. */
+  participants: z.array(z.string()),
+  preferredAgentIds: z.array(z.string()),
+  preferredModel: z.string().optional(),
+  preferredModelAccountRef: z.string().optional(),
+  createdAt: z.number(),
+  lastActiveAt: z.number(),
+  pinned: z.boolean(),
+  favorited: z.boolean(),
+  archived: z.boolean(),
+  /** It lies in the trash. */
+  deletedAt: z.number().optional(),
+  projectPath: z.string(),
+  /** Rises with each finished reply, until the page says that the thread was read. */
+  unreadCount: z.number(),
+  /** "executing": the last turn ended well. */
+  runStatus: z.enum(["idle", "running", "executing", "error"]),
+});
+export type Thread = z.infer<typeof ThreadSchema>;
+
+export const ThreadChangeSchema = z
+  .object({
+    title: z.string().trim().min(1).max(THREAD_TITLE_MAX_LENGTH),
+    pinned: z.boolean(),
+    favorited: z.boolean(),
+    archived: z.boolean(),
+    preferredAgentIds: z.array(z.string()),
+    preferredModel: z.string(),
+    preferredModelAccountRef: z.string(),
+  })
+  .partial();
+export type ThreadChange = z.infer<typeof ThreadChangeSchema>;
+
+export const SendSchema = z.object({
+  content: z
+    .string()
+    .max(MESSAGE_MAX_LENGTH)
+    .refine((text) => text.trim() !== ""),
+  /** For the agent, when it differs from what is shown. */
+  agentContent: z.string().min(1).max(MESSAGE_MAX_LENGTH).optional(),
+  /** A second send with the same key changes nothing, and gets the same message id. */
+  idempotencyKey: z.string().min(1).max(200),
+  /** Without it: the agent that the text mentions, else the thread's preferred one, else the last to answer. */
+  targetAgentId: z.string().optional(),
+  /** These two become the thread's preference. Without any, the oldest model answers. */
+  model: z.string().optional(),
+  accountRef: z.string().optional(),
+});
+export type Send = z.infer<typeof SendSchema>;
+
+export const SendAnswerSchema = z.object({
+  /** A queued message joins the history, by `user_message`, when its turn begins. */
+  status: z.enum(["processing", "queued", "duplicate"]),
+  userMessageId: z.string(),
+  /** When it is in the history already. */
+  message: ChatMessageSchema.optional(),
+});
+export type SendAnswer = z.infer<typeof SendAnswerSchema>;
+
+export const QueueEntrySchema = z.object({
+  /** The id of the user message that it becomes. */
+  id: z.string(),
+  content: z.string(),
+  status: z.enum(["queued", "processing"]),
+  targetAgents: z.array(z.string()),
+  createdAt: z.number(),
+});
+export type QueueEntry = z.infer<typeof QueueEntrySchema>;
+
+export const QueuePauseReasonSchema = z.enum(["canceled", "failed", "restarted"]);
+export type QueuePauseReason = z.infer<typeof QueuePauseReasonSchema>;
+
+export const QueueStateSchema = z.object({
+  queue: z.array(QueueEntrySchema),
+  paused: z.boolean(),
+  pauseReason: QueuePauseReasonSchema.optional(),
+  /** The ids of the agents at work. */
+  activeInvocations: z.array(z.string()),
+});
+export type QueueState = z.infer<typeof QueueStateSchema>;

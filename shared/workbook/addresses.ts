@@ -1,0 +1,82 @@
+/** Cells and areas, and the A1 form in which files write them. */
+import { type CellArea, FORMULA_MAX_COLUMN, FORMULA_MAX_ROW } from "./values.ts";
+
+export interface CellPosition {
+  readonly row: number;
+  readonly column: number;
+}
+
+/** "A" is 0 and "XFD" is 16,383, in either case. */
+export function columnOfLabel(label: string): number {
+  let number = 0;
+  for (let at = 0; at < label.length; at++) number = number * 26 + (label.charCodeAt(at) & 0x1f);
+  return number - 1;
+}
+
+export function columnLabel(column: number): string {
+  const letter = String.fromCharCode(0x41 + (column % 26));
+  return column < 26 ? letter : columnLabel(Math.floor(column / 26) - 1) + letter;
+}
+
+export function cellAddress(row: number, column: number): string {
+  return `${columnLabel(column)}${row + 1}`;
+}
+
+export function areaAddress({ startRow, startColumn, endRow, endColumn }: CellArea): string {
+  const [first, last] = [cellAddress(startRow, startColumn), cellAddress(endRow, endColumn)];
+  return first === last ? first : `${first}:${last}`;
+}
+
+const AREA = /^\$?([A-Z]{0,3})\$?(\d{0,7})(?::\$?([A-Z]{0,3})\$?(\d{0,7}))?$/i;
+
+/** "B2", "B2:C9", "B:C" or "2:9" as an area in order; absent for any other text and outside the grid. */
+export function parseArea(text: string | undefined): CellArea | undefined {
+  const [, left = "", top = "", right = left, bottom = top] = AREA.exec(text ?? "") ?? [];
+  if (!left !== !right || !top !== !bottom || !(left || top) || !((left && top) || text?.includes(":")))
+    return undefined;
+  const rows = top ? [Number(top) - 1, Number(bottom) - 1] : [0, FORMULA_MAX_ROW];
+  const columns = left ? [columnOfLabel(left), columnOfLabel(right)] : [0, FORMULA_MAX_COLUMN];
+  const area = {
+    startRow: Math.min(...rows),
+    startColumn: Math.min(...columns),
+    endRow: Math.max(...rows),
+    endColumn: Math.max(...columns),
+  };
+  return area.startRow >= 0 && area.endRow <= FORMULA_MAX_ROW && area.endColumn <= FORMULA_MAX_COLUMN
+    ? area
+    : undefined;
+}
+
+/** The areas of a list such as "A1:B2 D4". */
+export function parseAreas(text: string | undefined): CellArea[] {
+  return (text ?? "").split(/\s+/).flatMap((one) => parseArea(one) ?? []);
+}
+
+/** The first cell of an address. */
+export function parseCell(text: string | undefined): CellPosition | undefined {
+  const area = parseArea(text);
+  return area && { row: area.startRow, column: area.startColumn };
+}
+
+export function isInOrder(area: CellArea): boolean {
+  return area.startRow <= area.endRow && area.startColumn <= area.endColumn;
+}
+
+export function cellCountOf(area: CellArea): number {
+  return (area.endRow - area.startRow + 1) * (area.endColumn - area.startColumn + 1);
+}
+
+export function areaContains(area: CellArea, row: number, column: number): boolean {
+  return row >= area.startRow && row <= area.endRow && column >= area.startColumn && column <= area.endColumn;
+}
+
+export function areasTouch(a: CellArea, b: CellArea): boolean {
+  return (
+    a.startRow <= b.endRow && b.startRow <= a.endRow && a.startColumn <= b.endColumn && b.startColumn <= a.endColumn
+  );
+}
+
+/** One number for a cell, for sets and maps. */
+export function cellKey(row: number, column: number): number {
+  return column * (FORMULA_MAX_ROW + 1) + row;
+}

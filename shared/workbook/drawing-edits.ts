@@ -1,0 +1,141 @@
+/** What a save changes in charts, pictures and shapes. */
+import { z } from "zod";
+import { ADDABLE_SHAPE_TYPES } from "./shape-types.ts";
+import {
+  filledList,
+  filledText,
+  hexColorSchema,
+  integer,
+  listUpTo,
+  nonEmpty,
+  optionalFlag,
+  textUpTo,
+} from "./values.ts";
+import {
+  axisBoundsSchema,
+  dataLabelPositionSchema,
+  dataLabelsSchema,
+  drawingAnchorSchema,
+  drawingPathSchema,
+  groupingSchema,
+  legendSchema,
+  MAX_DRAWING_INDEX,
+} from "./visuals.ts";
+
+const MAX_SERIES = 24;
+const EDITABLE_CHART_TYPES = ["column", "bar", "line", "area", "pie", "doughnut"] as const;
+
+const byIndex = <Value extends z.ZodType>(value: Value) => z.record(z.string().regex(/^[0-9]{1,3}$/), value);
+const caption = textUpTo(255);
+const explosion = integer(0, 400);
+const explosions = { explosionPct: explosion.optional(), pointExplosions: byIndex(explosion).optional() };
+
+const seriesData = z.strictObject({
+  name: caption,
+  values: listUpTo(1000, z.number()),
+  valuesRef: textUpTo(512).optional(),
+  categories: listUpTo(1000, caption).optional(),
+  categoriesRef: textUpTo(512).optional(),
+});
+const coloredSeries = seriesData.extend({ color: hexColorSchema.optional() });
+const seriesRewrite = seriesData
+  .partial()
+  .extend({ index: integer(0, 255) })
+  .refine(
+    ({ name, values, categories }) => name !== undefined || values || categories,
+    "A series edit needs a name or data.",
+  );
+
+const chartOptions = z
+  .strictObject({
+    legend: legendSchema,
+    dataLabels: dataLabelsSchema,
+    dataLabelPosition: dataLabelPositionSchema,
+    dataLabelFormat: textUpTo(64),
+    gridlines: z.boolean(),
+    gapWidthPct: integer(0, 500),
+    holeSizePct: integer(10, 90),
+  })
+  .partial();
+
+const COLLECTIONS = new Set(["seriesColors", "pointColors", "pointExplosions", "seriesSet", "series"]);
+
+function changesChart(edit: object): boolean {
+  return Object.entries(edit).some(
+    ([key, value]) =>
+      key !== "chartPath" && value !== undefined && (!COLLECTIONS.has(key) || Object.keys(value).length > 0),
+  );
+}
+
+export const workbookChartEditSchema = chartOptions
+  .extend({
+    title: caption,
+    chartType: z.enum(EDITABLE_CHART_TYPES),
+    seriesColors: byIndex(hexColorSchema),
+    axisTitles: z.strictObject({ category: caption.nullish(), value: caption.nullish() }),
+    pointColors: byIndex(byIndex(hexColorSchema)),
+    grouping: groupingSchema.exclude(["standard"]),
+    valueAxis: z
+      .strictObject({ min: z.number().nullish(), max: z.number().nullish() })
+      .refine(({ min, max }) => min !== undefined || max !== undefined, "A value-axis edit needs min or max."),
+    ...explosions,
+    /** Replaces all series, and wins over `series` and `seriesColors`. */
+    seriesSet: filledList(MAX_SERIES, coloredSeries),
+    series: listUpTo(MAX_SERIES, seriesRewrite),
+  })
+  .partial()
+  .extend({ chartPath: z.string().regex(/^xl\/charts\/[A-Za-z0-9._-]+\.xml$/) })
+  .refine(changesChart, "A chart edit needs at least one property.");
+export type WorkbookChartEdit = z.infer<typeof workbookChartEditSchema>;
+
+export const workbookVisualEditSchema = z
+  .strictObject({
+    drawingPath: drawingPathSchema,
+    drawingIndex: integer(0, MAX_DRAWING_INDEX),
+    remove: z.literal(true).optional(),
+    anchor: drawingAnchorSchema.optional(),
+    frameSize: z.strictObject({ width: integer(1), height: integer(1) }).optional(),
+  })
+  .refine(({ remove, anchor }) => remove || anchor, "A visual edit needs a removal or a new anchor.");
+export type WorkbookVisualEdit = z.infer<typeof workbookVisualEditSchema>;
+
+const newChart = chartOptions.extend({
+  chartType: z.enum([...EDITABLE_CHART_TYPES, "scatter", "radar", "combo"]),
+  title: caption,
+  series: filledList(
+    MAX_SERIES,
+    coloredSeries.extend({
+      categories: listUpTo(1000, caption),
+      pointColors: byIndex(hexColorSchema).optional(),
+      ...explosions,
+    }),
+  ),
+  axisTitles: z.strictObject({ category: caption, value: caption }).partial().optional(),
+  grouping: groupingSchema.optional(),
+  valueAxis: axisBoundsSchema.optional(),
+});
+
+const newShape = z.strictObject({
+  shapeType: z.enum(ADDABLE_SHAPE_TYPES),
+  fillColor: hexColorSchema.optional(),
+  text: textUpTo(1000).optional(),
+  isTextBox: optionalFlag,
+});
+const newImage = z.strictObject({
+  mediaType: z.enum(["image/png", "image/jpeg", "image/gif"]),
+  base64: filledText(28_000_000),
+});
+
+export const workbookVisualAddSchema = z
+  .strictObject({
+    sheetId: nonEmpty,
+    anchor: drawingAnchorSchema,
+    chart: newChart.optional(),
+    shape: newShape.optional(),
+    image: newImage.optional(),
+  })
+  .refine(
+    ({ chart, shape, image }) => [chart, shape, image].filter(Boolean).length === 1,
+    "A visual addition carries exactly one of chart, shape, or image.",
+  );
+export type WorkbookVisualAdd = z.infer<typeof workbookVisualAddSchema>;

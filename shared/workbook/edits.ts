@@ -1,0 +1,149 @@
+/** What a save changes in cells, rows, columns and sheets. */
+import { z } from "zod";
+import { isInOrder } from "./addresses.ts";
+import { workbookStyleEditSchema } from "./cell-style.ts";
+import {
+  cellAreaSchema,
+  cellScalarSchema,
+  columnIndex,
+  FORMULA_MAX_ROW,
+  filledList,
+  filledText,
+  gridAreaSchema,
+  integer,
+  listUpTo,
+  MAX_CELL_TEXT,
+  nonEmpty,
+  optionalFlag,
+  richRunSchema,
+  rowIndex,
+  textUpTo,
+} from "./values.ts";
+
+const sheetId = nonEmpty;
+
+export const workbookCellEditSchema = z
+  .strictObject({
+    sheetId,
+    row: rowIndex,
+    column: columnIndex,
+    /** False leaves the cell's content exactly as it is stored. */
+    writeValue: z.boolean(),
+    value: cellScalarSchema,
+    formula: filledText(8192).optional(),
+    style: workbookStyleEditSchema.optional(),
+    rich: listUpTo(1000, richRunSchema).optional(),
+    styleReset: optionalFlag,
+  })
+  .refine(
+    (edit) => edit.writeValue || edit.style || edit.styleReset,
+    "A style-only edit needs a style delta or a reset.",
+  );
+export type WorkbookCellEdit = z.infer<typeof workbookCellEditSchema>;
+
+export const workbookBulkConstantFillSchema = gridAreaSchema
+  .extend({ sheetId, value: cellScalarSchema })
+  .refine(isInOrder, "Invalid bulk constant-fill range.");
+export type WorkbookBulkConstantFill = z.infer<typeof workbookBulkConstantFillSchema>;
+
+const block = { sheetId, index: rowIndex, count: integer(1, 10_000) };
+const span = { sheetId, start: rowIndex, end: rowIndex };
+
+export const workbookStructuralOpSchema = z
+  .discriminatedUnion("kind", [
+    z.strictObject({ kind: z.enum(["insert-rows", "remove-rows", "insert-cols", "remove-cols"]), ...block }),
+    z
+      .strictObject({ kind: z.literal("move-rows"), ...block, before: integer(0, FORMULA_MAX_ROW + 1) })
+      .refine(
+        ({ index, count, before }) => before < index || before > index + count,
+        "A row move target must lie outside the moved block.",
+      ),
+    z.strictObject({ kind: z.enum(["merge-cells", "unmerge-cells"]), sheetId, range: cellAreaSchema }),
+    z.strictObject({
+      kind: z.enum(["set-row-size", "set-col-size"]),
+      ...span,
+      size: z.number().positive().max(500).nullable(),
+    }),
+    z.strictObject({ kind: z.literal("set-col-style"), ...span, style: workbookStyleEditSchema }),
+    z.strictObject({ kind: z.enum(["set-rows-hidden", "set-cols-hidden"]), ...span, hidden: z.boolean() }),
+    z.strictObject({
+      kind: z.enum(["set-rows-outline", "set-cols-outline"]),
+      ...span,
+      level: integer(0, 7),
+      collapsed: optionalFlag,
+    }),
+  ])
+  .refine((op) => !("start" in op) || (op.end >= op.start && op.end - op.start < 100_000), "Invalid axis span.");
+export type WorkbookStructuralOp = z.infer<typeof workbookStructuralOpSchema>;
+
+export const sheetNameSchema = filledText(31)
+  .regex(/^[^\\/?*[\]:]+$/)
+  .refine((name) => !name.startsWith("'") && !name.endsWith("'"));
+
+export const workbookSheetOpSchema = z.discriminatedUnion("kind", [
+  z.strictObject({ kind: z.literal("rename-sheet"), sheetId, newName: sheetNameSchema }),
+  z.strictObject({ kind: z.literal("add-sheet"), sheetId, name: sheetNameSchema }),
+  z.strictObject({ kind: z.literal("duplicate-sheet"), sheetId, name: sheetNameSchema, sourceSheetId: sheetId }),
+  z.strictObject({ kind: z.literal("remove-sheet"), sheetId }),
+  z.strictObject({ kind: z.literal("set-sheet-hidden"), sheetId, hidden: z.boolean() }),
+  z.strictObject({ kind: z.literal("reorder-sheets") }),
+]);
+export type WorkbookSheetOp = z.infer<typeof workbookSheetOpSchema>;
+
+const criterion = z.strictObject({
+  val: z.union([textUpTo(255), z.number()]),
+  operator: z
+    .enum(["equal", "notEqual", "greaterThan", "greaterThanOrEqual", "lessThan", "lessThanOrEqual"])
+    .optional(),
+});
+
+export const filterColumnStateSchema = z
+  .strictObject({
+    colId: columnIndex,
+    values: listUpTo(10_000, textUpTo(255)).optional(),
+    blank: optionalFlag,
+    customs: z.strictObject({ and: optionalFlag, filters: filledList(2, criterion) }).optional(),
+  })
+  .refine(
+    ({ values, blank, customs }) => values || customs || blank !== undefined,
+    "A filter column needs values, a blank flag, or custom criteria.",
+  );
+export type FilterColumnState = z.infer<typeof filterColumnStateSchema>;
+
+export const workbookFilterStateSchema = z.strictObject({
+  sheetId,
+  filter: z.strictObject({ range: cellAreaSchema, columns: listUpTo(1000, filterColumnStateSchema) }).nullable(),
+  hiddenRows: listUpTo(100_000, rowIndex),
+  visibilityRange: cellAreaSchema,
+});
+export type WorkbookFilterState = z.infer<typeof workbookFilterStateSchema>;
+
+export const workbookHyperlinkEditSchema = z.strictObject({
+  sheetId,
+  row: rowIndex,
+  column: columnIndex,
+  target: filledText(2083).nullable(),
+});
+export type WorkbookHyperlinkEdit = z.infer<typeof workbookHyperlinkEditSchema>;
+
+export const workbookNoteStateSchema = z.strictObject({
+  sheetId,
+  notes: listUpTo(
+    1000,
+    z.strictObject({ row: rowIndex, column: columnIndex, author: textUpTo(255), text: textUpTo(MAX_CELL_TEXT) }),
+  ),
+});
+export type WorkbookNoteState = z.infer<typeof workbookNoteStateSchema>;
+
+export const workbookTableAddSchema = z.strictObject({
+  sheetId,
+  area: cellAreaSchema,
+  name: filledText(255),
+  columnNames: filledList(1000, textUpTo(255)),
+  style: z
+    .string()
+    .regex(/^TableStyle(?:Light|Medium|Dark)[1-9][0-9]?$/)
+    .optional(),
+  bandedRows: z.boolean(),
+});
+export type WorkbookTableAdd = z.infer<typeof workbookTableAddSchema>;

@@ -1,0 +1,29 @@
+/** The records by which the view, the host and the engine speak of a workbook, each with its check. */
+export * from "./addresses.ts";
+export * from "./cell-style.ts";
+export * from "./drawing-edits.ts";
+export * from "./edits.ts";
+export { COMPACT_FORMULA_BYTES, encodedFormulaBytes, SIDECAR_RESPONSE_BYTES } from "./encoded-bytes.ts";
+export * from "./file.ts";
+export * from "./pivots.ts";
+export * from "./print-title-spans.ts";
+export * from "./read-requests.ts";
+export * from "./read-results.ts";
+export * from "./save.ts";
+export * from "./save-handoff.ts";
+export * from "./shape-types.ts";
+export * from "./shared-formula-groups.ts";
+export * from "./sheet-states.ts";
+export {
+  type CellArea,
+  type CellScalar,
+  cellAreaSchema,
+  cellScalarSchema,
+  FORMULA_MAX_COLUMN,
+  FORMULA_MAX_ROW,
+  hexColorSchema,
+  MAX_CELL_TEXT,
+  type RichRun,
+  richRunSchema,
+} from "./values.ts";
+export * from "./visuals.ts";

@@ -1,0 +1,147 @@
+/** Pivot tables: the definition that is read of one, and the record from which one is written. */
+import { z } from "zod";
+import {
+  cellAreaSchema,
+  columnIndex,
+  count,
+  filledList,
+  filledText,
+  integer,
+  listUpTo,
+  MAX_CELL_TEXT,
+  nonEmpty,
+  optionalNumber,
+  parseOrRefuse,
+  partPath,
+  rowIndex,
+  textUpTo,
+  uuid,
+} from "./values.ts";
+
+export const workbookPivotRequestSchema = z.strictObject({ sessionId: uuid, path: partPath, cachePath: partPath });
+export type WorkbookPivotRequest = z.infer<typeof workbookPivotRequestSchema>;
+
+const sentRequest = z.looseObject({ sessionId: uuid, path: partPath.max(256), cachePath: partPath.max(256) });
+
+export function parsePivotRequest(input: unknown): WorkbookPivotRequest {
+  return parseOrRefuse(sentRequest, input, "Invalid pivot definition request.");
+}
+
+const caption = textUpTo(255);
+const fieldIndex = integer(0, 1000);
+const dataFieldIndex = integer(0, 255);
+export const showDataAsSchema = z.enum(["percentOfTotal", "percentOfRow", "percentOfCol"]);
+const byDate = z.strictObject({ kind: z.literal("date"), dateUnit: z.enum(["year", "quarter", "month"]) });
+const byRange = z.strictObject({
+  kind: z.literal("range"),
+  rangeStep: z.number().positive(),
+  rangeStart: optionalNumber,
+});
+
+function filterSchema(field: z.ZodNumber, dataField: z.ZodNumber, topCount: z.ZodNumber) {
+  return z.discriminatedUnion("kind", [
+    z.strictObject({
+      kind: z.literal("label"),
+      field,
+      op: z.enum(["equal", "contains", "beginsWith"]),
+      value: caption,
+    }),
+    z.strictObject({
+      kind: z.literal("value"),
+      field,
+      dataField,
+      op: z.enum(["top", "greaterThan", "between"]),
+      count: topCount.optional(),
+      from: optionalNumber,
+      to: optionalNumber,
+    }),
+  ]);
+}
+
+export const pivotLayoutLineSchema = z.strictObject({
+  t: textUpTo(32),
+  members: listUpTo(64, z.int().nullable()),
+  depth: integer(0, 64),
+  dataField: dataFieldIndex,
+});
+export type PivotLayoutLine = z.infer<typeof pivotLayoutLineSchema>;
+
+const cacheField = z.strictObject({
+  name: caption,
+  sharedItems: listUpTo(100_000, z.union([textUpTo(MAX_CELL_TEXT), z.number(), z.boolean(), z.null()])),
+  grouping: z.discriminatedUnion("kind", [byDate, byRange]).optional(),
+  formula: textUpTo(2048).optional(),
+});
+
+export const workbookPivotDefinitionSchema = z.strictObject({
+  outputRef: filledText(64),
+  firstDataRow: rowIndex,
+  firstDataCol: columnIndex,
+  fields: listUpTo(1000, cacheField),
+  fieldItems: listUpTo(1000, listUpTo(100_000, z.strictObject({ x: z.int().nullable(), hidden: z.boolean() }))),
+  /** -2 stands for the values. */
+  rowFields: listUpTo(64, z.int()),
+  colFields: listUpTo(64, z.int()),
+  rowLines: listUpTo(100_000, pivotLayoutLineSchema),
+  colLines: listUpTo(10_000, pivotLayoutLineSchema),
+  dataFields: listUpTo(
+    256,
+    z.strictObject({
+      name: caption,
+      field: fieldIndex,
+      subtotal: textUpTo(32),
+      showDataAs: showDataAsSchema.optional(),
+      formula: textUpTo(2048).optional(),
+    }),
+  ),
+  pageFields: listUpTo(256, z.strictObject({ field: fieldIndex, item: z.int().nullable() })),
+  filters: listUpTo(64, filterSchema(fieldIndex, dataFieldIndex, integer(1))),
+  sourceSheet: caption,
+  sourceRef: textUpTo(64),
+  unsupported: listUpTo(100, caption),
+});
+export type WorkbookPivotDefinition = z.infer<typeof workbookPivotDefinitionSchema>;
+
+const MAX_LEVELS = 8;
+const levels = filledList(MAX_LEVELS, count);
+const bakedLine = z.strictObject({ t: z.enum(["data", "default"]), members: levels });
+const perLevel = <Item extends z.ZodType>(max: number, item: Item) =>
+  listUpTo(MAX_LEVELS, listUpTo(max, item)).optional();
+
+const valueField = z.strictObject({
+  /** -1 for a calculated field. */
+  fieldIndex: integer(-1),
+  agg: z.enum(["sum", "count", "average", "max", "min"]),
+  numFmt: filledText(255).optional(),
+  showDataAs: showDataAsSchema.optional(),
+  formula: filledText(1024).optional(),
+  calcName: filledText(255).optional(),
+});
+
+export const workbookPivotAddSchema = z.strictObject({
+  sheetId: nonEmpty,
+  sourceSheetId: nonEmpty,
+  sourceArea: cellAreaSchema,
+  location: cellAreaSchema,
+  name: filledText(255),
+  fieldNames: filledList(200, filledText(255)),
+  rowFieldIndices: levels,
+  columnFieldIndex: count.optional(),
+  pageFieldIndices: listUpTo(4, count).optional(),
+  rowItems: filledList(10_000, caption),
+  rowLevelItems: perLevel(10_000, caption),
+  rowLines: listUpTo(20_000, bakedLine).optional(),
+  columnItems: listUpTo(1000, caption).optional(),
+  columnFieldIndices: levels.optional(),
+  colLevelItems: perLevel(1000, caption),
+  colLines: listUpTo(1000, bakedLine).optional(),
+  filters: listUpTo(16, filterSchema(count, count, integer(1, 10_000))).optional(),
+  rowHiddenItems: perLevel(10_000, count),
+  colHiddenItems: perLevel(1000, count),
+  groupings: listUpTo(
+    8,
+    z.discriminatedUnion("kind", [byDate.extend({ fieldIndex: count }), byRange.extend({ fieldIndex: count })]),
+  ).optional(),
+  values: filledList(8, valueField),
+});
+export type WorkbookPivotAdd = z.infer<typeof workbookPivotAddSchema>;

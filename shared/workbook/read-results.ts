@@ -1,0 +1,167 @@
+/** What reads of an opened workbook answer. */
+import { z } from "zod";
+import { errorMessage } from "../index.ts";
+import { lineLayout } from "./file.ts";
+import { MAX_RANGE_CELLS } from "./read-requests.ts";
+import { sharedFormulaGroupSchema, validateFormulaRead } from "./shared-formula-groups.ts";
+import {
+  cellAreaSchema,
+  cellScalarSchema,
+  columnIndex,
+  count,
+  listUpTo,
+  nonEmpty,
+  optionalFlag,
+  optionalNumber,
+  optionalText,
+  richRunSchema,
+  rowIndex,
+  textUpTo,
+} from "./values.ts";
+
+/** Three sections of 255 units, each with its code. */
+export const RAW_HF_MAX_UTF16 = 771;
+/** The most breaks, and the most protected ranges, that a read lists. */
+export const MAX_SHEET_WIDE_ITEMS = 1024;
+
+export const workbookCellRecordSchema = z.strictObject({
+  row: rowIndex,
+  column: columnIndex,
+  value: cellScalarSchema,
+  formula: optionalText,
+  arrayRef: textUpTo(64).optional(),
+  styleIndex: count.optional(),
+  rich: z.array(richRunSchema).optional(),
+});
+export type WorkbookCellRecord = z.infer<typeof workbookCellRecordSchema>;
+
+const rowRecordSchema = z.strictObject({
+  row: count,
+  height: z.number().min(0).optional(),
+  customHeight: optionalFlag,
+  ...lineLayout,
+});
+export type WorkbookRowRecord = z.infer<typeof rowRecordSchema>;
+
+const rule = z.strictObject({
+  ranges: z.array(cellAreaSchema),
+  ruleType: z.string(),
+  operator: optionalText,
+  formulas: z.array(z.string()),
+});
+
+export const conditionalRuleSchema = rule.extend({
+  text: optionalText,
+  dxfIndex: count.optional(),
+  priority: z.int(),
+  stopIfTrue: optionalFlag,
+  rank: count.optional(),
+  percent: z.boolean(),
+  bottom: z.boolean(),
+  cfvos: z.array(z.strictObject({ kind: z.string(), value: optionalText, gte: optionalFlag })),
+  colors: z.array(z.string()),
+  iconSetName: optionalText,
+  iconReverse: z.boolean(),
+  showValue: z.boolean(),
+  negativeColor: optionalText,
+  negativeSameAsPositive: optionalFlag,
+  gradient: optionalFlag,
+});
+export type ConditionalRule = z.infer<typeof conditionalRuleSchema>;
+
+const dataValidationSchema = rule.extend({
+  allowBlank: z.boolean(),
+  suppressDropdown: z.boolean(),
+  showInputMessage: z.boolean(),
+  showErrorMessage: z.boolean(),
+  errorStyle: optionalText,
+  errorTitle: optionalText,
+  error: optionalText,
+  promptTitle: optionalText,
+  prompt: optionalText,
+});
+export type DataValidation = z.infer<typeof dataValidationSchema>;
+
+const rawHeaderFooter = z
+  .string()
+  .max(RAW_HF_MAX_UTF16, `Header/footer text must be at most ${RAW_HF_MAX_UTF16} UTF-16 code units.`)
+  .optional();
+
+export const workbookFilePageSetupSchema = z
+  .strictObject({
+    oddHeader: rawHeaderFooter,
+    oddFooter: rawHeaderFooter,
+    unsupported: z.enum(["layoutFlagsUnsupported", "rawTooLong"]).optional(),
+  })
+  .refine(
+    ({ unsupported, oddHeader, oddFooter }) => !unsupported || (oddHeader ?? oddFooter) === undefined,
+    "unsupported header/footer must not carry raw text.",
+  );
+export type WorkbookFilePageSetup = z.infer<typeof workbookFilePageSetupSchema>;
+
+function formulaRules(kind: "range" | "formulas") {
+  return (result: Parameters<typeof validateFormulaRead>[0], context: z.RefinementCtx) => {
+    try {
+      validateFormulaRead(result, { kind });
+    } catch (error) {
+      context.addIssue(errorMessage(error) || `Invalid compact ${kind}.`);
+    }
+  };
+}
+
+const perCell = <Item extends z.ZodType>(item: Item) => listUpTo(MAX_RANGE_CELLS, item);
+const sharedGroups = z.array(sharedFormulaGroupSchema).optional();
+
+export const workbookRangeResultSchema = z
+  .strictObject({
+    cells: perCell(workbookCellRecordSchema),
+    sharedGroups,
+    truncated: optionalFlag,
+    rows: perCell(rowRecordSchema),
+    merges: perCell(cellAreaSchema),
+    hyperlinks: perCell(z.strictObject({ row: count, column: count, target: z.string() })),
+    conditionalRules: perCell(conditionalRuleSchema),
+    autoFilter: cellAreaSchema.nullable(),
+    dataValidations: perCell(dataValidationSchema),
+    sheetProtection: z.strictObject({ protected: z.boolean(), hasPassword: z.boolean() }).nullable(),
+    rowBreaks: listUpTo(MAX_SHEET_WIDE_ITEMS, count),
+    colBreaks: listUpTo(MAX_SHEET_WIDE_ITEMS, count),
+    protectedRanges: listUpTo(
+      MAX_SHEET_WIDE_ITEMS,
+      z.strictObject({ name: nonEmpty, sqref: nonEmpty, hasPassword: z.boolean() }),
+    ),
+    pageSetup: workbookFilePageSetupSchema.nullish(),
+    indexedThroughRow: count.nullable(),
+    indexingComplete: z.boolean(),
+  })
+  .superRefine(formulaRules("range"))
+  .refine(
+    ({ pageSetup, indexingComplete }) =>
+      indexingComplete || Object.values(pageSetup ?? {}).every((value) => value === undefined),
+    "pageSetup is complete-only: an incomplete read must not publish header/footer content.",
+  );
+export type WorkbookRangeResult = z.infer<typeof workbookRangeResultSchema>;
+
+export const workbookFormulaCellsResultSchema = z
+  .strictObject({
+    cells: z.array(workbookCellRecordSchema),
+    sharedGroups,
+    indexingComplete: z.boolean(),
+    truncated: z.boolean(),
+  })
+  .superRefine(formulaRules("formulas"));
+export type WorkbookFormulaCellsResult = z.infer<typeof workbookFormulaCellsResultSchema>;
+
+export const workbookRecalcResultSchema = z.strictObject({
+  cells: perCell(
+    z.strictObject({
+      sheetId: nonEmpty,
+      row: count,
+      column: count,
+      formatted: z.string(),
+      number: optionalNumber,
+      isFormula: z.boolean(),
+    }),
+  ),
+});
+export type WorkbookRecalcResult = z.infer<typeof workbookRecalcResultSchema>;

@@ -1,0 +1,168 @@
+/** A save as the view sends it, and the transfer of more cell edits than one request holds. */
+import { z } from "zod";
+import { workbookChartEditSchema, workbookVisualAddSchema, workbookVisualEditSchema } from "./drawing-edits.ts";
+import {
+  workbookBulkConstantFillSchema,
+  workbookCellEditSchema,
+  workbookFilterStateSchema,
+  workbookHyperlinkEditSchema,
+  workbookNoteStateSchema,
+  workbookSheetOpSchema,
+  workbookStructuralOpSchema,
+  workbookTableAddSchema,
+} from "./edits.ts";
+import { sparklineTypeSchema, workbookFileSchema } from "./file.ts";
+import { workbookPivotAddSchema } from "./pivots.ts";
+import { workbookCfStateSchema, workbookDvStateSchema, workbookPageSetupStateSchema } from "./sheet-states.ts";
+import {
+  count,
+  digest,
+  filledList,
+  filledText,
+  hexColorSchema,
+  integer,
+  listUpTo,
+  nonEmpty,
+  optionalFlag,
+  partPath,
+  textUpTo,
+  uuid,
+} from "./values.ts";
+
+export const MAX_SAVE_EDITS = 1_000_000;
+export const SAVE_EDITS_CHUNK_MAX = 100_000;
+export const MAX_SAVE_EDITS_TOTAL = 10_000_000;
+
+const sheetId = nonEmpty;
+const formulaValue = z.strictObject({
+  sheetId,
+  row: count,
+  column: count,
+  value: z.union([textUpTo(10_000), z.number(), z.boolean(), z.null()]),
+});
+
+const pivotRefreshUpdate = z.strictObject({
+  cachePath: partPath,
+  sheetId,
+  newOutputRef: textUpTo(64).min(3),
+  relayout: workbookPivotAddSchema.optional(),
+  removePivotPath: z
+    .string()
+    .regex(/^xl\/pivotTables\/[A-Za-z0-9._-]+\.xml$/)
+    .optional(),
+});
+
+const sparklineAddition = z.strictObject({
+  sheetId,
+  operation: z.enum(["replace", "remove"]).optional(),
+  type: sparklineTypeSchema,
+  color: hexColorSchema.optional(),
+  cells: filledList(
+    500,
+    z.strictObject({ cell: z.string().regex(/^[A-Z]{1,3}[1-9][0-9]{0,6}$/), sourceRef: filledText(512) }),
+  ),
+});
+
+const scopedName = z.strictObject({ name: filledText(255), sheetIndex: count.optional() });
+const definedNamesState = z.strictObject({
+  names: listUpTo(2000, scopedName.extend({ formula: filledText(8192) })),
+  preserveNames: listUpTo(2000, filledText(255)),
+  preserveEntries: z.array(scopedName).optional(),
+});
+
+const themeState = z.strictObject({
+  colors: z.strictObject({ name: filledText(64), values: z.array(hexColorSchema).length(12) }).optional(),
+  fonts: z.strictObject({ name: filledText(64), major: filledText(128), minor: filledText(128) }).optional(),
+});
+
+const protectedRangeState = z.strictObject({
+  sheetId,
+  ranges: listUpTo(1000, z.strictObject({ name: filledText(255), sqref: filledText(1024) })),
+});
+
+const changeLists = {
+  edits: listUpTo(MAX_SAVE_EDITS, workbookCellEditSchema),
+  bulkConstantFills: listUpTo(1000, workbookBulkConstantFillSchema).optional(),
+  structuralOps: listUpTo(1000, workbookStructuralOpSchema),
+  chartEdits: listUpTo(100, workbookChartEditSchema),
+  visualEdits: listUpTo(100, workbookVisualEditSchema),
+  visualAdditions: listUpTo(50, workbookVisualAddSchema),
+  tableAdditions: listUpTo(50, workbookTableAddSchema),
+  pivotAdditions: listUpTo(20, workbookPivotAddSchema),
+  sheetOps: listUpTo(100, workbookSheetOpSchema),
+  filterStates: listUpTo(1000, workbookFilterStateSchema),
+  hyperlinkEdits: listUpTo(1000, workbookHyperlinkEditSchema),
+  cfStates: listUpTo(1000, workbookCfStateSchema),
+  dvStates: listUpTo(1000, workbookDvStateSchema),
+  pageSetupStates: listUpTo(1000, workbookPageSetupStateSchema),
+  noteStates: listUpTo(1000, workbookNoteStateSchema),
+  pivotCacheRefreshPaths: listUpTo(100, partPath),
+  pivotRefreshUpdates: listUpTo(100, pivotRefreshUpdate),
+  sheetProtections: listUpTo(1000, z.strictObject({ sheetId, protected: z.boolean() })),
+  sparklineAdditions: listUpTo(50, sparklineAddition).default([]),
+  protectedRangeStates: listUpTo(1000, protectedRangeState).default([]),
+};
+
+/** Null, or absence, leaves things as they are. */
+const changeRecords = {
+  editsTransferId: uuid.optional(),
+  definedNamesState: definedNamesState.nullable(),
+  themeState: themeState.nullable().default(null),
+  workbookProtectionState: z.strictObject({ lockStructure: z.boolean() }).nullable().default(null),
+};
+
+export const workbookSavePayloadSchema = z.strictObject({
+  ...changeLists,
+  ...changeRecords,
+  sheetOrder: listUpTo(1000, sheetId),
+  formulaValues: listUpTo(MAX_SAVE_EDITS, formulaValue),
+});
+export type WorkbookSavePayload = z.infer<typeof workbookSavePayloadSchema>;
+
+/** Whether a save request, checked or not, has anything to write. Results of formulas and the tab order alone don't count. */
+export function hasSaveChange(request: Readonly<Record<string, unknown>>): boolean {
+  const isFilled = (list: unknown) => Array.isArray(list) && list.length > 0;
+  return (
+    request.mode === "save-as" ||
+    request.restoreWriteBack === true ||
+    Object.keys(changeRecords).some((key) => (request[key] ?? null) !== null) ||
+    Object.keys(changeLists).some((key) => isFilled(request[key]))
+  );
+}
+
+/** The rules that a save breaks, beyond those of its fields. */
+export function saveProblems(request: WorkbookSavePayload & { mode: "save" | "save-as" }): string[] {
+  const problems = hasSaveChange(request) ? [] : ["A save needs at least one edit."];
+  if (request.sheetOps.length > 0 && request.sheetOrder.length === 0)
+    problems.push("Sheet operations need the final sheet order.");
+  return problems;
+}
+
+export const workbookSaveRequestSchema = workbookSavePayloadSchema
+  .extend({ sessionId: uuid, mode: z.enum(["save", "save-as"]), restoreWriteBack: optionalFlag })
+  .superRefine((request, context) => {
+    for (const message of saveProblems(request)) context.addIssue({ code: "custom", message });
+  });
+export type WorkbookSaveRequest = z.infer<typeof workbookSaveRequestSchema>;
+
+export const workbookSaveResultSchema = z.discriminatedUnion("canceled", [
+  z.strictObject({ canceled: z.literal(true) }),
+  z.strictObject({
+    canceled: z.literal(false),
+    status: z.literal("persisted-not-adopted"),
+    baselineSessionId: uuid,
+    target: z.strictObject({ path: filledText(4096), expectedDigest: digest }),
+    file: workbookFileSchema,
+    touchedEntries: listUpTo(MAX_SAVE_EDITS, z.string()),
+  }),
+]);
+export type WorkbookSaveResult = z.infer<typeof workbookSaveResultSchema>;
+
+export const workbookSaveEditsAbortSchema = z.strictObject({ sessionId: uuid, transferId: uuid });
+export const workbookSaveEditsBeginSchema = workbookSaveEditsAbortSchema.extend({
+  total: integer(1, MAX_SAVE_EDITS_TOTAL),
+});
+export const workbookSaveEditsChunkSchema = workbookSaveEditsAbortSchema.extend({
+  seq: count,
+  edits: filledList(SAVE_EDITS_CHUNK_MAX, workbookCellEditSchema),
+});

@@ -1,0 +1,77 @@
+/** What is saved as a sheet's wanted state rather than as single edits. */
+import { z } from "zod";
+import { parsePrintTitleSpans } from "./print-title-spans.ts";
+import {
+  cellAreaSchema,
+  columnIndex,
+  FORMULA_MAX_COLUMN,
+  FORMULA_MAX_ROW,
+  filledList,
+  filledText,
+  integer,
+  listUpTo,
+  nonEmpty,
+  rowIndex,
+  textUpTo,
+} from "./values.ts";
+
+/** The rule itself is open: it is what the view's grid holds. */
+const placedRule = z.strictObject({ ranges: filledList(100, cellAreaSchema), rule: z.record(z.string(), z.unknown()) });
+
+export const workbookCfStateSchema = z.strictObject({
+  sheetId: nonEmpty,
+  rules: listUpTo(500, placedRule.extend({ stopIfTrue: z.boolean() })),
+});
+export type WorkbookCfState = z.infer<typeof workbookCfStateSchema>;
+
+export const workbookDvStateSchema = z.strictObject({ sheetId: nonEmpty, rules: listUpTo(500, placedRule) });
+export type WorkbookDvState = z.infer<typeof workbookDvStateSchema>;
+
+export const headerFooterPartsSchema = z
+  .strictObject({ left: textUpTo(255), center: textUpTo(255), right: textUpTo(255) })
+  .partial();
+export type HeaderFooterParts = z.infer<typeof headerFooterPartsSchema>;
+
+function arePrintTitles(text: string): boolean {
+  try {
+    parsePrintTitleSpans(text);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+export const printTitleSpansSchema = z
+  .string()
+  .max(255, { abort: true })
+  .refine(arePrintTitles, "Invalid print titles (rows, columns, or both).");
+
+export const workbookPageSetupStateSchema = z
+  .strictObject({
+    orientation: z.enum(["portrait", "landscape"]),
+    paperSize: integer(1, 118),
+    scale: integer(10, 400),
+    fitToWidth: integer(0, 1000),
+    fitToHeight: integer(0, 1000),
+    fitToPage: z.boolean(),
+    margins: z.enum(["normal", "wide", "narrow"]),
+    printGridlines: z.boolean(),
+    printHeadings: z.boolean(),
+    showGridlines: z.boolean(),
+    zoomScale: integer(10, 400),
+    showFormulas: z.boolean(),
+    showHeadings: z.boolean(),
+    rightToLeft: z.boolean(),
+    printArea: filledText(255).nullable(),
+    printTitles: printTitleSpansSchema.nullable(),
+    frozenRows: rowIndex,
+    frozenColumns: columnIndex,
+    header: headerFooterPartsSchema.nullable(),
+    footer: headerFooterPartsSchema.nullable(),
+    rowBreaks: listUpTo(1023, integer(1, FORMULA_MAX_ROW)),
+    colBreaks: listUpTo(1023, integer(1, FORMULA_MAX_COLUMN)),
+  })
+  .partial()
+  .extend({ sheetId: nonEmpty })
+  .refine((state) => Object.keys(state).length > 1, "A page-setup state needs at least one setting.");
+export type WorkbookPageSetupState = z.infer<typeof workbookPageSetupStateSchema>;

@@ -1,0 +1,130 @@
+/** Charts, pictures and shapes as they are read. */
+import { z } from "zod";
+import { count, integer, listUpTo, nonEmpty, optionalFlag, optionalNumber, optionalText } from "./values.ts";
+
+export const MAX_SHAPE_PARAGRAPHS = 200;
+export const MAX_DRAWING_INDEX = 10_000;
+
+/** Offsets are EMU within their cell. */
+export const drawingAnchorSchema = z.strictObject({
+  fromRow: count,
+  fromColumn: count,
+  fromRowOffset: z.int(),
+  fromColumnOffset: z.int(),
+  toRow: count,
+  toColumn: count,
+  toRowOffset: z.int(),
+  toColumnOffset: z.int(),
+});
+export type DrawingAnchor = z.infer<typeof drawingAnchorSchema>;
+
+export const drawingPathSchema = z.string().regex(/^xl\/drawings\/[A-Za-z0-9._/-]+\.xml$/);
+export const legendSchema = z.enum(["none", "right", "bottom", "top", "left"]);
+export const dataLabelsSchema = z.enum(["none", "value", "percent", "category-percent"]);
+export const dataLabelPositionSchema = z.enum(["center", "inside-end", "outside-end"]);
+export const groupingSchema = z.enum(["clustered", "stacked", "percentStacked", "standard"]);
+export const axisBoundsSchema = z.strictObject({ min: optionalNumber, max: optionalNumber });
+
+export const chartAxisInfoSchema = axisBoundsSchema.extend({
+  title: optionalText,
+  majorUnit: optionalNumber,
+  numFmt: optionalText,
+  majorGridlines: z.boolean(),
+  hidden: z.boolean().default(false),
+});
+export type ChartAxisInfo = z.infer<typeof chartAxisInfoSchema>;
+
+const chartSeriesSchema = z.strictObject({
+  name: z.string(),
+  nameRef: optionalText,
+  categories: z.array(z.string()),
+  values: z.array(z.number()),
+  numberFormat: optionalText,
+  categoryFormat: optionalText,
+  color: optionalText,
+  trendline: optionalText,
+  valuesRef: optionalText,
+  categoriesRef: optionalText,
+  pointColors: z.array(z.strictObject({ index: count, color: z.string() })).optional(),
+  explosionPct: optionalNumber,
+  pointExplosions: z.array(z.strictObject({ index: count, pct: z.number() })).optional(),
+  lineColor: optionalText,
+  smooth: optionalFlag,
+  marker: optionalText,
+});
+export type ChartSeries = z.infer<typeof chartSeriesSchema>;
+
+const chartSummarySchema = z.strictObject({
+  chartTypes: z.array(z.string()),
+  barDirection: optionalText,
+  title: z.string(),
+  series: z.array(chartSeriesSchema),
+  legend: legendSchema.optional(),
+  axisTitles: z.strictObject({ category: z.string().nullish(), value: z.string().nullish() }).optional(),
+  dataLabels: z.enum([...dataLabelsSchema.options, "category-value-percent"]).optional(),
+  dataLabelPosition: dataLabelPositionSchema.optional(),
+  dataLabelFormat: optionalText,
+  grouping: groupingSchema.optional(),
+  gridlines: optionalFlag,
+  valueAxis: axisBoundsSchema.optional(),
+  categoryAxisFormat: optionalText,
+  gapWidthPct: optionalNumber,
+  holeSizePct: optionalNumber,
+  xAxis: chartAxisInfoSchema.optional(),
+  yAxis: chartAxisInfoSchema.optional(),
+  secondaryYAxis: chartAxisInfoSchema.optional(),
+  scatterStyle: optionalText,
+  titleStyle: z.strictObject({ size: optionalNumber, bold: optionalFlag, color: optionalText }).optional(),
+});
+export type ChartSummary = z.infer<typeof chartSummarySchema>;
+
+const length = z.number().positive();
+const textRun = z.strictObject({
+  text: z.string(),
+  color: optionalText,
+  bold: optionalFlag,
+  italic: optionalFlag,
+  underline: optionalFlag,
+  size: optionalNumber,
+});
+const gradientStop = z.strictObject({ position: z.number().min(0).max(1), color: z.string() });
+
+export const visualObjectSchema = z.strictObject({
+  id: nonEmpty,
+  sheetId: nonEmpty,
+  kind: z.enum(["chart", "image", "shape"]),
+  anchor: drawingAnchorSchema,
+  chart: chartSummarySchema.optional(),
+  chartPath: optionalText,
+  mediaPath: optionalText,
+  mediaType: optionalText,
+  /** Only within the view, for a picture that is not saved yet. */
+  mediaDataUrl: optionalText,
+  name: optionalText,
+  shapeType: optionalText,
+  customPath: z
+    .strictObject({ width: length, height: length, d: z.string(), strokeOnly: optionalFlag, fillD: optionalText })
+    .optional(),
+  fillColor: optionalText,
+  fillGradient: z.strictObject({ angle: z.number(), stops: z.array(gradientStop).min(2) }).optional(),
+  lineColor: optionalText,
+  lineWidth: optionalNumber,
+  lineDash: optionalText,
+  lineCap: optionalText,
+  flipH: optionalFlag,
+  flipV: optionalFlag,
+  textColor: optionalText,
+  textAnchor: optionalText,
+  paragraphs: listUpTo(
+    MAX_SHAPE_PARAGRAPHS,
+    z.strictObject({ align: optionalText, runs: z.array(textRun) }),
+  ).optional(),
+  text: optionalText,
+  /** Degrees, clockwise. */
+  rotation: optionalNumber,
+  frameWidth: length.optional(),
+  frameHeight: length.optional(),
+  drawingPath: drawingPathSchema.optional(),
+  drawingIndex: integer(0, MAX_DRAWING_INDEX).optional(),
+});
+export type VisualObject = z.infer<typeof visualObjectSchema>;

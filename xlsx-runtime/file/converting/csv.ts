@@ -1,0 +1,122 @@
+/** Separated text becomes a workbook of one sheet. Nothing in it is taken for a formula. */
+import {
+  escapeXmlText,
+  RELATIONSHIP_NS,
+  relationshipsXml,
+  relationshipType,
+  SPREADSHEET_NS,
+  writeZip,
+  XML_DECLARATION,
+  xmlTag,
+} from "../../../ooxml/index.ts";
+import { cellAddress, FORMULA_MAX_COLUMN, FORMULA_MAX_ROW, MAX_CELL_TEXT } from "../../../shared/workbook/index.ts";
+import { WorkbookError } from "../package/index.ts";
+import { serialOfDate } from "../reading/sheets/cells.ts";
+
+/** Text that is no UTF-8 is taken for GBK, in which Chinese offices get their exports. */
+function decode(bytes: Uint8Array): string {
+  if (bytes[0] === 0xff && bytes[1] === 0xfe) return new TextDecoder("utf-16le").decode(bytes);
+  if (bytes[0] === 0xfe && bytes[1] === 0xff) return new TextDecoder("utf-16be").decode(bytes);
+  try {
+    return new TextDecoder("utf-8", { fatal: true }).decode(bytes);
+  } catch {
+    return new TextDecoder("gb18030").decode(bytes);
+  }
+}
+
+/** The one that the first line has most of, outside quotation marks. */
+function separatorOf(text: string): string {
+  const [line = ""] = text
+    .slice(0, 65_536)
+    .replace(/"[^"]*"/g, "")
+    .split(/[\r\n]/, 1);
+  return [",", "\t", ";"].reduce((best, other) => (line.split(other).length > line.split(best).length ? other : best));
+}
+
+function* rowsOf(text: string): Generator<string[]> {
+  const separator = separatorOf(text);
+  const fieldEnd = new RegExp(`${separator}|\\r\\n?|\\n|$`, "g");
+  let row: string[] = [];
+  for (let at = 0; at < text.length || row.length > 0; ) {
+    let quoted = "";
+    if (text[at] === '"') {
+      let close = text.indexOf('"', at + 1);
+      while (close >= 0 && text[close + 1] === '"') close = text.indexOf('"', close + 2);
+      if (close >= 0) [quoted, at] = [text.slice(at + 1, close).replaceAll('""', '"'), close + 1];
+    }
+    fieldEnd.lastIndex = at;
+    const end = fieldEnd.exec(text);
+    row.push(quoted + text.slice(at, end?.index));
+    at = fieldEnd.lastIndex;
+    if (end?.[0] === separator && row.length <= FORMULA_MAX_COLUMN + 1) continue;
+    yield row;
+    row = [];
+  }
+}
+
+/** Codes with leading zeros, and numbers with more digits than a cell keeps, stay text. */
+const NUMBER = /^-?(0|[1-9]\d*)(\.\d+)?(E[+-]\d{1,2})?$/i;
+const MAX_DIGITS = 15;
+const DATE = /^(\d{4})[-/](\d\d?)[-/](\d\d?)$/;
+
+function dateOf(field: string): number | undefined {
+  const [, year = "", month = "", day = ""] = DATE.exec(field) ?? [];
+  const iso = `${year}-${month.padStart(2, "0")}-${day.padStart(2, "0")}`;
+  return Number(year) >= 1900 && new Date(iso).getUTCDate() === Number(day) ? serialOfDate(iso, false) : undefined;
+}
+
+function cellXml(field: string, address: string): string {
+  if (field === "") return "";
+  if (NUMBER.test(field) && field.search(/\.|E|$/i) <= MAX_DIGITS) return `<c r="${address}"><v>${field}</v></c>`;
+  const date = dateOf(field);
+  if (date !== undefined) return `<c r="${address}" s="1"><v>${date}</v></c>`;
+  return `<c r="${address}" t="inlineStr"><is><t xml:space="preserve">${escapeXmlText(field.replace(/_(?=x[0-9A-Fa-f]{4}_)/g, "_x005F_"))}</t></is></c>`;
+}
+
+const STYLES =
+  '<fonts count="1"><font><sz val="11"/><name val="Calibri"/></font></fonts>' +
+  '<fills count="2"><fill><patternFill patternType="none"/></fill><fill><patternFill patternType="gray125"/></fill></fills>' +
+  '<borders count="1"><border/></borders><cellStyleXfs count="1"><xf/></cellStyleXfs>' +
+  '<cellXfs count="2"><xf xfId="0"/><xf numFmtId="14" xfId="0" applyNumberFormat="1"/></cellXfs>';
+
+export function convertCsv(bytes: Uint8Array): Promise<Uint8Array> {
+  const rows: string[] = [];
+  for (const fields of rowsOf(decode(bytes))) {
+    const row = rows.length;
+    if (
+      row > FORMULA_MAX_ROW ||
+      fields.length > FORMULA_MAX_COLUMN + 1 ||
+      fields.some(({ length }) => length > MAX_CELL_TEXT)
+    )
+      throw new WorkbookError("XLSX_UNSAFE", `Line ${row + 1} of the file doesn't fit into a sheet.`);
+    rows.push(
+      `<row r="${row + 1}">${fields.map((field, column) => cellXml(field, cellAddress(row, column))).join("")}</row>`,
+    );
+  }
+  const part = (name: string, content: string) =>
+    `${XML_DECLARATION}<${name} xmlns="${SPREADSHEET_NS}" xmlns:r="${RELATIONSHIP_NS}">${content}</${name}>`;
+  const link = (kind: string, target: string) => ({ type: relationshipType(kind), target });
+  const typed = (path: string, type: string) =>
+    xmlTag("Override", {
+      PartName: `/xl/${path}`,
+      ContentType: `application/vnd.openxmlformats-officedocument.spreadsheetml.${type}+xml`,
+    });
+  const types = [
+    xmlTag("Default", { Extension: "rels", ContentType: "application/vnd.openxmlformats-package.relationships+xml" }),
+    typed("workbook.xml", "sheet.main"),
+    typed("worksheets/sheet1.xml", "worksheet"),
+    typed("styles.xml", "styles"),
+  ];
+  const parts = {
+    "[Content_Types].xml": `${XML_DECLARATION}<Types xmlns="http://schemas.openxmlformats.org/package/2006/content-types">${types.join("")}</Types>`,
+    "_rels/.rels": relationshipsXml([link("officeDocument", "xl/workbook.xml")]),
+    "xl/workbook.xml": part("workbook", '<sheets><sheet name="Sheet1" sheetId="1" r:id="rId1"/></sheets>'),
+    "xl/_rels/workbook.xml.rels": relationshipsXml([
+      link("worksheet", "worksheets/sheet1.xml"),
+      link("styles", "styles.xml"),
+    ]),
+    "xl/worksheets/sheet1.xml": part("worksheet", `<sheetData>${rows.join("")}</sheetData>`),
+    "xl/styles.xml": part("styleSheet", STYLES),
+  };
+  return writeZip(Object.entries(parts).map(([path, xml]) => ({ path, bytes: Buffer.from(xml) })));
+}

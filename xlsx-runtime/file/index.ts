@@ -1,0 +1,3 @@
+/** Workbooks as files: opened, read by windows, and saved with everything untouched left as it was. */
+export { type OpenedWorkbook, type OpenOptions, openWorkbookBytes, openWorkbookFile } from "./open.ts";
+export { WorkbookError } from "./package/index.ts";

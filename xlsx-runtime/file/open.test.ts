@@ -1,0 +1,147 @@
+import { describe, expect, it } from "vitest";
+import { readZipSync, writeZipSync } from "../../ooxml/index.ts";
+import {
+  parseArea,
+  workbookFileSchema,
+  workbookFormulaCellsResultSchema,
+  workbookRangeResultSchema,
+} from "../../shared/workbook/index.ts";
+import { mainXml, smallWorkbook } from "../testing/small-workbook.ts";
+import { type OpenedWorkbook, openWorkbookBytes } from "./index.ts";
+
+const open = (bytes: Uint8Array, name = "book.xlsx") => openWorkbookBytes(bytes, name);
+const read = (book: OpenedWorkbook, area: string, compactSharedFormulas = false) =>
+  workbookRangeResultSchema.parse(
+    book.readRange({ sheetId: "sheet-1", range: parseArea(area)!, compactSharedFormulas }),
+  );
+
+function withSheet(rewrite: (xml: string) => string, rows = "<row><c><v>7</v></c></row>"): Uint8Array {
+  const entries = [...readZipSync(smallWorkbook([{ rows }]))];
+  return writeZipSync(
+    entries.map(([path, bytes]) => ({
+      path,
+      bytes: path.endsWith("sheet1.xml") ? Buffer.from(rewrite(Buffer.from(bytes).toString())) : bytes,
+    })),
+  );
+}
+
+describe("cells", () => {
+  it("reads every kind of value, whatever the dimension claims", async () => {
+    const texts = mainXml(
+      "sst",
+      "<si><t>a&amp;b_x000D_</t></si><si><r><t>x</t></r><r><rPr><b/></rPr><t>y</t></r><rPh><t>no</t></rPh></si>",
+    );
+    const rows = `<row r="3"><c r="B3"><v>-1.5E3</v></c><c t="s"><v>0</v></c><c t="s"><v>1</v></c><c t='b'><v>1</v></c><c t="e"><v>#N/A</v></c></row>
+      <!-- <row r="9"/> --><row><c t="inlineStr"><is><t><![CDATA[<c>]]></t></is></c><c t="d"><v>1904-01-02T12:00:00</v></c></row>`;
+    const book = await open(
+      smallWorkbook([{ rows, before: '<dimension ref="A1:XFD1048576"/>' }], {
+        before: '<workbookPr date1904="1"/>',
+        parts: [{ kind: "sharedStrings", path: "xl/texts.xml", content: texts }],
+      }),
+    );
+    expect(book.file.sheets[0]).toMatchObject({ rowCount: 4, columnCount: 6, valueCellCount: 7, valueRowCount: 2 });
+    expect(read(book, "A1:Z9").cells.map(({ value }) => value)).toEqual([
+      -1500,
+      "a&b\r",
+      "xy",
+      true,
+      "#N/A",
+      "<c>",
+      1.5,
+    ]);
+    expect(read(book, "D3").cells).toMatchObject([
+      { row: 2, column: 3, rich: [{ bold: false }, { text: "y", bold: true }] },
+    ]);
+  });
+
+  it("reads prefixed elements", async () => {
+    const book = await open(withSheet((xml) => xml.replace(/<(\/?)(?=\w)/g, "<$1x:")));
+    expect(read(book, "A1").cells).toEqual([{ row: 0, column: 0, value: 7 }]);
+  });
+
+  it("spells out the followers of a shared formula, or gathers them", async () => {
+    const follower = '<row><c><f t="shared" si="4"/><v>2</v></c></row>';
+    const book = await open(
+      smallWorkbook([
+        { rows: `<row><c><f t="shared" si="4" ref="A1:A3">_xlfn.CONCAT(B1,$C$1)</f></c></row>${follower}${follower}` },
+      ]),
+    );
+    const master = { si: 4, row: 0, column: 0, formula: "=CONCAT(B1,$C$1)" };
+    expect(read(book, "A3").cells[0]?.formula).toBe("=CONCAT(B3,$C$1)");
+    expect(read(book, "A2", true).sharedGroups).toEqual([{ ...master, runs: [{ column: 0, startRow: 1, endRow: 1 }] }]);
+    expect(
+      workbookFormulaCellsResultSchema.parse(book.readFormulas({ sheetId: "sheet-1", compactSharedFormulas: true })),
+    ).toMatchObject({
+      cells: [{ formula: master.formula }],
+      sharedGroups: [{ runs: [{ startRow: 0, endRow: 2 }] }],
+    });
+  });
+});
+
+it("resolves formats, tables, links and drawings", async () => {
+  const styles = mainXml(
+    "styleSheet",
+    `<fonts><font><b val="0"/><i/><color theme="0" tint="-0.5"/></font></fonts><cellXfs><xf numFmtId="10"/></cellXfs>
+    <dxfs><dxf><fill><patternFill><bgColor indexed="10"/></patternFill></fill></dxf></dxfs>`,
+  );
+  const table = mainXml("table", '<tableStyleInfo name="TableStyleMedium3"/>', 'ref="B2:C5" displayName="Sales"');
+  const drawing = mainXml(
+    "wsDr",
+    `<twoCellAnchor/><oneCellAnchor><from><col>1</col><row>2</row></from><ext cx="700000" cy="200000"/>
+    <pic><blipFill><blip r:embed="rId1"/></blipFill></pic></oneCellAnchor>`,
+  );
+  const parts = [
+    { kind: "table", path: "xl/tables/table1.xml", content: table },
+    {
+      kind: "drawing",
+      path: "xl/drawings/drawing1.xml",
+      content: drawing,
+      parts: [{ kind: "image", path: "xl/media/a.png", content: "png" }],
+    },
+  ];
+  const after = '<hyperlinks><hyperlink ref="A1:XFD1048576" location="Sheet1!B2"/></hyperlinks>';
+  const book = await open(
+    smallWorkbook([{ parts, after }], { parts: [{ kind: "styles", path: "xl/styles.xml", content: styles }] }),
+  );
+  expect(workbookFileSchema.parse(book.file)).toMatchObject({
+    styles: [{ bold: false, italic: true, fontColor: "#808080", fontColorTint: -0.5, numberFormat: "0.00%" }],
+    dxfStyles: [{ fillColor: "#FF0000" }],
+    sheets: [{ tables: [{ name: "Sales", headerFill: "#ED7D31" }] }],
+    visuals: [{ drawingIndex: 1, anchor: { toColumn: 2, toColumnOffset: 90_400, toRow: 3, toRowOffset: 9500 } }],
+  });
+  expect(await book.readMedia(book.file.visuals[0]!.id)).toEqual({ mediaType: "image/png", base64: btoa("png") });
+  expect(read(book, "C2").hyperlinks).toEqual([{ row: 1, column: 2, target: "#Sheet1!B2" }]);
+});
+
+it("converts separated text in GBK without losing codes or running formulas", async () => {
+  const text = ',"a,""b""\nc",007,12345678901234567890\r\n-1.5,=1+1,2024/2/29,2023-02-30';
+  const book = await open(Buffer.concat([Buffer.from("d6d0", "hex"), Buffer.from(text)]), "list.csv");
+  expect(book.file.needsSaveAs).toBe(true);
+  expect(read(book, "A1:D2").cells.map(({ value }) => value)).toEqual([
+    "中",
+    'a,"b"\nc',
+    "007",
+    "12345678901234567890",
+    -1.5,
+    "=1+1",
+    45_351,
+    "2023-02-30",
+  ]);
+});
+
+const COMPOUND = Buffer.from("d0cf11e0a1b11ae1", "hex");
+
+it.each([
+  ["no archive", Buffer.from("hello"), "XLSX_NOT_A_WORKBOOK"],
+  ["a password", Buffer.concat([COMPOUND, Buffer.from("EncryptedPackage", "utf16le")]), "XLSX_ENCRYPTED"],
+  ["a broken binary workbook", Buffer.concat([COMPOUND, Buffer.alloc(600, 7)]), "XLSX_DAMAGED"],
+  ["cells that break off", withSheet((xml) => xml.slice(0, xml.indexOf("</c>"))), "XLSX_DAMAGED"],
+  ["a row outside the grid", withSheet((xml) => xml, '<row r="1048577"/>'), "XLSX_DAMAGED"],
+  [
+    "entities",
+    withSheet((xml) => xml.replace("<worksheet", '<!DOCTYPE a [<!ENTITY b "c">]><worksheet')),
+    "XLSX_UNSAFE",
+  ],
+])("refuses a file with %s", async (_, bytes, code) => {
+  await expect(open(bytes)).rejects.toMatchObject({ code });
+});

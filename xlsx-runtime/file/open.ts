@@ -1,0 +1,81 @@
+import { createHash, randomUUID } from "node:crypto";
+import { access, constants, readFile } from "node:fs/promises";
+import { basename, resolve } from "node:path";
+import { bufferView, extensionOf, PackageError, XmlError } from "../../ooxml/index.ts";
+import { errorCode } from "../../shared/index.ts";
+import type { WorkbookFile } from "../../shared/workbook/index.ts";
+import { convertCsv } from "./converting/csv.ts";
+import { convertXls } from "./converting/xls.ts";
+import { openPackage, WorkbookError, type WorkbookPackage } from "./package/index.ts";
+import { DEFAULT_SHORT_DATE } from "./reading/formats/number-formats.ts";
+import { readsOf, type WorkbookReads } from "./reading/reads.ts";
+import { readWorkbook } from "./reading/workbook.ts";
+
+/** A snapshot in memory: it holds nothing open, and later changes of the file don't reach it. */
+export interface OpenedWorkbook extends WorkbookReads {
+  readonly file: WorkbookFile;
+  readonly package: WorkbookPackage;
+}
+
+export interface OpenOptions {
+  /** The system's pattern for short dates. */
+  readonly shortDateFormat?: string;
+}
+
+export async function openWorkbookFile(path: string, options?: OpenOptions): Promise<OpenedWorkbook> {
+  const opened = await openWorkbookBytes(await readFile(path), basename(path), options);
+  const readOnly = await access(path, constants.W_OK).then(
+    () => false,
+    () => true,
+  );
+  return { ...opened, file: { ...opened.file, path: resolve(path), readOnly } };
+}
+
+export async function openWorkbookBytes(
+  bytes: Uint8Array,
+  name: string,
+  { shortDateFormat = DEFAULT_SHORT_DATE }: OpenOptions = {},
+): Promise<OpenedWorkbook> {
+  try {
+    const convert = converterFor(bufferView(bytes), extensionOf(name));
+    const opened = await openPackage(convert ? await convert(bytes) : bytes);
+    const reading = readWorkbook(opened, shortDateFormat);
+    const sessionId = randomUUID();
+    const sha256 = createHash("sha256").update(bytes).digest("hex");
+    // A package under the name of another format must not be saved under that name either.
+    const needsSaveAs = convert !== undefined || IMPORTED.has(extensionOf(name));
+    const file = { sessionId, name, sha256, readOnly: false, ...(needsSaveAs && { needsSaveAs }), ...reading.contents };
+    return { file, package: opened, ...readsOf(opened, reading, sessionId) };
+  } catch (error) {
+    throw asWorkbookError(error);
+  }
+}
+
+const IMPORTED = new Set(["xls", "csv", "tsv"]);
+const ZIP_SIGNATURE = "504b0304";
+const COMPOUND_SIGNATURE = "d0cf11e0";
+
+/** The content decides before the name does: exports are often called what they are not. */
+function converterFor(bytes: Buffer, extension: string) {
+  const signature = bytes.toString("hex", 0, 4);
+  if (signature === ZIP_SIGNATURE) return undefined;
+  if (signature === COMPOUND_SIGNATURE) {
+    if (bytes.includes("EncryptedPackage", 0, "utf16le"))
+      throw new WorkbookError("XLSX_ENCRYPTED", "The workbook is protected by a password.");
+    return convertXls;
+  }
+  if (!IMPORTED.has(extension)) return undefined;
+  const isText = !bytes.includes(0) && !/^\W*</.test(bytes.toString("latin1", 0, 256));
+  return extension !== "xls" || isText ? convertCsv : convertXls;
+}
+
+function asWorkbookError(cause: unknown): unknown {
+  if (errorCode(cause) === "ERR_STRING_TOO_LONG")
+    return new WorkbookError("XLSX_UNSAFE", "A part of the workbook is too large.", { cause });
+  if (!(cause instanceof PackageError || cause instanceof XmlError)) return cause;
+  if (cause.code === "PPTX_NOT_AN_ARCHIVE")
+    return new WorkbookError("XLSX_NOT_A_WORKBOOK", "The file is not a workbook, or it is cut short.", { cause });
+  return new WorkbookError(cause.code === "PPTX_ARCHIVE_UNSAFE" ? "XLSX_UNSAFE" : "XLSX_DAMAGED", cause.message, {
+    cause,
+  });
+}

@@ -1,0 +1,105 @@
+import {
+  bufferView,
+  contentOf,
+  contentOfSync,
+  type ListedEntry,
+  listZip,
+  parseXml,
+  relsPathFor,
+  resolveTarget,
+  type XmlElement,
+} from "../../../ooxml/index.ts";
+import { getOrCreate } from "../../../shared/index.ts";
+import { WorkbookError } from "./errors.ts";
+
+export interface PartLink {
+  readonly id: string;
+  /** The last word of the type, which is the same in strict and transitional files: "worksheet", "drawing". */
+  readonly kind: string;
+  /** The path of the part; for a link out of the package, the target as it is written. */
+  readonly target: string;
+  readonly external: boolean;
+}
+
+/** The entries of a workbook's archive. They stay compressed until they are asked for, and never change. */
+export class WorkbookParts {
+  readonly entries: ReadonlyMap<string, ListedEntry>;
+  /** Links may name a part in another letter case, or percent-encoded. */
+  readonly #byFoldedPath: ReadonlyMap<string, ListedEntry>;
+  readonly #links = new Map<string, PartLink[]>();
+
+  constructor(file: Uint8Array) {
+    this.entries = listZip(file);
+    this.#byFoldedPath = new Map([...this.entries].map(([path, entry]) => [folded(path), entry]));
+  }
+
+  entry(path: string | undefined): ListedEntry | undefined {
+    return path === undefined ? undefined : (this.entries.get(path) ?? this.#byFoldedPath.get(folded(path)));
+  }
+
+  /** An XML part in UTF-8, inflated off the calling thread. */
+  async xmlBytes(path: string | undefined): Promise<Buffer | undefined> {
+    const entry = this.entry(path);
+    return entry && asPlainXml(entry.path, await contentOf(entry));
+  }
+
+  text(path: string | undefined): string | undefined {
+    const entry = this.entry(path);
+    return entry && asPlainXml(entry.path, contentOfSync(entry)).toString();
+  }
+
+  /** A part's root, with elements named without their prefix. */
+  root(path: string | undefined): XmlElement | undefined {
+    return parseRoot(this.text(path) ?? "");
+  }
+
+  links(path: string): readonly PartLink[] {
+    return getOrCreate(this.#links, path, () =>
+      (this.root(relsPathFor(path))?.all("Relationship") ?? []).map((link) => {
+        const external = link.attr("TargetMode") === "External";
+        const written = link.attr("Target") ?? "";
+        const target = external ? written : resolveTarget(path, written.replaceAll("\\", "/"));
+        const kind = link.attr("Type")?.split("/").at(-1) ?? "";
+        return { id: link.attr("Id") ?? "", kind, external, target: (!external && this.entry(target)?.path) || target };
+      }),
+    );
+  }
+
+  /** The parts of a kind that a part links to. */
+  linked(path: string, kind: string): string[] {
+    return this.links(path).flatMap((link) => (link.kind === kind && !link.external ? [link.target] : []));
+  }
+
+  /** The link that an element of a part names in its `r:id` or `r:embed`, whatever the prefix. */
+  linkOf(path: string, element: XmlElement | undefined, attribute = "id"): PartLink | undefined {
+    const id = element?.attrs().find(([name]) => name.endsWith(`:${attribute}`))?.[1];
+    if (id === undefined) return undefined;
+    const links = this.links(path);
+    return getOrCreate(linksById, links, () => new Map(links.map((link) => [link.id, link]))).get(id);
+  }
+}
+
+const linksById = new WeakMap<readonly PartLink[], Map<string, PartLink>>();
+
+export function parseRoot(xml: string): XmlElement | undefined {
+  return parseXml(xml, { localNames: true }).children[0];
+}
+
+function folded(path: string): string {
+  return path.replaceAll("\\", "/").replaceAll("%20", " ").toLowerCase();
+}
+
+const PROLOG_BYTES = 4096;
+
+function asPlainXml(path: string, content: Uint8Array): Buffer {
+  let bytes = bufferView(content);
+  const mark = bytes.toString("hex", 0, 2);
+  if (mark === "fffe" || mark === "feff") {
+    const text = new TextDecoder(mark === "fffe" ? "utf-16le" : "utf-16be").decode(bytes);
+    bytes = Buffer.from(text.replace(/^(<\?xml[^>]*)UTF-16/i, "$1UTF-8"));
+  }
+  // Entities are never expanded, so a part that declares some would be read wrongly.
+  if (bytes.subarray(0, PROLOG_BYTES).includes("<!ENTITY"))
+    throw new WorkbookError("XLSX_UNSAFE", `${path} declares XML entities.`);
+  return bytes;
+}

@@ -1,0 +1,63 @@
+import type { XmlElement } from "../../../ooxml/index.ts";
+import { WorkbookError } from "./errors.ts";
+import { WorkbookParts } from "./parts.ts";
+import { indexSharedStrings, type SharedStrings } from "./shared-strings.ts";
+import { indexSheet, type SheetXml } from "./sheet-xml.ts";
+
+export interface PackageSheet {
+  /** What records name it by: "sheet-" and the file's own `sheetId`, so that it outlasts a save. */
+  readonly id: string;
+  readonly name: string;
+  readonly hidden: boolean;
+  /** "worksheet", "chartsheet", "dialogsheet" or "xlMacrosheet". */
+  readonly kind: string;
+  readonly path: string;
+  readonly relationshipId: string;
+  readonly xml: SheetXml;
+}
+
+/** An opened file. Reading and saving both stand on it, and neither changes it. */
+export interface WorkbookPackage {
+  readonly parts: WorkbookParts;
+  readonly workbookPath: string;
+  /** The workbook part's root, with elements named without their prefix. */
+  readonly workbook: XmlElement;
+  /** In the workbook's order, one for each `sheet` element. */
+  readonly sheets: readonly PackageSheet[];
+  readonly strings: SharedStrings;
+}
+
+export async function openPackage(file: Uint8Array): Promise<WorkbookPackage> {
+  const parts = new WorkbookParts(file);
+  const workbookPath = parts.linked("", "officeDocument")[0] ?? "xl/workbook.xml";
+  const workbook = workbookPath.endsWith(".xml") ? parts.root(workbookPath) : undefined;
+  const listed = workbook?.name === "workbook" ? (workbook.child("sheets")?.all("sheet") ?? []) : [];
+  if (!workbook || listed.length === 0) throw new WorkbookError("XLSX_NOT_A_WORKBOOK", "The file holds no sheets.");
+  const taken = new Set<string>();
+  const openSheet = async (sheet: XmlElement, position: number): Promise<PackageSheet> => {
+    const name = sheet.attr("name") || `Sheet${position + 1}`;
+    const stated = `sheet-${sheet.attr("sheetId") ?? position + 1}`;
+    const id = taken.has(stated) ? `${stated}-${position}` : stated;
+    const link = parts.linkOf(workbookPath, sheet);
+    // One part listed many times would be inflated as many times.
+    if (link && taken.has(link.target)) throw new WorkbookError("XLSX_DAMAGED", `Two sheets share ${link.target}.`);
+    taken.add(id).add(link?.target ?? id);
+    const bytes = await parts.xmlBytes(link?.target);
+    if (!link || !bytes) throw new WorkbookError("XLSX_DAMAGED", `The sheet "${name}" is missing from the file.`);
+    const hidden = (sheet.attr("state") ?? "visible") !== "visible";
+    return {
+      id,
+      name,
+      hidden,
+      kind: link.kind,
+      path: link.target,
+      relationshipId: link.id,
+      xml: indexSheet(link.target, bytes),
+    };
+  };
+  const [strings, sheets] = await Promise.all([
+    parts.xmlBytes(parts.linked(workbookPath, "sharedStrings")[0]).then(indexSharedStrings),
+    Promise.all(listed.map(openSheet)),
+  ]);
+  return { parts, workbookPath, workbook, sheets, strings };
+}

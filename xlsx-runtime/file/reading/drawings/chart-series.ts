@@ -1,0 +1,53 @@
+import type { XmlElement } from "../../../../ooxml/index.ts";
+import type { ThemeModel } from "../../../../pptx-runtime/pptx-engine/index.ts";
+import { compact } from "../../../../shared/index.ts";
+import type { ChartSeries } from "../../../../shared/workbook/index.ts";
+import { atLeast, finite, isOn, unlessNone, valOf } from "../attributes.ts";
+import { fillColorOf, flatFill } from "./paint.ts";
+
+/** The gaps between points are filled only so far, whatever length a file claims. */
+const MAX_GAPS = 1000;
+
+/** A name, the categories or the values: where they come from, and the copy that the file keeps. */
+export function dataOf(holder: XmlElement | undefined): { ref?: string; format?: string; points: string[] } {
+  const source = holder?.children[0];
+  if (source?.name === "v") return { points: [source.text] };
+  const cache = source?.children.find(({ name }) => name.endsWith("Cache")) ?? source;
+  const given = (cache?.child("lvl") ?? cache)?.all("pt") ?? [];
+  const length = Math.min(cache?.child("ptCount")?.int("val") ?? given.length, given.length + MAX_GAPS);
+  const byIndex = new Map(given.map((point, at) => [point.int("idx") ?? at, point.child("v")?.text]));
+  const points = Array.from({ length }, (_, at) => byIndex.get(at) ?? "");
+  return { ref: source?.child("f")?.text, format: cache?.child("formatCode")?.text, points };
+}
+
+export function readSeries(series: XmlElement, theme: ThemeModel | undefined): ChartSeries {
+  const name = dataOf(series.child("tx"));
+  const categories = dataOf(series.child("cat") ?? series.child("xVal"));
+  const values = dataOf(series.child("val") ?? series.child("yVal"));
+  const points = series.all("dPt").map((point) => ({
+    index: atLeast(0, point.child("idx")?.int("val")) ?? 0,
+    color: fillColorOf(point.child("spPr"), theme),
+    pct: finite(valOf(point, "explosion")),
+  }));
+  return compact({
+    name: name.points.join(" ").trim(),
+    nameRef: name.points.some(Boolean) ? undefined : name.ref,
+    categories: categories.points,
+    values: values.points.map((point) => finite(point) ?? 0),
+    numberFormat: values.format,
+    categoryFormat: categories.format,
+    color:
+      fillColorOf(series.child("spPr"), theme) ??
+      fillColorOf(series.at("spPr", "ln"), theme) ??
+      fillColorOf(series.at("marker", "spPr"), theme),
+    trendline: valOf(series.child("trendline"), "trendlineType"),
+    valuesRef: values.ref,
+    categoriesRef: categories.ref,
+    pointColors: unlessNone(points.flatMap(({ index, color }) => (color ? [{ index, color }] : []))),
+    explosionPct: finite(valOf(series, "explosion")),
+    pointExplosions: unlessNone(points.flatMap(({ index, pct }) => (pct === undefined ? [] : [{ index, pct }]))),
+    lineColor: flatFill(series.at("spPr", "ln"), theme),
+    smooth: series.child("smooth") && isOn(series, "smooth"),
+    marker: valOf(series.child("marker"), "symbol"),
+  });
+}

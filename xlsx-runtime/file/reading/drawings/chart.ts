@@ -1,0 +1,122 @@
+import type { XmlElement } from "../../../../ooxml/index.ts";
+import type { ThemeModel } from "../../../../pptx-runtime/pptx-engine/index.ts";
+import { compact, unlessEmpty } from "../../../../shared/index.ts";
+import { type ChartAxisInfo, type ChartSummary, groupingSchema } from "../../../../shared/workbook/index.ts";
+import { finite, isOn, valOf } from "../attributes.ts";
+import { dataOf, readSeries } from "./chart-series.ts";
+import { bodyText, fillColorOf, pointSize } from "./paint.ts";
+
+const LEGEND_SIDES = new Map<unknown, ChartSummary["legend"]>([
+  ["b", "bottom"],
+  ["t", "top"],
+  ["l", "left"],
+]);
+const LABEL_POSITIONS = new Map<unknown, ChartSummary["dataLabelPosition"]>([
+  ["ctr", "center"],
+  ["inEnd", "inside-end"],
+  ["outEnd", "outside-end"],
+]);
+
+/** `chartTypes` are the plots' own element names: "barChart", "pie3DChart". */
+export function readChart(space: XmlElement | undefined, theme: ThemeModel | undefined): ChartSummary {
+  const chart = space?.child("chart");
+  const area = chart?.child("plotArea")?.children ?? [];
+  const plots = area.filter(({ name }) => name.endsWith("Chart"));
+  const setting = (name: string) => plots.map((plot) => valOf(plot, name)).find(Boolean);
+  const series = plots.flatMap((plot) => plot.all("ser")).map((one) => readSeries(one, theme));
+  const [title, legend] = [chart?.child("title"), chart?.child("legend")];
+  return compact({
+    chartTypes: [...new Set(plots.map(({ name }) => name))],
+    barDirection: setting("barDir"),
+    // A title without a text of its own shows the name of the only series.
+    title: titleOf(chart) ?? (title && series.length === 1 ? series[0]?.name : undefined) ?? "",
+    series,
+    legend: legend ? (LEGEND_SIDES.get(valOf(legend, "legendPos")) ?? "right") : "none",
+    ...labelsOf(plots[0]),
+    grouping: groupingSchema.safeParse(setting("grouping")).data,
+    gapWidthPct: finite(setting("gapWidth")?.replace("%", "")),
+    holeSizePct: finite(setting("holeSize")?.replace("%", "")),
+    scatterStyle: setting("scatterStyle"),
+    ...axesOf(
+      area.filter(({ name }) => name.endsWith("Ax")),
+      plots[0],
+    ),
+    titleStyle: titleStyleOf(title, theme),
+  });
+}
+
+function titleOf(owner: XmlElement | undefined): string | undefined {
+  const text = owner?.at("title", "tx");
+  return bodyText(text?.child("rich")) || dataOf(text).points.join(" ") || undefined;
+}
+
+function titleStyleOf(title: XmlElement | undefined, theme: ThemeModel | undefined): ChartSummary["titleStyle"] {
+  const paragraph = title?.at("tx", "rich", "p") ?? title?.at("txPr", "p");
+  const [own, inherited] = [paragraph?.at("r", "rPr"), paragraph?.at("pPr", "defRPr")];
+  return unlessEmpty({
+    size: pointSize(own) ?? pointSize(inherited),
+    bold: own?.flag("b") ?? inherited?.flag("b"),
+    color: fillColorOf(own, theme) ?? fillColorOf(inherited, theme),
+  });
+}
+
+function labelKind(labels: XmlElement | undefined): ChartSummary["dataLabels"] {
+  const value = isOn(labels, "showVal");
+  if (!isOn(labels, "showPercent")) return value ? "value" : "none";
+  if (!isOn(labels, "showCatName")) return "percent";
+  return value ? "category-value-percent" : "category-percent";
+}
+
+function labelsOf(plot: XmlElement | undefined): Partial<ChartSummary> {
+  const labels = plot?.at("ser", "dLbls") ?? plot?.child("dLbls");
+  if (!labels) return {};
+  return {
+    dataLabels: labelKind(labels),
+    dataLabelPosition: LABEL_POSITIONS.get(valOf(labels, "dLblPos")),
+    dataLabelFormat: ownFormat(labels),
+  };
+}
+
+function ownFormat(owner: XmlElement | undefined): string | undefined {
+  const code = owner?.child("numFmt")?.attr("formatCode");
+  return code && code !== "General" ? code : undefined;
+}
+
+function boundsOf(axis: XmlElement) {
+  return { min: finite(valOf(axis.child("scaling"), "min")), max: finite(valOf(axis.child("scaling"), "max")) };
+}
+
+function axisInfo(axis: XmlElement): ChartAxisInfo {
+  return compact({
+    title: titleOf(axis),
+    ...boundsOf(axis),
+    majorUnit: finite(valOf(axis, "majorUnit")),
+    numFmt: ownFormat(axis),
+    majorGridlines: axis.child("majorGridlines") !== undefined,
+    hidden: isOn(axis, "delete"),
+  });
+}
+
+function axesOf(axes: readonly XmlElement[], plot: XmlElement | undefined): Partial<ChartSummary> {
+  const [category, value] = (plot?.all("axId") ?? []).map((id) =>
+    axes.find((axis) => valOf(axis, "axId") === id.attr("val")),
+  );
+  if (!category || !value) return {};
+  const [x, y] =
+    /^[lr]$/.test(valOf(category, "axPos") ?? "") && valOf(plot, "barDir") === "bar"
+      ? [value, category]
+      : [category, value];
+  const secondary = axes.findLast(
+    (axis) =>
+      axis.name === "valAx" && axis !== category && axis !== value && valOf(axis, "axPos") !== valOf(x, "axPos"),
+  );
+  return {
+    axisTitles: unlessEmpty({ category: titleOf(category), value: titleOf(value) }),
+    gridlines: value.child("majorGridlines") !== undefined,
+    valueAxis: unlessEmpty(boundsOf(value)),
+    categoryAxisFormat: ownFormat(category),
+    xAxis: axisInfo(x),
+    yAxis: axisInfo(y),
+    secondaryYAxis: secondary && axisInfo(secondary),
+  };
+}

@@ -1,0 +1,105 @@
+import type { XmlElement } from "../../../../ooxml/index.ts";
+import { compact, isOneOf } from "../../../../shared/index.ts";
+import {
+  type CellScalar,
+  type WorkbookPivotDefinition as Definition,
+  type PivotLayoutLine,
+  showDataAsSchema,
+} from "../../../../shared/workbook/index.ts";
+import { WorkbookError } from "../../package/index.ts";
+import { finite, itemsOf, positive, textAttr } from "../attributes.ts";
+import { readFilters } from "./filters.ts";
+
+const MAX_LEVELS = 64;
+
+/** Finds the sheet and range that a table or a defined name stands for. */
+export type SourceFinder = (name: string) => { sheet: string; ref: string } | undefined;
+
+export function readPivotDefinition(pivot: XmlElement, cache: XmlElement, findSource: SourceFinder): Definition {
+  const unsupported = new Set<string>();
+  const location = pivot.child("location");
+  const source = cache.at("cacheSource", "worksheetSource");
+  const named = findSource(source?.attr("name") ?? "");
+  const sourceRef = source?.attr("ref") ?? named?.ref ?? "";
+  if (!sourceRef || source?.attrs().some(([name]) => name.endsWith(":id")))
+    unsupported.add("source outside the workbook's cells");
+  if (cache.child("calculatedItems")) unsupported.add("calculated items");
+  const fields = itemsOf(cache, "cacheFields").map((field) => cacheField(field, unsupported));
+  const fieldsOn = (axis: string) => itemsOf(pivot, axis).map((field) => field.int("x") ?? 0);
+  const [rowFields, colFields] = [fieldsOn("rowFields"), fieldsOn("colFields")];
+  return {
+    outputRef: location?.attr("ref") ?? "",
+    firstDataRow: location?.int("firstDataRow") ?? 0,
+    firstDataCol: location?.int("firstDataCol") ?? 0,
+    fields,
+    fieldItems: itemsOf(pivot, "pivotFields").map((field) =>
+      itemsOf(field, "items").map((item) => ({ x: item.int("x") ?? null, hidden: item.flag("h") ?? false })),
+    ),
+    rowFields,
+    colFields,
+    rowLines: layoutLines(itemsOf(pivot, "rowItems"), rowFields.length),
+    colLines: layoutLines(itemsOf(pivot, "colItems"), colFields.length),
+    dataFields: itemsOf(pivot, "dataFields").map((data) => {
+      const field = data.int("fld") ?? 0;
+      const shown = data.attr("showDataAs") ?? "normal";
+      const showDataAs = showDataAsSchema.safeParse(shown).data;
+      if (!showDataAs && shown !== "normal") unsupported.add(`values shown as ${shown}`);
+      return compact({
+        name: textAttr(data, "name") ?? "",
+        field,
+        subtotal: data.attr("subtotal") ?? "sum",
+        showDataAs,
+        formula: fields[field]?.formula,
+      });
+    }),
+    pageFields: itemsOf(pivot, "pageFields").map((page) => ({
+      field: page.int("fld") ?? 0,
+      item: page.int("item") ?? null,
+    })),
+    filters: readFilters(pivot, unsupported),
+    sourceSheet: source?.attr("sheet") ?? named?.sheet ?? "",
+    sourceRef,
+    unsupported: [...unsupported],
+  };
+}
+
+function itemValue(item: XmlElement): CellScalar {
+  if (item.name === "m") return null;
+  if (item.name === "b") return item.flag("v") ?? false;
+  return (item.name === "n" ? finite(item.attr("v")) : textAttr(item, "v")) ?? null;
+}
+
+function cacheField(field: XmlElement, unsupported: Set<string>): Definition["fields"][number] {
+  const group = field.child("fieldGroup");
+  const labels = itemsOf(group, "groupItems");
+  const grouping = groupingOf(group?.child("rangePr"));
+  if (labels.length > 0 && !grouping) unsupported.add("grouping by hand or by another unit");
+  const sharedItems = (labels.length > 0 ? labels : itemsOf(field, "sharedItems")).map(itemValue);
+  return compact({ name: textAttr(field, "name") ?? "", sharedItems, grouping, formula: field.attr("formula") });
+}
+
+function groupingOf(range: XmlElement | undefined): Definition["fields"][number]["grouping"] {
+  if (!range) return undefined;
+  const unit = (range.attr("groupBy") ?? "range").replace(/s$/, "");
+  if (isOneOf(unit, ["year", "quarter", "month"] as const)) return { kind: "date", dateUnit: unit };
+  if (unit !== "range") return undefined;
+  return compact({
+    kind: "range",
+    rangeStep: positive(finite(range.attr("groupInterval"))) ?? 1,
+    rangeStart: finite(range.attr("startNum")),
+  });
+}
+
+/** A line repeats the first `r` members of the one before it. Its depth is the number of levels that it names. */
+function layoutLines(items: readonly XmlElement[], levels: number): PivotLayoutLine[] {
+  if (levels > MAX_LEVELS) throw new WorkbookError("XLSX_UNSAFE", `A pivot table has ${levels} levels.`);
+  let before: number[] = [];
+  return items.map((item) => {
+    const t = item.attr("t") ?? "data";
+    const own = item.all("x").map((member) => member.int("v") ?? 0);
+    const named = t === "grand" ? [] : [...before.slice(0, item.int("r") ?? 0), ...own].slice(0, levels);
+    before = named;
+    const members = Array.from({ length: levels }, (_, level) => named[level] ?? null);
+    return { t, members, depth: named.length, dataField: item.int("i") ?? 0 };
+  });
+}

@@ -1,0 +1,138 @@
+/** Decodes the cells of one row from the sheet's bytes. This is the hot path of reading. */
+import { decodeCharRefs } from "../../../../ooxml/index.ts";
+import type { WorkbookCellRecord } from "../../../../shared/workbook/index.ts";
+import { digitsAt, parseRoot, type RowSpan, type SharedStrings, TagCursor } from "../../package/index.ts";
+import { finite } from "../attributes.ts";
+import type { Palette } from "../formats/colors.ts";
+import { type CellText, plainText, textOf } from "./rich-text.ts";
+
+export interface CellContext {
+  readonly strings: SharedStrings;
+  /** The shared texts that were asked for so far. */
+  readonly decoded: (CellText | undefined)[];
+  readonly palette: Palette;
+  readonly date1904: boolean;
+}
+
+/** `formula` is still as the file has it, and empty in a cell that follows the shared formula `si`. */
+export interface StoredCell extends WorkbookCellRecord {
+  si?: number;
+}
+
+export function cellsOfRow(
+  bytes: Buffer,
+  span: RowSpan,
+  first: number,
+  last: number,
+  context: CellContext,
+): StoredCell[] {
+  const tag = new TagCursor(bytes, span.start, span.end);
+  const cells: StoredCell[] = [];
+  let column = -1;
+  while (tag.next()) {
+    if (tag.closing || !tag.is("c")) continue;
+    const stated = tag.column();
+    column = stated < 0 ? column + 1 : stated;
+    if (column < first || column > last) continue;
+    const cell: StoredCell = { row: span.row, column, value: null };
+    const style = tag.count("s");
+    if (style > 0) cell.styleIndex = style;
+    if (!tag.empty) readContent(tag, cell, context);
+    if (style > 0 || cell.value !== null || cell.formula !== undefined) cells.push(cell);
+  }
+  return cells;
+}
+
+/** The first letter of a cell's type, but for "str", which is told from "s" by a code of its own. */
+const TYPE = { shared: 0x73, boolean: 0x62, date: 0x64, number: 0x6e, text: 0 } as const;
+
+function readContent(tag: TagCursor, cell: StoredCell, context: CellContext): void {
+  const { bytes } = tag;
+  let type: number | undefined = TYPE.number;
+  if (tag.find("t")) type = tag.valueEnd - tag.valueStart === 1 ? bytes[tag.valueStart] : TYPE.text;
+  while (tag.next() && !(tag.closing && tag.is("c"))) {
+    if (tag.closing) continue;
+    if (tag.is("v")) {
+      const start = tag.end;
+      if (tag.empty) continue;
+      tag.next();
+      readValue(bytes, start, tag.start, type, cell, context);
+    } else if (tag.is("f")) readFormula(tag, cell);
+    else if (tag.is("is")) {
+      const { start } = tag;
+      tag.skipElement("is");
+      Object.assign(cell, decodeText(bytes.toString("utf8", start, tag.end), context.palette));
+    }
+  }
+}
+
+function readValue(
+  bytes: Buffer,
+  start: number,
+  end: number,
+  type: number | undefined,
+  cell: StoredCell,
+  context: CellContext,
+): void {
+  if (type === TYPE.number || type === TYPE.shared) {
+    const digits = digitsAt(bytes, start, end);
+    const number = digits >= 0 ? digits : finite(bytes.toString("latin1", start, end));
+    if (number === undefined) cell.value = characterData(bytes, start, end) || null;
+    else if (type === TYPE.number) cell.value = number;
+    else {
+      const text = sharedText(number, context);
+      cell.value = text?.value ?? null;
+      if (text?.rich) cell.rich = text.rich;
+    }
+    return;
+  }
+  const text = characterData(bytes, start, end);
+  if (type === TYPE.boolean) cell.value = text ? /^\s*(1|true)\s*$/i.test(text) : null;
+  else cell.value = (type === TYPE.date ? serialOfDate(text, context.date1904) : undefined) ?? plainText(text);
+}
+
+function readFormula(tag: TagCursor, cell: StoredCell): void {
+  const type = tag.attr("t");
+  const si = type === "shared" ? tag.count("si") : -1;
+  const filled = type === "array" ? tag.attr("ref") : undefined;
+  const start = tag.end;
+  const text = !tag.empty && tag.next() ? plainText(characterData(tag.bytes, start, tag.start)).trim() : "";
+  if (si >= 0 && si <= 0xffff_ffff) cell.si = si;
+  if (text || cell.si !== undefined) cell.formula = text;
+  if (text && filled && filled.length <= 64) cell.arrayRef = filled;
+}
+
+function characterData(bytes: Buffer, start: number, end: number): string {
+  const text = bytes.toString("utf8", start, end);
+  return text.includes("<") ? (parseRoot(`<t>${text}</t>`)?.text ?? "") : decodeCharRefs(text, { lenient: true });
+}
+
+const PLAIN_TEXT = /^<(?:si|is)><t(?: xml:space="preserve")?>([^<]*)<\/t><\/(?:si|is)>$/;
+
+function decodeText(xml: string, palette: Palette): CellText {
+  const plain = PLAIN_TEXT.exec(xml)?.[1];
+  return plain === undefined
+    ? textOf(parseRoot(xml), palette)
+    : { value: plainText(decodeCharRefs(plain, { lenient: true })) };
+}
+
+function sharedText(index: number, { strings, decoded, palette }: CellContext): CellText | undefined {
+  const start = strings.starts[index];
+  if (start === undefined) return undefined;
+  decoded[index] ??= decodeText(strings.bytes.toString("utf8", start, strings.ends[index]), palette);
+  return decoded[index];
+}
+
+const DAY_MS = 86_400_000;
+
+/** The serial number of a date, a time or both in ISO form. */
+export function serialOfDate(text: string, date1904: boolean): number | undefined {
+  const time = /^T?(\d\d:.*?)Z?$/.exec(text)?.[1];
+  if (time) return finite(String(Date.parse(`1970-01-01T${time}Z`) / DAY_MS));
+  const moment = Date.parse(/T[\d:.]+$/.test(text) ? `${text}Z` : text);
+  if (Number.isNaN(moment)) return undefined;
+  if (date1904) return (moment - Date.UTC(1904, 0, 1)) / DAY_MS;
+  const serial = (moment - Date.UTC(1899, 11, 30)) / DAY_MS;
+  // The 1900 system counts a 29th of February that never was.
+  return serial >= 1 && serial < 61 ? serial - 1 : serial;
+}

@@ -1,0 +1,62 @@
+import type { XmlElement } from "../../../../ooxml/index.ts";
+import { clamp, compact } from "../../../../shared/index.ts";
+import { type ColumnSpan, FORMULA_MAX_COLUMN, FORMULA_MAX_ROW } from "../../../../shared/workbook/index.ts";
+import type { SheetXml } from "../../package/index.ts";
+import { atLeast, finite, positive } from "../attributes.ts";
+import { colorOf, type Palette } from "../formats/colors.ts";
+
+export function outlineLevelOf(level = 0): number | undefined {
+  return level > 0 ? Math.min(level, 7) : undefined;
+}
+
+function columnSpan(column: XmlElement): ColumnSpan {
+  const index = (name: string) => clamp((column.int(name) ?? 1) - 1, 0, FORMULA_MAX_COLUMN);
+  return compact({
+    startColumn: index("min"),
+    endColumn: Math.max(index("min"), index("max")),
+    width: atLeast(0, finite(column.attr("width"))),
+    hidden: column.flag("hidden") ?? false,
+    outlineLevel: outlineLevelOf(column.int("outlineLevel")),
+    collapsed: column.flag("collapsed") || undefined,
+    styleIndex: atLeast(1, column.int("style")),
+  });
+}
+
+function freezeOf(pane: XmlElement | undefined) {
+  if (!pane?.attr("state")?.startsWith("frozen")) return null;
+  const frozenColumns = clamp(pane.int("xSplit") ?? 0, 0, FORMULA_MAX_COLUMN);
+  const frozenRows = clamp(pane.int("ySplit") ?? 0, 0, FORMULA_MAX_ROW);
+  return frozenColumns + frozenRows > 0 ? { frozenColumns, frozenRows } : null;
+}
+
+/** How a sheet's grid looks. */
+export function readLayout(sheet: XmlElement, palette: Palette) {
+  const view = sheet.at("sheetViews", "sheetView");
+  const format = sheet.child("sheetFormatPr");
+  const zoom = clamp(view?.int("zoomScale") || 100, 10, 400);
+  return {
+    columnWidths: sheet.all("cols").flatMap((list) => list.all("col").map(columnSpan)),
+    defaultRowHeight: positive(finite(format?.attr("defaultRowHeight"))) ?? null,
+    defaultRowHeightFixed: format?.flag("customHeight") || undefined,
+    defaultColumnWidth: atLeast(0, finite(format?.attr("defaultColWidth"))) ?? null,
+    freeze: freezeOf(view?.child("pane")),
+    tabColor: colorOf(sheet.at("sheetPr", "tabColor"), palette) ?? null,
+    showGridLines: view?.flag("showGridLines") ?? true,
+    showFormulas: view?.flag("showFormulas"),
+    showRowColHeaders: view?.flag("showRowColHeaders"),
+    rightToLeft: view?.flag("rightToLeft"),
+    zoomScale: zoom === 100 ? undefined : zoom,
+  };
+}
+
+export function readCounts({ bytes, rows, extent }: SheetXml) {
+  return {
+    rowCount: (rows.at(-1)?.row ?? 0) + 1,
+    columnCount: Math.max(1, extent.lastColumn + 1),
+    sourceXmlBytes: bytes.length,
+    storedCellCount: extent.storedCells,
+    valueCellCount: extent.valueCells,
+    valueRowCount: Math.max(0, extent.bottom - extent.top + 1),
+    valueColumnCount: Math.max(0, extent.right - extent.left + 1),
+  };
+}

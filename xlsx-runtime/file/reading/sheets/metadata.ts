@@ -1,0 +1,111 @@
+import type { XmlElement } from "../../../../ooxml/index.ts";
+import { compact } from "../../../../shared/index.ts";
+import {
+  type PivotTablePart,
+  parseArea,
+  parseCell,
+  SHEET_LIMITS,
+  type SheetComment,
+  type SheetTable,
+  type SparklineGroup,
+  sparklineTypeSchema,
+  type WorksheetMetadata,
+} from "../../../../shared/workbook/index.ts";
+import type { PackageSheet, WorkbookParts } from "../../package/index.ts";
+import { atLeast, extensionsOf, itemsOf, textAttr } from "../attributes.ts";
+import { colorOf, type Palette } from "../formats/colors.ts";
+import type { Formats } from "../formats/styles.ts";
+import { tableLook } from "../formats/table-looks.ts";
+import { readCounts, readLayout } from "./layout.ts";
+import { textOf } from "./rich-text.ts";
+
+/** `frame` is the sheet's root, without its cells. */
+export function readSheetMetadata(
+  parts: WorkbookParts,
+  sheet: PackageSheet,
+  frame: XmlElement,
+  formats: Formats,
+): WorksheetMetadata {
+  const linked = (kind: string) => [...new Set(parts.linked(sheet.path, kind))];
+  const pivots = linked("pivotTable")
+    .slice(0, SHEET_LIMITS.pivotRanges)
+    .flatMap((path) => pivotOf(parts, path, formats) ?? []);
+  return compact({
+    id: sheet.id,
+    name: sheet.name,
+    hidden: sheet.hidden,
+    ...readCounts(sheet.xml),
+    ...readLayout(frame, formats.palette),
+    tables: linked("table").flatMap((path) => tableOf(parts.root(path), formats) ?? []),
+    comments: commentsOf(parts.root(linked("comments")[0]), formats.palette),
+    pivotRanges: pivots.flatMap(({ outputRef }) => parseArea(outputRef) ?? []),
+    pivotTables: pivots.slice(0, SHEET_LIMITS.pivotTables),
+    sparklines: sparklinesOf(frame, formats.palette),
+  });
+}
+
+function tableOf(table: XmlElement | undefined, formats: Formats): SheetTable | undefined {
+  const range = parseArea(table?.attr("ref"));
+  if (!table || !range) return undefined;
+  const info = table.child("tableStyleInfo");
+  const look = tableLook(info?.attr("name"), formats);
+  const showColumnStripes = info?.flag("showColumnStripes") ?? false;
+  return compact({
+    range,
+    headerRowCount: atLeast(0, table.int("headerRowCount")) ?? 1,
+    totalsRowCount: atLeast(1, table.int("totalsRowCount")),
+    showRowStripes: info?.flag("showRowStripes") ?? false,
+    showColumnStripes,
+    name: table.attr("displayName") ?? table.attr("name"),
+    columns: itemsOf(table, "tableColumns").map((column) => textAttr(column, "name") ?? ""),
+    styleName: info?.attr("name"),
+    ...look,
+    // The record has no switches for these two.
+    firstColumnFill: info?.flag("showFirstColumn") ? look.firstColumnFill : undefined,
+    lastColumnFill: info?.flag("showLastColumn") ? look.lastColumnFill : undefined,
+  });
+}
+
+function pivotOf(parts: WorkbookParts, path: string, formats: Formats): PivotTablePart | undefined {
+  const pivot = parts.root(path);
+  const outputRef = pivot?.child("location")?.attr("ref");
+  if (!pivot || !outputRef) return undefined;
+  const info = pivot.child("pivotTableStyleInfo");
+  const { headerFill, headerFontColor, wholeTableFill, stripeFill } = tableLook(info?.attr("name"), formats);
+  return compact({
+    path,
+    cachePath: parts.linked(path, "pivotCacheDefinition")[0] || null,
+    outputRef,
+    headerFill,
+    headerFontColor,
+    wholeTableFill,
+    stripeFill: info?.flag("showRowStripes") ? stripeFill : undefined,
+    firstDataRow: atLeast(0, pivot.child("location")?.int("firstDataRow")),
+    rowGrandTotals: pivot.flag("rowGrandTotals") ?? true,
+  });
+}
+
+function commentsOf(root: XmlElement | undefined, palette: Palette): SheetComment[] {
+  const authors = itemsOf(root, "authors");
+  return itemsOf(root, "commentList").flatMap((comment) => {
+    const cell = parseCell(comment.attr("ref"));
+    const author = authors[comment.int("authorId") ?? 0]?.text ?? "";
+    return cell ? [{ ...cell, author, text: textOf(comment.child("text"), palette).value }] : [];
+  });
+}
+
+function sparklinesOf(frame: XmlElement, palette: Palette): SparklineGroup[] {
+  const groups = extensionsOf(frame, "sparklineGroups").flatMap((list) => list.all("sparklineGroup"));
+  return groups.slice(0, SHEET_LIMITS.sparklines).map((group) => {
+    const cells = itemsOf(group, "sparklines").flatMap((line) => {
+      const [cell, sourceRef] = [line.child("sqref")?.text, line.child("f")?.text];
+      return cell && parseCell(cell) && sourceRef ? [{ cell, sourceRef }] : [];
+    });
+    return compact({
+      type: sparklineTypeSchema.safeParse(group.attr("type")).data ?? "line",
+      color: colorOf(group.child("colorSeries"), palette),
+      negativeColor: colorOf(group.child("colorNegative"), palette),
+      cells: cells.slice(0, SHEET_LIMITS.sparklineCells),
+    });
+  });
+}

@@ -1,0 +1,92 @@
+import { xmlBoolean } from "../../../../ooxml/index.ts";
+import { compact } from "../../../../shared/index.ts";
+import {
+  areasTouch,
+  type CellArea,
+  cellKey,
+  MAX_RANGE_CELLS,
+  type WorkbookCellRecord,
+  type WorkbookRangeResult,
+  type WorkbookRowRecord,
+} from "../../../../shared/workbook/index.ts";
+import { type RowSpan, rowPosition, type SheetXml, TagCursor } from "../../package/index.ts";
+import { atLeast, finite } from "../attributes.ts";
+import { type CellContext, cellsOfRow } from "./cells.ts";
+import type { SheetFeatures } from "./features.ts";
+import { FormulaResolver, type MasterFinder } from "./formulas.ts";
+import { outlineLevelOf } from "./layout.ts";
+
+export interface ReadableSheet {
+  readonly xml: SheetXml;
+  readonly features: SheetFeatures;
+  readonly masterOf: MasterFinder;
+}
+
+/** The cells of a window, with the merges, links and rules that touch it. */
+export function readRange(
+  { xml, features, masterOf }: ReadableSheet,
+  context: CellContext,
+  range: CellArea,
+  compactFormulas: boolean,
+): WorkbookRangeResult {
+  const resolver = new FormulaResolver(masterOf, compactFormulas);
+  const cells: WorkbookCellRecord[] = [];
+  const rows: WorkbookRowRecord[] = [];
+  let truncated = false;
+  for (const span of xml.rows.slice(rowPosition(xml, range.startRow), rowPosition(xml, range.endRow + 1))) {
+    const layout = rowRecord(xml.bytes, span);
+    if (layout && rows.at(-1)?.row !== span.row) rows.push(layout);
+    for (const cell of cellsOfRow(xml.bytes, span, range.startColumn, range.endColumn, context)) {
+      // Only a file that repeats its cells has more of them than the window holds.
+      if (cells.length === MAX_RANGE_CELLS) truncated = true;
+      else cells.push(resolver.resolve(cell));
+    }
+  }
+  const touches = (area: CellArea) => areasTouch(area, range);
+  const touching = <Rule extends { ranges: CellArea[] }>(rules: readonly Rule[]) =>
+    rules.filter(({ ranges }) => ranges.some(touches)).slice(0, MAX_RANGE_CELLS);
+  return {
+    cells,
+    ...(compactFormulas && { sharedGroups: truncated ? [] : resolver.groups() }),
+    ...(truncated && { truncated }),
+    rows,
+    merges: features.merges.filter(touches).slice(0, MAX_RANGE_CELLS),
+    hyperlinks: linksWithin(features.links, range),
+    conditionalRules: touching(features.conditionalRules),
+    dataValidations: touching(features.dataValidations),
+    ...features.sheetWide,
+    indexedThroughRow: xml.rows.at(-1)?.row ?? null,
+    indexingComplete: true,
+  };
+}
+
+function rowRecord(bytes: Buffer, { row, start, end }: RowSpan): WorkbookRowRecord | undefined {
+  const tag = new TagCursor(bytes, start, end);
+  tag.next();
+  const flag = (name: string) => xmlBoolean(tag.attr(name)) || undefined;
+  const height = atLeast(0, finite(tag.attr("ht")));
+  const hidden = flag("hidden") ?? false;
+  const outlineLevel = outlineLevelOf(tag.count("outlineLevel"));
+  const collapsed = flag("collapsed");
+  const styleIndex = flag("customFormat") && atLeast(1, tag.count("s"));
+  if (height === undefined && !hidden && !outlineLevel && !collapsed && !styleIndex) return undefined;
+  return compact({ row, height, customHeight: flag("customHeight"), hidden, outlineLevel, collapsed, styleIndex });
+}
+
+/** A link may cover an area; the view wants one for each cell. */
+function linksWithin(links: SheetFeatures["links"], range: CellArea): WorkbookRangeResult["hyperlinks"] {
+  const found = new Map<number, WorkbookRangeResult["hyperlinks"][number]>();
+  // Bounds the work on a file whose links all cover the same cells.
+  let room = 10 * MAX_RANGE_CELLS;
+  for (const { area, target } of links) {
+    if (room < 0) break;
+    if (!areasTouch(area, range)) continue;
+    const lastColumn = Math.min(area.endColumn, range.endColumn);
+    for (let row = Math.max(area.startRow, range.startRow); row <= Math.min(area.endRow, range.endRow); row++) {
+      for (let column = Math.max(area.startColumn, range.startColumn); column <= lastColumn; column++, room--) {
+        found.set(cellKey(row, column), { row, column, target });
+      }
+    }
+  }
+  return [...found.values()];
+}

@@ -1,0 +1,103 @@
+/** Everything that is read of a workbook when it opens. */
+import type { XmlElement } from "../../../ooxml/index.ts";
+import { parseTheme } from "../../../pptx-runtime/pptx-engine/index.ts";
+import { clamp, compact, MIB } from "../../../shared/index.ts";
+import type { DefinedName, VisualObject, WorkbookFile } from "../../../shared/workbook/index.ts";
+import { shownFormula } from "../../formulas/index.ts";
+import { frameOf, parseRoot, WorkbookError, type WorkbookPackage } from "../package/index.ts";
+import { atLeast, itemsOf, unlessNone } from "./attributes.ts";
+import { cellImageParts, readCellImages } from "./drawings/media.ts";
+import { gridOf } from "./drawings/placement.ts";
+import { readVisuals } from "./drawings/visuals.ts";
+import { themeColorsOf } from "./formats/colors.ts";
+import { differentialStyle, type Formats, formatsOf, normalFontName, readCellStyles } from "./formats/styles.ts";
+import type { CellContext } from "./sheets/cells.ts";
+import { hasPassword, readFeatures } from "./sheets/features.ts";
+import { masterFinder } from "./sheets/formulas.ts";
+import { readSheetMetadata } from "./sheets/metadata.ts";
+import type { ReadableSheet } from "./sheets/range.ts";
+
+/** Rewriting a larger sheet twice a minute costs too much memory. */
+const MAX_RECOVERED_SHEET = 128 * MIB;
+
+export interface WorkbookReading {
+  readonly contents: Omit<WorkbookFile, "sessionId" | "name" | "sha256" | "readOnly">;
+  readonly context: CellContext;
+  readonly sheets: ReadonlyMap<string, ReadableSheet>;
+  /** From the ids of pictures to their parts. */
+  readonly media: ReadonlyMap<string, string>;
+}
+
+export function readWorkbook(opened: WorkbookPackage, shortDateFormat: string): WorkbookReading {
+  const { parts, workbook, workbookPath, strings } = opened;
+  const themeXml = parts.text(parts.linked(workbookPath, "theme")[0]);
+  const formats = formatsOf(
+    parts.root(parts.linked(workbookPath, "styles")[0]),
+    themeXml ? parseTheme(themeXml) : undefined,
+  );
+  const date1904 = workbook.child("workbookPr")?.flag("date1904") ?? false;
+  const context = { strings, decoded: new Array(strings.starts.length), palette: formats.palette, date1904 };
+  const dxfStyles = itemsOf(formats.styleSheet, "dxfs").map((dxf) => differentialStyle(dxf, formats));
+  const addStyle = (dxf: XmlElement) => dxfStyles.push(differentialStyle(dxf, formats)) - 1;
+  const images = cellImageParts(parts);
+  const sheets = new Map<string, ReadableSheet>();
+  const media = new Map<string, string>();
+  const visuals: VisualObject[] = [];
+
+  const described = opened.sheets.map((sheet) => {
+    const { id, path, xml } = sheet;
+    const frame = parseRoot(frameOf(xml));
+    if (!frame) throw new WorkbookError("XLSX_DAMAGED", `${path} is empty.`);
+    sheets.set(id, {
+      xml,
+      features: readFeatures(parts, path, frame, formats.palette, addStyle),
+      masterOf: masterFinder(xml, context),
+    });
+    const metadata = readSheetMetadata(parts, sheet, frame, formats);
+    const drawn = readVisuals(parts, sheet, gridOf(metadata, xml), formats.theme);
+    const inCells = readCellImages(sheet, images, context);
+    for (const visual of drawn) visuals.push(visual);
+    for (const picture of [...drawn, ...inCells]) if (picture.mediaPath) media.set(picture.id, picture.mediaPath);
+    return compact({
+      ...metadata,
+      cellImages: unlessNone(inCells.map(({ id, row, column }) => ({ id, row, column }))),
+    });
+  });
+
+  const protection = workbook.given("workbookProtection");
+  const contents = compact({
+    entryCount: parts.entries.size,
+    sheets: described,
+    activeTab: clamp(workbook.at("bookViews", "workbookView")?.int("activeTab") ?? 0, 0, described.length - 1),
+    styles: readCellStyles(formats, shortDateFormat),
+    dxfStyles,
+    visuals,
+    definedNames: definedNamesOf(workbook),
+    automaticRecoveryDisabled: opened.sheets.some(({ xml }) => xml.bytes.length > MAX_RECOVERED_SHEET) || undefined,
+    themeColors: themeColorsOf(formats.theme),
+    themeFonts: themeFontsOf(formats),
+    normalFontName: normalFontName(formats),
+    workbookProtection: protection && {
+      lockStructure: protection.flag("lockStructure") ?? false,
+      hasPassword: hasPassword(protection),
+    },
+    date1904,
+    shortDateFormat,
+  });
+  return { contents, context, sheets, media };
+}
+
+function themeFontsOf({ theme }: Formats): WorkbookFile["themeFonts"] {
+  if (!theme?.majorFont || !theme.minorFont) return undefined;
+  return compact({ major: theme.majorFont, minor: theme.minorFont, minorEa: theme.minorEaFont || undefined });
+}
+
+/** Hidden names are their producer's bookkeeping; a save always keeps them. */
+function definedNamesOf(workbook: XmlElement): DefinedName[] {
+  return itemsOf(workbook, "definedNames").flatMap((entry) => {
+    const [name, formula] = [entry.attr("name"), shownFormula(entry.text.trim())];
+    return name && formula && !entry.flag("hidden")
+      ? [compact({ name, formula, sheetIndex: atLeast(0, entry.int("localSheetId")) })]
+      : [];
+  });
+}

@@ -1,0 +1,27 @@
+/** The text of formulas: finding references, and rewriting them. Pages load this too, so it knows nothing of Node. */
+export { offsetFormula, renameSheets, type SheetRenaming, sheetsNamed, shiftFormula } from "./rewrite.ts";
+export { splitFormulaText } from "./segments.ts";
+export {
+  type Axis,
+  type Interval,
+  indexAfter,
+  invertShift,
+  LAST_INDEX,
+  type RowMove,
+  remapIntervalThroughMove,
+  type Shift,
+  shiftArea,
+  shiftAreaPieces,
+  shiftIndex,
+  shiftInterval,
+  shiftOfOp,
+} from "./shifts.ts";
+export { shownFormula, storedFormula } from "./stored-functions.ts";
+export { renameTable, renameTableColumns } from "./table-references.ts";
+export {
+  BROKEN_REFERENCE,
+  readFormulaReferences,
+  replaceReferenceTokens,
+  sheetNameMatches,
+  sheetPrefix,
+} from "./tokens.ts";

@@ -1,0 +1,83 @@
+/** Formulas after a copy, after rows and columns have moved, and after sheets were renamed or removed. */
+import { type Shift, shiftInterval } from "./shifts.ts";
+import {
+  BROKEN_REFERENCE,
+  cornersOf,
+  cornersText,
+  qualifierOf,
+  rewriteReferences,
+  sheetNameMatches,
+  sheetPrefix,
+} from "./tokens.ts";
+
+/** The formula as a copy of it reads that many rows and columns away. */
+export function offsetFormula(formula: string, rows: number, columns: number): string {
+  if (rows === 0 && columns === 0) return formula;
+  return rewriteReferences(formula, {
+    reference(prefix, body) {
+      const corners = cornersOf(body);
+      for (const corner of corners) {
+        if (corner.row !== undefined && !corner.fixedRow) corner.row += rows;
+        if (corner.column !== undefined && !corner.fixedColumn) corner.column += columns;
+      }
+      return prefix + cornersText(corners);
+    },
+  });
+}
+
+function shiftBody(body: string, shifts: readonly Shift[]): string {
+  if (shifts.length === 0) return body;
+  const corners = cornersOf(body);
+  const [one, other = one] = corners;
+  for (const shift of shifts) {
+    const { axis } = shift;
+    const [a, b] = [one?.[axis], other?.[axis]];
+    if (!one || !other || a === undefined || b === undefined) continue;
+    const shifted = shiftInterval(a <= b ? [a, b] : [b, a], shift);
+    if (!shifted) return BROKEN_REFERENCE;
+    [one[axis], other[axis]] = a <= b ? shifted : [shifted[1], shifted[0]];
+  }
+  return cornersText(corners);
+}
+
+/** `shiftsOf` gives the shifts of the sheet that a reference names; without a name, of the formula's own. */
+export function shiftFormula(formula: string, shiftsOf: (qualifier: string | undefined) => readonly Shift[]): string {
+  return rewriteReferences(formula, {
+    reference: (prefix, body) => prefix + shiftBody(body, shiftsOf(prefix ? qualifierOf(prefix) : undefined)),
+  });
+}
+
+/** A sheet's name before and after; a removed sheet has none after. */
+export interface SheetRenaming {
+  readonly from: string;
+  readonly to: string | undefined;
+}
+
+/** The sheets that a qualifier names, one or a span, of a list in the workbook's order. Empty for unknown ones. */
+export function sheetsNamed<Sheet extends { readonly from: string }>(
+  qualifier: string,
+  sheets: readonly Sheet[],
+): Sheet[] {
+  const ends = qualifier.split(":").map((name) => sheets.findIndex(({ from }) => sheetNameMatches(name, from)));
+  return ends.includes(-1) ? [] : sheets.slice(Math.min(...ends), Math.max(...ends) + 1);
+}
+
+/** All sheets are renamed at once, so two may swap names. A span shrinks to the sheets that are left of it. */
+export function renameSheets(formula: string, sheets: readonly SheetRenaming[]): string {
+  if (!formula.includes("!")) return formula;
+  const renamed = (prefix: string) => {
+    const named = sheetsNamed(qualifierOf(prefix), sheets);
+    if (named.every(({ from, to }) => from === to)) return prefix;
+    const [first, ...others] = named.flatMap(({ to }) => to ?? []);
+    return first === undefined ? undefined : sheetPrefix(first, ...others.slice(-1));
+  };
+  const rewritten = rewriteReferences(formula, {
+    reference(prefix, body) {
+      const to = prefix && renamed(prefix);
+      return to === undefined ? BROKEN_REFERENCE : to + body;
+    },
+    lonePrefix: (prefix) => renamed(prefix) ?? BROKEN_REFERENCE,
+  });
+  // A reference that was broken before has now lost its sheet too.
+  return rewritten.replaceAll(BROKEN_REFERENCE + BROKEN_REFERENCE, BROKEN_REFERENCE);
+}

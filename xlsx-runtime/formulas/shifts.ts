@@ -1,0 +1,127 @@
+/** Where rows and columns go when some are inserted, removed or moved. */
+import {
+  type CellArea,
+  FORMULA_MAX_COLUMN,
+  FORMULA_MAX_ROW,
+  type WorkbookStructuralOp,
+} from "../../shared/workbook/index.ts";
+
+export type Axis = "row" | "column";
+export type Interval = readonly [first: number, last: number];
+
+/** An insert, or with a negative `delta` a removal. */
+interface Splice {
+  readonly axis: Axis;
+  readonly start: number;
+  readonly delta: number;
+}
+
+export interface RowMove {
+  readonly axis: "row";
+  readonly index: number;
+  readonly count: number;
+  readonly before: number;
+}
+
+export type Shift = Splice | RowMove;
+
+export const LAST_INDEX: Readonly<Record<Axis, number>> = { row: FORMULA_MAX_ROW, column: FORMULA_MAX_COLUMN };
+
+/** Absent for the operations that move nothing. */
+export function shiftOfOp(op: WorkbookStructuralOp): Shift | undefined {
+  if (!("index" in op)) return undefined;
+  if (op.kind === "move-rows") return { axis: "row", index: op.index, count: op.count, before: op.before };
+  return {
+    axis: op.kind.endsWith("rows") ? "row" : "column",
+    start: op.index,
+    delta: op.kind.startsWith("insert") ? op.count : -op.count,
+  };
+}
+
+/** A move is two neighbouring blocks that trade places: one from `top`, one from `middle` to before `end`. */
+function blocksOf({ index, count, before }: RowMove) {
+  return before < index
+    ? { top: before, middle: index, end: index + count }
+    : { top: index, middle: index + count, end: before };
+}
+
+function movedIndex(index: number, move: RowMove): number {
+  const { top, middle, end } = blocksOf(move);
+  if (index < top || index >= end) return index;
+  return index < middle ? index + end - middle : index - (middle - top);
+}
+
+/** Absent for what is removed or pushed off the grid. */
+export function shiftIndex(index: number, shift: Shift): number | undefined {
+  if ("before" in shift) return movedIndex(index, shift);
+  if (index < shift.start) return index;
+  const shifted = index + shift.delta;
+  return shifted < shift.start || shifted > LAST_INDEX[shift.axis] ? undefined : shifted;
+}
+
+export function invertShift(shift: Shift): Shift {
+  if (!("before" in shift)) return { ...shift, delta: -shift.delta };
+  const { top, middle, end } = blocksOf(shift);
+  return { axis: "row", index: top, count: end - middle, before: end };
+}
+
+/** An index through every shift of its axis, in order. */
+export function indexAfter(shifts: readonly Shift[], axis: Axis, index: number): number | undefined {
+  let current: number | undefined = index;
+  for (const shift of shifts) if (current !== undefined && shift.axis === axis) current = shiftIndex(current, shift);
+  return current;
+}
+
+/** An interval loses what is removed or moved out of it, and gains what is inserted or moved into it. */
+export function shiftInterval([first, last]: Interval, shift: Shift): Interval | undefined {
+  const edge = LAST_INDEX[shift.axis];
+  if (first === 0 && last === edge) return [first, last];
+  if ("before" in shift) {
+    const { top, end } = blocksOf(shift);
+    if (first <= top && last >= end - 1) return [first, last];
+    const isMoved = (index: number) => index >= shift.index && index < shift.index + shift.count;
+    const from = isMoved(first) && !isMoved(last) ? shift.index + shift.count : first;
+    const to = isMoved(last) && !isMoved(first) ? shift.index - 1 : last;
+    return [movedIndex(from, shift), movedIndex(to, shift)];
+  }
+  const from = shiftIndex(first, shift) ?? (shift.delta < 0 ? shift.start : edge + 1);
+  const to = shiftIndex(last, shift) ?? (shift.delta < 0 ? shift.start - 1 : edge);
+  return from <= to ? [from, to] : undefined;
+}
+
+/** The pieces into which a move tears an interval, in their former order. */
+export function remapIntervalThroughMove([first, last]: Interval, move: RowMove): Interval[] {
+  const { top, middle, end } = blocksOf(move);
+  const stretches: Interval[] = [
+    [0, top - 1],
+    [top, middle - 1],
+    [middle, end - 1],
+    [end, FORMULA_MAX_ROW],
+  ];
+  return stretches.flatMap<Interval>(([start, stop]) => {
+    const [from, to] = [Math.max(first, start), Math.min(last, stop)];
+    return from <= to ? [[movedIndex(from, move), movedIndex(to, move)]] : [];
+  });
+}
+
+export function shiftArea(area: CellArea, shift: Shift): CellArea | undefined {
+  const ofRows = shift.axis === "row";
+  const to = shiftInterval(ofRows ? [area.startRow, area.endRow] : [area.startColumn, area.endColumn], shift);
+  return (
+    to && (ofRows ? { ...area, startRow: to[0], endRow: to[1] } : { ...area, startColumn: to[0], endColumn: to[1] })
+  );
+}
+
+/** For what sticks to its cells, such as a rule: a move may leave it in several areas. */
+export function shiftAreaPieces(area: CellArea, shift: Shift): CellArea[] {
+  if (!("before" in shift)) return [shiftArea(area, shift) ?? []].flat();
+  const pieces: CellArea[] = [];
+  for (const [startRow, endRow] of remapIntervalThroughMove([area.startRow, area.endRow], shift).sort(
+    (a, b) => a[0] - b[0],
+  )) {
+    const previous = pieces.at(-1);
+    if (previous?.endRow === startRow - 1) previous.endRow = endRow;
+    else pieces.push({ ...area, startRow, endRow });
+  }
+  return pieces;
+}

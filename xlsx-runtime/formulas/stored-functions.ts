@@ -1,0 +1,44 @@
+/** Files write the functions that are younger than their format behind a prefix that people never see. */
+import { rewriteCode } from "./segments.ts";
+
+const YOUNGER = `ACOT ACOTH ANCHORARRAY ARABIC ARRAYTOTEXT BASE BETA.DIST BETA.INV BINOM.DIST BINOM.DIST.RANGE BINOM.INV BITAND
+  BITLSHIFT BITOR BITRSHIFT BITXOR BYCOL BYROW CEILING.MATH CEILING.PRECISE CHISQ.DIST CHISQ.DIST.RT CHISQ.INV
+  CHISQ.INV.RT CHISQ.TEST CHOOSECOLS CHOOSEROWS COMBINA CONCAT CONFIDENCE.NORM CONFIDENCE.T COT COTH COVARIANCE.P
+  COVARIANCE.S CSC CSCH DAYS DECIMAL DISPIMG DROP ENCODEURL ERF.PRECISE ERFC.PRECISE EXPAND EXPON.DIST F.DIST F.DIST.RT F.INV
+  F.INV.RT F.TEST FILTERXML FLOOR.MATH FLOOR.PRECISE FORECAST.ETS FORECAST.ETS.CONFINT FORECAST.ETS.SEASONALITY
+  FORECAST.ETS.STAT FORECAST.LINEAR FORMULATEXT GAMMA GAMMA.DIST GAMMA.INV GAMMALN.PRECISE GAUSS GROUPBY HSTACK
+  HYPGEOM.DIST IFNA IFS IMAGE IMCOSH IMCOT IMCSC IMCSCH IMSEC IMSECH IMSINH IMTAN ISFORMULA ISOMITTED ISOWEEKNUM LAMBDA LET
+  LOGNORM.DIST LOGNORM.INV MAKEARRAY MAP MAXIFS MINIFS MODE.MULT MODE.SNGL MUNIT NEGBINOM.DIST NORM.DIST NORM.INV
+  NORM.S.DIST NORM.S.INV NUMBERVALUE PDURATION PERCENTILE.EXC PERCENTILE.INC PERCENTOF PERCENTRANK.EXC PERCENTRANK.INC
+  PERMUTATIONA PHI PIVOTBY POISSON.DIST QUARTILE.EXC QUARTILE.INC RANDARRAY RANK.AVG RANK.EQ REDUCE REGEXEXTRACT
+  REGEXREPLACE REGEXTEST RRI SCAN SEC SECH SEQUENCE SHEET SHEETS SINGLE SKEW.P SORTBY STDEV.P STDEV.S SWITCH T.DIST T.DIST.2T
+  T.DIST.RT T.INV T.INV.2T T.TEST TAKE TEXTAFTER TEXTBEFORE TEXTJOIN TEXTSPLIT TOCOL TOROW TRIMRANGE UNICHAR UNICODE UNIQUE
+  VALUETOTEXT VAR.P VAR.S VSTACK WEBSERVICE WEIBULL.DIST WRAPCOLS WRAPROWS XLOOKUP XMATCH XOR Z.TEST`;
+
+const PREFIXES = new Map([
+  ...YOUNGER.split(/\s+/).map((name) => [name, "_xlfn."] as const),
+  ["FILTER", "_xlfn._xlws."],
+  ["SORT", "_xlfn._xlws."],
+]);
+const CALL = /'(?:[^']|'')*'|[\p{L}_][\p{L}\p{N}_.]*(?=\()/gu;
+
+/** A formula as a file holds it: without "=", and with the prefixes. */
+export function storedFormula(formula: string): string {
+  return rewriteCode(formula.replace(/^=/, ""), (code) =>
+    code.replace(CALL, (name) => {
+      const prefix = PREFIXES.get(name.toUpperCase());
+      return prefix ? prefix + name.toUpperCase() : name;
+    }),
+  );
+}
+
+/** Drops only the prefixes that `storedFormula` puts back, so that an unknown function keeps its own. */
+export function shownFormula(stored: string): string {
+  if (!stored.includes("_xl")) return stored;
+  return rewriteCode(stored, (code) =>
+    code.replace(CALL, (name) => {
+      const bare = name.replace(/^(_xlfn\.|_xlws\.)+/i, "");
+      return PREFIXES.has(bare.toUpperCase()) ? bare : name;
+    }),
+  );
+}

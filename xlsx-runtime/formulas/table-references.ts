@@ -1,0 +1,51 @@
+/** Structured references, such as Sales[Amount], after their table or its columns have changed. */
+import { escapeRegExp } from "../../shared/index.ts";
+import { rewriteCode, splitFormulaText } from "./segments.ts";
+import { BROKEN_REFERENCE } from "./tokens.ts";
+
+const NAME_AT_END = /[\p{L}\p{N}_.\\]*$/u;
+const INNERMOST = /\[(@?)((?:'.|[^[\]'])+)\]/g;
+
+/**
+ * `columns` maps lower-case names to new ones, or to null for a removed column. `isOwn` says that the formula stands
+ * in the table, where references may leave out its name.
+ */
+export function renameTableColumns(
+  formula: string,
+  table: string,
+  columns: ReadonlyMap<string, string | null>,
+  isOwn: boolean,
+): string {
+  if (!formula.includes("[")) return formula;
+  let result = "";
+  for (const segment of splitFormulaText(formula)) {
+    const name = segment.startsWith("[") ? (NAME_AT_END.exec(result)?.[0] ?? "") : undefined;
+    if (name === undefined || (name ? name.toLowerCase() !== table.toLowerCase() : !isOwn)) {
+      result += segment;
+      continue;
+    }
+    let isBroken = false;
+    const renamed = segment.replace(INNERMOST, (whole, at: string, written: string) => {
+      const to = written.startsWith("#") ? undefined : columns.get(written.replace(/'(.)/g, "$1").toLowerCase());
+      isBroken ||= to === null;
+      if (!to) return whole;
+      const escaped = to.replace(/['#@[\]]/g, "'$&");
+      return at && /[^\p{L}\p{N}_]/u.test(to) ? `[@[${escaped}]]` : `[${at}${escaped}]`;
+    });
+    result = isBroken ? result.slice(0, result.length - name.length) + BROKEN_REFERENCE : result + renamed;
+  }
+  return result;
+}
+
+/** Without a new name the table is gone, and references to it break. */
+export function renameTable(formula: string, from: string, to: string | undefined): string {
+  if (!formula.toLowerCase().includes(from.toLowerCase())) return formula;
+  const name = new RegExp(
+    String.raw`'(?:[^']|'')*'|(?<![\p{L}\p{N}_.!])${escapeRegExp(from)}(?![\p{L}\p{N}_.!(])`,
+    "giu",
+  );
+  const renamed = rewriteCode(formula, (code) =>
+    code.replace(name, (found) => (found.startsWith("'") ? found : (to ?? BROKEN_REFERENCE))),
+  );
+  return renamed.replace(/#REF!\[(?:'.|[^[\]']|\[(?:'.|[^[\]'])*\])*\]/g, BROKEN_REFERENCE);
+}

@@ -1,0 +1,82 @@
+import {
+  RELATIONSHIP_NS,
+  relationshipsXml,
+  relationshipType,
+  relsPathFor,
+  SPREADSHEET_NS,
+  writeZipSync,
+  XML_DECLARATION,
+  xmlTag,
+} from "../../ooxml/index.ts";
+
+export interface SmallPart {
+  /** The kind of relationship that leads to it: "styles", "table", "drawing". */
+  readonly kind: string;
+  readonly path: string;
+  readonly content: string | Uint8Array;
+  /** The parts that it links to, as "rId1", "rId2"… */
+  readonly parts?: readonly SmallPart[];
+}
+
+export interface SmallSheet {
+  readonly name?: string;
+  /** What stands in `sheetData`, before it and after it. */
+  readonly rows?: string;
+  readonly before?: string;
+  readonly after?: string;
+  readonly parts?: readonly SmallPart[];
+}
+
+const CONTENT_TYPES: Readonly<Record<string, string>> = {
+  officeDocument: "spreadsheetml.sheet.main",
+  theme: "theme",
+  drawing: "drawing",
+  chart: "drawingml.chart",
+};
+
+/** A root element in the namespace of workbooks. */
+export function mainXml(name: string, content: string, attributes = ""): string {
+  return `${XML_DECLARATION}<${name} xmlns="${SPREADSHEET_NS}" xmlns:r="${RELATIONSHIP_NS}" ${attributes}>${content}</${name}>`;
+}
+
+/** A workbook of these sheets, whose ids are "sheet-1", "sheet-2"… `before` and `after` surround its list of sheets. */
+export function smallWorkbook(sheets: readonly SmallSheet[], book: Omit<SmallSheet, "name" | "rows"> = {}): Uint8Array {
+  const sheetParts = sheets.map(({ rows = "", before = "", after = "", parts }, at) => ({
+    kind: "worksheet",
+    path: `xl/worksheets/sheet${at + 1}.xml`,
+    content: mainXml("worksheet", `${before}<sheetData>${rows}</sheetData>${after}`),
+    parts,
+  }));
+  const list = sheets.map(({ name }, at) =>
+    xmlTag("sheet", { name: name ?? `Sheet${at + 1}`, sheetId: at + 1, "r:id": `rId${at + 1}` }),
+  );
+  const content = mainXml("workbook", `${book.before ?? ""}<sheets>${list.join("")}</sheets>${book.after ?? ""}`);
+  const files = new Map<string, string | Uint8Array>();
+  let types = xmlTag("Default", {
+    Extension: "rels",
+    ContentType: "application/vnd.openxmlformats-package.relationships+xml",
+  });
+  const link = (from: string, parts: readonly SmallPart[]) => {
+    files.set(
+      relsPathFor(from),
+      relationshipsXml(parts.map(({ kind, path }) => ({ type: relationshipType(kind), target: `/${path}` }))),
+    );
+    for (const part of parts) {
+      const type = `application/vnd.openxmlformats-officedocument.${CONTENT_TYPES[part.kind] ?? `spreadsheetml.${part.kind}`}+xml`;
+      types += xmlTag("Override", {
+        PartName: `/${part.path}`,
+        ContentType: part.kind === "image" ? "image/png" : type,
+      });
+      files.set(part.path, part.content);
+      if (part.parts) link(part.path, part.parts);
+    }
+  };
+  link("", [
+    { kind: "officeDocument", path: "xl/workbook.xml", content, parts: [...sheetParts, ...(book.parts ?? [])] },
+  ]);
+  files.set(
+    "[Content_Types].xml",
+    `<Types xmlns="http://schemas.openxmlformats.org/package/2006/content-types">${types}</Types>`,
+  );
+  return writeZipSync([...files].map(([path, bytes]) => ({ path, bytes: Buffer.from(bytes) })));
+}
