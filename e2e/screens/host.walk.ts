@@ -43,7 +43,6 @@ export const walk: Walk = async (home, camera) => {
   await broken.page.getByRole("alert").waitFor();
   await camera.takeMain(broken, "broken-file");
 
-  await page.evaluate("setTimeout(() => { for (;;); })");
-  await pressClose(window);
+  await editor.ask(({ slidesRuntime }) => slidesRuntime.reportBootstrapFailure("SLIDES_BOOTSTRAP_FAILED"));
   await takeBox("page-stopped", "渲染器已停止");
 };

@@ -53,7 +53,7 @@ test("a broken file gets the error screen, and opens at a retry once it is whole
   const home = homeWithoutAutosave();
   const program = await start(home, home.write("broken.pptx", "This is no archive"));
   const { window, page } = await nextSlidesPage(program);
-  await page.getByRole("alert").waitFor();
+  await page.getByRole("alert").getByText("文件可能已损坏").waitFor();
   expect(home.log).toContain("DOCUMENT_OPEN_FAILED");
   expect(locksIn(home)).toEqual([]);
   const path = home.write("broken.pptx", deckSaying("Whole"));

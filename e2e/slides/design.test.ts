@@ -19,6 +19,7 @@ test("theme, size and backgrounds reach the saved file", async () => {
   expect(await backgrounds()).toEqual(["none", "gradFill"]);
 
   await editor.page.getByRole("option", { name: "青玉" }).click();
+  await editor.page.getByRole("option", { name: "青玉", selected: true }).waitFor();
   await editor.button("幻灯片大小").click();
   await editor.choose("自定义幻灯片大小…");
   await editor.page.getByRole("dialog").getByLabel("宽度").fill("25");
@@ -49,6 +50,8 @@ test("in the master view an edit can be saved and undone without leaving", async
   await editor.page.getByRole("option").nth(1).click();
   await editor.page.getByRole("option", { selected: true }).and(editor.page.locator("[data-index='1']")).waitFor();
   await editor.click([2, 2]);
+  await editor.press("Tab", "ControlOrMeta+i");
+  expect((await editor.save())("ppt/slideLayouts/slideLayout1.xml")).toMatch(/<a:lstStyle>.*<a:defRPr[^>]* i="1"/s);
   await editor.press("Tab", "Delete");
   expect(await layoutShapes()).toBe(1);
   await editor.press("ControlOrMeta+z");

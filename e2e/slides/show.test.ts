@@ -1,11 +1,28 @@
-import { chmodSync } from "node:fs";
-import { findBrowser } from "@quorvel/desktop";
+import { chmodSync, readFileSync } from "node:fs";
 import { expect, test } from "vitest";
-import { buildDeck, shapeXml } from "../../pptx-runtime/testing/index.ts";
-import { openDeck } from "../driver/index.ts";
-import { nextSlidesPage } from "../driver/slides.ts";
+import { type Box, buildDeck, shapeXml, solidFillXml } from "../../pptx-runtime/testing/index.ts";
+import { EMU_PER_PT } from "../../shared/index.ts";
+import { nextEditor, nextSlidesPage, openDeck, type SlidePoint, type SlidesEditor } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
+import { withDisplays } from "./displays.ts";
 import { AT, formatDeck } from "./format-deck.ts";
+import { thumbnail } from "./slide-list.ts";
+
+const square = (x: number, y: number, side: number): Box => [
+  x * EMU_PER_PT,
+  y * EMU_PER_PT,
+  side * EMU_PER_PT,
+  side * EMU_PER_PT,
+];
+
+function reaches({ page }: Pick<SlidesEditor, "page">, position: string): Promise<void> {
+  return page.locator(`[data-position="${position}"][aria-busy=false] canvas`).waitFor();
+}
+
+async function clickInShow({ page, window }: SlidesEditor, [x, y]: SlidePoint): Promise<void> {
+  const box = await page.getByTestId("projection").locator("canvas").boundingBox();
+  if (box) await window.mouse.click(box.x + (x * box.width) / 960, box.y + (y * box.width) / 960);
+}
 
 test("what the ribbon sets is saved, and plays forward and back", async () => {
   const editor = await openDeck(testHome(), formatDeck());
@@ -41,11 +58,12 @@ test("what the ribbon sets is saved, and plays forward and back", async () => {
 
 test.skipIf(process.platform === "win32")("an audience follows position, ink and the black screen", async () => {
   const home = testHome();
-  const script = `#!/bin/sh\nexec "${await findBrowser()}" "--screen-info={0,0 1920x1080}{1920,0 1280x720}" "$@"\n`;
-  const browser = home.write("two-displays.sh", script);
-  chmodSync(browser, 0o755);
   const slides = ["一", "二", "三"].map((text) => shapeXml({ text }));
-  const editor = await openDeck(home, buildDeck({ slides }), { QUORVEL_BROWSER: browser });
+  const editor = await openDeck(
+    home,
+    buildDeck({ slides }),
+    await withDisplays(home, "{0,0 1920x1080}{1920,0 1280x720}"),
+  );
   await editor.ask(({ slidesApi }) => slidesApi.setSlideHidden({ slideIndex: 1, hidden: true }));
   await editor.tab("幻灯片放映");
   await editor.button("演示者视图").click();
@@ -54,10 +72,97 @@ test.skipIf(process.platform === "win32")("an audience follows position, ink and
   await audience.page.getByTestId("projection").click();
   await audience.page.locator('[data-position="2/0"]').waitFor();
   await editor.page.getByRole("dialog").getByRole("button", { name: "笔", exact: true }).click();
-  await editor.page.getByTestId("projection").click();
-  await audience.page.locator("svg path").waitFor({ state: "attached" });
+  await editor.drag([100, 200], [300, 300]);
+  await audience.page.locator('svg path[d*="L"]').waitFor({ state: "attached" });
   await editor.press("b");
   await audience.page.getByTestId("curtain").waitFor();
+  await editor.button("交换显示器").click();
+  await expect.poll(() => audience.window.evaluate("innerWidth")).toBe(1920);
   await editor.button("结束放映").click();
   await expect.poll(() => audience.window.isClosed()).toBe(true);
 });
+
+test("every effect and transition of the ribbon is read back from the saved file", async () => {
+  const shapes = Array.from({ length: 20 }, (_, at) =>
+    shapeXml({ id: at + 2, box: square(10 + at * 45, 100, 40), properties: solidFillXml("74A9F7") }),
+  );
+  const editor = await openDeck(testHome(), buildDeck({ slides: [{ shapes }, ...Array<string>(11).fill("")] }));
+  const { page } = editor;
+  const timing = (of: SlidesEditor) =>
+    of.ask(async ({ slidesApi }) => ({
+      effects: (await slidesApi.getAnimations(0)).map(({ effect }) => effect),
+      transitions: await Promise.all(Array.from({ length: 12 }, (_, at) => slidesApi.getTransition(at))),
+    }));
+  await editor.tab("动画");
+  await editor.click([30, 120]);
+  for (let at = 0; at < 20; at++) {
+    await editor.button("添加动画").click();
+    await page.getByRole("listbox", { name: "添加动画" }).getByRole("option").nth(at).click();
+  }
+  await editor.tab("切换");
+  for (let at = 1; at < 12; at++) {
+    await thumbnail(editor, at + 1).click();
+    await page.getByRole("listbox", { name: "切换到此幻灯片" }).getByRole("option").nth(at).click();
+  }
+  await page.getByText("切换效果：随机").waitFor();
+  const chosen = await timing(editor);
+  expect([new Set(chosen.effects).size, new Set(chosen.transitions).size]).toEqual([20, 12]);
+  await editor.save();
+
+  const copy = editor.program.home.write("copy.pptx", readFileSync(editor.path));
+  editor.program.launchAgain([copy]);
+  expect(await timing(await nextEditor(editor.program, copy))).toEqual(chosen);
+});
+
+test.skipIf(process.platform !== "linux")(
+  "links lead to slides and to the web, and a second show ends the first",
+  async () => {
+    const home = testHome();
+    const opened = home.write("opened", "");
+    chmodSync(home.write("bin/xdg-open", `#!/bin/sh\necho "$1" >> "${opened}"\n`), 0o755);
+    const run = '<a:p><a:r><a:rPr sz="6000"><a:hlinkClick r:id="rId9"/></a:rPr><a:t>WWW</a:t></a:r></a:p>';
+    const shapes = [
+      shapeXml({ id: 2, box: square(0, 0, 300), paragraphs: run }),
+      shapeXml({ id: 3, box: square(400, 0, 100) }),
+    ];
+    const rels = [{ id: "rId9", type: "hyperlink", target: "https://example.com/a", external: true }];
+    const deck = buildDeck({ slides: [{ shapes, rels }, "", ""] });
+    const editor = await openDeck(home, deck, { PATH: `${home.path("bin")}:${process.env.PATH}` });
+    await editor.ask(async ({ slidesApi }) => {
+      const idAt = async (at: number) => (await slidesApi.getShapeKeys(0))[at]?.sourceId ?? "";
+      await slidesApi.setLink({ slideIndex: 0, sourceId: await idAt(0), target: { kind: "slide", slideIndex: 2 } });
+      await slidesApi.setLink({
+        slideIndex: 0,
+        sourceId: await idAt(1),
+        target: { kind: "url", url: "ftp://example.com/b" },
+      });
+      const item = {
+        sourceId: await idAt(1),
+        effect: "appear",
+        trigger: "onClick",
+        durationMs: 0,
+        delayMs: 0,
+      } as const;
+      await slidesApi.setAnimations({ slideIndex: 0, items: [item] });
+    });
+    await editor.press("F5");
+    await reaches(editor, "0/0");
+    await clickInShow(editor, [60, 40]);
+    await expect.poll(() => readFileSync(opened, "utf8")).toBe("https://example.com/a\n");
+    // A shape that has yet to appear is no link.
+    await clickInShow(editor, [450, 50]);
+    await reaches(editor, "0/1");
+    await clickInShow(editor, [450, 50]);
+    await editor.page.getByText("无法打开链接：ftp://example.com/b").waitFor();
+    await clickInShow(editor, [150, 250]);
+    await reaches(editor, "2/0");
+
+    const path = home.write("second.pptx", deck);
+    editor.program.launchAgain([path]);
+    const second = await nextEditor(editor.program, path);
+    await second.click([800, 400]);
+    await second.press("F5");
+    await reaches(second, "0/0");
+    await editor.page.getByTestId("projection").waitFor({ state: "detached" });
+  },
+);

@@ -10,7 +10,8 @@ const ROUNDS = 60;
 
 /** Less the wait for the frame to begin, which is the screen's and not the page's. */
 async function workAfter({ page }: SlidesEditor, type: string, act: (round: number) => Promise<unknown>) {
-  await page.evaluate(`window.times = []; addEventListener("${type}", () => {
+  await page.evaluate(`window.times = []; window.timing?.abort(); window.timing = new AbortController();
+  addEventListener("${type}", () => {
     const start = performance.now();
     let handled;
     setTimeout(() => (handled ??= performance.now()));
@@ -19,7 +20,7 @@ async function workAfter({ page }: SlidesEditor, type: string, act: (round: numb
       handled ??= frameStart;
       setTimeout(() => times.push(handled - start + performance.now() - frameStart));
     });
-  }, true)`);
+  }, { capture: true, signal: timing.signal })`);
   for (let round = 0; round < ROUNDS; round++) {
     await act(round);
     await until("the frame", () => page.evaluate<boolean>(`times.length > ${round}`));
@@ -62,6 +63,12 @@ try {
   await mouse.down();
   const drags = await workAfter(crowded, "pointermove", (round) => mouse.move(x + 5 + 3 * round, y + round));
   printRatio("a drag among 200 elements", median(drags), "a frame", FRAME_MS);
+
+  await mouse.up();
+  await crowded.press("F2");
+  await crowded.page.getByRole("textbox", { name: "幻灯片文字" }).waitFor();
+  const keys = await workAfter(crowded, "keydown", (round) => crowded.press(round % 6 === 5 ? "Space" : "a"));
+  printRatio("a key to its glyph among 200 elements", median(keys), "a frame", FRAME_MS);
 
   const long = await openDeck(homes[1], largeDeck(200, { background: false }));
   await long.page.getByRole("application").press("Tab");

@@ -2,13 +2,13 @@
  * A render tree becomes pixels, on any standard 2D context. Everything is painted in render pixels under the
  * context's own transform, and leaves the context as it was found.
  */
+export { boundsOfPoints, inflated } from "./bounds.ts";
 export { colorLuminance, toCanvasColor } from "./colors.ts";
+export { drawLayer, paintLayer } from "./effects/layer.ts";
 export { rectFigure } from "./figures.ts";
 export { paintFill } from "./fills/fill.ts";
 export { expandGradientStops } from "./fills/gradient-stops.ts";
-export { fillLuminance } from "./fills/luminance.ts";
-export { pathGradientBitmap } from "./fills/path-gradient.ts";
-export { nodeOutline, paintHitArea } from "./nodes/hit-area.ts";
+export { paintHitArea } from "./nodes/hit-area.ts";
 export { enterNodeFrame, isMirrored, paintNode, paintNodeContent, paintParagraph } from "./nodes/node.ts";
 export type { EditedText, PaintOptions } from "./nodes/options.ts";
 export { collectSlideImageUrls } from "./pictures/addresses.ts";
@@ -17,4 +17,3 @@ export type { Bitmap, CanvasPlatform, Context2D, Scratch, Surface } from "./surf
 export { legibleDingbats } from "./text/dingbats.ts";
 export { canvasFont, cssFontFamily } from "./text/font.ts";
 export { paragraphsOf, textBounds } from "./text/paragraphs.ts";
-export { paintPrompt } from "./text/prompt.ts";

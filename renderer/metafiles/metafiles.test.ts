@@ -105,6 +105,22 @@ test.each<[string, Buffer, string]>([
   expect(await sketch(file)).toBe(expected);
 });
 
+test("a see-through fill covers every other pixel and leaves the rest as they were", async () => {
+  const whole = meta(META.RECTANGLE, 20, 40, 0, 0);
+  const fill = (mode: number, object: number) => [meta(META.SETROP2, mode), meta(META.SELECTOBJECT, object), whole];
+  const dither = [40, 0, 2, 0, 1, 0, 1, 1, ...Array(12).fill(0), 0, 0, -1, 0xff, 0x40, 0];
+  const file = wmf(
+    meta(META.SETWINDOWEXT, 20, 40),
+    meta(META.CREATEBRUSHINDIRECT, 0, 0xff, 0, 0),
+    meta(META.CREATEBRUSHINDIRECT, 0, 0x8080, 0x80, 0),
+    meta(META.DIBCREATEPATTERNBRUSH, 5, 0, ...dither),
+    ...[fill(13, 0), fill(7, 1), fill(9, 2), fill(7, 1)].flat(),
+  );
+  const { ctx } = nodeScratch(100, 50);
+  ctx.drawImage((await play(file))!, 0, 0);
+  expect([...ctx.getImageData(50, 25, 2, 1).data]).toEqual([128, 128, 128, 255, 255, 0, 0, 255]);
+});
+
 test.each<[string, Buffer, string]>([
   ["another media type", emf(), "image/png"],
   ["a header cut short", emf().subarray(0, 60), "image/x-emf"],

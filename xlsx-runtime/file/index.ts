@@ -1,3 +1,5 @@
 /** Workbooks as files: opened, read by windows, and saved with everything untouched left as it was. */
 export { type OpenedWorkbook, type OpenOptions, openWorkbookBytes, openWorkbookFile } from "./open.ts";
 export { WorkbookError } from "./package/index.ts";
+export { WorkbookSaveError } from "./saving/draft/errors.ts";
+export { type SavedWorkbook, saveWorkbookFile } from "./saving/save.ts";

@@ -23,7 +23,6 @@ export { setSlideSize } from "./layouts/slide-size.ts";
 export { withResourceCleanup } from "./resource-cleanup.ts";
 export {
   type ConnectionPatch,
-  connectionPoint,
   connectorTransform,
   setElementConnection,
   updateConnectorsForMoved,

@@ -121,6 +121,7 @@ export type {
 } from "./records/text.ts";
 export type { ColorMap, SchemeColorName, ThemeModel } from "./records/theme.ts";
 export { ACCENTS, SCHEME_COLOR_NAMES } from "./records/theme.ts";
+export { connectionSitesOf } from "./shapes/connection-sites.ts";
 export { parseConnector } from "./shapes/connector.ts";
 export { parsePicture } from "./shapes/picture.ts";
 export { parseSpShape } from "./shapes/shape.ts";

@@ -47,6 +47,7 @@ export { HAIRLINE_EMU } from "./tables/style-spec.ts";
 export { ensureTableStyleXml } from "./tables/style-xml.ts";
 export { isCjkFontFamily } from "./text/font-families.ts";
 export { familySlots, slotsXml } from "./text/font-slots.ts";
+export { adoptSampleFormat } from "./text/level-styles.ts";
 export { patchElementPPr } from "./text/paragraph-patch.ts";
 export { generateParagraphXml } from "./text/paragraph-xml.ts";
 export { paragraphsOf, replaceParagraphs } from "./text/paragraphs.ts";

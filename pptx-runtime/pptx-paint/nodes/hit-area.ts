@@ -1,17 +1,9 @@
 import type { RenderNode } from "../../pptx-render/portable.ts";
-import { buildClipPath, type Figure, rectFigure } from "../figures.ts";
-import { type CanvasPlatform, isolated, type Surface } from "../surface.ts";
+import { buildClipPath } from "../figures.ts";
+import { isolated, type Surface } from "../surface.ts";
 import { textBounds } from "../text/paragraphs.ts";
 import { enterNodeFrame } from "./node.ts";
 import { shapeFigures } from "./shape-figures.ts";
-
-/** The node's main outline in its own frame: a connector's line, a shape's or a picture's edge, else the box. */
-export function nodeOutline(platform: CanvasPlatform, node: RenderNode): Figure {
-  if (node.type === "picture") return buildClipPath(platform, node.clip ?? {}, node.box);
-  if (node.type !== "shape" && node.type !== "text") return rectFigure(platform, node.box);
-  const { filled, stroked } = shapeFigures(platform, node);
-  return filled[0] ?? stroked[0] ?? rectFigure(platform, node.box);
-}
 
 /**
  * Paints, in one flat colour and in the node's own frame, where a pointer takes hold of the node. Lines are at least
@@ -41,7 +33,7 @@ export function paintHitArea(surface: Surface, node: RenderNode, color: string, 
       const written = node.text && textBounds(node.text);
       if (written) ctx.fillRect(written.x, written.y, written.w, written.h);
     } else {
-      ctx.fill(nodeOutline(platform, node).path);
+      ctx.fill(buildClipPath(platform, (node.type === "picture" && node.clip) || {}, node.box).path);
     }
   });
 }

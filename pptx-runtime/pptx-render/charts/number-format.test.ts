@@ -35,3 +35,12 @@ it.each([
   const plotArea = `<c:plotArea><c:${kind}Chart>${series}</c:${kind}Chart></c:plotArea>`;
   expect(texts(drawXml(`<c:chartSpace><c:chart>${plotArea}</c:chart></c:chartSpace>`))).toContain(label);
 });
+
+it.each(["scatter", "radar"])("the ticks of a %s chart have the format of their axis", (kind) => {
+  const points = [0.2, 0.5, 0.9].map((value, at) => `<c:pt idx="${at}"><c:v>${value}</c:v></c:pt>`).join("");
+  const cache = `<c:numLit><c:ptCount val="3"/>${points}</c:numLit>`;
+  const plot = `<c:${kind}Chart><c:ser><c:val>${cache}</c:val><c:yVal>${cache}</c:yVal></c:ser></c:${kind}Chart>`;
+  const axis = '<c:valAx><c:axPos val="l"/><c:numFmt formatCode="0%" sourceLinked="0"/></c:valAx>';
+  const chart = `<c:chartSpace><c:chart><c:plotArea>${plot}${axis}</c:plotArea></c:chart></c:chartSpace>`;
+  expect(texts(drawXml(chart))).toContain("100%");
+});

@@ -12,19 +12,15 @@ export {
   formatNativeDeckOutline,
   type OutlineOptions,
   truncateOutline,
-  validPageRange,
 } from "./reading/deck-outline.ts";
 export { hex6 } from "./reading/node-colors.ts";
 export {
-  collidingAliasIds,
-  collidingDurableIds,
   collidingToolIds,
   depthFirst,
   lastingIds,
   projectedNodeId,
 } from "./reading/node-ids.ts";
 export { collectNodeInfos, editable, findNodeInfo, hasText, type NodeInfo } from "./reading/node-infos.ts";
-export { layoutTextForAi, nodeText } from "./reading/node-text.ts";
 export type { OutlineElement, OutlineFill, OutlineSlide, OutlineText } from "./reading/outline-slide.ts";
 export { type ChartTextState, formatSlideDump } from "./reading/slide-dump.ts";
 export {
@@ -46,11 +42,10 @@ export { type VisibleRect, visibleRects } from "./space/visible-rects.ts";
 export { inferDeckAccent } from "./style/colors.ts";
 export {
   type CardStyle,
-  describeTypeScale,
   inferPageStyle,
   type PageStyle,
   pickStyleDonorIndex,
 } from "./style/page-style.ts";
 export { DEFAULT_TITLE_PT, likeliestTitle } from "./style/title.ts";
 export { bestBy, median, neighbours } from "./tally.ts";
-export { pageRef, percent } from "./wording.ts";
+export { percent } from "./wording.ts";

@@ -80,6 +80,11 @@ test.each([
   [`${LONG} s.includes(s.slice(0, 200000) + 'b' + s.slice(0, 300))`, TOO_MUCH],
   [`${LONG} /(a|aa){500}b/.test(s)`, TOO_MUCH],
   [`/(${".?".repeat(150)}){999}/.test("a")`, TOO_MUCH],
+  [`${LONG} for (let i = 0; i < 10; i++) s.toUpperCase()`, TOO_MUCH],
+  [`/[${"!-文".repeat(100)}]/i.test("a")`, TOO_MUCH],
+  [`/[${"\\S".repeat(100)}]/i.test("a")`, TOO_MUCH],
+  [`if (false) /${"\\p{L}".repeat(81)}/ui`, "400 characters long at most"],
+  ["if (false) /\\p{RGI_Emoji}/vi", 'flag "v" is not supported'],
   [`${WIDE} while (true) a.sort()`, TOO_MUCH],
   ["const a = []; a.push(a); return a", "nested too deeply"],
 ])("%s is stopped", (code, message) => {
@@ -105,6 +110,10 @@ test.each([
   expect(() => run(code)).toThrow(
     /not (available|supported)|Unknown identifier|Cannot read|Only documented|cannot be assigned/,
   );
+});
+
+test("a script too long to parse quickly isn't parsed", () => {
+  expect(() => run(";".repeat(100_001))).toThrow("100,000 characters long at most");
 });
 
 test("what a script writes stays in its own run", () => {

@@ -1,7 +1,7 @@
 /** Runs a script in a small subset of ECMAScript. It sees what is handed in and the library, and nothing else. */
-import { parse } from "acorn";
 import { Budget } from "./language/budget.ts";
 import { cloneData } from "./language/data.ts";
+import { parseScript } from "./language/parse.ts";
 import { Scope } from "./language/scope.ts";
 import { closure, resultOf } from "./language/statements.ts";
 import { Builtin, type Value } from "./language/values.ts";
@@ -17,7 +17,7 @@ export interface ScriptGlobals {
 
 /** A copy of what the script returns. Every failure is thrown, and the script can't catch it. */
 export function interpretLayoutScript(code: string, { data, functions }: ScriptGlobals, budget = new Budget()): Value {
-  const program = parse(code, { ecmaVersion: "latest", allowReturnOutsideFunction: true, locations: true });
+  const program = parseScript(code, budget);
   const scope = new Scope();
   for (const [name, value] of Object.entries(data)) scope.declare(name, cloneData(value, budget));
   for (const [name, perform] of Object.entries(functions)) {

@@ -59,6 +59,25 @@ it.each(["journal-append", "blob-temp-write", "temp-fsync", "after-replace"])(
   },
 );
 
+it.each(["save", "save-as"])("completes a %s whichever write first finds the store full", async (kind) => {
+  for (let fullFrom = 1, writes = 1; fullFrom <= writes; fullFrom++) {
+    const test = await open();
+    writes = 0;
+    test.onStep((step) => {
+      if (!/^(blob|journal|manifest)-/.test(step) || ++writes < fullFrom) return;
+      // As it comes from a write to an open file: without a path.
+      throw Object.assign(new Error("no space left on device"), { code: "ENOSPC" });
+    });
+    if (kind === "save") await test.port.save(test.edit());
+    else await test.port.saveAs(await test.target(), test.edit());
+    expect(await versionOnDisk(kind === "save" ? test.deck : test.copy)).toBe(1);
+    test.edit();
+    await test.port.discard();
+    await test.port.writeCleanClose();
+    expect(await readdir(test.recovery)).toEqual([]);
+  }
+});
+
 it("takes up checkpoints again when the store has been deleted", async () => {
   const test = await open();
   await test.port.checkpoint(test.edit());

@@ -38,6 +38,7 @@ export type {
   SlideComment,
   TransitionKind,
 } from "./records/deck.ts";
+export { COMMENT_AUTHOR } from "./records/deck.ts";
 export type {
   EditableParagraph,
   EditableRun,

@@ -1,13 +1,13 @@
 /** Copying bitmaps and brushes onto the canvas, under a raster operation. */
 import type { Bitmap, Context2D } from "../../../pptx-runtime/pptx-paint/index.ts";
-import { clamp } from "../../../shared/index.ts";
 import { chain, type Matrix, mapPoints } from "../matrix.ts";
 import { type Rect, rectBetween } from "../outline.ts";
-import { clipToShapes, drawClipped } from "../target.ts";
+import { drawClipped } from "../target.ts";
+import { combineBits } from "./bitwise.ts";
 import { clipOf, type Device, logicalToCanvas } from "./device.ts";
 import { type Dib, dibBitmap } from "./dib.ts";
-import { brushStyle } from "./draw.ts";
-import { BLACK, WHITE } from "./objects.ts";
+import { brushStyle, exactBrushStyle } from "./draw.ts";
+import { BLACK, type Color, WHITE } from "./objects.ts";
 
 /** A part of a bitmap, in its pixels from the top. */
 export interface Source {
@@ -29,6 +29,8 @@ export function blit(device: Device, into: Rect, operation: number, source?: Sou
   if (table === TABLE_DESTINATION || (needsSource && !source) || (needsBrush && state.brush.color === undefined))
     return;
   const frame = snapped(chain([into.w, 0, 0, into.h, into.x, into.y], logicalToCanvas(device)));
+  const brushColor = state.brush.color ?? BLACK;
+  const mix = (painted: Color, old: Color) => applyTable(table, needsSource ? brushColor : painted, painted, old);
   const paint = (ctx: Context2D) => {
     ctx.transform(...frame);
     if (needsSource && source) {
@@ -41,16 +43,15 @@ export function blit(device: Device, into: Rect, operation: number, source?: Sou
       ctx.beginPath();
       ctx.rect(0, 0, 1, 1);
       ctx.resetTransform();
-      ctx.fillStyle = brushStyle(
-        device,
-        state.brush.color ?? BLACK,
-        table === TABLE_PATTERN ? state.brush.hatch : undefined,
-      );
+      ctx.fillStyle =
+        table === TABLE_PATTERN
+          ? brushStyle(device, brushColor, state.brush.hatch)
+          : exactBrushStyle(device, state.brush);
       ctx.fill();
     }
   };
   if (table === TABLE_SOURCE || table === TABLE_PATTERN) drawClipped(target, clipOf(device), paint);
-  else combineBits(device, frame, table, paint);
+  else combineBits(device, mapPoints(frame, [0, 0, 1, 0, 0, 1, 1, 1]), mix, paint);
 }
 
 interface DibSource extends Omit<Source, "bitmap"> {
@@ -82,44 +83,6 @@ function snapped(frame: Matrix): Matrix {
   if (b !== 0 || c !== 0) return frame;
   const side = (from: number, length: number) => Math.round(from + length) - Math.round(from) || Math.sign(length);
   return [side(e, a), 0, 0, side(f, d), Math.round(e), Math.round(f)];
-}
-
-/** Masks and cut-outs rest on exact bitwise operations, which no blend mode of a canvas gives. */
-function combineBits(device: Device, frame: Matrix, table: number, paint: (ctx: Context2D) => void): void {
-  const { ctx, canvas, job } = device.target;
-  const corners = mapPoints(frame, [0, 0, 1, 0, 0, 1, 1, 1]);
-  const [xs, ys] = [corners.filter((_, at) => at % 2 === 0), corners.filter((_, at) => at % 2 === 1)];
-  const { x, y, w, h } = rectBetween([
-    clamp(Math.floor(Math.min(...xs)), 0, canvas.width),
-    clamp(Math.floor(Math.min(...ys)), 0, canvas.height),
-    clamp(Math.ceil(Math.max(...xs)), 0, canvas.width),
-    clamp(Math.ceil(Math.max(...ys)), 0, canvas.height),
-  ]);
-  if (!(w > 0 && h > 0)) return;
-  const scratch = job.host.createScratch(w, h).ctx;
-  scratch.translate(-x, -y);
-  clipToShapes(scratch, clipOf(device));
-  paint(scratch);
-  const from = scratch.getImageData(0, 0, w, h).data;
-  const image = ctx.getImageData(x, y, w, h);
-  const { data } = image;
-  const brush = device.state.brush.color ?? BLACK;
-  for (let at = 0; at < data.length; at += 4) {
-    if ((from[at + 3] ?? 0) < 128) continue;
-    // Where nothing has been drawn yet, the paper is white.
-    const old = (data[at + 3] ?? 0) < 128 ? WHITE : colorAt(data, at);
-    const color = applyTable(table, brush, colorAt(from, at), old);
-    if (color === old) continue;
-    data[at] = color >> 16;
-    data[at + 1] = (color >> 8) & 0xff;
-    data[at + 2] = color & 0xff;
-    data[at + 3] = 255;
-  }
-  ctx.putImageData(image, x, y);
-}
-
-function colorAt(data: Uint8ClampedArray, at: number): number {
-  return ((data[at] ?? 0) << 16) | ((data[at + 1] ?? 0) << 8) | (data[at + 2] ?? 0);
 }
 
 function applyTable(table: number, pattern: number, source: number, old: number): number {

@@ -12,7 +12,9 @@ import {
   trace,
 } from "../outline.ts";
 import { drawClipped } from "../target.ts";
+import { combineBits } from "./bitwise.ts";
 import { clipOf, type Device, logicalToCanvas, OPAQUE } from "./device.ts";
+import { toBitmap } from "./dib.ts";
 import { BLACK, type Brush, type Color, cssColor, PEN_NULL, WHITE } from "./objects.ts";
 
 export type Ink = "fill" | "stroke" | "both";
@@ -40,6 +42,12 @@ const ROP2_MIXES: Readonly<Record<number, Mix>> = {
   14: ["lighten", same],
   15: ["lighten", same],
   16: ["source-over", () => WHITE],
+};
+
+/** A see-through fill is recorded as its colour under XOR, a dither under AND, and the colour under XOR again. */
+const EXACT_FILL_MIXES: Readonly<Record<number, (painted: Color, old: Color) => Color>> = {
+  7: (painted, old) => painted ^ old,
+  9: (painted, old) => painted & old,
 };
 
 const DASHES: Readonly<Record<number, readonly number[]>> = {
@@ -118,10 +126,19 @@ export function paintOutline(device: Device, outline: Outline, ink: Ink, brush: 
   const { target, state } = device;
   if (state.rop2 === R2_NOP) return;
   const [operation, recolor] = ROP2_MIXES[state.rop2] ?? COPY;
+  const exactMix = brush.hatch === undefined ? EXACT_FILL_MIXES[state.rop2] : undefined;
+  if (exactMix && ink !== "stroke" && brush.color !== undefined) {
+    const points = outline.flatMap((command) => command.points);
+    combineBits(device, points, exactMix, (ctx) => {
+      trace(ctx, outline);
+      ctx.fillStyle = exactBrushStyle(device, brush);
+      ctx.fill(fillRuleOf(device));
+    });
+  }
   drawClipped(target, clipOf(device), (ctx) => {
     ctx.globalCompositeOperation = operation;
     trace(ctx, outline);
-    if (ink !== "stroke" && brush.color !== undefined) {
+    if (!exactMix && ink !== "stroke" && brush.color !== undefined) {
       ctx.fillStyle = brushStyle(device, recolor(brush.color), brush.hatch);
       ctx.fill(fillRuleOf(device));
     }
@@ -148,6 +165,11 @@ function applyPen(device: Device, ctx: Context2D): void {
   ctx.lineCap = dash ? "butt" : (CAPS[(style >> 8) & 0xf] ?? "round");
   ctx.lineJoin = JOINS[(style >> 12) & 0xf] ?? "round";
   if (dash) ctx.setLineDash(dash);
+}
+
+/** For bitwise operations: a bitmap brush with its own pixels, one to each of the canvas. */
+export function exactBrushStyle({ target }: Device, { color = BLACK, pattern }: Brush): string | CanvasPattern {
+  return (pattern && target.ctx.createPattern(toBitmap(target.job.host, pattern), "repeat")) ?? cssColor(color);
 }
 
 export function brushStyle({ target, state }: Device, color: Color, hatch?: number): string | CanvasPattern {

@@ -26,6 +26,8 @@ export interface Brush {
   /** Absent on the null brush. */
   readonly color?: Color;
   readonly hatch?: number;
+  /** Of a bitmap brush, whose `color` is its mean. */
+  readonly pattern?: Pixels;
 }
 
 export interface Font extends Typeface {
@@ -88,7 +90,7 @@ export function logicalBrush(style: number, color: Color, hatch: number): Brush 
   return style === 2 ? { kind: "brush", color, hatch } : { kind: "brush", color };
 }
 
-/** A bitmap brush is shown as what it looks like from a distance. */
+/** A bitmap brush is shown as what it looks like from a distance; only a mask needs its pixels. */
 export function patternBrush(pattern: Pixels | undefined): Brush {
   if (!pattern) return { kind: "brush", color: 0xc0c0c0 };
   const mean = (channel: number) => {
@@ -96,7 +98,7 @@ export function patternBrush(pattern: Pixels | undefined): Brush {
     for (let at = channel; at < pattern.data.length; at += 4) sum += pattern.data[at] ?? 0;
     return Math.round((4 * sum) / pattern.data.length);
   };
-  return { kind: "brush", color: (mean(0) << 16) | (mean(1) << 8) | mean(2) };
+  return { kind: "brush", color: (mean(0) << 16) | (mean(1) << 8) | mean(2), pattern };
 }
 
 /** The two formats differ in the width of the first five fields, and in how the name is written. */

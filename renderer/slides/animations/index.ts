@@ -3,7 +3,7 @@ export { followTiming } from "./follow-timing.ts";
 export { AnimationPane } from "./pane.tsx";
 export { AnimatedSlideView } from "./playing/animated-slide-view.tsx";
 export { Film } from "./playing/film.tsx";
-export { paintAnimatedNode, slidePicture, withOpacity } from "./playing/paint.ts";
+export { paintAnimatedNode, reachOf, slidePicture } from "./playing/paint.ts";
 export {
   type AnimationStates,
   type AnimationStep,

@@ -15,5 +15,6 @@ export function withoutPointColors({ pointColors }: ChartContent): PointColors {
 export async function colorsOfNewSlices(before: ChartContent, count: number): Promise<PointColors> {
   const colors = (await api.getChartColorSchemes())?.find(({ key }) => key === VARIED_SCHEME)?.colors ?? [];
   const added = Array.from({ length: count }, (_, point) => [point, colors[point % colors.length] ?? null] as const);
-  return { 0: Object.fromEntries(added.slice(before.categories.length)) };
+  const slices = Object.fromEntries(added.slice(before.categories.length));
+  return Object.fromEntries(before.series.map((_, ring) => [ring, slices]));
 }

@@ -23,7 +23,7 @@ const MODELS: Readonly<Record<ChartKind, Omit<ChartModel, "categories" | "series
   line: { kind: "line" },
   area: { kind: "area" },
   comboBarLine: { kind: "bar" },
-  scatter: { kind: "scatter", scatterStyle: "marker" },
+  scatter: { kind: "scatter", scatterStyle: "lineMarker" },
   radar: { kind: "radar" },
   pie: { kind: "pie" },
   pie3D: { kind: "pie", pseudo3D: true },
@@ -39,7 +39,8 @@ function previewSlide(kind: ChartKind, themePalette: string[]): RenderSlide {
     categories,
     series: series.map((one, index) => ({
       ...one,
-      ...(kind === "scatter" && { xValues: categories.map(Number), noLine: true }),
+      lineWidthPt: 3,
+      ...(kind === "scatter" && { xValues: categories.map(Number) }),
       ...(kind === "comboBarLine" && { plotKind: index === series.length - 1 ? "line" : "bar" }),
     })),
     valAxis: { gridColor: "#E3E3E3" },

@@ -3,15 +3,17 @@ import type { ChartRenderNode, ChartStyleInfo } from "../../../pptx-runtime/pptx
 import type { ChartKind, SlidesArg, SlidesResult } from "../../../pptx-runtime/src/shared/index.ts";
 import { confirm } from "../../ui-kit/index.ts";
 import {
+  afterEarlierEdits,
   api,
   currentSlide,
   type EditorState,
   editor,
   editSlide,
   ON_SLIDE,
+  presentId,
   reportFailure,
-  select,
   selectedNode,
+  settle,
 } from "../editor/index.ts";
 import { t } from "./messages.ts";
 
@@ -22,8 +24,7 @@ export interface ChartTarget extends ChartStyleInfo {
   readonly kind: ChartKind;
   /** Slides may be added or moved while a dialog is open. */
   readonly slideId: string | undefined;
-  readonly sourceId: string;
-  readonly isOurs: boolean;
+  readonly node: ChartRenderNode;
 }
 
 export function selectedChart(state: EditorState): ChartRenderNode | undefined {
@@ -36,8 +37,7 @@ export function targetOf(state: EditorState): ChartTarget | undefined {
   const chart = selectedChart(state);
   const info = chart?.styleInfo;
   if (!info || info.kind === "unknown" || state.master || state.enteredGroupId) return undefined;
-  const { sourceId, appCreated: isOurs = false } = chart;
-  return { ...info, kind: info.kind, slideId: currentSlide(state)?.slideId, sourceId, isOurs };
+  return { ...info, kind: info.kind, slideId: currentSlide(state)?.slideId, node: chart };
 }
 
 /** The availability of a command for charts of the kinds that it `suits`. */
@@ -63,14 +63,17 @@ export function withTarget(act: (target: ChartTarget) => unknown) {
   };
 }
 
-function slideIndexOf({ slideId }: ChartTarget): number {
-  const index = editor.getState().slides.findIndex((slide) => slide.slideId === slideId);
-  if (index < 0) throw new Error(t.refused());
-  return index;
+function addressOf({ slideId, node }: ChartTarget) {
+  const { slides } = editor.getState();
+  const slideIndex = slides.findIndex((slide) => slide.slideId === slideId);
+  if (slideIndex < 0) throw new Error(t.refused());
+  return { slideIndex, sourceId: presentId(slides[slideIndex], node) };
 }
 
 export async function readChart(target: ChartTarget): Promise<ChartContent> {
-  const content = await api.getChartData(slideIndexOf(target), target.sourceId);
+  await settle();
+  const { slideIndex, sourceId } = addressOf(target);
+  const content = await api.getChartData(slideIndex, sourceId);
   if (!content) throw new Error(t.refused());
   return content;
 }
@@ -78,11 +81,11 @@ export async function readChart(target: ChartTarget): Promise<ChartContent> {
 /** An edit writes the chart anew, which costs another program's chart some of its formatting: that is asked first. */
 export async function editChart(target: ChartTarget, changes: ChartChanges): Promise<boolean> {
   const question = { title: t.rebuildTitle(), message: t.rebuildMessage(), confirmLabel: t.rebuild() };
-  if (!target.isOurs && !(await confirm(question))) return false;
-  const { sourceId } = target;
-  const index = slideIndexOf(target);
-  const edited = await editSlide((slideIndex) => api.editChart({ slideIndex, sourceId, ...changes }), index);
+  if (!target.node.appCreated && !(await confirm(question))) return false;
+  const edited = await afterEarlierEdits(() => {
+    const address = addressOf(target);
+    return editSlide(() => api.editChart({ ...address, ...changes }), address.slideIndex);
+  });
   if (!edited) reportFailure(t.refused());
-  else if (edited.sourceId && editor.getState().current === index) select([edited.sourceId]);
   return edited !== null;
 }

@@ -20,7 +20,7 @@ export function ChartTypeDialog({ current, onConfirm, onClose }: ChartTypeDialog
   const [kind, setKind] = useState(current ?? "bar");
   const title = current ? t.ribbonChangeChartType() : t.insertChart();
   return (
-    <Dialog title={title} width={700} onClose={onClose} onSubmit={() => onConfirm(kind)}>
+    <Dialog title={title} width={700} closesOnBackdrop onClose={onClose} onSubmit={() => onConfirm(kind)}>
       <Gallery
         label={t.type()}
         sections={SECTIONS}

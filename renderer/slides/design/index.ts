@@ -2,3 +2,4 @@
 export { formatBackground } from "./background.ts";
 export { BackgroundPane } from "./background-pane.tsx";
 export { DESIGN_TAB } from "./ribbon.tsx";
+export { followThemeInUse } from "./theme-in-use.ts";

@@ -1,9 +1,10 @@
 import { defineMessages, type RibbonGallery, type RibbonTab } from "../../ui-kit/index.ts";
-import { api, type EditorState, editDeck, FIT_WIDTH, setStatus } from "../editor/index.ts";
+import { api, type EditorState, editDeck, FIT_WIDTH, select, setStatus } from "../editor/index.ts";
 import { inTurn, ON_SLIDES } from "../slides/index.ts";
 import { formatBackground } from "./background.ts";
 import styles from "./design.module.css";
 import { slideSizeMenu } from "./slide-size.tsx";
+import { DESIGN_TAB_ID } from "./theme-in-use.ts";
 import { ACCENTS, DECK_THEMES, type DeckTheme } from "./themes.ts";
 
 const t = defineMessages({
@@ -38,7 +39,9 @@ async function applyTheme({ label, colors, majorFont, minorFont }: DeckTheme): P
   const answer = await inTurn(() =>
     editDeck(() => api.applyTheme({ name, colors, majorFont, minorFont, ...FIT_WIDTH })),
   );
-  if (answer && "error" in answer) throw new Error(answer.error);
+  if (!answer) return setStatus("");
+  if ("error" in answer) throw new Error(answer.error);
+  select([]);
   setStatus(t.applied({ name }));
 }
 
@@ -58,6 +61,7 @@ const themeGallery: RibbonGallery<EditorState> = {
   itemWidth: 104,
   itemHeight: 66,
   sections: () => SECTIONS,
+  selected: (state) => state.themeId,
   pick(id) {
     const theme = DECK_THEMES.find((candidate) => candidate.id === id);
     return theme && applyTheme(theme);
@@ -65,7 +69,7 @@ const themeGallery: RibbonGallery<EditorState> = {
 };
 
 export const DESIGN_TAB: RibbonTab<EditorState> = {
-  id: "design",
+  id: DESIGN_TAB_ID,
   label: t.design,
   groups: [
     { id: "themes", label: t.themes, icon: "theme", items: [themeGallery] },

@@ -2,14 +2,30 @@
 import type { OpenResult, RenderSlide } from "../../../pptx-runtime/src/shared/index.ts";
 import { clamp } from "../../../shared/index.ts";
 import { tracker } from "./mutation-tracker.ts";
-import { findNode } from "./nodes.ts";
-import { shownSlide } from "./selection.ts";
+import { findNode, presentId } from "./nodes.ts";
+import { selectedNode, shownSlide } from "./selection.ts";
 import { type EditorState, editor, NOTHING_SELECTED } from "./store.ts";
 import { commitTransientEdits } from "./transient-edits.ts";
 
+/** A selected table or chart stays selected under its new id, and so do its cells. */
+function followingRename(before: EditorState, next: EditorState): EditorState {
+  const node = selectedNode(before);
+  const slide = shownSlide(next);
+  if (!node || next.selectedIds !== before.selectedIds || slide?.slideId !== shownSlide(before)?.slideId) return next;
+  const sourceId = presentId(slide, node);
+  if (sourceId === node.sourceId) return next;
+  const { editingCell, chosenCells } = next;
+  return {
+    ...next,
+    selectedIds: [sourceId],
+    editingCell: editingCell && { ...editingCell, sourceId },
+    chosenCells: chosenCells && { ...chosenCells, sourceId },
+  };
+}
+
 /** The state with these changes, less whatever is selected but no longer there. */
 export function withLiveSelection(state: EditorState, changes: Partial<EditorState>): EditorState {
-  const next = { ...state, ...changes };
+  const next = followingRename(state, { ...state, ...changes });
   const slide = shownSlide(next);
   const selectedIds = next.selectedIds.filter((id) => findNode(slide, id));
   if (selectedIds.length === next.selectedIds.length) return next;

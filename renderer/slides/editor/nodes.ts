@@ -19,6 +19,12 @@ export function findNode(slide: RenderSlide | undefined, sourceId: string): Rend
   return ownNodes(slide).find((node) => node.sourceId === sourceId);
 }
 
+/** Most edits of a table or a chart, and their undoing, give it a new id. This is the one that it has on `slide`. */
+export function presentId(slide: RenderSlide | undefined, { type, sourceId, durableId }: RenderNode): string {
+  if (!durableId || (type !== "table" && type !== "chart") || findNode(slide, sourceId)) return sourceId;
+  return ownNodes(slide).find((node) => node.type === type && node.durableId === durableId)?.sourceId ?? sourceId;
+}
+
 /** The group that holds the element itself. */
 export function groupIdOf(slide: RenderSlide | undefined, sourceId: string): string | undefined {
   const holds = (node: RenderNode) => node.type === "group" && node.children.some((at) => at.sourceId === sourceId);

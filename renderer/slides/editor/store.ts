@@ -47,6 +47,8 @@ export interface EditorState {
   readonly slides: readonly RenderSlide[];
   readonly size: SizeEmu;
   readonly sections: readonly SectionInfo[];
+  /** Which of the Design tab's themes the current slide has. Known while that tab shows. */
+  readonly themeId: string | undefined;
   readonly layouts: readonly Layout[];
   readonly defaultFont: string | null;
   readonly dirty: boolean;
@@ -108,6 +110,7 @@ export const editor = createStore<EditorState>(() => ({
   slides: [],
   size: { cx: 12_192_000, cy: 6_858_000 },
   sections: [],
+  themeId: undefined,
   layouts: [],
   defaultFont: null,
   dirty: false,

@@ -5,6 +5,7 @@ import { isOneOf } from "../../../shared/index.ts";
 import { Dialog, defineMessages, isAvailable, isTextField, showDialog } from "../../ui-kit/index.ts";
 import { followTiming } from "../animations/index.ts";
 import { followPastes } from "../clipboard/index.ts";
+import { followThemeInUse } from "../design/index.ts";
 import { slideToCanvas, syncDocumentFonts } from "../drawing/index.ts";
 import { api, editor, reportFailure, runtime } from "../editor/index.ts";
 import { followAutoSave } from "../files/autosave.ts";
@@ -27,6 +28,7 @@ export function serveHost(): void {
   followAiEditing();
   followStructure();
   followMasterEdits();
+  followThemeInUse();
   followPastes();
   followTiming();
   api.onMenuCommand((name) => void runMenuCommand(name).catch(reportFailure));

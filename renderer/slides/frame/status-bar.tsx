@@ -1,5 +1,6 @@
 import { CommandButton, defineMessages, Slider, StatusBar } from "../../ui-kit/index.ts";
 import { useEditor } from "../editor/index.ts";
+import { fileNameOf } from "../files/file-name.ts";
 import { showFromCurrent } from "../show/index.ts";
 import { toggleNotes } from "../view/commands.ts";
 import { fitToWindow, MAX_ZOOM, MIN_ZOOM, setZoom, zoomIn, zoomOut } from "../view/zoom.ts";
@@ -8,6 +9,7 @@ import styles from "./frame.module.css";
 const t = defineMessages({
   position: ["第 {n} 张，共 {count} 张", "Slide {n} of {count}"],
   master: ["幻灯片母版", "Slide master"],
+  untitled: ["未命名演示文稿", "Untitled presentation"],
   unsaved: ["有未保存的更改", "Unsaved changes"],
   zoom: ["缩放比例", "Zoom"],
 });
@@ -16,6 +18,7 @@ export function EditorStatusBar() {
   const position = useEditor(({ master, current, slides }) =>
     master ? t.master() : t.position({ n: Math.min(current + 1, slides.length), count: slides.length }),
   );
+  const path = useEditor((state) => state.path);
   const dirty = useEditor((state) => state.dirty);
   const status = useEditor((state) => state.status);
   const trailing = (
@@ -27,6 +30,9 @@ export function EditorStatusBar() {
   );
   return (
     <StatusBar trailing={trailing}>
+      <span className={styles.fileName} title={path}>
+        {fileNameOf(path) || t.untitled()}
+      </span>
       <span>{position}</span>
       {dirty && <span className={styles.unsaved}>{t.unsaved()}</span>}
       <span role="status" data-testid="status" className={styles.message}>

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useState } from "react";
-import type { SlideComment } from "../../../pptx-runtime/src/shared/index.ts";
+import { COMMENT_AUTHOR, type SlideComment } from "../../../pptx-runtime/src/shared/index.ts";
 import {
   Button,
   currentLanguage,
@@ -28,6 +28,7 @@ const t = defineMessages({
   show: ["显示批注", "Show Comments"],
   new: ["新建批注", "New Comment"],
   prompt: ["为第 {n} 张幻灯片写批注…", "Comment on slide {n}…"],
+  ownAuthor: ["Lumaro 用户", "Lumaro user"],
   add: ["添加批注", "Add Comment"],
   delete: ["删除批注", "Delete Comment"],
   none: ["这张幻灯片还没有批注", "This slide has no comments yet"],
@@ -75,7 +76,9 @@ export function CommentsPane() {
   );
 }
 
-function Comment({ comment: { authorId, idx, author, initials, dt, text } }: { readonly comment: SlideComment }) {
+function Comment({ comment }: { readonly comment: SlideComment }) {
+  const { authorId, idx, dt, text } = comment;
+  const { author, initials } = comment.author === COMMENT_AUTHOR ? { author: t.ownAuthor(), initials: "L" } : comment;
   const date = new Date(dt);
   const remove = () => api.deleteComment({ slideIndex: editor.getState().current, authorId, idx }).catch(reportFailure);
   return (

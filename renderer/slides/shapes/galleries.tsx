@@ -35,7 +35,13 @@ function armedShape({ tool }: EditorState): string | undefined {
 function arm(shape: string): void {
   void commitTransientEdits();
   editor.setState({ ...NOTHING_SELECTED, tool: { kind: "insert", shape } });
-  setStatus(t.howToDraw());
+  const hint = t.howToDraw();
+  setStatus(hint);
+  const stopWatching = editor.subscribe((state) => {
+    if (armedShape(state)) return;
+    stopWatching();
+    if (state.status === hint) setStatus("");
+  });
 }
 
 export const shapeGallery: RibbonGallery<EditorState> = {

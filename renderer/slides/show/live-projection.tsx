@@ -3,6 +3,7 @@ import { type MouseEvent, useEffect, useRef, useState } from "react";
 import { useStore } from "zustand";
 import type { LinkTarget } from "../../../pptx-runtime/src/shared/index.ts";
 import { toast } from "../../ui-kit/index.ts";
+import { computeAnimationStates } from "../animations/index.ts";
 import { api, type Point, reportFailure, runtime } from "../editor/index.ts";
 import type { Conductor } from "./conductor.ts";
 import { findLinkAt, type Links, runKey } from "./links.ts";
@@ -46,8 +47,11 @@ export function LiveProjection({ conductor, tool }: { readonly conductor: Conduc
       onPointerMove={(event) => {
         const point = onSlide(event);
         isDrawing.current &&= event.buttons === 1;
-        if (isDrawing.current) conductor.ink({ type: "stroke-move", ...point });
-        else if (tool === "laser") conductor.ink({ type: "laser", ...point });
+        if (isDrawing.current) {
+          // A quick hand passes more points than there are frames.
+          for (const passed of event.nativeEvent.getCoalescedEvents())
+            conductor.ink({ type: "stroke-move", ...onSlide(event, passed) });
+        } else if (tool === "laser") conductor.ink({ type: "laser", ...point });
         else setOnLink(linkAt(point) !== undefined);
       }}
       onPointerLeave={() => tool === "laser" && conductor.ink(LASER_OFF)}
@@ -71,7 +75,8 @@ export function LiveProjection({ conductor, tool }: { readonly conductor: Conduc
 }
 
 /** In fractions of the slide. */
-function onSlide({ currentTarget, clientX, clientY }: MouseEvent): Point {
+function onSlide(event: MouseEvent, { clientX, clientY }: Pick<MouseEvent, "clientX" | "clientY"> = event): Point {
+  const { currentTarget } = event;
   const { x, y, width, height } = (
     currentTarget.querySelector("[data-slide]") ?? currentTarget
   ).getBoundingClientRect();
@@ -93,6 +98,13 @@ function useLinks(scene: Scene | undefined): (point: Point) => LinkTarget | unde
   return ({ x, y }) => {
     if (!known || known.scene !== scene) return undefined;
     const { nodes, widthPx, heightPx } = known.scene.slide;
-    return findLinkAt(nodes, x * widthPx, y * heightPx, known.elements, known.runs);
+    const states = computeAnimationStates(
+      known.scene.steps,
+      screen.getState().shown?.position.played ?? 0,
+      undefined,
+      heightPx,
+    );
+    const visible = nodes.filter(({ sourceId }) => !states.get(sourceId)?.hidden);
+    return findLinkAt(visible, x * widthPx, y * heightPx, known.elements, known.runs);
   };
 }

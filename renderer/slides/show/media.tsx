@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import type { PictureRenderNode } from "../../../pptx-runtime/pptx-render/portable.ts";
-import { api, frameStyle, reportFailure } from "../editor/index.ts";
+import { ended } from "../../../shared/index.ts";
+import { api, frameStyle } from "../editor/index.ts";
 import { t } from "./messages.ts";
 import styles from "./show.module.css";
 
@@ -47,7 +48,8 @@ export function MediaPlayer({ node, slideIndex }: MediaProps) {
           onError={onError}
           onClick={(event) => {
             event.preventDefault();
-            if (event.currentTarget.paused) event.currentTarget.play().catch(reportFailure);
+            // A pause or the next slide cuts a start short, which is no failure; a real one comes to `onError`.
+            if (event.currentTarget.paused) void ended(event.currentTarget.play());
             else event.currentTarget.pause();
           }}
         />

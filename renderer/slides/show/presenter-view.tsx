@@ -7,11 +7,12 @@ import { t } from "./messages.ts";
 import { Fitted } from "./projection.tsx";
 import { neighbourOf } from "./scenes.ts";
 import { screen } from "./screen.ts";
+import { leaveFullScreen } from "./session.ts";
 import styles from "./show.module.css";
 
 async function swap(): Promise<void> {
   // The page's own full screen would hold the window on its display.
-  if (document.fullscreenElement) await document.exitFullscreen();
+  await leaveFullScreen();
   if (!(await api.presenterSwap())) toast(t.cannotSwap(), { tone: "error" });
 }
 

@@ -44,7 +44,13 @@ export function Projection({ onFinish, ...room }: ProjectionProps) {
     );
   };
   return (
-    <div className={styles.projection} data-testid="projection" data-position={`${index}/${played}`} {...room}>
+    <div
+      className={styles.projection}
+      data-testid="projection"
+      data-position={`${index}/${played}`}
+      aria-busy={playing || passage !== undefined}
+      {...room}
+    >
       <Fitted slide={slide}>{draw}</Fitted>
       {(black || ended) && (
         <div className={styles.curtain} data-testid="curtain">

@@ -37,13 +37,6 @@ function RunningShow({ mode, first }: { readonly mode: PresentationMode; readonl
     reportFailure(error);
     exit();
   }, [error]);
-  useEffect(() => {
-    if (!ready || hasAudience) return;
-    // In full screen the browser keeps Escape for itself, and leaves.
-    const onChange = () => document.fullscreenElement || exit();
-    document.addEventListener("fullscreenchange", onChange);
-    return () => document.removeEventListener("fullscreenchange", onChange);
-  }, [ready, hasAudience]);
 
   const go = (direction: AudienceDirection) => ({ next: conductor.next, prev: conductor.previous, exit })[direction]();
   const onAudienceNav = useEffectEvent(go);

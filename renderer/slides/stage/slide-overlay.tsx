@@ -4,7 +4,7 @@ import { useEditor } from "../editor/index.ts";
 import { WetInk } from "../ink/index.ts";
 import { Layers } from "./layers.tsx";
 import { GestureMarks, GestureNote, Grid, Guides } from "./overlay/aids.tsx";
-import { Selection } from "./overlay/selection.tsx";
+import { PlaceholderFrames, Selection } from "./overlay/selection.tsx";
 import styles from "./stage.module.css";
 import { useStage } from "./store.ts";
 
@@ -32,6 +32,7 @@ export function SlideOverlay({ slide }: { readonly slide: RenderSlide }) {
         <WetInk />
         <Grid slide={slide} />
         <Guides slide={slide} />
+        <PlaceholderFrames />
         <Selection />
         <GestureMarks slide={slide} />
       </svg>

@@ -7,6 +7,7 @@ import { allowPictureDrop, dropPictures } from "../pictures/index.ts";
 import { Announcement } from "./announcement.tsx";
 import { selectNext } from "./commands.ts";
 import { ELEMENT_MENU, SLIDE_MENU } from "./context-menu.ts";
+import { inviteInputMethod } from "./input-method.ts";
 import { type Aim, doubleClickOn, hoverOver, pressOn, rightPressOn } from "./pointer/idle.ts";
 import { beginGesture, isGestureUnderWay, pointerOf } from "./pointer/machine.ts";
 import { Ruler } from "./rulers/ruler.tsx";
@@ -41,6 +42,7 @@ function SlideStage({ slide }: { readonly slide: RenderSlide }) {
   const [menuAt, setMenuAt] = useState<Point>();
   useWheel(viewport, zoomAt);
   useEffect(() => followEditor(viewport.current), []);
+  useEffect(() => (viewport.current ? inviteInputMethod(viewport.current) : undefined), []);
 
   function aimOf(event: MouseEvent): Aim {
     const pointer = pointerOf(event, event.currentTarget);

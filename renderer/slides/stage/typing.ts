@@ -1,7 +1,8 @@
 /** Where the stage hands over to the text editor, and takes over again. */
 import type { RenderNode } from "../../../pptx-runtime/pptx-render/portable.ts";
-import { editor, isShape, type Point, selectedNode } from "../editor/index.ts";
-import { beginTextEditing, endTextEditing } from "../text/index.ts";
+import { isComposing } from "../../ui-kit/index.ts";
+import { activeRange, type EditorState, editor, isShape, type Point, selectedNode } from "../editor/index.ts";
+import { beginTextEditing, endTextEditing, type TextTarget } from "../text/index.ts";
 import { cellAt } from "./rules/hits.ts";
 import { slideNow } from "./store.ts";
 
@@ -16,10 +17,19 @@ export function stopTyping(): void {
   if (editing || editingCell) endTextEditing();
 }
 
-export function typeIntoSelection(event: KeyboardEvent): void {
-  const state = editor.getState();
+/** The selected shape or the first chosen cell, while typing would replace its text. */
+export function placeToTypeIn(state: EditorState): TextTarget | undefined {
   const node = selectedNode(state);
-  if (event.key.length !== 1 || event.key === " " || state.tool.kind !== "select" || !isShape(node)) return;
+  if (!node || state.tool.kind !== "select" || state.editing || state.editingCell) return undefined;
+  const { sourceId } = node;
+  const range = node.type === "table" ? activeRange(state, node) : undefined;
+  if (range) return { sourceId, row: range.top, col: range.left };
+  return isShape(node) && !node.line ? { sourceId } : undefined;
+}
+
+export function typeIntoSelection(event: KeyboardEvent): void {
+  const target = placeToTypeIn(editor.getState());
+  if (event.key.length !== 1 || event.key === " " || isComposing(event) || !target) return;
   event.preventDefault();
-  beginTextEditing({ sourceId: node.sourceId }, { typed: event.key });
+  beginTextEditing(target, { typed: event.key });
 }

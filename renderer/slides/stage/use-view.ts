@@ -2,7 +2,7 @@
 import { type RefObject, useCallback, useLayoutEffect, useRef, useState } from "react";
 import { clamp } from "../../../shared/index.ts";
 import { editor, type Point, useEditor } from "../editor/index.ts";
-import { MAX_ZOOM, MIN_ZOOM, setZoom } from "../view/zoom.ts";
+import { MAX_ZOOM, setZoom } from "../view/zoom.ts";
 
 /** In screen pixels; `x` and `y` are those of the slide's corner. */
 export interface View extends Point {
@@ -13,6 +13,9 @@ export interface View extends Point {
 
 /** Room for the handles of an element that fills the slide. */
 export const STAGE_MARGIN_PX = 32;
+
+/** Less than a person can choose, so that the slide also fits between the panes of a small window. */
+const MIN_FITTING_ZOOM = 0.05;
 
 const NO_VIEW: View = { x: 0, y: 0, width: 0, height: 0, zoom: 1 };
 
@@ -33,7 +36,7 @@ export function useView(viewport: RefObject<HTMLElement | null>, widthPx: number
       if (width === 0 || height === 0) return;
       const room = (length: number) => length - 2 * STAGE_MARGIN_PX;
       const fit = Math.min(room(element.offsetWidth) / widthPx, room(element.offsetHeight) / heightPx);
-      const fitting = clamp(Math.floor(fit * 100) / 100, MIN_ZOOM, MAX_ZOOM);
+      const fitting = clamp(Math.floor(fit * 100) / 100, MIN_FITTING_ZOOM, MAX_ZOOM);
       if (fitsWindow && fitting !== zoom) return editor.setState({ zoom: fitting });
       const [x, y] = [corner(width, widthPx) - scrollLeft, corner(height, heightPx) - scrollTop];
       latest.current = { x, y, width, height, zoom };

@@ -4,19 +4,24 @@ import { applyTheme, setLanguage } from "../../ui-kit/index.ts";
 import { api } from "../editor/index.ts";
 
 export async function followAppearance(): Promise<void> {
-  const systemIsDark = matchMedia("(prefers-color-scheme: dark)");
   const [language, firstTheme] = await Promise.all([
     api.getLanguage().catch(() => "zh"),
     api.getTheme().catch((): Theme => "system"),
   ]);
-  let theme = firstTheme;
+  setLanguage(language);
+  api.onLanguageChanged(setLanguage);
+  api.onThemeChanged(followTheme(firstTheme));
+}
+
+/** Answers what changes it. A page that has no host to ask follows "system". */
+export function followTheme(first: Theme): (next: Theme) => void {
+  const systemIsDark = matchMedia("(prefers-color-scheme: dark)");
+  let theme = first;
   const show = (next: Theme) => {
     theme = next;
     applyTheme(theme === "dark" || (theme === "system" && systemIsDark.matches) ? "dark" : "business");
   };
-  setLanguage(language);
   show(theme);
-  api.onLanguageChanged(setLanguage);
-  api.onThemeChanged(show);
   systemIsDark.addEventListener("change", () => show(theme));
+  return show;
 }

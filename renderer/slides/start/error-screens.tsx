@@ -14,6 +14,10 @@ const t = defineMessages({
     "文件可能已损坏、已被移动，或不是 PPTX 格式。原文件未作任何改动。",
     "The file may be damaged, moved or not a PPTX file. It has not been changed.",
   ],
+  openElsewhere: [
+    "此文件已在另一个 Lumaro 中打开。请先在那里关闭它。",
+    "Another Lumaro has this file open. Close it there first.",
+  ],
   appOpenErrorNewBlank: ["新建空白演示文稿", "New blank presentation"],
 });
 
@@ -28,6 +32,12 @@ const causes = defineMessages({
 
 const CAUSES = new Map(Object.entries(causes));
 
+/** Here the editor is sound, and the file is the trouble. */
+const FILE_CAUSES = new Map([
+  ["DOCUMENT_OPEN_FAILED", t.appOpenErrorDescription],
+  ["DOCUMENT_OWNED_BY_OTHER_PROCESS", t.openElsewhere],
+]);
+
 function ErrorScreen({ title, children }: { readonly title: string; readonly children: ReactNode }) {
   const titleId = useId();
   return (
@@ -40,11 +50,12 @@ function ErrorScreen({ title, children }: { readonly title: string; readonly chi
 }
 
 export function BootstrapErrorScreen({ code, detail, onRetry }: { code: string; detail?: string; onRetry(): void }) {
+  const fileCause = FILE_CAUSES.get(code);
   return (
-    <ErrorScreen title={t.title()}>
-      <p>{(CAUSES.get(code) ?? causes.SLIDES_BOOTSTRAP_FAILED)()}</p>
+    <ErrorScreen title={fileCause ? t.appOpenErrorTitle() : t.title()}>
+      <p>{(fileCause ?? CAUSES.get(code) ?? causes.SLIDES_BOOTSTRAP_FAILED)()}</p>
       {detail && <p className={styles.detail}>{detail}</p>}
-      <p>{t.guidance()}</p>
+      {!fileCause && <p>{t.guidance()}</p>}
       <Button variant="primary" onClick={onRetry}>
         {t.retry()}
       </Button>

@@ -15,11 +15,11 @@ import {
 import { Editor } from "../frame/editor.tsx";
 import { serveHost } from "../frame/host-requests.tsx";
 import { startAudience } from "../show/index.ts";
-import { followAppearance } from "./appearance.ts";
+import { followAppearance, followTheme } from "./appearance.ts";
 import { BootstrapErrorScreen } from "./error-screens.tsx";
 
 export async function startPage(): Promise<ReactNode> {
-  if (!hasBridge(window)) return <BootstrapErrorScreen code="SLIDES_PRELOAD_UNAVAILABLE" onRetry={retry} />;
+  if (!hasBridge(window)) return errorScreen("SLIDES_PRELOAD_UNAVAILABLE");
   installSlidesAdapter(window);
   try {
     if ((await runtime.getRuntimeBootstrap()).role !== "audience") return await startEditor();
@@ -28,7 +28,7 @@ export async function startPage(): Promise<ReactNode> {
   } catch (error) {
     const code = errorCode(error) ?? "SLIDES_BOOTSTRAP_FAILED";
     runtime.reportBootstrapFailure(code);
-    return <BootstrapErrorScreen code={code} detail={errorMessage(error)} onRetry={retry} />;
+    return errorScreen(code, errorMessage(error));
   }
 }
 
@@ -45,6 +45,7 @@ function hasBridge(page: Window): page is Window & SlidesPageGlobals {
   return "slidesApi" in page;
 }
 
-function retry(): void {
-  location.reload();
+function errorScreen(code: string, detail = ""): ReactNode {
+  followTheme("system");
+  return <BootstrapErrorScreen code={code} detail={detail} onRetry={() => location.reload()} />;
 }

@@ -9,6 +9,7 @@ import {
   editSlide,
   inOneStep,
   ON_SLIDE,
+  presentId,
   reportFailure,
   selectedNode,
 } from "../editor/index.ts";
@@ -77,6 +78,7 @@ export async function editTable(
   let isRefused = false;
   async function sendAll(slideIndex: number) {
     let last: Answer = null;
+    sourceId = presentId(editor.getState().slides[slideIndex], table);
     for (const edit of edits) {
       const answer = await edit({ slideIndex, sourceId });
       isRefused = !answer;
@@ -86,16 +88,9 @@ export async function editTable(
     }
     return last;
   }
-  const { current, editingCell, chosenCells } = editor.getState();
+  const { current } = editor.getState();
   const work = () => editSlide(sendAll, current);
   await afterEarlierEdits(edits.length > 1 ? () => inOneStep(work) : work);
-  if (sourceId !== table.sourceId && editor.getState().current === current) {
-    editor.setState({
-      selectedIds: [sourceId],
-      editingCell: editingCell && { ...editingCell, sourceId },
-      chosenCells: chosenCells && { ...chosenCells, sourceId },
-    });
-  }
   if (isRefused) reportFailure(refusal());
   return isRefused ? undefined : sourceId;
 }

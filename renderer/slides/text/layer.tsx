@@ -74,6 +74,7 @@ function InPlaceEditor({ target }: { readonly target: TextTarget }) {
         scale: shown()?.scale ?? 1,
         fontScale: layout()?.fontScale ?? 1,
         lnSpcReduction: layout()?.lnSpcReduction ?? 0,
+        isVertical: layout()?.vert === "eaVert" || layout()?.vert === "wordArtVert",
       });
       const fitsItsText = () => "row" in target || (layout()?.autofit ?? "none") !== "none";
       opened.current = openEditor({ element: content.current, setting, fitsItsText, onScreen }, address, read);

@@ -1,7 +1,8 @@
-import { paintBackground } from "../../../pptx-runtime/pptx-paint/index.ts";
+import { paintBackground, paintLayer } from "../../../pptx-runtime/pptx-paint/index.ts";
 import type { RenderBox, RenderNode, RenderSlide } from "../../../pptx-runtime/pptx-render/portable.ts";
 import type { TransitionKind } from "../../../pptx-runtime/src/shared/index.ts";
-import { type AnimationStates, paintAnimatedNode, slidePicture, withOpacity } from "../animations/index.ts";
+import { getOrCreate } from "../../../shared/index.ts";
+import { type AnimationStates, paintAnimatedNode, reachOf, slidePicture } from "../animations/index.ts";
 import { pageSurface } from "../drawing/index.ts";
 import { LOOKS, randomLook } from "./looks.ts";
 import { matchMorphShapes, type ShapeKeys } from "./morph-pairs.ts";
@@ -57,12 +58,27 @@ function morphPainter(from: Side, to: Side, pixelWidth: number): Painter {
     );
   const [before, after] = [backdrop(from), backdrop(to)];
   const { widthPx: w, heightPx: h } = to.slide;
+  // Each shape is painted once; a frame only places the pictures.
+  const layers = new Map<RenderNode, { layer: ReturnType<typeof paintLayer> }>();
   return (ctx, p) => {
-    const paint = (side: Side, node: RenderNode, opacity: number, frame = node.box) =>
-      withOpacity(ctx, opacity, (layer) => {
-        carry(layer, node.box, frame);
-        paintAnimatedNode(layer, side.slide, node, side.states);
+    const fromDevice = ctx.getTransform().inverse();
+    const paint = (side: Side, node: RenderNode, opacity: number, frame = node.box) => {
+      const { layer } = getOrCreate(layers, node, () => {
+        // An animation may have left it anywhere.
+        const reach = side.states.has(node.sourceId) ? { x: 0, y: 0, w, h } : reachOf(node);
+        const layer = paintLayer(pageSurface(ctx), reach, (own) =>
+          paintAnimatedNode(own.ctx, side.slide, node, side.states),
+        );
+        return { layer };
       });
+      if (!layer || opacity <= 0) return;
+      ctx.save();
+      carry(ctx, node.box, frame);
+      ctx.setTransform(ctx.getTransform().multiply(fromDevice));
+      ctx.globalAlpha = opacity;
+      ctx.drawImage(layer.canvas, layer.area.x, layer.area.y, layer.area.w, layer.area.h);
+      ctx.restore();
+    };
     ctx.drawImage(before, 0, 0, w, h);
     ctx.globalAlpha = p;
     ctx.drawImage(after, 0, 0, w, h);
@@ -78,17 +94,17 @@ function morphPainter(from: Side, to: Side, pixelWidth: number): Painter {
 }
 
 function between(a: RenderBox, b: RenderBox, p: number): RenderBox {
-  const mix = (key: "centerX" | "centerY" | "w" | "h") => a[key] + (b[key] - a[key]) * p;
+  const mix = (key: "x" | "y" | "w" | "h") => a[key] + (b[key] - a[key]) * p;
   const shortestTurn = ((((b.rotationDeg - a.rotationDeg) % 360) + 540) % 360) - 180;
   const rotationDeg = a.rotationDeg + shortestTurn * p;
-  return { ...b, centerX: mix("centerX"), centerY: mix("centerY"), w: mix("w"), h: mix("h"), rotationDeg };
+  return { ...b, x: mix("x"), y: mix("y"), w: mix("w"), h: mix("h"), rotationDeg };
 }
 
 /** After this, what is painted at `own` lands in `frame`. */
 function carry(ctx: CanvasRenderingContext2D, own: RenderBox, frame: RenderBox): void {
-  ctx.translate(frame.centerX, frame.centerY);
+  ctx.translate(frame.x + frame.w / 2, frame.y + frame.h / 2);
   ctx.rotate((frame.rotationDeg * Math.PI) / 180);
   ctx.scale(own.w ? frame.w / own.w : 1, own.h ? frame.h / own.h : 1);
   ctx.rotate((-own.rotationDeg * Math.PI) / 180);
-  ctx.translate(-own.centerX, -own.centerY);
+  ctx.translate(-own.x - own.w / 2, -own.y - own.h / 2);
 }

@@ -20,6 +20,8 @@ interface DialogProps extends Styled {
   readonly submitDisabled?: boolean;
   readonly busy?: boolean;
   readonly danger?: boolean;
+  /** For a mere choice, where a stray press loses nothing. */
+  readonly closesOnBackdrop?: boolean;
   /** Buttons: before Cancel and OK where there is an `onSubmit`, else the only ones. */
   readonly footer?: ReactNode;
   readonly role?: "dialog" | "alertdialog";
@@ -48,7 +50,7 @@ export function Dialog(props: DialogProps) {
     return false;
   }
   return (
-    <Base.Root open onOpenChange={dismiss} disablePointerDismissal>
+    <Base.Root open onOpenChange={dismiss} disablePointerDismissal={!props.closesOnBackdrop}>
       <Base.Portal className={styles.layer}>
         <Base.Backdrop forceRender className={styles.backdrop} />
         <Base.Popup

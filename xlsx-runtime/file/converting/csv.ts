@@ -67,7 +67,8 @@ function dateOf(field: string): number | undefined {
 
 function cellXml(field: string, address: string): string {
   if (field === "") return "";
-  if (NUMBER.test(field) && field.search(/\.|E|$/i) <= MAX_DIGITS) return `<c r="${address}"><v>${field}</v></c>`;
+  if (NUMBER.test(field) && field.replace("-", "").search(/\.|E|$/i) <= MAX_DIGITS)
+    return `<c r="${address}"><v>${field}</v></c>`;
   const date = dateOf(field);
   if (date !== undefined) return `<c r="${address}" s="1"><v>${date}</v></c>`;
   return `<c r="${address}" t="inlineStr"><is><t xml:space="preserve">${escapeXmlText(field.replace(/_(?=x[0-9A-Fa-f]{4}_)/g, "_x005F_"))}</t></is></c>`;

@@ -3,10 +3,9 @@
 import { CHART_NS, DRAWING_NS, RELATIONSHIP_NS, XML_DECLARATION, xmlTag } from "../../../../ooxml/index.ts";
 import { familySlots, slotsXml } from "../../patch/index.ts";
 import { ChartError } from "../errors.ts";
-import { chartTag, settingsXml, titleXml } from "./fragments.ts";
+import { chartTag, colorFillXml, settingsXml, textDefaultsXml, titleXml } from "./fragments.ts";
 import { NEW_CHART_KINDS, type NewChartContent, type NewChartKind } from "./new-chart.ts";
 import { plotsXml } from "./plots.ts";
-import { colorFillXml } from "./series.ts";
 
 const NAMESPACES = { "xmlns:c": CHART_NS, "xmlns:a": DRAWING_NS, "xmlns:r": RELATIONSHIP_NS };
 
@@ -42,7 +41,5 @@ function chartTextXml({ textColor, textFont, textEaFont }: NewChartContent): str
   const [font, ea] = [textFont, textEaFont].map((typeface) => typeface?.trim().replace(/[<>&"]/g, ""));
   const slots = slotsXml({ ...(font ? familySlots(font) : {}), ...(ea ? { ea } : {}) });
   const style = (textColor ? colorFillXml(textColor) : "") + slots;
-  if (!style) return "";
-  const paragraph = `<a:p><a:pPr><a:defRPr>${style}</a:defRPr></a:pPr><a:endParaRPr lang="en-US"/></a:p>`;
-  return chartTag("txPr", "<a:bodyPr/><a:lstStyle/>", paragraph);
+  return style && textDefaultsXml(style);
 }

@@ -2,6 +2,7 @@
 
 import { escapeXmlText, type XmlAttributes, xmlTag } from "../../../../ooxml/index.ts";
 import { ANGLE_UNITS_PER_DEGREE } from "../../../../shared/index.ts";
+import { srgbClrXml } from "../../patch/index.ts";
 
 /** Elements that each hold one `val`, in the order given; an `undefined` one is left out. */
 export function settingsXml(settings: XmlAttributes): string {
@@ -16,6 +17,20 @@ export function chartTag(name: string, ...content: string[]): string {
 
 export function textTag(name: string, text: string): string {
   return `<${name}>${escapeXmlText(text)}</${name}>`;
+}
+
+export function colorFillXml(color: string): string {
+  return xmlTag("a:solidFill", {}, srgbClrXml(color));
+}
+
+export function numFmtXml(formatCode: string | undefined): string {
+  return formatCode ? xmlTag("c:numFmt", { formatCode, sourceLinked: 0 }) : "";
+}
+
+/** `style` holds the children of a run's properties. */
+export function textDefaultsXml(style: string): string {
+  const paragraph = `<a:p><a:pPr><a:defRPr>${style}</a:defRPr></a:pPr><a:endParaRPr lang="en-US"/></a:p>`;
+  return chartTag("txPr", "<a:bodyPr/><a:lstStyle/>", paragraph);
 }
 
 /** The title of a chart or an axis; nothing without a text. */

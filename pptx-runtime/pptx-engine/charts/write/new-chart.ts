@@ -42,6 +42,8 @@ export interface NewChartContent extends NewChartData {
   /** "b" unless given; "none" for no legend. */
   readonly legendPos?: string;
   readonly dataLabels?: boolean;
+  /** The labels' number format, such as "0.0%". */
+  readonly dataLabelFmt?: string;
   /** Major gridlines of the value axis. */
   readonly gridlines?: boolean;
   readonly catAxisTitle?: string;

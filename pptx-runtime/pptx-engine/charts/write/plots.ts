@@ -1,5 +1,6 @@
 /** The plots and axes of each kind of new chart. The order of children is the schema's, and applications insist on it. */
 import { clamp } from "../../../../shared/index.ts";
+import { plotLabelsXml } from "./data-labels.ts";
 import { type AxisLayout, axisChildren, chartTag, settingsXml, titleXml } from "./fragments.ts";
 import type { NewChartContent } from "./new-chart.ts";
 import { seriesXmls } from "./series.ts";
@@ -10,10 +11,6 @@ const VALUE_AXIS = "222222222";
 const THIRD_AXIS = "333333333";
 const SECONDARY_VALUE_AXIS = "444444444";
 
-const DLBLS_XML = chartTag(
-  "dLbls",
-  settingsXml({ showLegendKey: 0, showVal: 1, showCatName: 0, showSerName: 0, showPercent: 0, showBubbleSize: 0 }),
-);
 const MAIN_AXIS_IDS = axisIdsXml(CATEGORY_AXIS, VALUE_AXIS);
 const BAR_GROUPINGS = { bar: "clustered", barStacked: "stacked", barPercentStacked: "percentStacked" };
 
@@ -54,8 +51,8 @@ export function plotsXml(chart: NewChartContent): string {
   }
 }
 
-function plotBodyXml({ dataLabels }: NewChartContent, series: readonly string[], varyColors = 0): string {
-  return settingsXml({ varyColors }) + series.join("") + (dataLabels ? DLBLS_XML : "");
+function plotBodyXml(chart: NewChartContent, series: readonly string[], varyColors = 0): string {
+  return settingsXml({ varyColors }) + series.join("") + plotLabelsXml(chart);
 }
 
 /** The widest gap that the format takes, in percent of a bar. */

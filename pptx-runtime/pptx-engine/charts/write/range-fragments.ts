@@ -6,7 +6,7 @@
 import { DRAWING_NS, xmlTag } from "../../../../ooxml/index.ts";
 import { EMU_PER_PT, THOUSANDTHS_PER_PERCENT } from "../../../../shared/index.ts";
 import { DEFAULT_ACCENTS } from "../../model/index.ts";
-import { axisChildren, chartTag, settingsXml, textTag } from "./fragments.ts";
+import { axisChildren, chartTag, numFmtXml, settingsXml, textTag } from "./fragments.ts";
 
 export interface RangeSeriesStyle {
   readonly fillType?: "solid" | "gradient";
@@ -103,10 +103,6 @@ function categoryAxis(id: number, crossing: number, { title, gridLines }: RangeA
 
 function opaqueXml(color: string): string {
   return xmlTag("a:srgbClr", { val: color.slice(-6) });
-}
-
-function numFmtXml(formatCode: string | undefined): string {
-  return formatCode ? xmlTag("c:numFmt", { formatCode, sourceLinked: 0 }) : "";
 }
 
 function axisTitleXml(text: string | undefined): string {

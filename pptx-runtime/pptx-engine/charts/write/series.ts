@@ -2,9 +2,9 @@
 
 import { xmlTag } from "../../../../ooxml/index.ts";
 import { DEFAULT_ACCENTS } from "../../model/index.ts";
-import { srgbClrXml } from "../../patch/index.ts";
 import { worksheetColumn } from "../worksheet.ts";
-import { chartTag, settingsXml, textTag } from "./fragments.ts";
+import { sliceLabelsXml } from "./data-labels.ts";
+import { chartTag, colorFillXml, settingsXml, textTag } from "./fragments.ts";
 import { type NewChartContent, type NewChartKind, type NewChartSeries, scatterCoordinates } from "./new-chart.ts";
 import { FIRST_SERIES_COLUMN, SHEET_NAME } from "./workbook.ts";
 
@@ -25,7 +25,7 @@ export function seriesXmls(chart: NewChartContent): string[] {
       (name ? chartTag("tx", strCacheXml([name], `${SHEET_NAME}!$${column}$1`)) : "");
     const numbers = numCacheXml(values.slice(0, rows), dataCells(column));
     if (chart.kind === "scatter") return chartTag("ser", head, domain, chartTag("yVal", numbers), STRAIGHT);
-    const paint = serFillXml(chart, index) + dataPointsXml(chart, index);
+    const paint = serFillXml(chart, index) + dataPointsXml(chart, index) + sliceLabelsXml(chart, index);
     return chartTag("ser", head, paint, domain, chartTag("val", numbers), isInLinePlot(chart, index) ? STRAIGHT : "");
   });
 }
@@ -68,8 +68,4 @@ function dataPointsXml({ pointColors }: NewChartContent, index: number): string 
     color ? chartTag("dPt", settingsXml({ idx, bubble3D: 0 }), chartTag("spPr", colorFillXml(color))) : "",
   );
   return points.join("");
-}
-
-export function colorFillXml(color: string): string {
-  return xmlTag("a:solidFill", {}, srgbClrXml(color));
 }

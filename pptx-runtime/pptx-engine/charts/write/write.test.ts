@@ -140,3 +140,14 @@ it("ChartBuilder names ranges, and keeps the red of a colour that has no alpha p
     '<c:max val="9"/><c:min val="0"/></c:scaling>\n  <c:delete',
   );
 });
+
+it.each([
+  ["pie", undefined, [["0", "FFFFFF", "ctr"]]],
+  ["doughnut", "#E6E6E6", [["1", "000000", undefined]]],
+  ["bar", undefined, []],
+] as const)("a %s with text in %s recolours only the labels that a slice would hide", (kind, textColor, labels) => {
+  const data = { categories: ["a", "b"], series: [{ values: [1, 2] }], pointColors: [["#0F3C78", "#BFDBFE"]] };
+  const xml = buildChartSpaceXml({ ...data, kind, textColor, dataLabels: true });
+  const own = xml.matchAll(/<c:dLbl><c:idx val="(\d)".*?srgbClr val="(\w+)".*?<\/c:txPr>(?:<c:dLblPos val="(\w+)")?/g);
+  expect(Array.from(own, (match) => match.slice(1))).toEqual(labels);
+});

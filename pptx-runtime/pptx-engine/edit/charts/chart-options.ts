@@ -136,11 +136,19 @@ function mergedLabelling(chart: ChartModel, patch: ChartEditPatch): Partial<NewC
     title: patch.title ?? chart.titleLines?.join(" ") ?? chart.title,
     legendPos: patch.legendPos ?? (chart.legendPos === "tr" ? "r" : (chart.legendPos ?? "none")),
     dataLabels: patch.dataLabels ?? Boolean(chart.dataLabels),
+    dataLabelFmt: sharedLabelFormat(chart),
     gridlines: patch.gridlines ?? Boolean(chart.valAxis?.gridColor),
     catAxisTitle: (patch.catAxisTitle ?? chart.catAxis?.title) || undefined,
     valAxisTitle: (patch.valAxisTitle ?? chart.valAxis?.title) || undefined,
     gapWidthPct: patch.gapWidthPct ?? chart.gapWidthPct,
   };
+}
+
+/** Without it, a label that read "80" would read "79.62639010371107". A format for shares or for the axis won't do. */
+function sharedLabelFormat({ series, dataLabelFmt, dataLabelsPct, valAxis }: ChartModel): string | undefined {
+  const ofPlot = dataLabelFmt === valAxis?.numFmt ? undefined : dataLabelFmt;
+  const [first, ...others] = series.map((one) => one.dataLabelFmt ?? ofPlot);
+  return !dataLabelsPct && others.every((format) => format === first) ? first : undefined;
 }
 
 function mergedTextStyle(chart: ChartModel, patch: ChartEditPatch): Partial<NewChartContent> {

@@ -69,6 +69,12 @@ it("leaves a gap in the values a gap", async () => {
   expect(slide.elements[0]).toMatchObject({ chart: { series: [{ values: [1, undefined, 3] }] } });
 });
 
+it.each(["bar", "pie"] as const)("keeps the number format of a %s chart's labels", async (kind) => {
+  const series = [{ values: [1.26, 2, 3] }];
+  const { slide } = await editChart({ kind, dataLabels: true, dataLabelFmt: "0.0", pointColors: [[BLUE]] }, { series });
+  expect(slide.elements[0]).toHaveProperty("chart.dataLabelFmt", "0.0");
+});
+
 it("drops the East Asian font with a new text font", async () => {
   const { reopened } = await editChart({ textEaFont: "SimSun" }, { textFont: "Arial" });
   expect(reopened.archive.readText(CHART)).not.toContain("SimSun");

@@ -12,12 +12,31 @@ import {
 import type { OpenedPptx, SlideModel } from "../../model/index.ts";
 import { builtinLayoutInfos } from "./builtin-layouts.ts";
 
-/** By placeholder type. Under a master without text styles a title would look like any other text. */
-const TEXT_STYLES: Readonly<Record<string, { readonly sz: number; readonly algn?: string }>> = {
-  ctrTitle: { sz: 6000, algn: "ctr" },
-  subTitle: { sz: 2400, algn: "ctr" },
-  title: { sz: 4400 },
-  body: { sz: 2800 },
+/** Of a list's levels; the deeper ones keep the last. */
+const LIST_SIZES = [2800, 2400, 2000, 1800, 1800, 1800, 1800, 1800, 1800];
+const LIST_STEP_EMU = 457200;
+const BULLET_HANG_EMU = 342900;
+const LIST_LEVELS = LIST_SIZES.map((sz, level) =>
+  xmlTag(
+    `a:lvl${level + 1}pPr`,
+    { marL: BULLET_HANG_EMU + level * LIST_STEP_EMU, indent: -BULLET_HANG_EMU },
+    `<a:spcBef><a:spcPts val="${level === 0 ? 1000 : 500}"/></a:spcBef>` +
+      `<a:buFont typeface="Arial"/><a:buChar char="•"/>${xmlTag("a:defRPr", { sz })}`,
+  ),
+).join("");
+
+const oneLevel = (sz: number, algn?: string) => xmlTag("a:lvl1pPr", { algn }, xmlTag("a:defRPr", { sz }));
+
+/**
+ * By placeholder type, or by layout type and placeholder type. Under a master without text styles a title would look
+ * like any other text, and a list would have no bullets.
+ */
+const TEXT_STYLES: Readonly<Record<string, { readonly levels: string; readonly anchor?: string }>> = {
+  ctrTitle: { levels: oneLevel(6000, "ctr"), anchor: "b" },
+  subTitle: { levels: oneLevel(2400, "ctr") },
+  title: { levels: oneLevel(4400), anchor: "ctr" },
+  body: { levels: LIST_LEVELS },
+  "secHead/body": { levels: oneLevel(2400), anchor: "b" },
 };
 
 /**
@@ -42,13 +61,13 @@ function hasTextStyles(masterXml: string): boolean {
 function builtinLayoutXml({ name, layoutType, placeholders }: LayoutInfo, inheritsStyles: boolean): string {
   const shapes = placeholders.map((slot, index) => {
     const shape = placeholderSpXml(slot, index + 2);
-    return inheritsStyles ? shape : withTextStyle(shape, slot);
+    return inheritsStyles ? shape : withTextStyle(shape, slot, layoutType);
   });
   return layoutPartXml(name, shapes.join(""), { type: layoutType, preserve: 1 });
 }
 
-function withTextStyle(shape: string, { type }: LayoutPlaceholder): string {
-  const { sz, algn } = TEXT_STYLES[type] ?? {};
-  const firstLevel = xmlTag("a:lvl1pPr", { algn }, xmlTag("a:defRPr", { sz }));
-  return rewriteElement(shape, "a:lstStyle", () => xmlTag("a:lstStyle", {}, firstLevel));
+function withTextStyle(shape: string, { type }: LayoutPlaceholder, layoutType: LayoutInfo["layoutType"]): string {
+  const { levels, anchor } = TEXT_STYLES[`${layoutType}/${type}`] ?? TEXT_STYLES[type] ?? {};
+  const anchored = rewriteElement(shape, "a:bodyPr", () => xmlTag("a:bodyPr", { anchor }));
+  return rewriteElement(anchored, "a:lstStyle", () => xmlTag("a:lstStyle", {}, levels));
 }

@@ -5,10 +5,12 @@ import { ANGLE_UNITS_PER_DEGREE, compact } from "../../../../shared/index.ts";
 import { foldElement } from "../../document/index.ts";
 import {
   type ConnectionEnd,
+  connectionSitesOf,
   type ElementTransform,
   elementById,
   elementSpid,
   isShapeElement,
+  type SlideElement,
   type SlideModel,
   shapeById,
 } from "../../model/index.ts";
@@ -25,18 +27,13 @@ export interface ConnectionPatch {
   readonly end?: ConnectionEnd | null;
 }
 
-/** By site index, as shares of the target's box: top, left, bottom, right. */
-const SITES: readonly Point[] = [
-  { x: 0.5, y: 0 },
-  { x: 0, y: 0.5 },
-  { x: 0.5, y: 1 },
-  { x: 1, y: 0.5 },
-];
 const CENTRE: Point = { x: 0.5, y: 0.5 };
 
 /** On the target's box without its rotation or flips; the centre for an unknown site. */
-export function connectionPoint({ offset: { x, y, cx, cy } }: ElementTransform, site: number): Point {
-  const share = SITES[site] ?? CENTRE;
+function connectionPoint(target: SlideElement, idx: number): Point {
+  const { x, y, cx, cy } = target.transform.offset;
+  const sites = connectionSitesOf("presetGeometry" in target ? target.presetGeometry : undefined);
+  const share = sites.find((site) => site.idx === idx) ?? CENTRE;
   return { x: x + cx * share.x, y: y + cy * share.y };
 }
 
@@ -51,7 +48,7 @@ export function updateConnectorsForMoved(slide: SlideModel, movedIds: readonly s
   const targets = new Map(slide.elements.map((element) => [elementSpid(element), element]));
   const gluedPoint = (end: ConnectionEnd | undefined) => {
     const target = end && targets.get(end.id);
-    return end && target && connectionPoint(target.transform, end.idx);
+    return end && target && connectionPoint(target, end.idx);
   };
   for (const connector of connectors) {
     const [start, end] = endPoints(connector.transform);

@@ -1,7 +1,6 @@
 /** Paragraphs that continue a cell's text keep the XML of all that the edit left alone, theme colours and fonts for one. */
 import { isDeepStrictEqual } from "node:util";
-import { compact } from "../../../../shared/index.ts";
-import type { ParagraphModel, PPrDirtyFlags, PPrExplicit, RunModel, TextBodyModel } from "../../model/index.ts";
+import type { ParagraphModel, PPrDirtyFlags, PPrExplicit, TextBodyModel } from "../../model/index.ts";
 import { type ParagraphOrigin, paragraphsOf, patchEditedTextXml, patchElementPPr } from "../../patch/index.ts";
 
 const NO_ORIGIN: ParagraphOrigin = { paragraph: -1, runs: [] };
@@ -16,13 +15,7 @@ export function continuedParagraphsXml(
   if (!text || !origins.some(Boolean)) return [];
   const places = origins.map((origin) => origin ?? NO_ORIGIN);
   const sources = places.map(({ paragraph }) => text.paragraphs[paragraph]);
-  const earlierRun = ({ paragraph, runs, runParagraphs }: ParagraphOrigin, place: number) =>
-    text.paragraphs[runParagraphs?.[place] ?? paragraph]?.runs[runs[place] ?? -1];
-  const unpinned = paragraphs.map((paragraph, index) => ({
-    ...paragraph,
-    runs: paragraph.runs.map((run, place) => withoutIdleEmphasis(run, earlierRun(places[index] ?? NO_ORIGIN, place))),
-  }));
-  const edited = { text: { ...text, paragraphs: unpinned } };
+  const edited = { text: { ...text, paragraphs } };
   let xml = patchEditedTextXml(edited, cellXml, text.paragraphs, places);
   for (const [index, paragraph] of paragraphs.entries()) {
     const flags = changedProperties(sources[index] ?? paragraph, paragraph);
@@ -30,13 +23,6 @@ export function continuedParagraphsXml(
       xml = patchElementPPr(edited, xml, { ...flags, paraIndices: [index] }) ?? xml;
   }
   return paragraphsOf(xml).map((paragraph, index) => sources[index] && paragraph);
-}
-
-/** Written out, a "not bold" that the edit didn't ask for would keep a later table style from making the text bold. */
-function withoutIdleEmphasis(run: RunModel, earlier: RunModel | undefined): RunModel {
-  if (!earlier || isDeepStrictEqual(run, earlier)) return run;
-  const stated = (flag: "bold" | "italic") => (run[flag] || earlier[flag] ? run[flag] : undefined);
-  return compact({ ...run, bold: stated("bold"), italic: stated("italic") });
 }
 
 /** A property counts when it has another value, or is now stated where it was inherited. */

@@ -85,3 +85,13 @@ test.each([
   const guides = `<a:avLst>${guide("adj", "val 25000")}</a:avLst><a:gdLst>${guide("x", fmla)}${guide("later", "val 1")}</a:gdLst>`;
   expect(read(path(lineTo("x", 0), 'w="1" h="1"'), guides)?.path).toBe(`L ${expected} 0`);
 });
+
+const OUTER = `${move(0, 0)}${lineTo(200, 0)}${lineTo(0, 200)}<a:close/>`;
+const INNER = `${move(20, 20)}${lineTo(80, 20)}<a:quadBezTo>${pt(60, 60)}${pt(20, 80)}</a:quadBezTo><a:close/>`;
+
+test.each([
+  ["within one path is a hole", path(OUTER + INNER), "M 0.1 0.4 Q 0.3 0.3 0.4 0.1 L 0.1 0.1 Z"],
+  ["in a path of its own is none", path(OUTER) + path(INNER), "M 0.1 0.1 L 0.4 0.1 Q 0.3 0.3 0.1 0.4 Z"],
+])("a figure inside another %s", (_, paths, inner) => {
+  expect(read(paths)).toEqual({ path: `M 0 0 L 1 0 L 0 1 Z ${inner}` });
+});

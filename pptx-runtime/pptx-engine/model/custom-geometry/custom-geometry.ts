@@ -4,6 +4,7 @@ import type { XmlElement } from "../../../../ooxml/index.ts";
 import { unlessEmpty } from "../../../../shared/index.ts";
 import type { CustomGeometryModel } from "../records/geometry.ts";
 import { evalGuides, type Guide } from "./guides.ts";
+import { withHolesReversed } from "./holes.ts";
 import { type PathCommand, toAbsCmds } from "./path-commands.ts";
 import { pathText } from "./path-text.ts";
 
@@ -37,7 +38,8 @@ export function parseCustGeom(
   const geometry: CustomGeometryModel = {};
   for (const { space, field, commands } of paths) {
     if (!field || commands.length === 0) continue;
-    const text = pathText(commands, space.x || sharedWidth, space.y || sharedHeight);
+    const wound = field === "strokePath" ? commands : withHolesReversed(commands);
+    const text = pathText(wound, space.x || sharedWidth, space.y || sharedHeight);
     geometry[field] = geometry[field] ? `${geometry[field]} ${text}` : text;
   }
   return unlessEmpty(geometry);

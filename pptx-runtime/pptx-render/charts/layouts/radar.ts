@@ -6,7 +6,7 @@ import { SCAFFOLD_COLOR, seriesColor } from "../defaults.ts";
 import { axisLabelStyle } from "../elements/axes.ts";
 import { drawPointLabel } from "../elements/data-labels.ts";
 import { addSeriesLegend, LEGEND_ROW_BAND, legendInsets, widestSeriesName } from "../elements/legend.ts";
-import { fmtNum } from "../number-format.ts";
+import { fmtDataLabel } from "../number-format.ts";
 import { pointCount, presentValues, rangeWithZero } from "../series-values.ts";
 import { type AxisScale, axisScale, fractionOf } from "../ticks.ts";
 
@@ -68,7 +68,7 @@ function drawGrid(canvas: ChartCanvas, web: Web): void {
 function drawTickLabels(canvas: ChartCanvas, web: Web, style: LabelStyle): void {
   const smaller = { ...style, fontSizePx: 0.9 * style.fontSizePx };
   for (const tick of web.scale.ticks) {
-    const text = fmtNum(tick);
+    const text = fmtDataLabel(tick, canvas.model.valAxis?.numFmt);
     const [x, y] = pointOf(web, 0, tick);
     canvas.label(text, [x - 4 - canvas.measure(text, style), y - LABEL_MIDDLE * style.fontSizePx], smaller);
   }

@@ -25,7 +25,7 @@ import {
   valueText,
 } from "../elements/data-labels.ts";
 import { addSeriesLegend, areaBesideSeriesLegend, type Insets } from "../elements/legend.ts";
-import { fmtNum } from "../number-format.ts";
+import { fmtDataLabel } from "../number-format.ts";
 import { rangeWithZero } from "../series-values.ts";
 import { type AxisScale, axisScale, fractionOf } from "../ticks.ts";
 
@@ -75,7 +75,8 @@ function scatterPlot(canvas: ChartCanvas, points: readonly DataPoint[]): Scatter
   const size = valueStyle.fontSizePx;
   const area = areaBesideSeriesLegend(canvas);
   const titles = uprightAxisTitles(canvas);
-  const left = area.left + (titles.left?.band ?? 0) + canvas.widest(yScale.ticks.map(fmtNum), valueStyle) + 10;
+  const tickTexts = yScale.ticks.map((tick) => fmtDataLabel(tick, model.valAxis?.numFmt));
+  const left = area.left + (titles.left?.band ?? 0) + canvas.widest(tickTexts, valueStyle) + 10;
   const bottom = area.bottom - (titles.bottom?.band ?? 0) - 1.5 * size;
   const rect = plotBetween(left, area.top + TOP_OVERHANG * size, area.right - RIGHT_OVERHANG * size, bottom);
   return {
@@ -122,14 +123,14 @@ function drawTicks(canvas: ChartCanvas, { rect, xScale, yScale, valueStyle, xOf,
     const y = yOf(tick);
     if (valAxis?.gridColor && index > 0)
       canvas.gridLine([rect.x, y], [right, y], plainGridStroke(valAxis, valAxis.gridColor));
-    canvas.labelBeside(fmtNum(tick), [rect.x - 6, y], valueStyle, "end");
+    canvas.labelBeside(fmtDataLabel(tick, valAxis?.numFmt), [rect.x - 6, y], valueStyle, "end");
   }
   const xStyle = { ...valueStyle, color: axisLabelStyle(canvas, catAxis).color };
   for (const [index, tick] of xScale.ticks.entries()) {
     const x = xOf(tick);
     if (catAxis?.gridColor && index > 0)
       canvas.gridLine([x, rect.y], [x, bottom], plainGridStroke(catAxis, catAxis.gridColor));
-    canvas.label(fmtNum(tick), [x, bottom + 0.35 * xStyle.fontSizePx], xStyle, "middle");
+    canvas.label(fmtDataLabel(tick, catAxis?.numFmt), [x, bottom + 0.35 * xStyle.fontSizePx], xStyle, "middle");
   }
 }
 

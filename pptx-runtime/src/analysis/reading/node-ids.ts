@@ -8,15 +8,12 @@ export function depthFirst(nodes: readonly RenderNode[]): RenderNode[] {
 
 /** The ids, of whatever form, that more than one node answers to. */
 export function collidingToolIds(nodes: readonly RenderNode[]): Set<string> {
-  return repeated(nodes, (node) => new Set([node.sourceId, ...lastingIds(node)]));
-}
-
-export function collidingDurableIds(nodes: readonly RenderNode[]): Set<string> {
-  return repeated(nodes, ({ durableId }) => (durableId ? [durableId] : []));
-}
-
-export function collidingAliasIds(nodes: readonly RenderNode[]): Set<string> {
-  return repeated(nodes, ({ durableAliases = [] }) => durableAliases);
+  const seen = new Set<string>();
+  const collided = new Set<string>();
+  for (const node of depthFirst(nodes)) {
+    for (const id of new Set([node.sourceId, ...lastingIds(node)])) (seen.has(id) ? collided : seen).add(id);
+  }
+  return collided;
 }
 
 /** The ids that outlast saving and opening. */
@@ -36,13 +33,4 @@ export type NodeIndex = ReadonlyMap<string, RenderNode>;
 export function nodeIndex({ nodes }: RenderSlide): NodeIndex {
   const collided = collidingToolIds(nodes);
   return new Map(depthFirst(nodes).map((node) => [projectedNodeId(node, collided), node]));
-}
-
-function repeated(nodes: readonly RenderNode[], idsOf: (node: RenderNode) => Iterable<string>): Set<string> {
-  const seen = new Set<string>();
-  const collided = new Set<string>();
-  for (const node of depthFirst(nodes)) {
-    for (const id of idsOf(node)) (seen.has(id) ? collided : seen).add(id);
-  }
-  return collided;
 }

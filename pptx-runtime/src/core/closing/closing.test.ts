@@ -70,6 +70,15 @@ describe("closing an access", () => {
     await exporting;
   });
 
+  test("a clean close that had to wait seals its recovery data like any other", async () => {
+    const { workspace, token, recoverAll } = await dirtyDocument();
+    await workspace.save(token);
+    await workspace.beginExclusiveRun(token, { runId: "run", expectedRevision: 1 });
+    const handle = handleOf(await workspace.beginCloseAccess(token));
+    await workspace.continueAccessClose(handle, { kind: "cancel-operations", operationIds: ["ai-run:run"] });
+    expect([workspace.inspect(), await recoverAll()]).toEqual([EMPTY, [{ kind: "clean" }]]);
+  });
+
   test("a decision that comes while a save is still being written doesn't wait for itself", async () => {
     const { workspace, token, edit, holdAt, onDisk } = await dirtyDocument();
     const hold = holdAt("after-save-prepared");

@@ -89,9 +89,9 @@ describe("setText", () => {
     );
     expect(paragraphsOf(xml)).toEqual([
       paragraph(`${tabs}${run(accent)}<x:unknown/>`),
-      paragraph(tabs + field + run(accent.replace("<a:rPr", '<a:rPr i="0" b="0"'), "new")),
+      paragraph(tabs + field + run(accent, "new")),
       emptyLine,
-      emptyLine.replace("<a:end", `${run('<a:rPr i="0" b="0" lang="de" sz="900"/>', "typed")}<a:end`),
+      emptyLine.replace("<a:end", `${run('<a:rPr lang="de" sz="900"/>', "typed")}<a:end`),
       paragraph(run("", "last")),
     ]);
   });

@@ -1,6 +1,7 @@
 /** The ops that edit text: its paragraphs, its font, and the format of its paragraphs. */
 import { z } from "zod";
 import {
+  adoptSampleFormat,
   ensureRunLinkRels,
   findShapeTarget,
   isConnectorXml,
@@ -71,13 +72,26 @@ const setTextOp = defineOp({
     const holder = textHolder(op, target);
     const before = plainText(holder.shape);
     const onSlide = target.index >= 0;
+    const written = !onSlide && holder.shape.placeholder ? asSample(holder) : holder;
     const levelChanged = withResourceCleanup(opened, target.slide, () =>
-      replaceText(holder, paragraphs, (merged) => onSlide && ensureRunLinkRels(opened, target.index, merged)),
+      replaceText(written, paragraphs, (merged) => onSlide && ensureRunLinkRels(opened, target.index, merged)),
     );
     if (onSlide) rereadText(opened, target.slide, topLevelOf(target));
     return { before, after: { levelDirty: levelChanged && "el" in target } };
   },
 });
+
+/** The text in a placeholder of a master or a layout is formatted for the sake of the slides that use it. */
+function asSample({ shape, rewrite }: ShapeTarget): ShapeTarget {
+  return {
+    shape,
+    rewrite: (change) =>
+      rewrite((xml) => {
+        const changed = change(xml);
+        return changed && adoptSampleFormat(xml, changed);
+      }),
+  };
+}
 
 /** The shape that takes the text, with its pending edits written into its XML. */
 function textHolder(op: OpRecord, target: ElementTarget | ChildTarget): ShapeTarget {

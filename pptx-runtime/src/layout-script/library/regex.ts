@@ -7,8 +7,10 @@ import type { RegexValue } from "../language/values.ts";
 const MAX_PATTERN_LENGTH = 400;
 /** The engine's own limit, also for repetitions within repetitions. */
 const MAX_REPETITIONS = 1000;
-/** Folding the case of a class visits every character in it. */
-const COMPILE_WORK = { perCharacter: 2048, perRepeatedCharacter: 192, perFoldedClass: 262_144 };
+/** Folding the case of a range visits every character in it. */
+const COMPILE_WORK = { perCharacter: 2048, perRepeatedCharacter: 192, perFoldedRange: 262_144 };
+/** A property, all but white space, or a range that may end beyond ASCII. */
+const WIDE_RANGE = /\\[pPS]|-(?![\w\]])/g;
 const MATCH_WORK = 8;
 
 /** ECMAScript's white space, which unlike the engine's includes the no-break and the ideographic space. */
@@ -25,6 +27,16 @@ const FLAGS = [
 /** A literal in a loop is a new value at every pass, and is compiled once in its run. */
 const compiledInRun = new WeakMap<Budget, Map<string, RE2JS>>();
 
+/** For every literal in a script's text, whether or not it is ever tested. */
+export function admitRegex(pattern: string, flags: string, budget: Budget): void {
+  if (pattern.length > MAX_PATTERN_LENGTH)
+    throw new Error(`A regular expression may be ${MAX_PATTERN_LENGTH} characters long at most`);
+  // The engine would read the set operations of that mode as plain characters.
+  if (flags.includes("v"))
+    throw new Error('The regular-expression flag "v" is not supported in layout scripts; use "u"');
+  budget.spend(pattern.length * COMPILE_WORK.perCharacter);
+}
+
 export function testRegex(regex: RegexValue, text: string, budget: Budget): boolean {
   const known = getOrCreate(compiledInRun, budget, () => new Map());
   const compiled = getOrCreate(known, `${regex.flags}/${regex.pattern}`, () => compile(regex, budget));
@@ -33,8 +45,6 @@ export function testRegex(regex: RegexValue, text: string, budget: Budget): bool
 }
 
 function compile({ pattern, flags }: RegexValue, budget: Budget): RE2JS {
-  if (pattern.length > MAX_PATTERN_LENGTH)
-    throw new Error(`A regular expression may be ${MAX_PATTERN_LENGTH} characters long at most`);
   budget.spend(compileWork(pattern, flags));
   const mode = FLAGS.reduce((bits, [letter, bit]) => (flags.includes(letter) ? bits | bit : bits), RE2JS.LOOKBEHINDS);
   try {
@@ -49,12 +59,12 @@ function compile({ pattern, flags }: RegexValue, budget: Budget): RE2JS {
 
 /** An upper bound from the pattern's text: a counted repetition is compiled as that many copies. */
 function compileWork(pattern: string, flags: string): number {
-  const { perCharacter, perRepeatedCharacter, perFoldedClass } = COMPILE_WORK;
+  const { perCharacter, perRepeatedCharacter, perFoldedRange } = COMPILE_WORK;
   const counts = Array.from(pattern.matchAll(/(\d+),?\}/g), ([, count]) => Math.max(1, Number(count)));
   const copies = counts.reduce((product, count) => Math.min(MAX_REPETITIONS, product * count), 1);
   const mayFold = flags.includes("i") || /\(\?[a-z]/.test(pattern);
-  const foldedClasses = mayFold ? (pattern.match(/\[|\\p/gi)?.length ?? 0) : 0;
-  return pattern.length * (perCharacter + copies * perRepeatedCharacter) + foldedClasses * perFoldedClass;
+  const foldedRanges = mayFold ? (pattern.match(WIDE_RANGE)?.length ?? 0) : 0;
+  return pattern.length * (perCharacter + copies * perRepeatedCharacter) + foldedRanges * perFoldedRange;
 }
 
 function inEngineTerms(piece: string): string {

@@ -3,6 +3,8 @@ import type { Budget } from "../language/budget.ts";
 import { toNumber, toOptionalNumber, toText } from "../language/conversions.ts";
 import type { Value } from "../language/values.ts";
 
+const RECASE_WORK = 8;
+
 /** Whoever calls one has paid for reading the text once. */
 type TextMethod = (text: string, args: Value[], budget: Budget) => Value;
 
@@ -16,14 +18,22 @@ const cutting =
   (text, [start, end], budget) =>
     text[name](toNumber(start ?? 0, budget), toOptionalNumber(end, budget));
 
+/** Beyond ASCII this is slow, and a letter may become three. */
+const recasing =
+  (name: "toLowerCase" | "toUpperCase"): TextMethod =>
+  (text, _, budget) => {
+    budget.spend(RECASE_WORK * text.length);
+    return text[name]();
+  };
+
 export const TEXT_METHODS: ReadonlyMap<string, TextMethod> = new Map(
   Object.entries<TextMethod>({
     includes: searching("includes"),
     startsWith: searching("startsWith"),
     endsWith: searching("endsWith"),
     indexOf: searching("indexOf"),
-    toLowerCase: (text) => text.toLowerCase(),
-    toUpperCase: (text) => text.toUpperCase(),
+    toLowerCase: recasing("toLowerCase"),
+    toUpperCase: recasing("toUpperCase"),
     trim: (text) => text.trim(),
     slice: cutting("slice"),
     substring: cutting("substring"),

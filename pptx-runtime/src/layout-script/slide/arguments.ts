@@ -1,13 +1,14 @@
 /** The arguments of the edit functions, checked and put into the edit script's terms. */
-import { compact, isOneOf, unlessEmpty } from "../../../../shared/index.ts";
+import { compact, isOneOf, sumOf, unlessEmpty } from "../../../../shared/index.ts";
 import { isCjkFontFamily } from "../../../pptx-engine/portable.ts";
 import type { ScriptStyle } from "../../engine/index.ts";
-import { type Budget, COLLECTION_WORK } from "../language/budget.ts";
+import type { Budget } from "../language/budget.ts";
 import { toNumber } from "../language/conversions.ts";
-import { requireCollectionSize } from "../language/data.ts";
 import { isScriptRecord, type ScriptRecord, type Value } from "../language/values.ts";
 
 const ALIGNMENTS = ["left", "center", "right"] as const;
+/** A text is laid out and audited after the run, in the same thread, and a short script can make a very long one. */
+const LAYOUT_WORK = { perParagraph: 8192, perCharacter: 256 };
 
 /** One call of an edit function. */
 export interface EditCall {
@@ -75,11 +76,17 @@ export function readParagraphs(call: EditCall, content: Value): object[] {
   const items = typeof content === "string" ? content.split("\n") : content;
   if (!Array.isArray(items) || items.length === 0)
     refuse(call, "the argument must be a string or a non-empty paragraph array");
-  requireCollectionSize(items.length);
-  call.budget.spend(items.length * COLLECTION_WORK);
+  call.budget.spend(items.length * LAYOUT_WORK.perParagraph + textLength(items) * LAYOUT_WORK.perCharacter);
   return items.map((item, index) =>
     typeof item === "string" ? { runs: [{ text: item }] } : readParagraph(call, fieldsOf(item), index + 1),
   );
+}
+
+/** Of all the texts in a value. Each item counts for one more, since a run may be empty. */
+function textLength(value: Value): number {
+  if (typeof value === "string") return value.length;
+  const inner = Array.isArray(value) ? value : Object.values(fieldsOf(value));
+  return inner.length + sumOf(inner.map(textLength));
 }
 
 function readParagraph(call: EditCall, paragraph: ScriptRecord, number: number): object {

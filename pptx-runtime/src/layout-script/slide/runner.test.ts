@@ -56,6 +56,8 @@ test.each([
   ['setStyle("e_2", { eaFont: "Arial" })', "eaFont must be a CJK font family name or null"],
   ['setStyle("e_2", {})', "pass at least one style field"],
   ['setFill("e_2", "red")', "fill must be #RRGGBB or 'none'"],
+  ['let s = "文"; for (let i = 0; i < 17; i++) s += s; setText("e_2", [{ runs: [{ text: s }] }])', "work limit"],
+  ['let s = "\\n"; for (let i = 0; i < 12; i++) s += s; setText("e_2", s)', "work limit"],
   ["throw ''", "threw without a message"],
 ])("%s keeps the log and drops the changes", (code, message) => {
   expect(run(`log("before"); moveBy("e_2", 1, 1); ${code}`)).toEqual({

@@ -1,13 +1,12 @@
 /** Whole slides, their order and sections, and what holds for the whole deck. */
 import { compact, sumOf } from "../../../../shared/index.ts";
 import type { OpName, OpRecord } from "../../engine/index.ts";
+import { COMMENT_AUTHOR } from "../../shared/index.ts";
 import type { Call, Routes } from "../call.ts";
 import { allSlides, applied, changeDeck, changeSlide, mutate, read, slidesNamed } from "../document.ts";
 import { slideOp } from "../edit-ops.ts";
 import { failureOf, reported } from "../transactions.ts";
 import { setImageBackground } from "./pictures.ts";
-
-const COMMENT_AUTHOR = "Quorvel";
 
 async function addSlideAfter(call: Call, op: OpName, sourceIndex: number, fields?: object) {
   const slides = await changeDeck(call, [slideOp(op, sourceIndex, fields)]);

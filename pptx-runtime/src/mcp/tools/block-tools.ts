@@ -68,7 +68,7 @@ const placementArgs = {
 };
 
 const ON_PLACEMENT =
-  "For a new page, create it first with compose_slide or append_slide. The block goes into the page's largest free area, unless you give replaceElementId or region (never both).";
+  "For a new page, create it first with compose_slide or append_slide. The block goes into the page's largest free area, unless you give replaceElementId or region (never both). It fills that place to its edges, so on a mostly empty page give a region that keeps the page's margins.";
 
 export const addChartTool = defineTool({
   name: "add_chart_to_slide",
@@ -98,7 +98,7 @@ export const addChartTool = defineTool({
 export const addTableTool = defineTool({
   name: "add_table_to_slide",
   kind: "write",
-  description: `Add one native, editable table to an existing page, in that page's own type scale and colours. ${ON_PLACEMENT} Every row needs one cell per header.`,
+  description: `Add one native, editable table to an existing page, in that page's own type scale and colours. ${ON_PLACEMENT} The rows share the height: about 0.06 of the page suits each. Every row needs one cell per header.`,
   args: {
     ...placementArgs,
     headers: z.array(trimmedText(40)).min(2).max(6),

@@ -1,7 +1,11 @@
 /** A slide with its targets in their states. */
 import {
+  type Context2D as Context,
+  drawLayer,
   enterNodeFrame,
+  inflated,
   paintBackground,
+  paintLayer,
   paintNode,
   paintParagraph,
   paragraphsOf,
@@ -13,11 +17,12 @@ import { boundsOfFrames, isShape } from "../../editor/index.ts";
 import { type AnimationState, REST } from "./effects.ts";
 import { type AnimationStates, targetKey } from "./timeline.ts";
 
-type Context = CanvasRenderingContext2D;
 type Paint = (ctx: Context) => void;
 
 /** Outlines, shadows and overflowing text reach beyond a box. */
 const BLEED_PX = 4;
+/** So far a shadow, a glow or an arrowhead is kept while its shape is translucent. */
+const EFFECT_REACH_PX = 40;
 
 /** Gives a canvas of its own, `pixelWidth` wide, on which `paint` has drawn in the slide's pixels. */
 export function slidePicture(slide: RenderSlide, pixelWidth: number, paint: Paint): HTMLCanvasElement {
@@ -53,7 +58,8 @@ export function paintAnimatedNode(ctx: Context, slide: RenderSlide, node: Render
   const stateOf = ({ sourceId }: RenderNode, paragraph?: number) =>
     node.decoration ? undefined : states.get(targetKey(sourceId, paragraph));
   const bounds = boundsOfFrames([node.box]) ?? node.box;
-  inState(ctx, stateOf(node) ?? REST, bounds, slide.heightPx - bounds.y, (target) => {
+  const place = { bounds, reach: reachOf(node), fall: slide.heightPx - bounds.y };
+  inState(ctx, stateOf(node) ?? REST, place, (target) => {
     // Members of a group come and go, without the motion.
     paintNode(pageSurface(target), node, {
       showsNode: (member) => !stateOf(member)?.hidden,
@@ -66,13 +72,22 @@ export function paintAnimatedNode(ctx: Context, slide: RenderSlide, node: Render
       const area = state && textBounds(node.text, lines);
       if (!state || !area) continue;
       const fall = slide.heightPx - node.box.y - area.y;
-      inState(target, state, area, fall, (inner) => paintParagraph(pageSurface(inner), node, index));
+      const own = { bounds: area, reach: inflated(area, EFFECT_REACH_PX), fall };
+      inState(target, state, own, (inner) => paintParagraph(pageSurface(inner), node, index));
     }
   });
 }
 
-function inState(ctx: Context, state: AnimationState, { x, y, w, h }: PxRect, fall: number, paint: Paint): void {
+interface Place {
+  readonly bounds: PxRect;
+  readonly reach: PxRect;
+  /** The way to just below the slide. */
+  readonly fall: number;
+}
+
+function inState(ctx: Context, state: AnimationState, { bounds, reach, fall }: Place, paint: Paint): void {
   if (state.hidden) return;
+  const { x, y, w, h } = bounds;
   ctx.save();
   ctx.translate(x + w / 2 + state.dx, y + h / 2 + state.dy + state.sunk * fall);
   ctx.rotate((state.rotationDeg * Math.PI) / 180);
@@ -86,28 +101,28 @@ function inState(ctx: Context, state: AnimationState, { x, y, w, h }: PxRect, fa
     ctx.rect(x - w - BLEED_PX, y + h + BLEED_PX - bottom * span, 3 * w + 2 * BLEED_PX, bottom * span);
     ctx.clip();
   }
-  withOpacity(ctx, state.opacity, paint);
+  withOpacity(ctx, state.opacity, reach, paint);
   ctx.restore();
 }
 
-const layers = new WeakMap<Context, Context>();
+/** All that a node may paint on, in its parent's frame. */
+export function reachOf(node: RenderNode): PxRect {
+  const { w, h } = node.box;
+  const text = isShape(node) && node.text ? textBounds(node.text) : undefined;
+  const overflow = text ? Math.max(0, -text.x, -text.y, text.x + text.w - w, text.y + text.h - h) : 0;
+  const mirrorImage = "reflection" in node && node.reflection ? h : 0;
+  return inflated(boundsOfFrames([node.box]) ?? node.box, EFFECT_REACH_PX + overflow + mirrorImage);
+}
 
-/** As one layer, so that a shape's fill doesn't shine through its text. */
-export function withOpacity(ctx: Context, opacity: number, paint: Paint): void {
+/** As one layer, so that a shape's fill doesn't shine through its text. The layer is no larger than `reach`. */
+function withOpacity(ctx: Context, opacity: number, reach: PxRect, paint: Paint): void {
   if (opacity <= 0) return;
   ctx.save();
   if (opacity >= 1) paint(ctx);
   else {
-    const layer = layers.get(ctx) ?? drawable(document.createElement("canvas").getContext("2d"));
-    layers.set(ctx, layer);
-    const { width, height } = ctx.canvas;
-    if (layer.canvas.width === width && layer.canvas.height === height) layer.reset();
-    else Object.assign(layer.canvas, { width, height });
-    layer.setTransform(ctx.getTransform());
-    paint(layer);
-    ctx.resetTransform();
+    const layer = paintLayer(pageSurface(ctx), reach, (surface) => paint(surface.ctx));
     ctx.globalAlpha = opacity;
-    ctx.drawImage(layer.canvas, 0, 0);
+    if (layer) drawLayer(ctx, layer);
   }
   ctx.restore();
 }

@@ -49,8 +49,13 @@ export function SheetGrid({ sheet, active, onActive, onType, onPaste }: SheetGri
 
   function onKeyDown(event: KeyboardEvent<HTMLInputElement>) {
     if (isComposing(event.nativeEvent)) return;
-    if (event.key === "Enter" && (event.ctrlKey || event.metaKey)) return event.currentTarget.form?.requestSubmit();
-    if (event.key === "F2") return event.currentTarget.setSelectionRange(-1, -1);
+    const input = event.currentTarget;
+    if (event.key === "F2") input.setSelectionRange(input.value.length, input.value.length);
+    if (event.key === "Enter" && (event.ctrlKey || event.metaKey)) {
+      event.preventDefault();
+      input.form?.requestSubmit();
+      return;
+    }
     const tab = event.shiftKey ? -1 : 1;
     // Past the ends of a row, Tab leads out of the grid.
     const step = event.key === "Tab" && cols[active.col + tab] !== undefined ? { row: 0, col: tab } : stepFor(event);

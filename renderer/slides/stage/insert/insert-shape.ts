@@ -1,20 +1,27 @@
 /** A new shape, line or text box: drawn at once, and put right when the main process has made it. */
 import type { RenderSlide } from "../../../../pptx-runtime/pptx-render/portable.ts";
+import { deleteElements } from "../../arrange/index.ts";
 import {
   api,
+  currentSlide,
   editor,
   FIT_WIDTH,
   findNode,
   inOneStep,
+  isShape,
   newProjectedId,
   type Projection,
   projectEdit,
+  reportFailure,
   select,
+  setStatus,
+  settle,
   updateNode,
 } from "../../editor/index.ts";
 import { beginTextEditing } from "../../text/index.ts";
 import { glueOf, type Site } from "../rules/connectors.ts";
-import { defaultLook, defaultSize, endsOfRect, type InsertRect, withProjectedNode } from "./new-shape.ts";
+import { writtenText } from "../rules/prompts.ts";
+import { defaultLook, defaultSize, endsOfRect, type InsertRect, isLineKind, withProjectedNode } from "./new-shape.ts";
 
 interface Glue {
   readonly start?: Site | undefined;
@@ -22,10 +29,12 @@ interface Glue {
 }
 
 export async function insertShape(kind: string, rect: InsertRect, { start, end }: Glue = {}): Promise<void> {
+  setStatus("");
   const { id, bind } = newProjectedId();
   const { x, y, w, h } = rect;
   const frame = { xPx: Math.round(x), yPx: Math.round(y), wPx: Math.round(w), hPx: Math.round(h), ...FIT_WIDTH };
   const needsEnds = Boolean(start || end || rect.flipH || rect.flipV);
+  const isFigure = kind !== "textbox" && !isLineKind(kind);
   let realId: string | undefined;
 
   async function send({ slideIndex, redraw, keep }: Projection) {
@@ -41,7 +50,7 @@ export async function insertShape(kind: string, rect: InsertRect, { start, end }
     const ends = { x1Px: from.x, y1Px: from.y, x2Px: to.x, y2Px: to.y, start: glueOf(start), end: glueOf(end) };
     const made = needsEnds
       ? await api.editConnectorEndpoints({ slideIndex, sourceId, ...ends, ...FIT_WIDTH })
-      : await drawnSlide(slideIndex);
+      : await (isFigure ? api.setTextAnchor({ slideIndex, sourceId, anchor: "middle" }) : drawnSlide(slideIndex));
     redraw((slide) => updateNode(slide, sourceId, (node) => findNode(made ?? undefined, sourceId) ?? node));
     return added.ack;
   }
@@ -51,14 +60,34 @@ export async function insertShape(kind: string, rect: InsertRect, { start, end }
       (slide) => withProjectedNode(slide, id, kind, rect),
       (projection) => {
         select([id]);
-        return needsEnds ? inOneStep(() => send(projection)) : send(projection);
+        return needsEnds || isFigure ? inOneStep(() => send(projection)) : send(projection);
       },
     );
   } finally {
     bind(realId);
   }
-  if (kind === "textbox" && realId && editor.getState().selectedIds.includes(realId))
-    beginTextEditing({ sourceId: realId });
+  if (kind !== "textbox" || !realId || !editor.getState().selectedIds.includes(realId)) return;
+  beginTextEditing({ sourceId: realId });
+  removeIfLeftEmpty(realId).catch(reportFailure);
+}
+
+/** A text box in which nothing was typed could not be seen any more once it is no longer selected. */
+async function removeIfLeftEmpty(sourceId: string): Promise<void> {
+  const { documentKey, slides, current } = editor.getState();
+  await new Promise<void>((left) => {
+    const stop = editor.subscribe(({ selectedIds }) => {
+      if (selectedIds.includes(sourceId)) return;
+      stop();
+      left();
+    });
+  });
+  await settle();
+  const state = editor.getState();
+  const slide = currentSlide(state);
+  if (state.documentKey !== documentKey || state.master || slide?.slideId !== slides[current]?.slideId) return;
+  const node = findNode(slide, sourceId);
+  if (isShape(node) && node.fill.kind === "none" && !node.stroke && writtenText(node) === "")
+    await deleteElements([sourceId]);
 }
 
 /** The page's own node lacks what only the main process knows, such as how text would be set in it. */

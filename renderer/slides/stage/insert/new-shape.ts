@@ -6,6 +6,7 @@ import {
   type RenderSlide,
   type ShapeRenderNode,
 } from "../../../../pptx-runtime/pptx-render/portable.ts";
+import type { EditParagraph } from "../../../../pptx-runtime/src/shared/index.ts";
 import { compact } from "../../../../shared/index.ts";
 import { boundsOfPoints, centerOf, type Point } from "../../editor/index.ts";
 import { atEighthTurn, lineBetween } from "../rules/connectors.ts";
@@ -24,6 +25,8 @@ const LINE_PRESETS = new Map([
 ]);
 
 const FILL_COLOR = "#C43E1C";
+/** What is typed into a shape is centred, and can be read on its fill. */
+const LABEL: EditParagraph = { align: "center", runs: [{ text: "", color: "#FFFFFF" }] };
 const LINE_STROKE = { color: "#000000", widthPt: 1 };
 
 export function isLineKind(kind: string): boolean {
@@ -37,7 +40,7 @@ export function defaultSize(kind: string): { w: number; h: number } {
 
 export function defaultLook(kind: string) {
   if (kind === "textbox") return { text: "" };
-  return isLineKind(kind) ? { stroke: LINE_STROKE } : { fillColor: FILL_COLOR };
+  return isLineKind(kind) ? { stroke: LINE_STROKE } : { fillColor: FILL_COLOR, paragraphs: [LABEL] };
 }
 
 export function drawnInsertRect(kind: string, start: Point, end: Point, shift: boolean): InsertRect {

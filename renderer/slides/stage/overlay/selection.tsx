@@ -1,22 +1,37 @@
 import { useShallow } from "zustand/react/shallow";
 import { framesOf, isLine } from "../../arrange/index.ts";
-import { centerOf, type Frame, findNode, frameOnSlide, useEditor } from "../../editor/index.ts";
+import { centerOf, type Frame, findNode, frameOnSlide, isShape, useEditor } from "../../editor/index.ts";
 import { handleFrame } from "../rules/resizing.ts";
 import styles from "../stage.module.css";
 import { useDrawnSlide } from "../store.ts";
 import { AdjustHandles, EndHandles, FrameHandles } from "./handles.tsx";
 
-function Outline({ frame, dashed }: { readonly frame: Frame; readonly dashed?: boolean }) {
+interface OutlineProps {
+  readonly frame: Frame;
+  readonly dashed?: boolean;
+  readonly className?: string;
+}
+
+function Outline({ frame, dashed, className = styles.outline }: OutlineProps) {
   const { x, y, w, h, rotationDeg } = frame;
   const center = centerOf(frame);
   return (
     <path
       d={`M${x} ${y}h${w}v${h}h${-w}z`}
       transform={`rotate(${rotationDeg} ${center.x} ${center.y})`}
-      className={styles.outline}
+      className={className}
       strokeDasharray={dashed ? "4 3" : undefined}
     />
   );
+}
+
+/** A master is about where its placeholders stand, and many of them paint nothing. */
+export function PlaceholderFrames() {
+  const slide = useDrawnSlide();
+  if (!useEditor((state) => state.master !== null)) return null;
+  return slide?.nodes
+    .filter((node) => isShape(node) && node.placeholder && !node.decoration)
+    .map(({ sourceId, box }) => <Outline key={sourceId} frame={box} className={styles.placeholder} dashed />);
 }
 
 export function Selection() {

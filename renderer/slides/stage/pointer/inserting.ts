@@ -3,7 +3,7 @@ import { insertShape } from "../insert/insert-shape.ts";
 import { defaultSize, drawnInsertRect, isLineKind, withProjectedNode } from "../insert/new-shape.ts";
 import { sitesAround } from "../rules/connectors.ts";
 import { slideNow, stage } from "../store.ts";
-import { clickOrDrag, type Gesture, type Pointer } from "./machine.ts";
+import { clickOrDrag, type Gesture, hasLeft, type Pointer } from "./machine.ts";
 import { GLUE_PX } from "./surroundings.ts";
 
 /** A text box that is drawn as a mere stroke is still one line high. */
@@ -29,6 +29,7 @@ export function inserting(kind: string, press: Pointer): Gesture {
     return insertShape(...request);
   };
 
+  const click = () => insert(kind, { x: from.x, y: from.y, ...defaultSize(kind) }, { start });
   const drag: Gesture = {
     cursor: "crosshair",
     move(pointer) {
@@ -38,14 +39,12 @@ export function inserting(kind: string, press: Pointer): Gesture {
       else if (slide) stage.setState({ marks, draft: withProjectedNode(slide, "drawn", kind, rect) });
     },
     release(pointer) {
+      // Brought back to where it began, a drag would leave a shape too small to see.
+      if (!hasLeft(press, pointer)) return click();
       const { rect, end } = drawnTo(pointer);
       const least = kind === "textbox" ? MIN_TEXT_BOX : rect;
       return insert(kind, { ...rect, w: Math.max(rect.w, least.w), h: Math.max(rect.h, least.h) }, { start, end });
     },
   };
-  return clickOrDrag(
-    press,
-    () => insert(kind, { x: from.x, y: from.y, ...defaultSize(kind) }, { start }),
-    () => drag,
-  );
+  return clickOrDrag(press, click, () => drag);
 }

@@ -40,6 +40,10 @@ export function pointerOf(event: Located, within: Element): Pointer {
   return { x: (event.clientX - left) / zoom, y: (event.clientY - top) / zoom, zoom, ...keys };
 }
 
+export function hasLeft(press: Pointer, pointer: Pointer): boolean {
+  return Math.hypot(pointer.x - press.x, pointer.y - press.y) * pointer.zoom > DRAG_THRESHOLD_PX;
+}
+
 /** A click until the pointer has left the place of the press; from then on, the gesture that `drag` makes. */
 export function clickOrDrag(press: Pointer, click: () => unknown, drag: () => Gesture | undefined): Gesture {
   let dragging: Gesture | undefined;
@@ -48,7 +52,7 @@ export function clickOrDrag(press: Pointer, click: () => unknown, drag: () => Ge
       return dragging?.cursor ?? "";
     },
     move(pointer) {
-      if (Math.hypot(pointer.x - press.x, pointer.y - press.y) * pointer.zoom > DRAG_THRESHOLD_PX) dragging ??= drag();
+      if (hasLeft(press, pointer)) dragging ??= drag();
       dragging?.move(pointer);
     },
     release: (pointer) => (dragging ? dragging.release(pointer) : click()),

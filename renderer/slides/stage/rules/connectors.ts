@@ -1,4 +1,6 @@
 /** The ends of lines, and the places on shapes where they stick. */
+
+import { connectionSitesOf } from "../../../../pptx-runtime/pptx-engine/portable.ts";
 import {
   connectorBezier,
   connectorPoints,
@@ -7,7 +9,7 @@ import {
 } from "../../../../pptx-runtime/pptx-render/portable.ts";
 import { compact } from "../../../../shared/index.ts";
 import { isLine } from "../../arrange/index.ts";
-import { boundsOfPoints, centerOf, outOfFrame, type Point } from "../../editor/index.ts";
+import { boundsOfPoints, centerOf, isShape, outOfFrame, type Point } from "../../editor/index.ts";
 import { nearest } from "./snapping.ts";
 
 export interface Site extends Point {
@@ -15,20 +17,14 @@ export interface Site extends Point {
   readonly idx: number;
 }
 
-/** By index, as shares of the box. */
-const SITES = [
-  [0.5, 0],
-  [0, 0.5],
-  [0.5, 1],
-  [1, 0.5],
-] as const;
-
 export function connectionSites(slide: RenderSlide): Site[] {
   return slide.nodes
     .filter((node) => !node.decoration && node.type !== "placeholder-chip" && !isLine(node))
-    .flatMap(({ sourceId: targetId, box }) =>
-      SITES.map(([across, down], idx) => ({ targetId, idx, x: box.x + across * box.w, y: box.y + down * box.h })),
-    );
+    .flatMap((node) => {
+      const { sourceId: targetId, box } = node;
+      const sites = connectionSitesOf(isShape(node) ? node.presetGeometry : undefined);
+      return sites.map(({ idx, x, y }) => ({ targetId, idx, x: box.x + x * box.w, y: box.y + y * box.h }));
+    });
 }
 
 /** The site that takes hold of the point, and the sites of all shapes that the point is near. */

@@ -10,6 +10,7 @@ import {
 import type { RenderNode } from "../../../../pptx-runtime/pptx-render/portable.ts";
 import { laidOutSize } from "../../arrange/index.ts";
 import { pageSurface } from "../../drawing/index.ts";
+import { centerOf } from "../../editor/index.ts";
 
 /** Asked at each painting. */
 export interface Look {
@@ -26,8 +27,8 @@ export function nodeGroup(node: RenderNode, look: () => Look, inMirror = false):
   const { w, h } = laidOutSize(node);
   const group = new Group({
     id: NODE_PREFIX + node.sourceId,
-    x: box.centerX,
-    y: box.centerY,
+    // Not the box's stated centre: a table that has outgrown its frame keeps the frame's.
+    ...centerOf(box),
     offsetX: w / 2,
     offsetY: h / 2,
     rotation: box.rotationDeg,

@@ -21,3 +21,11 @@ export function measureFontBox(fontFamily: string, bold: boolean, italic: boolea
     return { ascent: fontBoundingBoxAscent / MEASURED_PX, descent: fontBoundingBoxDescent / MEASURED_PX };
   });
 }
+
+/** In font sizes. */
+export function measureBlank(fontFamily: string, bold: boolean, italic: boolean): number {
+  context ??= new OffscreenCanvas(1, 1).getContext("2d");
+  if (!context) return 0;
+  context.font = canvasFont({ fontFamily, fontSizePx: MEASURED_PX, bold, italic });
+  return context.measureText(" ").width / MEASURED_PX;
+}

@@ -48,6 +48,9 @@ export function openEditor(frame: EditorFrame, address: TextAddress, text: Edita
   });
   const session = new TextSession(view, address, held);
 
+  // The text is left alone while an input method is at work in it. The view learns of its end a moment after this.
+  view.dom.addEventListener("compositionend", () => setTimeout(() => session.catchUp().catch(reportFailure)));
+
   const textHeight = () => [...view.dom.children].reduce((sum, line) => sum + line.clientHeight, 0);
   let fittedHeight = textHeight();
   function hasNewHeight(): boolean {

@@ -16,13 +16,14 @@ import {
 } from "../../../../pptx-runtime/pptx-render/portable.ts";
 import { compact } from "../../../../shared/index.ts";
 import type { Paragraph, Run } from "../model/paragraphs.ts";
-import { measureFontBox } from "./font-box.ts";
-import { attrsOf, cssFamilies, cssSize, toParagraph } from "./schema.ts";
+import { measureBlank, measureFontBox } from "./font-box.ts";
+import { attrsOf, cssFamilies, cssSize, styleIn, toParagraph } from "./schema.ts";
 
 export interface Setting {
   readonly scale: number;
   readonly fontScale: number;
   readonly lnSpcReduction: number;
+  readonly isVertical: boolean;
 }
 
 const WIDE_RE = /[\u2e80-\ud7ff\uf900-\uffef]/;
@@ -38,20 +39,53 @@ export function paragraphDecorations(doc: Node, setting: Setting): Decoration[] 
     const mark =
       number === undefined ? bullet?.type === "char" && (bullet.char ?? "•") : formatAutoNum(number, bullet?.numType);
     const attrs = compact({
-      style: paragraphCss(paragraph, Boolean(mark), setting),
+      style: `${paragraphCss(paragraph, Boolean(mark), setting)}; --blanks: ${blanksBefore(node, node.childCount)}`,
       dir: rtl ? "rtl" : align ? "ltr" : "auto",
       "data-align": align,
       "data-bullet": mark || undefined,
       "data-empty": node.content.size === 0 ? "" : undefined,
     });
-    decorations.push(Decoration.node(at, at + node.nodeSize, attrs));
+    decorations.push(Decoration.node(at, at + node.nodeSize, attrs), ...inlineDecorations(node, at + 1, setting));
   });
   return decorations;
 }
 
+function inlineDecorations(paragraph: Node, start: number, { isVertical }: Setting): Decoration[] {
+  const decorations: Decoration[] = [];
+  paragraph.forEach((child, offset, index) => {
+    const at = start + offset;
+    if (child.type.name === "lineBreak") {
+      const style = `margin-inline-start: ${blanksBefore(paragraph, index)}`;
+      decorations.push(Decoration.node(at, at + 1, { nodeName: "span", style }));
+    }
+    const look = styleIn(child.marks)?.look;
+    if (!isVertical || !look) return;
+    // On the slide an upright character is as tall as its font's whole extent.
+    const { ascent, descent } = measureFontBox(look.wideFace, look.bold, look.italic);
+    const style = `letter-spacing: ${ascent + descent - 1}em`;
+    for (const { index: from, 0: wide } of child.text?.matchAll(new RegExp(`${WIDE_RE.source}+`, "g")) ?? [])
+      decorations.push(Decoration.inline(at + from, at + from + wide.length, { style }));
+  });
+  return decorations;
+}
+
+/** The margin that takes back the blanks which end a line: the browser counts them when it aligns, the slide does not. */
+function blanksBefore(paragraph: Node, childIndex: number): string {
+  let points = 0;
+  for (const { text = "", marks } of paragraph.children.slice(0, childIndex).reverse()) {
+    const look = styleIn(marks)?.look;
+    const count = text.length - text.replace(/ +$/, "").length;
+    if (!look || count === 0) break;
+    points += count * look.fontSize * measureBlank(look.latinFace, look.bold, look.italic);
+    if (count < text.length) break;
+  }
+  return `calc(${-points} * var(--font-scale) * var(--pt))`;
+}
+
 function paragraphCss({ format, runs }: Paragraph, hasBullet: boolean, setting: Setting): string {
   const bySize = runs.toSorted((a, b) => a.look.fontSize - b.look.fontSize);
-  const [first, smallest, largest] = [runs[0], bySize[0], bySize.at(-1)];
+  const [first, smallest] = [runs[0], bySize[0]];
+  const largest = bySize.findLast(({ text }) => text.trim() !== "") ?? bySize.at(-1);
   if (!first || !smallest || !largest) return "";
   const { scale, fontScale } = setting;
   const model: ParagraphModel = { ...format, runs: [] };

@@ -23,6 +23,8 @@ export class TextSession {
   /** The editor's document as it was when the two last agreed. */
   #sent: Node;
   #sending: Promise<void> | undefined;
+  /** The document has changed, and the editor has not taken that in yet. */
+  #isBehind = false;
 
   constructor(
     private readonly view: EditorView,
@@ -70,7 +72,8 @@ export class TextSession {
     const inherited = (paragraphs: readonly Paragraph[]) => [
       ...new Set(
         paragraphs.flatMap(({ origin, format, runs }) => [
-          `${origin}/${format.level ?? 0}`,
+          // A level that another paragraph has is new to this one for as long as it stands at its old margin.
+          `${origin}/${format.level ?? 0}/${format.marL}`,
           ...runs.flatMap((run) =>
             run.origin === NO_ORIGIN || run.look.link ? JSON.stringify([run.origin, run.look.link]) : [],
           ),
@@ -83,14 +86,20 @@ export class TextSession {
 
   /** After the element was drawn anew, by this editor's doing or anybody's. */
   async follow(): Promise<void> {
+    this.#isBehind = true;
     await this.#sending?.catch(() => {});
     const [address, held] = [this.#presentAddress(), this.#held];
     const text = address && (await api.getEditableText(address));
     if (!text || this.view.isDestroyed || this.#sending || held !== this.#held || this.view.composing) return;
+    this.#isBehind = false;
     const fresh = withOrigins(text.paragraphs);
     if (isSame(textsOf(fresh), textsOf(held))) this.#adoptLooks(fresh);
     else this.#adoptText(fresh);
     if (this.awaitsLook) this.commitSoon();
+  }
+
+  async catchUp(): Promise<void> {
+    if (!this.view.isDestroyed && (this.#isBehind || this.awaitsLook)) await this.follow();
   }
 
   /** Somebody else has changed the text. What is being typed wins over that. */

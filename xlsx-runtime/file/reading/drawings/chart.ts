@@ -39,7 +39,7 @@ export function readChart(space: XmlElement | undefined, theme: ThemeModel | und
     scatterStyle: setting("scatterStyle"),
     ...axesOf(
       area.filter(({ name }) => name.endsWith("Ax")),
-      plots[0],
+      plots.filter((plot) => plot.child("axId")),
     ),
     titleStyle: titleStyleOf(title, theme),
   });
@@ -97,19 +97,16 @@ function axisInfo(axis: XmlElement): ChartAxisInfo {
   });
 }
 
-function axesOf(axes: readonly XmlElement[], plot: XmlElement | undefined): Partial<ChartSummary> {
-  const [category, value] = (plot?.all("axId") ?? []).map((id) =>
-    axes.find((axis) => valOf(axis, "axId") === id.attr("val")),
-  );
+function axesOf(axes: readonly XmlElement[], [plot, ...others]: readonly XmlElement[]): Partial<ChartSummary> {
+  const byId = new Map(axes.map((axis) => [valOf(axis, "axId"), axis]));
+  const axesOfPlot = (one: XmlElement | undefined) => (one?.all("axId") ?? []).map((id) => byId.get(id.attr("val")));
+  const [category, value] = axesOfPlot(plot);
   if (!category || !value) return {};
   const [x, y] =
     /^[lr]$/.test(valOf(category, "axPos") ?? "") && valOf(plot, "barDir") === "bar"
       ? [value, category]
       : [category, value];
-  const secondary = axes.findLast(
-    (axis) =>
-      axis.name === "valAx" && axis !== category && axis !== value && valOf(axis, "axPos") !== valOf(x, "axPos"),
-  );
+  const secondary = others.map((other) => axesOfPlot(other)[1]).find((axis) => axis && axis !== value);
   return {
     axisTitles: unlessEmpty({ category: titleOf(category), value: titleOf(value) }),
     gridlines: value.child("majorGridlines") !== undefined,

@@ -125,3 +125,9 @@ export function rotatedBounds(box: Box, frameWidth: number, frameHeight: number,
   const [width, height] = [frameWidth * cos + frameHeight * sin, frameWidth * sin + frameHeight * cos];
   return { x: box.x + (box.width - width) / 2, y: box.y + (box.height - height) / 2, width, height };
 }
+
+/** Files anchor an object that is turned nearer to upright than to level by its frame with the sides swapped. */
+export function frameOfAnchorBox(box: Box, degrees = 0): Box {
+  const turn = ((degrees % 180) + 180) % 180;
+  return turn >= 45 && turn < 135 ? rotatedBounds(box, box.width, box.height, 90) : box;
+}

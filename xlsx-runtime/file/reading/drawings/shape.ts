@@ -7,9 +7,13 @@ import { bodyText, colorIn, fillColorOf, flatFill, pointSize, runsOf, withDrawin
 
 type Look = Partial<VisualObject>;
 
-/** What pictures have in common with shapes. */
+export function transformOf(object: XmlElement): XmlElement | undefined {
+  return object.at("spPr", "xfrm") ?? object.at("grpSpPr", "xfrm") ?? object.child("xfrm");
+}
+
+/** What pictures and groups have in common with shapes. */
 export function readFrame(shape: XmlElement): Look {
-  const frame = shape.at("spPr", "xfrm");
+  const frame = transformOf(shape);
   return {
     flipH: frame?.flag("flipH") || undefined,
     flipV: frame?.flag("flipV") || undefined,

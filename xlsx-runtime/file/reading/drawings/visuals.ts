@@ -1,6 +1,6 @@
 import type { XmlElement } from "../../../../ooxml/index.ts";
 import type { ThemeModel } from "../../../../pptx-runtime/pptx-engine/index.ts";
-import { compact, getOrCreate } from "../../../../shared/index.ts";
+import { compact, getOrCreate, RADIANS_PER_DEGREE } from "../../../../shared/index.ts";
 import {
   type ChartSummary,
   type DrawingAnchor,
@@ -12,8 +12,17 @@ import type { PackageSheet, WorkbookParts } from "../../package/index.ts";
 import { childrenOf, positive } from "../attributes.ts";
 import { readChart } from "./chart.ts";
 import { mediaTypeOf } from "./media.ts";
-import { anchorOfBox, type Box, boxOf, boxOfAnchor, type Grid, readAnchor, rotatedBounds } from "./placement.ts";
-import { readFrame, readShape } from "./shape.ts";
+import {
+  anchorOfBox,
+  type Box,
+  boxOf,
+  boxOfAnchor,
+  frameOfAnchorBox,
+  type Grid,
+  readAnchor,
+  rotatedBounds,
+} from "./placement.ts";
+import { readFrame, readShape, transformOf } from "./shape.ts";
 
 interface Drawing {
   readonly parts: WorkbookParts;
@@ -25,6 +34,12 @@ interface Drawing {
 
 type Content = Omit<VisualObject, "id" | "sheetId" | "anchor">;
 type Placed = Content & { anchor: DrawingAnchor };
+
+interface Framed {
+  readonly content: Content;
+  /** On the sheet, before the object's rotation. */
+  readonly frame: Box;
+}
 
 /** What a chart sheet's chart gets when the file gives it no size: about a page. */
 const PAGE: Box = { x: 0, y: 0, width: 8_670_000, height: 6_290_000 };
@@ -38,12 +53,16 @@ export function readVisuals(
   const path = parts.linked(sheet.path, "drawing")[0];
   if (!path) return [];
   const drawing = { parts, path, theme, grid, charts: new Map() };
-  const anchors = childrenOf(parts.root(path)).filter(({ name }) => name.endsWith("Anchor"));
+  const root = parts.root(path);
+  const anchors = childrenOf(root).filter(({ name }) => name.endsWith("Anchor"));
+  const withoutFallback = new Set(root?.children);
   return anchors.flatMap((element, index) => {
     const unsized = sheet.kind === "chartsheet" && !element.child("ext")?.int("cx");
     const anchor = unsized ? anchorOfBox(PAGE, grid) : readAnchor(element, grid);
-    // An edit moves or removes a whole anchor, so the members of a group are shown but can't be addressed.
-    const editable = !element.child("grpSp") && index <= MAX_DRAWING_INDEX && drawingPathSchema.safeParse(path).success;
+    // An edit moves or removes one whole anchor. Members of a group, and objects that have a second anchor for older
+    // programs, are shown but can't be addressed.
+    const whole = !element.child("grpSp") && withoutFallback.has(element);
+    const editable = whole && index <= MAX_DRAWING_INDEX && drawingPathSchema.safeParse(path).success;
     return childrenOf(element)
       .flatMap((object) => placed(object, anchor, drawing))
       .map((visual, member) =>
@@ -58,47 +77,70 @@ export function readVisuals(
 }
 
 function placed(object: XmlElement, anchor: DrawingAnchor, drawing: Drawing): Placed[] {
-  const properties = object.children[0]?.child("cNvPr");
-  if (properties?.flag("hidden")) return [];
-  if (object.name === "grpSp") return membersOf(object, boxOfAnchor(anchor, drawing.grid), drawing);
-  const content = contentOf(object, drawing);
-  if (!content) return [];
-  const { rotation, frameWidth, frameHeight } = content;
-  const turned =
-    rotation &&
-    frameWidth &&
-    frameHeight &&
-    rotatedBounds(boxOfAnchor(anchor, drawing.grid), frameWidth, frameHeight, rotation);
-  return [{ ...content, name: properties?.attr("name"), anchor: turned ? anchorOfBox(turned, drawing.grid) : anchor }];
+  const { grid } = drawing;
+  const box = boxOfAnchor(anchor, grid);
+  if (object.name === "grpSp")
+    return framed(object, frameOfAnchorBox(box, readFrame(object).rotation), drawing).map(({ content, frame }) => ({
+      ...content,
+      frameWidth: positive(frame.width),
+      frameHeight: positive(frame.height),
+      anchor: anchorOfBox(rotatedBounds(frame, frame.width, frame.height, content.rotation ?? 0), grid),
+    }));
+  return framed(object, box, drawing).map(({ content }) => {
+    const { rotation, frameWidth, frameHeight } = content;
+    const turned = rotation && frameWidth && frameHeight && rotatedBounds(box, frameWidth, frameHeight, rotation);
+    return { ...content, anchor: turned ? anchorOfBox(turned, grid) : anchor };
+  });
 }
 
-function membersOf(group: XmlElement, outer: Box, drawing: Drawing): Placed[] {
-  const space = group.at("grpSpPr", "xfrm");
+function framed(object: XmlElement, frame: Box, drawing: Drawing): Framed[] {
+  const properties = object.children[0]?.child("cNvPr");
+  if (properties?.flag("hidden")) return [];
+  if (object.name === "grpSp") return membersOf(object, frame, drawing);
+  const content = contentOf(object, drawing);
+  return content ? [{ content: { ...content, name: properties?.attr("name") }, frame }] : [];
+}
+
+function membersOf(group: XmlElement, outer: Box, drawing: Drawing): Framed[] {
+  const space = transformOf(group);
   const inner = boxOf(space?.child("chOff"), space?.child("chExt"));
-  const [scaleX, scaleY] = [
-    inner.width ? outer.width / inner.width : 1,
-    inner.height ? outer.height / inner.height : 1,
-  ];
+  const scaleX = inner.width ? outer.width / inner.width : 1;
+  const scaleY = inner.height ? outer.height / inner.height : 1;
+  const pose = readFrame(group);
   return childrenOf(group).flatMap((member) => {
-    const frame = member.at("spPr", "xfrm") ?? member.at("grpSpPr", "xfrm") ?? member.child("xfrm");
-    if (!frame || member.name === "grpSpPr") return [];
-    const own = boxOf(frame.child("off"), frame.child("ext"));
-    const box = {
+    const transform = member.name === "grpSpPr" ? undefined : transformOf(member);
+    if (!transform) return [];
+    const own = boxOf(transform.child("off"), transform.child("ext"));
+    const frame = {
       x: outer.x + (own.x - inner.x) * scaleX,
       y: outer.y + (own.y - inner.y) * scaleY,
       width: own.width * scaleX,
       height: own.height * scaleY,
     };
-    if (member.name === "grpSp") return membersOf(member, box, drawing);
-    return placed(member, anchorOfBox(box, drawing.grid), drawing).map((visual) => {
-      const size = { frameWidth: positive(box.width), frameHeight: positive(box.height) };
-      return {
-        ...visual,
-        ...size,
-        anchor: anchorOfBox(rotatedBounds(box, box.width, box.height, visual.rotation ?? 0), drawing.grid),
-      };
-    });
+    return framed(member, frame, drawing).map((one) => posedWithGroup(one, outer, pose));
   });
+}
+
+/** A group mirrors its members first, and then turns them about its centre. */
+function posedWithGroup({ content, frame }: Framed, group: Box, pose: Partial<Content>): Framed {
+  const { flipH = false, flipV = false, rotation = 0 } = pose;
+  const [centreX, centreY] = [group.x + group.width / 2, group.y + group.height / 2];
+  const x = (frame.x + frame.width / 2 - centreX) * (flipH ? -1 : 1);
+  const y = (frame.y + frame.height / 2 - centreY) * (flipV ? -1 : 1);
+  const [cos, sin] = [Math.cos(rotation * RADIANS_PER_DEGREE), Math.sin(rotation * RADIANS_PER_DEGREE)];
+  return {
+    content: {
+      ...content,
+      flipH: flipH !== (content.flipH ?? false) || undefined,
+      flipV: flipV !== (content.flipV ?? false) || undefined,
+      rotation: (rotation + (content.rotation ?? 0) * (flipH === flipV ? 1 : -1)) % 360 || undefined,
+    },
+    frame: {
+      ...frame,
+      x: centreX + x * cos - y * sin - frame.width / 2,
+      y: centreY + x * sin + y * cos - frame.height / 2,
+    },
+  };
 }
 
 function contentOf(object: XmlElement, { parts, path, theme, charts }: Drawing): Content | undefined {

@@ -9,6 +9,13 @@ import { colorOf, type Palette } from "../formats/colors.ts";
 const rangesOf = (holder: XmlElement) => parseAreas(holder.attr("sqref") ?? holder.child("sqref")?.text);
 const formulaOf = (element: XmlElement) => shownFormula((element.child("f") ?? element).text);
 
+/** Which side of the average, and which period, a rule means are told as its operator. */
+function operatorOf(rule: XmlElement): string | undefined {
+  if (rule.attr("type") !== "aboveAverage") return rule.attr("timePeriod") ?? rule.attr("operator");
+  const side = rule.flag("aboveAverage") === false ? "lessThan" : "greaterThan";
+  return rule.flag("equalAverage") ? `${side}OrEqual` : side;
+}
+
 /** `addStyle` gives an index to the format that an extended rule carries in itself. */
 export function readConditionalRules(
   sheet: XmlElement,
@@ -35,7 +42,7 @@ export function readConditionalRules(
     return compact({
       ranges,
       ruleType: rule.attr("type") ?? "expression",
-      operator: rule.attr("operator"),
+      operator: operatorOf(rule),
       formulas: [...rule.all("formula"), ...rule.all("f")].map(formulaOf),
       text: textAttr(rule, "text"),
       dxfIndex: dxf ? addStyle(dxf) : atLeast(0, rule.int("dxfId")),
@@ -44,7 +51,8 @@ export function readConditionalRules(
       rank: atLeast(0, rule.int("rank")),
       percent: rule.flag("percent") ?? false,
       bottom: rule.flag("bottom") ?? false,
-      cfvos: (scale?.all("cfvo") ?? []).map((step) =>
+      // Only a bar's twin can say that its ends are automatic.
+      cfvos: ((bar?.child("cfvo") ? bar : scale)?.all("cfvo") ?? []).map((step) =>
         compact({
           kind: step.attr("type") ?? "num",
           value: step.attr("val") ?? step.child("f")?.text,

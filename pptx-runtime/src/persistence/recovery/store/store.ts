@@ -105,7 +105,10 @@ export class FileRecoveryStore implements DurabilityPort {
     const { manifest } = await this.scan();
     const generation = manifest.generation + 1;
     const changed = { ...change(manifest), generation, updatedAt: new Date().toISOString() };
-    return this.#writeManifest(validateManifest(changed, this.#recoveryId));
+    return this.#writeManifest(validateManifest(changed, this.#recoveryId)).catch((cause) => {
+      // A full disk's own error names no file, and would not be known as the store's.
+      throw new RecoveryStoreError("RECOVERY_WRITE_FAILED", "The recovery manifest could not be written", { cause });
+    });
   }
 
   /** A blob is written before the record that names it, so this may run only while the document writes nothing. */

@@ -1,0 +1,41 @@
+/** The values that a new chart shows at its marks. */
+import { contrastRatio, luminance } from "../../model/index.ts";
+import { chartTag, colorFillXml, numFmtXml, settingsXml, textDefaultsXml } from "./fragments.ts";
+import type { NewChartContent, NewChartKind } from "./new-chart.ts";
+
+const VALUES_ONLY = settingsXml({
+  showLegendKey: 0,
+  showVal: 1,
+  showCatName: 0,
+  showSerName: 0,
+  showPercent: 0,
+  showBubbleSize: 0,
+});
+
+/** An application may move a pie's label off its slice unless told where it goes. A doughnut's must not be told. */
+const ON_THE_SLICE: Partial<Record<NewChartKind, string>> = {
+  pie: settingsXml({ dLblPos: "ctr" }),
+  pie3D: settingsXml({ dLblPos: "ctr" }),
+  doughnut: "",
+};
+const [BLACK, WHITE] = ["#000000", "#FFFFFF"];
+const READABLE_CONTRAST = 4.5;
+
+export function plotLabelsXml({ dataLabels, dataLabelFmt }: NewChartContent): string {
+  return dataLabels ? chartTag("dLbls", numFmtXml(dataLabelFmt), VALUES_ONLY) : "";
+}
+
+/** A label takes a colour of its own where the chart's text couldn't be read on its slice. */
+export function sliceLabelsXml(chart: NewChartContent, series: number): string {
+  const { kind, dataLabels, pointColors, textColor } = chart;
+  const format = numFmtXml(chart.dataLabelFmt);
+  const position = ON_THE_SLICE[kind];
+  if (!dataLabels || position === undefined) return "";
+  const labels = (pointColors?.[series] ?? []).flatMap((slice, idx) => {
+    const ground = luminance(slice ?? "");
+    if (ground === undefined || contrastRatio(textColor || BLACK, ground) >= READABLE_CONTRAST) return [];
+    const color = contrastRatio(WHITE, ground) >= READABLE_CONTRAST ? WHITE : BLACK;
+    return chartTag("dLbl", settingsXml({ idx }), format, textDefaultsXml(colorFillXml(color)), position, VALUES_ONLY);
+  });
+  return labels.length > 0 ? chartTag("dLbls", ...labels, format, VALUES_ONLY) : "";
+}

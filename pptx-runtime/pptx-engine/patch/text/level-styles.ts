@@ -1,0 +1,102 @@
+/** Slides inherit a placeholder's list style, and nothing of the sample text that a master or a layout shows in it. */
+import {
+  getAttr,
+  intOr,
+  ownChildrenXml,
+  ownChildXml,
+  patchAttrs,
+  replaceChildren,
+  rewriteElement,
+  xmlTag,
+} from "../../../../ooxml/index.ts";
+import { FILL_TAGS } from "../paint/fill.ts";
+import { paragraphsOf } from "./paragraphs.ts";
+
+interface Properties {
+  readonly attributes: readonly string[];
+  /** In the schema's order; the names in one entry are alternatives. */
+  readonly children: readonly (readonly string[])[];
+  /** What follows them, and is not handed on. */
+  readonly last: readonly string[];
+}
+
+const PARAGRAPH: Properties = {
+  attributes: ["algn", "marL", "indent"],
+  children: [
+    ["a:lnSpc"],
+    ["a:spcBef"],
+    ["a:spcAft"],
+    ["a:buClrTx", "a:buClr"],
+    ["a:buSzTx", "a:buSzPct", "a:buSzPts"],
+    ["a:buFontTx", "a:buFont"],
+    ["a:buNone", "a:buAutoNum", "a:buChar", "a:buBlip"],
+  ],
+  last: ["a:tabLst", "a:defRPr", "a:extLst"],
+};
+
+const RUN: Properties = {
+  attributes: ["sz", "b", "i", "u", "strike", "baseline"],
+  children: [
+    [...FILL_TAGS],
+    ["a:effectLst", "a:effectDag"],
+    ["a:highlight"],
+    ["a:uLnTx", "a:uLn"],
+    ["a:uFillTx", "a:uFill"],
+    ["a:latin"],
+    ["a:ea"],
+    ["a:cs"],
+  ],
+  last: ["a:sym", "a:hlinkClick", "a:hlinkMouseOver", "a:rtl", "a:extLst"],
+};
+
+const LEVEL_TAGS = Array.from({ length: 9 }, (_, level) => `a:lvl${level + 1}pPr`);
+
+/** Writes into the shape's list style what an edit has changed about the first text of each level. */
+export function adoptSampleFormat(xmlBefore: string, xml: string): string {
+  return LEVEL_TAGS.reduce((shape, tag, level) => {
+    const [before, after] = [sampleOf(xmlBefore, level), sampleOf(xml, level)];
+    if (!before || !after) return shape;
+    const adopt = (style: string) =>
+      changeChild(carry(PARAGRAPH, before.pPr, after.pPr, style), "a:defRPr", ["a:extLst"], (defRPr) =>
+        carry(RUN, before.rPr, after.rPr, defRPr),
+      );
+    return changeListStyle(shape, (list) =>
+      changeChild(list, tag, [...LEVEL_TAGS.slice(level + 1), "a:extLst"], adopt),
+    );
+  }, xml);
+}
+
+function sampleOf(shape: string, level: number): { pPr: string; rPr: string } | undefined {
+  for (const paragraph of paragraphsOf(shape)) {
+    const pPr = ownChildXml(paragraph, ["a:pPr"]) ?? xmlTag("a:pPr");
+    const run = ownChildXml(paragraph, ["a:r", "a:fld"]);
+    if (run && intOr(getAttr(pPr, "lvl"), 0) === level) {
+      return { pPr, rPr: ownChildXml(run, ["a:rPr"]) ?? xmlTag("a:rPr") };
+    }
+  }
+  return undefined;
+}
+
+/** `style` with the properties in which `after` differs from `before`. */
+function carry({ attributes, children, last }: Properties, before: string, after: string, style: string): string {
+  const changed = attributes.filter((name) => getAttr(before, name) !== getAttr(after, name));
+  const patched = patchAttrs(style, Object.fromEntries(changed.map((name) => [name, getAttr(after, name) ?? null])));
+  return children.reduce((written, names, index) => {
+    if (ownChildXml(before, names) === ownChildXml(after, names)) return written;
+    return replaceChildren(written, names, ownChildrenXml(after, names), [
+      ...children.slice(index + 1).flat(),
+      ...last,
+    ]);
+  }, patched);
+}
+
+/** A child that is missing is added only when there is something to put in it. */
+function changeChild(parent: string, name: string, later: readonly string[], change: (child: string) => string) {
+  const child = ownChildXml(parent, [name]) ?? xmlTag(name);
+  const changed = change(child);
+  return changed === child ? parent : replaceChildren(parent, [name], [changed], later);
+}
+
+function changeListStyle(shape: string, change: (list: string) => string): string {
+  return rewriteElement(shape, "p:txBody", (body) => changeChild(body, "a:lstStyle", ["a:p"], change));
+}

@@ -1,0 +1,21 @@
+/** The gallery marks the theme in use, which is known by its accents. */
+import { api, editor } from "../editor/index.ts";
+import { ACCENTS, DECK_THEMES } from "./themes.ts";
+
+export const DESIGN_TAB_ID = "design";
+
+/** For the life of the page. */
+export function followThemeInUse(): void {
+  editor.subscribe((state, previous) => {
+    if (state.ribbonTab !== DESIGN_TAB_ID) return;
+    const keys = ["ribbonTab", "documentKey", "revision", "current"] as const;
+    // A slide that has just gone can't be asked about; its successor will be.
+    if (keys.some((key) => state[key] !== previous[key])) markThemeOf(state.current).catch(() => {});
+  });
+}
+
+async function markThemeOf(slideIndex: number): Promise<void> {
+  const own = new Map((await api.getThemeColors(slideIndex)).map(({ slot, color }) => [slot, color.toUpperCase()]));
+  const theme = DECK_THEMES.find(({ colors }) => ACCENTS.every((slot) => colors[slot] === own.get(slot)));
+  editor.setState({ themeId: theme?.id });
+}

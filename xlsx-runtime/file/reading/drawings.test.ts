@@ -1,0 +1,95 @@
+import { expect, it } from "vitest";
+import { workbookFileSchema, workbookSavePayloadSchema } from "../../../shared/workbook/index.ts";
+import { mainXml, type SmallPart, smallWorkbook } from "../../testing/small-workbook.ts";
+import { openWorkbookBytes, saveWorkbookFile } from "../index.ts";
+
+function openDrawing(anchors: string, parts: SmallPart[] = []) {
+  const drawing = { kind: "drawing", path: "xl/drawings/drawing1.xml", content: mainXml("wsDr", anchors), parts };
+  return openWorkbookBytes(smallWorkbook([{ after: '<drawing r:id="rId1"/>', parts: [drawing] }]), "book.xlsx");
+}
+
+/** All within the first cell, so that offsets are places. */
+const anchored = (object: string, x = 0, y = 0, width = 100, height = 100) =>
+  `<absoluteAnchor><pos x="${x}" y="${y}"/><ext cx="${width}" cy="${height}"/>${object}</absoluteAnchor>`;
+const shape = (name: string, properties = "", rest = "") =>
+  `<sp><nvSpPr><cNvPr name="${name}"/></nvSpPr><spPr>${properties}</spPr>${rest}</sp>`;
+const fill = (color: string) => `<solidFill><srgbClr val="${color}"/></solidFill>`;
+
+it("reads a turned shape with its outline and text", async () => {
+  const properties = `<xfrm rot="5400000" flipV="1"><ext cx="400" cy="100"/></xfrm><prstGeom prst="ellipse"/>${fill("112233")}
+    <ln w="25400">${fill("445566")}<prstDash val="dash"/></ln>`;
+  const text = `<txBody><bodyPr anchor="b"/><p><pPr algn="ctr"/><r><rPr sz="1450" b="1"/><t>a</t></r></p><p><r><t>b</t></r></p></txBody>`;
+  const { file } = await openDrawing(anchored(shape("Oval", properties, text), 1000, 2000, 100, 400));
+  expect(workbookFileSchema.parse(file).visuals).toMatchObject([
+    {
+      shapeType: "ellipse",
+      rotation: 90,
+      flipV: true,
+      frameWidth: 400,
+      anchor: { fromColumnOffset: 1000, fromRowOffset: 2000, toColumnOffset: 1100, toRowOffset: 2400 },
+      fillColor: "#112233",
+      lineColor: "#445566",
+      lineWidth: 2,
+      lineDash: "dash",
+      text: "a\nb",
+      textAnchor: "b",
+      paragraphs: [{ align: "ctr", runs: [{ size: 14.5, bold: true }] }, { runs: [{ text: "b" }] }],
+    },
+  ]);
+});
+
+it.each([
+  ["scaled", "", [800, 200], [1000, 2000, 1200, 2100], {}],
+  ["mirrored", 'flipH="1"', [800, 200], [1600, 2000, 1800, 2100], { flipH: true }],
+  ["turned", 'rot="5400000"', [200, 800], [1100, 2000, 1200, 2200], { rotation: 90 }],
+])("places the member of a %s group", async (_, pose, [width, height], [left, top, right, bottom], look) => {
+  const member = shape("Member", '<xfrm><off x="10" y="20"/><ext cx="100" cy="50"/></xfrm>');
+  const group = `<grpSp><grpSpPr><xfrm ${pose}><chOff x="10" y="20"/><chExt cx="400" cy="100"/></xfrm></grpSpPr>${member}</grpSp>`;
+  const { file } = await openDrawing(anchored(group, 1000, 2000, width, height));
+  const anchor = { fromColumnOffset: left, fromRowOffset: top, toColumnOffset: right, toRowOffset: bottom };
+  expect(file.visuals).toMatchObject([{ anchor, ...look }]);
+});
+
+it("reads a chart's series, labels and both value axes", async () => {
+  const series = `<ser><tx><strRef><f>S!$B$1</f></strRef></tx><spPr>${fill("AA0000")}</spPr>
+    <dPt><idx val="2"/><spPr>${fill("00BB00")}</spPr></dPt>
+    <yVal><numRef><f>S!$B$2:$B$4</f><numCache><ptCount val="3"/><pt idx="0"><v>7</v></pt><pt idx="2"><v>-2.5</v></pt></numCache></numRef></yVal></ser>`;
+  const axis = (id: number, side: string) =>
+    `<valAx><axId val="${id}"/><scaling><max val="${id}0"/></scaling><axPos val="${side}"/></valAx>`;
+  const content = mainXml(
+    "chartSpace",
+    `<chart><title><tx><rich><p><r><t>Sales</t></r></p></rich></tx></title><plotArea>
+    <scatterChart>${series}<dLbls><showVal val="1"/></dLbls><axId val="1"/><axId val="2"/></scatterChart>
+    <scatterChart><axId val="3"/><axId val="4"/></scatterChart>
+    ${axis(1, "b")}${axis(2, "l")}${axis(4, "r")}${axis(3, "t")}</plotArea><legend><legendPos val="t"/></legend></chart>`,
+  );
+  const { file } = await openDrawing(
+    anchored('<graphicFrame><graphic><graphicData><chart r:id="rId1"/></graphicData></graphic></graphicFrame>'),
+    [{ kind: "chart", path: "xl/charts/chart1.xml", content }],
+  );
+  expect(file.visuals[0]?.chart).toMatchObject({
+    chartTypes: ["scatterChart"],
+    title: "Sales",
+    legend: "top",
+    dataLabels: "value",
+    series: [
+      { nameRef: "S!$B$1", values: [7, 0, -2.5], color: "#AA0000", pointColors: [{ index: 2, color: "#00BB00" }] },
+    ],
+    xAxis: { max: 10 },
+    yAxis: { max: 20 },
+    secondaryYAxis: { max: 40 },
+  });
+});
+
+it("removes the very object that was read, where an anchor with a fallback stands before it", async () => {
+  const wrapped = `<AlternateContent><Choice>${anchored(shape("New"))}</Choice><Fallback>${anchored(shape("Old"))}</Fallback></AlternateContent>`;
+  const book = await openDrawing(wrapped + anchored(shape("Goes")) + anchored(shape("Stays")));
+  const { drawingPath, drawingIndex } = book.file.visuals.find(({ name }) => name === "Goes")!;
+  const unchanged = Object.entries(workbookSavePayloadSchema.shape).map(([key, field]) => [
+    key,
+    [undefined, null, []].find((empty) => field.safeParse(empty).success),
+  ]);
+  const records = { ...Object.fromEntries(unchanged), visualEdits: [{ drawingPath, drawingIndex, remove: true }] };
+  const { bytes } = await saveWorkbookFile(book, workbookSavePayloadSchema.parse(records));
+  expect((await openWorkbookBytes(bytes, "book.xlsx")).file.visuals.map(({ name }) => name)).toEqual(["New", "Stays"]);
+});

@@ -1,0 +1,92 @@
+/** Added and duplicated sheets. */
+import { relativeTarget, relsPathFor, SPREADSHEET_NS, XML_DECLARATION, xmlTag } from "../../../../ooxml/index.ts";
+import { maxOf } from "../../../../shared/index.ts";
+import type { WorkbookSheetOp } from "../../../../shared/workbook/index.ts";
+import { renameSheets, renameTable } from "../../../formulas/index.ts";
+import { indexSheet } from "../../package/index.ts";
+import { type Draft, type DraftSheet, draftSheet, sheetOf } from "../draft/draft.ts";
+import { refuse } from "../draft/errors.ts";
+import { XmlNode } from "../draft/node.ts";
+import { type DraftParts, officeType } from "../draft/parts.ts";
+import { rewriteSheetFormulas } from "../references/everywhere.ts";
+import { claimName, nextTableId, tablesOf, takenTableNames } from "../sheets/tables.ts";
+
+/** What a copy shares with its original. */
+const SHARED_KINDS = new Set(["image", "pivotCacheDefinition"]);
+
+function copyLinks(parts: DraftParts, from: string, to: string, copies = new Map([[from, to]])): void {
+  if (!parts.has(relsPathFor(from))) return;
+  parts.write(relsPathFor(to), parts.text(relsPathFor(from)));
+  const originals = parts.links(from);
+  for (const [at, { node }] of parts.links(to).entries()) {
+    const link = originals[at];
+    if (!link || link.external || !parts.has(link.target)) continue;
+    let copy = SHARED_KINDS.has(link.kind) ? link.target : copies.get(link.target);
+    if (!copy) {
+      copy = parts.create(link.target, parts.contentType(link.target) ?? "application/xml", parts.bytes(link.target));
+      copyLinks(parts, link.target, copy, copies.set(link.target, copy));
+    }
+    node.set({ Target: relativeTarget(to, copy) });
+  }
+}
+
+function finishCopy(draft: Draft, source: DraftSheet, copy: DraftSheet): void {
+  const { parts } = draft;
+  copy.rewrites.push(...source.rewrites);
+  copyLinks(parts, source.path, copy.path);
+  for (const view of copy.frame.find("sheetView")) view.set({ tabSelected: null });
+  copy.frame.child("sheetPr")?.set({ codeName: null });
+  for (const { root, name } of tablesOf(draft, copy)) {
+    const own = claimName(name, takenTableNames(draft));
+    root.set({ id: nextTableId(draft), name: own, displayName: own });
+    rewriteSheetFormulas(draft, copy, (formula) => renameTable(formula, name, own));
+  }
+  // Charts, sparklines and the sheet's own names show the copy's cells.
+  const renaming = [{ from: source.formerName ?? source.name, to: copy.formerName }];
+  const charts = parts
+    .linked(copy.path, "drawing")
+    .flatMap((drawing) => parts.linked(drawing, "chart").map((chart) => parts.tree(chart)));
+  for (const node of [...charts, ...copy.frame.find("sparkline")].flatMap((root) => root.find("f")))
+    node.text = renameSheets(node.text, renaming);
+  for (const name of draft.book.find("definedName")) {
+    if (name.int("localSheetId") !== draft.sheets.indexOf(source)) continue;
+    const own = draft.book
+      .ensure("definedNames")
+      .add(XmlNode.parse(String(name)))
+      .set({ localSheetId: draft.sheets.indexOf(copy) });
+    own.text = renameSheets(own.text, renaming);
+  }
+  draft.chainIsStale = true;
+}
+
+export function addSheet(draft: Draft, op: Extract<WorkbookSheetOp, { name: string }>): void {
+  const { parts, book, bookPath, sheets } = draft;
+  if (sheets.some(({ id }) => id === op.sheetId)) refuse(`The workbook has a sheet "${op.sheetId}" already.`);
+  const source = op.kind === "duplicate-sheet" ? sheetOf(draft, op.sourceSheetId) : undefined;
+  const kind = source?.kind ?? "worksheet";
+  const bytes =
+    source?.xml.bytes ??
+    Buffer.from(parts.inDialect(`${XML_DECLARATION}<worksheet xmlns="${SPREADSHEET_NS}"><sheetData/></worksheet>`));
+  const path = parts.create(
+    source?.path ?? "xl/worksheets/sheet1.xml",
+    (source && parts.contentType(source.path)) ?? officeType("spreadsheetml.worksheet"),
+    bytes,
+  );
+  parts.declareLinks(book);
+  const sheetId =
+    maxOf(
+      sheets.map(({ entry }) => entry.int("sheetId") ?? 0),
+      0,
+    ) + 1;
+  const entry = book
+    .ensure("sheets")
+    .add(xmlTag("sheet", { name: op.name, sheetId, "r:id": parts.link(bookPath, kind, path) }));
+  // Its name may still be another sheet's, so until all are renamed formulas know a copy by one that no sheet can have.
+  const sheet = draftSheet(
+    { id: op.sheetId, name: op.name, kind, path, xml: source?.xml ?? indexSheet(path, bytes) },
+    entry,
+    source && `copy/${sheetId}`,
+  );
+  sheets.push(sheet);
+  if (source) finishCopy(draft, source, sheet);
+}

@@ -1,0 +1,57 @@
+/** Renaming, removing, hiding and ordering sheets. */
+import type { WorkbookSheetOp } from "../../../../shared/workbook/index.ts";
+import { renameSheets, renameTable, sheetsNamed } from "../../../formulas/index.ts";
+import { type Draft, type DraftSheet, renamingsOf, sheetOf } from "../draft/draft.ts";
+import { refuse } from "../draft/errors.ts";
+import { pivotSources, rewriteAllFormulas } from "../references/everywhere.ts";
+import { tablesOf } from "../sheets/tables.ts";
+
+const isVisible = ({ entry }: DraftSheet) => (entry.attr("state") ?? "visible") === "visible";
+
+/** Done before the records that bring formulas, since those may use the new names already. */
+export function renameAndRemove(draft: Draft, ops: readonly WorkbookSheetOp[]): void {
+  for (const op of ops) {
+    if (op.kind === "rename-sheet") sheetOf(draft, op.sheetId).name = op.newName;
+    else if (op.kind === "remove-sheet") sheetOf(draft, op.sheetId).removed = true;
+    else if (op.kind === "set-sheet-hidden")
+      sheetOf(draft, op.sheetId).entry.set({ state: op.hidden ? "hidden" : null });
+  }
+  const renamings = renamingsOf(draft);
+  if (renamings.every(({ from, to }) => from === to)) return;
+  const removed = draft.sheets.filter((sheet) => sheet.removed);
+  const lostTables = removed.flatMap((sheet) => tablesOf(draft, sheet));
+  rewriteAllFormulas(draft, (formula) =>
+    lostTables.reduce((text, { name }) => renameTable(text, name, undefined), renameSheets(formula, renamings)),
+  );
+  for (const source of pivotSources(draft))
+    source.set({ sheet: sheetsNamed(source.attr("sheet") ?? "", renamings)[0]?.to });
+  draft.chainIsStale ||= removed.length > 0;
+  draft.resultsAreStale ||= removed.length > 0;
+}
+
+export function arrangeTabs(draft: Draft, order: readonly string[]): void {
+  const { book, parts, bookPath, sheets } = draft;
+  const kept = sheets.filter(({ removed }) => !removed);
+  const tabs = order.map((id) => sheetOf(draft, id)).filter(({ removed }) => !removed);
+  if (tabs.length !== kept.length || new Set(tabs).size !== kept.length)
+    refuse("The sheet order must list every sheet once.");
+  if (new Set(tabs.map(({ name }) => name.toLowerCase())).size < tabs.length)
+    refuse("Two sheets would have the same name.");
+  const firstVisible = tabs.find(isVisible) ?? refuse("A workbook needs a visible sheet.");
+  const list = book.ensure("sheets");
+  list.drop("sheet");
+  for (const { entry, name } of tabs) list.add(entry.set({ name }));
+  for (const sheet of sheets) if (sheet.removed) parts.unlink(bookPath, ({ target }) => target === sheet.path);
+  for (const name of book.find("definedName")) {
+    const scope = sheets[name.int("localSheetId") ?? -1];
+    if (scope?.removed) name.prune();
+    else if (scope) name.set({ localSheetId: tabs.indexOf(scope) });
+  }
+  for (const view of book.find("workbookView")) {
+    const active = sheets[view.int("activeTab") ?? 0];
+    const stays = active && !active.removed && isVisible(active);
+    view.set({ activeTab: tabs.indexOf(stays ? active : firstVisible), firstSheet: null });
+    // Two selected tabs would be edited together.
+    if (!stays) for (const sheetView of active?.frame.find("sheetView") ?? []) sheetView.set({ tabSelected: null });
+  }
+}

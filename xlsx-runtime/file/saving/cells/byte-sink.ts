@@ -1,0 +1,34 @@
+/** Below this length a loop beats the call into Node, and a large sheet has millions of such pieces. */
+const SHORT = 64;
+
+/** A buffer that grows. */
+export class ByteSink {
+  #buffer: Buffer;
+  #length = 0;
+
+  constructor(expected: number) {
+    this.#buffer = Buffer.allocUnsafe(Math.ceil(expected * 1.1) + 1024);
+  }
+
+  get bytes(): Buffer {
+    return this.#buffer.subarray(0, this.#length);
+  }
+
+  text(text: string): this {
+    this.#reserve(text.length * 3);
+    this.#length += this.#buffer.write(text, this.#length);
+    return this;
+  }
+
+  copy(source: Buffer, start: number, end: number): this {
+    this.#reserve(end - start);
+    if (end - start >= SHORT) this.#length += source.copy(this.#buffer, this.#length, start, end);
+    else for (let at = start; at < end; at++) this.#buffer[this.#length++] = source[at] ?? 0;
+    return this;
+  }
+
+  #reserve(more: number): void {
+    if (this.#length + more > this.#buffer.length)
+      this.#buffer = Buffer.concat([this.bytes], Math.ceil((this.#length + more) * 1.5));
+  }
+}

@@ -1,0 +1,56 @@
+/** The markup of one changed cell. */
+import { getAttr, intOr, patchAttrs } from "../../../../ooxml/index.ts";
+import type { CellScalar } from "../../../../shared/workbook/index.ts";
+import type { CellChange, CellContent, Draft } from "../draft/draft.ts";
+import { storedText, textTag } from "../draft/markup.ts";
+import { withPrefix } from "../draft/node.ts";
+
+const ERROR = /^#(NULL!|DIV\/0!|VALUE!|REF!|NAME\?|NUM!|N\/A|GETTING_DATA|SPILL!|CALC!)$/;
+
+export interface CellMarkup {
+  readonly tag: string;
+  readonly formula: string;
+  /** What follows the formula. */
+  readonly rest: string;
+}
+
+/** Results keep their text in the cell; constants have theirs in the shared table. */
+function storedValue(value: CellScalar, sharedIndex?: (text: string) => number): { t: string | null; xml: string } {
+  if (value === null) return { t: null, xml: "" };
+  if (typeof value !== "string") return { t: typeof value === "boolean" ? "b" : null, xml: `<v>${Number(value)}</v>` };
+  if (ERROR.test(value)) return { t: "e", xml: `<v>${value}</v>` };
+  return sharedIndex
+    ? { t: "s", xml: `<v>${sharedIndex(value)}</v>` }
+    : { t: "str", xml: textTag("v", storedText(value)) };
+}
+
+/** Empty when nothing is left to store. `inherited` is the format of the cell's row or column. */
+export function changedCellXml(
+  draft: Draft,
+  prefix: string,
+  cell: CellMarkup,
+  inherited: number,
+  content: CellContent | undefined,
+  { result, styles }: CellChange = {},
+): string {
+  let { tag, formula, rest } = cell;
+  const base = intOr(getAttr(tag, "s"), 0);
+  const style = styles?.reduce<number>((index, edit) => (edit ? draft.styles.edited(index, edit) : 0), base) ?? base;
+  if (style !== base) tag = patchAttrs(tag, { s: style || null });
+  if (content || result !== undefined) {
+    if (content) {
+      draft.chainIsStale ||= Boolean(formula || content.formula);
+      formula = content.formula ? withPrefix(textTag("f", content.formula), prefix) : "";
+    }
+    const { t, xml } =
+      content && !formula
+        ? storedValue(content.value, (text) => draft.strings.indexOf(text, content.rich))
+        : storedValue(result === undefined ? (content?.value ?? null) : result);
+    // The metadata of dynamic arrays and rich values belongs to the former content.
+    tag = patchAttrs(tag, content ? { t, cm: null, vm: null } : { t });
+    rest = withPrefix(xml, prefix);
+  }
+  const opening = tag.replace(/\s*\/?>$/, "");
+  if (formula || rest) return `${opening}>${formula}${rest}</${prefix}c>`;
+  return style || inherited ? `${opening}/>` : "";
+}

@@ -1,0 +1,86 @@
+/** Fills, edits and results, all in final coordinates. They are gathered here and written with the rows. */
+import { getOrCreate, sumOf } from "../../../../shared/index.ts";
+import {
+  areaContains,
+  type CellScalar,
+  cellCountOf,
+  FORMULA_MAX_COLUMN,
+  FORMULA_MAX_ROW,
+  MAX_CELL_TEXT,
+  MAX_SAVE_EDITS_TOTAL,
+  type WorkbookSavePayload,
+} from "../../../../shared/workbook/index.ts";
+import { type Axis, indexAfter, invertShift } from "../../../formulas/index.ts";
+import { rowPosition } from "../../package/index.ts";
+import { formatsOf } from "../../reading/formats/styles.ts";
+import { cellsOfRow } from "../../reading/sheets/cells.ts";
+import {
+  type CellChange,
+  type CellContent,
+  type Draft,
+  type DraftSheet,
+  incomingFormula,
+  worksheetOf,
+} from "../draft/draft.ts";
+import { refuse } from "../draft/errors.ts";
+
+export function changeAt(sheet: DraftSheet, row: number, column: number): CellChange {
+  if (row > FORMULA_MAX_ROW || column > FORMULA_MAX_COLUMN) refuse("A cell lies outside the sheet.");
+  return getOrCreate(
+    getOrCreate(sheet.cells, row, () => new Map<number, CellChange>()),
+    column,
+    () => ({}),
+  );
+}
+
+/** What the save puts into a cell, if anything. */
+export function newContent(sheet: DraftSheet, row: number, column: number): CellContent | undefined {
+  return sheet.cells.get(row)?.get(column)?.content ?? sheet.fills.findLast((fill) => areaContains(fill, row, column));
+}
+
+/** The value that a cell will have in the saved file. */
+export function finalValue(draft: Draft, sheet: DraftSheet, row: number, column: number): CellScalar {
+  const content = newContent(sheet, row, column);
+  if (content) return content.value;
+  const back = sheet.shifts.map(invertShift).reverse();
+  const former = (axis: Axis, index: number) => indexAfter(back, axis, index) ?? -1;
+  const [formerRow, formerColumn] = [former("row", row), former("column", column)];
+  const span = sheet.xml.rows[rowPosition(sheet.xml, formerRow)];
+  if (span?.row !== formerRow || formerColumn < 0) return null;
+  const context = {
+    strings: draft.opened.package.strings,
+    decoded: [],
+    palette: formatsOf(undefined, undefined).palette,
+    date1904: false,
+  };
+  return cellsOfRow(sheet.xml.bytes, span, formerColumn, formerColumn, context)[0]?.value ?? null;
+}
+
+export function gatherCellChanges(
+  draft: Draft,
+  { bulkConstantFills = [], edits, formulaValues }: WorkbookSavePayload,
+): void {
+  const checkLength = (value: CellScalar) => {
+    if (typeof value === "string" && value.length > MAX_CELL_TEXT)
+      refuse(`A cell holds at most ${MAX_CELL_TEXT} characters.`);
+    draft.resultsAreStale = true;
+  };
+  // Clearing touches only the cells that there are; a value needs a cell of its own everywhere.
+  if (sumOf(bulkConstantFills.map((fill) => (fill.value === null ? 0 : cellCountOf(fill)))) > MAX_SAVE_EDITS_TOTAL)
+    refuse(`A save fills at most ${MAX_SAVE_EDITS_TOTAL} cells.`);
+  for (const fill of bulkConstantFills) {
+    checkLength(fill.value);
+    worksheetOf(draft, fill.sheetId).fills.push(fill);
+  }
+  for (const { sheetId, row, column, writeValue, value, formula, rich, style, styleReset } of edits) {
+    const change = changeAt(worksheetOf(draft, sheetId), row, column);
+    if (writeValue) {
+      checkLength(value);
+      change.content = { value, rich, formula: formula && incomingFormula(draft, formula) };
+    }
+    if (styleReset) change.styles = [null];
+    if (style) change.styles = [...(change.styles ?? []), style];
+  }
+  for (const { sheetId, row, column, value } of formulaValues)
+    changeAt(worksheetOf(draft, sheetId), row, column).result = value;
+}

@@ -1,0 +1,106 @@
+/** The formulas of a sheet's stored cells, after everything that the save does to them. */
+import { decodeCharRefs, escapeXmlText, getAttr, patchAttrs } from "../../../../ooxml/index.ts";
+import { getOrCreate, maxOf } from "../../../../shared/index.ts";
+import { areaAddress, type CellPosition } from "../../../../shared/workbook/index.ts";
+import { indexAfter, offsetFormula } from "../../../formulas/index.ts";
+import type { DraftSheet } from "../draft/draft.ts";
+import { shiftedAddress } from "../references/addresses.ts";
+import { newContent } from "./changes.ts";
+import { scanCells } from "./stored-cells.ts";
+
+interface StoredFormula extends CellPosition {
+  /** The offset of its element. */
+  readonly start: number;
+  readonly tag: string;
+  readonly text: string;
+  /** Absent when the cell is removed or overwritten. */
+  readonly to: CellPosition | undefined;
+}
+
+function* storedFormulas(sheet: DraftSheet): Generator<StoredFormula> {
+  const { bytes, rows } = sheet.xml;
+  for (const span of rows) {
+    if (!span.hasFormula) continue;
+    const row = indexAfter(sheet.shifts, "row", span.row);
+    for (const cell of scanCells(bytes, span).cells) {
+      if (!cell.formula) continue;
+      const { start, tagEnd, end } = cell.formula;
+      const column = indexAfter(sheet.shifts, "column", cell.column);
+      const stays = row !== undefined && column !== undefined && !newContent(sheet, row, column);
+      const written = bytes.toString("utf8", tagEnd, end).replace(/<[^<]*$/, "");
+      const text = /^<!\[CDATA\[(.*)\]\]>$/s.exec(written)?.[1] ?? decodeCharRefs(written, { lenient: true });
+      yield {
+        row: span.row,
+        column: cell.column,
+        start,
+        tag: bytes.toString("utf8", start, tagEnd),
+        text,
+        to: stays ? { row, column } : undefined,
+      };
+    }
+  }
+}
+
+/** The new `f` elements, by the offset of the old ones. */
+export function rewrittenFormulas(sheet: DraftSheet): Map<number, string> {
+  const changed = new Map<number, string>();
+  const groups = new Map<string, StoredFormula[]>();
+  const rewrite = (text: string, to: CellPosition) =>
+    sheet.rewrites.reduce((formula, step) => step(formula, { sheet, ...to }), text);
+  const write = (formula: StoredFormula, text: string, attributes: Record<string, string | null | undefined>) => {
+    const tag = patchAttrs(formula.tag, attributes);
+    if (tag !== formula.tag || text !== formula.text)
+      changed.set(formula.start, `${tag.replace(/\s*\/?>$/, "")}>${escapeXmlText(text)}</${sheet.xml.prefix}f>`);
+  };
+  for (const formula of storedFormulas(sheet)) {
+    const { tag, text, to } = formula;
+    if (getAttr(tag, "t") === "shared") getOrCreate(groups, getAttr(tag, "si") ?? "", () => []).push(formula);
+    else if (to) {
+      const moved = (name: string) => shiftedAddress(getAttr(tag, name), sheet.shifts);
+      write(
+        formula,
+        rewrite(text, to),
+        tag.includes("ref") ? { ref: moved("ref"), r1: moved("r1"), r2: moved("r2") } : {},
+      );
+    }
+  }
+  for (const members of groups.values()) {
+    const master = members.find(({ text }) => text);
+    if (!master || (master.to && sheet.rewrites.length === 0)) continue;
+    const placed = members
+      .flatMap((formula) => {
+        const own =
+          formula.text || offsetFormula(master.text, formula.row - master.row, formula.column - master.column);
+        return formula.to ? [{ formula, ...formula.to, text: rewrite(own, formula.to) }] : [];
+      })
+      .sort((a, b) => a.row - b.row || a.column - b.column);
+    const [first] = placed;
+    if (!first) continue;
+    // The first cell that is left leads the group; those that its formula no longer fits get their own.
+    const sharing = new Set(
+      placed.filter(
+        ({ row, column, text }) =>
+          column >= first.column && text === offsetFormula(first.text, row - first.row, column - first.column),
+      ),
+    );
+    const [endRow, endColumn] = [
+      maxOf(
+        [...sharing].map(({ row }) => row),
+        0,
+      ),
+      maxOf(
+        [...sharing].map(({ column }) => column),
+        0,
+      ),
+    ];
+    for (const member of placed) {
+      if (member === first)
+        write(member.formula, member.text, {
+          ref: areaAddress({ startRow: first.row, startColumn: first.column, endRow, endColumn }),
+        });
+      else if (sharing.has(member)) write(member.formula, "", { ref: null });
+      else write(member.formula, member.text, { t: null, si: null, ref: null });
+    }
+  }
+  return changed;
+}

@@ -1,0 +1,167 @@
+/** Writes a sheet. Rows that nothing touches are copied as bytes. */
+import { getAttr, intOr, patchAttrs, XML_DECLARATION, xmlBoolean } from "../../../../ooxml/index.ts";
+import { areaAddress, cellAddress } from "../../../../shared/workbook/index.ts";
+import { indexAfter } from "../../../formulas/index.ts";
+import { type RowSpan, TagCursor } from "../../package/index.ts";
+import { cellsPlaceholder, type Draft, type DraftSheet } from "../draft/draft.ts";
+import { columnStyles } from "../sheets/columns.ts";
+import { ByteSink } from "./byte-sink.ts";
+import { type CellMarkup, changedCellXml } from "./cell.ts";
+import { newContent } from "./changes.ts";
+import { rewrittenFormulas } from "./formulas.ts";
+import { type CellSpan, scanCells } from "./stored-cells.ts";
+
+interface Writing {
+  readonly draft: Draft;
+  readonly sheet: DraftSheet;
+  readonly out: ByteSink;
+  readonly formulas: ReadonlyMap<number, string>;
+  readonly columnStyle: readonly (number | undefined)[];
+  lastColumn: number;
+}
+
+const isFilled = ({ fills }: DraftSheet, row: number) =>
+  fills.some((fill) => row >= fill.startRow && row <= fill.endRow);
+
+/** The rows of the saved sheet in order, each with the stored row that it comes from. */
+function finalRows(sheet: DraftSheet): { row: number; span?: RowSpan }[] {
+  const rows: { row: number; span?: RowSpan }[] = [];
+  const added = new Set([...sheet.cells.keys(), ...sheet.rows.keys()]);
+  for (const { startRow, endRow, value } of sheet.fills)
+    for (let row = startRow; value !== null && row <= endRow; row++) added.add(row);
+  for (const span of sheet.xml.rows) {
+    const row = indexAfter(sheet.shifts, "row", span.row);
+    if (row === undefined) continue;
+    rows.push({ row, span });
+    added.delete(row);
+  }
+  for (const row of added) rows.push({ row });
+  return rows.sort((a, b) => a.row - b.row);
+}
+
+function copyCell({ sheet, out, formulas }: Writing, cell: CellSpan, address: string): void {
+  const { bytes } = sheet.xml;
+  const formula = cell.formula && formulas.get(cell.formula.start);
+  if (cell.address) out.copy(bytes, cell.start, cell.address.start).text(address);
+  else out.text(patchAttrs(bytes.toString("utf8", cell.start, cell.tagEnd), { r: address }));
+  const from = cell.address?.end ?? cell.tagEnd;
+  if (cell.formula && formula)
+    out.copy(bytes, from, cell.formula.start).text(formula).copy(bytes, cell.formula.end, cell.end);
+  else out.copy(bytes, from, cell.end);
+}
+
+function markupOf(
+  { sheet, formulas }: Writing,
+  { start, tagEnd, formula, end }: CellSpan,
+  address: string,
+): CellMarkup {
+  const text = (from: number, to: number) => sheet.xml.bytes.toString("utf8", from, to);
+  return {
+    tag: patchAttrs(text(start, tagEnd), { r: address }),
+    formula: formula ? (formulas.get(formula.start) ?? text(formula.start, formula.end)) : "",
+    rest: text(formula?.end ?? tagEnd, end).replace(/<[^<]*$/, ""),
+  };
+}
+
+function writeRow(writing: Writing, row: number, span: RowSpan | undefined): void {
+  const { draft, sheet, out } = writing;
+  const { bytes, prefix } = sheet.xml;
+  const stored = span && scanCells(bytes, span);
+  const tag = patchAttrs(span && stored ? bytes.toString("utf8", span.start, stored.tagEnd) : `<${prefix}row>`, {
+    r: row + 1,
+    spans: null,
+    ...sheet.rows.get(row),
+  });
+  out.text(tag.replace(/\s*\/>$/, ">"));
+  const changes = sheet.cells.get(row);
+  const isEdited = changes !== undefined || isFilled(sheet, row);
+  const cells = new Map<number, CellSpan | undefined>();
+  for (const cell of stored?.cells ?? []) {
+    const column = indexAfter(sheet.shifts, "column", cell.column);
+    if (column === undefined) continue;
+    if (isEdited) cells.set(column, cell);
+    else copyCell(writing, cell, cellAddress(row, column));
+    writing.lastColumn = Math.max(writing.lastColumn, column);
+  }
+  for (const column of changes?.keys() ?? []) cells.set(column, cells.get(column));
+  for (const fill of sheet.fills) {
+    if (fill.value === null || row < fill.startRow || row > fill.endRow) continue;
+    for (let column = fill.startColumn; column <= fill.endColumn; column++) cells.set(column, cells.get(column));
+  }
+  const rowStyle = isEdited && xmlBoolean(getAttr(tag, "customFormat")) ? intOr(getAttr(tag, "s"), 0) : 0;
+  for (const [column, cell] of [...cells].sort((a, b) => a[0] - b[0])) {
+    const [address, content, change] = [cellAddress(row, column), newContent(sheet, row, column), changes?.get(column)];
+    const inherited = rowStyle || (writing.columnStyle[column] ?? 0);
+    if (cell && !content && !change) copyCell(writing, cell, address);
+    else {
+      const blank = {
+        tag: `<${prefix}c r="${address}"${inherited ? ` s="${inherited}"` : ""}>`,
+        formula: "",
+        rest: "",
+      };
+      out.text(
+        changedCellXml(draft, prefix, cell ? markupOf(writing, cell, address) : blank, inherited, content, change),
+      );
+    }
+    writing.lastColumn = Math.max(writing.lastColumn, column);
+  }
+  out.text(`</${prefix}row>`);
+}
+
+function statesItsNumber(bytes: Buffer, span: RowSpan): boolean {
+  const tag = new TagCursor(bytes, span.start, span.end);
+  return tag.next() && tag.find("r");
+}
+
+/** Absent when no row changes. */
+function rowsXml(draft: Draft, sheet: DraftSheet): Buffer | undefined {
+  const { bytes, prefix, dataStart, dataEnd, extent } = sheet.xml;
+  const changesCells = sheet.cells.size + sheet.fills.length > 0;
+  const formulas = changesCells || sheet.rewrites.length > 0 ? rewrittenFormulas(sheet) : new Map<number, string>();
+  if (!changesCells && formulas.size + sheet.shifts.length + sheet.rows.size === 0) return undefined;
+  const columnsMove = sheet.shifts.some(({ axis }) => axis === "column");
+  const out = new ByteSink(dataEnd - dataStart).text(`<${prefix}sheetData>`);
+  const writing = {
+    draft,
+    sheet,
+    out,
+    formulas,
+    columnStyle: columnStyles(sheet),
+    lastColumn: columnsMove ? 0 : Math.max(0, extent.lastColumn),
+  };
+  const hasNewFormula = (span: RowSpan) =>
+    span.hasFormula &&
+    formulas.size > 0 &&
+    scanCells(bytes, span).cells.some(({ formula }) => formula && formulas.has(formula.start));
+  let previous = -1;
+  for (const { row, span } of finalRows(sheet)) {
+    const isUntouched =
+      span?.row === row &&
+      !columnsMove &&
+      !sheet.cells.has(row) &&
+      !sheet.rows.has(row) &&
+      !isFilled(sheet, row) &&
+      !hasNewFormula(span);
+    if (isUntouched && (row === previous + 1 || statesItsNumber(bytes, span))) out.copy(bytes, span.start, span.end);
+    else writeRow(writing, row, span);
+    previous = row;
+  }
+  sheet.frame.child("dimension")?.set({
+    ref: areaAddress({ startRow: 0, startColumn: 0, endRow: Math.max(0, previous), endColumn: writing.lastColumn }),
+  });
+  return out.text(`</${prefix}sheetData>`).bytes;
+}
+
+export function writeSheet(draft: Draft, sheet: DraftSheet): void {
+  const { xml, frame } = sheet;
+  const placeholder = cellsPlaceholder(xml);
+  const rows = placeholder ? rowsXml(draft, sheet) : undefined;
+  if (!rows && !frame.changed) return;
+  const text = XML_DECLARATION + frame;
+  const at = text.indexOf(placeholder);
+  const cells = rows ?? xml.bytes.subarray(xml.dataStart, xml.dataEnd);
+  draft.parts.write(
+    sheet.path,
+    Buffer.concat([Buffer.from(text.slice(0, at)), cells, Buffer.from(text.slice(at + placeholder.length))]),
+  );
+}

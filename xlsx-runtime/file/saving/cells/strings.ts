@@ -1,0 +1,61 @@
+import { nextTag, patchAttrs, SPREADSHEET_NS, XML_DECLARATION, xmlTag } from "../../../../ooxml/index.ts";
+import { getOrCreate } from "../../../../shared/index.ts";
+import type { RichRun } from "../../../../shared/workbook/index.ts";
+import { type SharedStrings, TagCursor } from "../../package/index.ts";
+import { colorTag, textXml, valTag } from "../draft/markup.ts";
+import { withPrefix } from "../draft/node.ts";
+import { type DraftParts, officeType } from "../draft/parts.ts";
+
+function runXml(run: RichRun): string {
+  const flags =
+    (run.bold ? "<b/>" : "") +
+    (run.italic ? "<i/>" : "") +
+    (run.strikethrough ? "<strike/>" : "") +
+    (run.underline ? "<u/>" : "");
+  const color = colorTag("color", /^#[0-9a-f]{6}$/i.exec(run.color ?? "")?.[0]);
+  const look =
+    flags + valTag("vertAlign", run.vertAlign) + valTag("sz", run.size) + color + valTag("rFont", run.family);
+  return `<r>${look && xmlTag("rPr", {}, look)}${textXml(run.text)}</r>`;
+}
+
+/** New texts go to the end of the shared table, so that no cell's index changes. */
+export class StringTable {
+  readonly #added = new Map<string, number>();
+
+  constructor(
+    private readonly parts: DraftParts,
+    private readonly bookPath: string,
+    private readonly stored: SharedStrings,
+  ) {}
+
+  indexOf(text: string, rich?: readonly RichRun[]): number {
+    const item = `<si>${rich?.length ? rich.map(runXml).join("") : textXml(text)}</si>`;
+    return getOrCreate(this.#added, item, () => this.stored.starts.length + this.#added.size);
+  }
+
+  write(): void {
+    if (this.#added.size === 0) return;
+    const { parts, bookPath } = this;
+    const { bytes, starts, ends } = this.stored;
+    const root = new TagCursor(bytes, 0, bytes.length);
+    while (root.next() && !root.is("sst"));
+    const found = root.is("sst");
+    const opening = found
+      ? bytes.toString("utf8", root.start, root.end).replace(/\/>$/, ">")
+      : parts.inDialect(`<sst xmlns="${SPREADSHEET_NS}">`);
+    const content = Buffer.concat([
+      Buffer.from(XML_DECLARATION + patchAttrs(opening, { count: null, uniqueCount: null })),
+      bytes.subarray(starts[0] ?? 0, ends.at(-1) ?? 0),
+      ...Array.from(this.#added.keys(), (item) => Buffer.from(withPrefix(item, found ? root.prefix : ""))),
+      Buffer.from(`</${nextTag(opening, 0)?.name}>`),
+    ]);
+    const [path] = parts.linked(bookPath, "sharedStrings");
+    if (path) parts.write(path, content);
+    else
+      parts.link(
+        bookPath,
+        "sharedStrings",
+        parts.create("xl/sharedStrings.xml", officeType("spreadsheetml.sharedStrings"), content),
+      );
+  }
+}

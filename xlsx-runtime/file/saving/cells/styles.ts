@@ -1,0 +1,180 @@
+import { SPREADSHEET_NS, xmlTag } from "../../../../ooxml/index.ts";
+import { getOrCreate, maxOf } from "../../../../shared/index.ts";
+import type { WorkbookStyleEdit } from "../../../../shared/workbook/index.ts";
+import { colorTag, valTag, words } from "../draft/markup.ts";
+import { withPrefix, XmlNode } from "../draft/node.ts";
+import { type DraftParts, officeType } from "../draft/parts.ts";
+
+const STYLES_ORDER = words(
+  "numFmts fonts fills borders cellStyleXfs cellXfs cellStyles dxfs tableStyles colors extLst",
+);
+const FONT_ORDER = words("b i strike condense extend outline shadow u vertAlign sz color name family charset scheme");
+const BORDER_ORDER = words("start left end right top bottom diagonal vertical horizontal");
+const FORMAT_ORDER = words("alignment protection extLst");
+const EDGES = [
+  ["left", "borderLeft"],
+  ["right", "borderRight"],
+  ["top", "borderTop"],
+  ["bottom", "borderBottom"],
+] as const;
+const FIRST_CUSTOM_FORMAT = 164;
+/** The built-in formats that read the same in every locale. */
+const BUILT_IN = new Map([
+  ["General", 0],
+  ["0", 1],
+  ["0.00", 2],
+  ["#,##0", 3],
+  ["#,##0.00", 4],
+  ["0%", 9],
+  ["0.00%", 10],
+  ["@", 49],
+]);
+
+const PLAIN = {
+  fonts: ['<font><sz val="11"/><name val="Calibri"/></font>'],
+  fills: ['<fill><patternFill patternType="none"/></fill>', '<fill><patternFill patternType="gray125"/></fill>'],
+  borders: ["<border><left/><right/><top/><bottom/><diagonal/></border>"],
+  cellXfs: ['<xf numFmtId="0" fontId="0" fillId="0" borderId="0"/>'],
+  dxfs: [],
+} as const;
+type ListName = keyof typeof PLAIN;
+
+function editFont(font: XmlNode, edit: WorkbookStyleEdit): void {
+  const put = (name: string, wanted: unknown, xml = `<${name}/>`) => {
+    if (wanted) font.put(xml, FONT_ORDER);
+    else if (wanted !== undefined) font.drop(name);
+  };
+  put("b", edit.bold);
+  put("i", edit.italic);
+  put("strike", edit.strikethrough);
+  put("u", edit.underline ?? edit.underlineStyle, xmlTag("u", { val: edit.underlineStyle }));
+  put("sz", edit.fontSize, valTag("sz", edit.fontSize));
+  put("color", edit.fontColor, colorTag("color", edit.fontColor ?? undefined));
+  put("name", edit.fontFamily, valTag("name", edit.fontFamily));
+  // A font of the theme would win over the name.
+  if (edit.fontFamily) font.drop("scheme", "family", "charset");
+}
+
+function editBorder(border: XmlNode, edit: WorkbookStyleEdit): void {
+  for (const [side, key] of EDGES) {
+    const edge = edit[key];
+    if (edge !== undefined)
+      border.put(xmlTag(side, { style: edge?.style }, colorTag("color", edge?.color)), BORDER_ORDER);
+  }
+}
+
+/** Formats are only appended, and only when no equal one is there. */
+export class StyleTable {
+  readonly #edited = new Map<string, number>();
+  readonly #indexes = new Map<ListName, Map<string, number>>();
+  #path: string | undefined;
+
+  constructor(
+    private readonly parts: DraftParts,
+    private readonly bookPath: string,
+  ) {}
+
+  edited(base: number, edit: WorkbookStyleEdit): number {
+    return getOrCreate(this.#edited, base + JSON.stringify(edit), () =>
+      this.#intern("cellXfs", this.#formatWith(base, edit)),
+    );
+  }
+
+  differential(xml: string): number {
+    return this.#intern("dxfs", withPrefix(xml, this.#root().prefix));
+  }
+
+  numberFormat(formatCode: string): number {
+    const builtIn = BUILT_IN.get(formatCode);
+    if (builtIn !== undefined) return builtIn;
+    const list = this.#root().ensure("numFmts", STYLES_ORDER);
+    const known = list.children.find((format) => format.attr("formatCode") === formatCode)?.int("numFmtId");
+    if (known !== undefined) return known;
+    const numFmtId =
+      maxOf(
+        [
+          FIRST_CUSTOM_FORMAT - 1,
+          ...this.#root()
+            .find("numFmt")
+            .map((format) => format.int("numFmtId") ?? 0),
+        ],
+        0,
+      ) + 1;
+    list.add(xmlTag("numFmt", { numFmtId, formatCode }));
+    list.recount();
+    return numFmtId;
+  }
+
+  #formatWith(base: number, edit: WorkbookStyleEdit): string {
+    const format = this.#copy("cellXfs", base);
+    const font = this.#copy("fonts", format.int("fontId"));
+    const border = this.#copy("borders", format.int("borderId"));
+    this.#list("fills");
+    editFont(font, edit);
+    editBorder(border, edit);
+    if (font.changed) format.set({ fontId: this.#intern("fonts", String(font)), applyFont: 1 });
+    if (border.changed) format.set({ borderId: this.#intern("borders", String(border)), applyBorder: 1 });
+    if (edit.fillColor !== undefined) {
+      const solid =
+        edit.fillColor &&
+        `<fill><patternFill patternType="solid">${colorTag("fgColor", edit.fillColor)}</patternFill></fill>`;
+      format.set({ fillId: solid ? this.#intern("fills", withPrefix(solid, format.prefix)) : 0, applyFill: 1 });
+    }
+    if (edit.numberFormat) format.set({ numFmtId: this.numberFormat(edit.numberFormat), applyNumberFormat: 1 });
+    const { horizontalAlignment: horizontal, verticalAlignment: vertical, wrapText, textRotation, indent } = edit;
+    const groups = [
+      ["alignment", "applyAlignment", { horizontal, vertical, wrapText, textRotation, indent }],
+      ["protection", "applyProtection", { locked: edit.protectionLocked, hidden: edit.protectionHidden }],
+    ] as const;
+    for (const [name, applies, changes] of groups) {
+      if (Object.values(changes).some((value) => value !== undefined))
+        format
+          .set({ [applies]: 1 })
+          .ensure(name, FORMAT_ORDER)
+          .set(changes);
+    }
+    return String(format);
+  }
+
+  #root(): XmlNode {
+    const { parts, bookPath } = this;
+    this.#path ??= parts.linked(bookPath, "styles")[0];
+    if (!this.#path) {
+      this.#path = parts.create(
+        "xl/styles.xml",
+        officeType("spreadsheetml.styles"),
+        `<styleSheet xmlns="${SPREADSHEET_NS}"/>`,
+      );
+      parts.link(bookPath, "styles", this.#path);
+      for (const name of ["fonts", "fills", "borders", "cellXfs"] as const) this.#list(name);
+    }
+    return parts.tree(this.#path);
+  }
+
+  #list(name: ListName): XmlNode {
+    const list = this.#root().ensure(name, STYLES_ORDER);
+    if (list.children.length > 0) return list;
+    for (const item of PLAIN[name]) list.add(item);
+    list.recount();
+    return list;
+  }
+
+  #copy(name: ListName, index = 0): XmlNode {
+    const { children } = this.#list(name);
+    return XmlNode.parse(String(children[index] ?? children[0]));
+  }
+
+  #intern(name: ListName, xml: string): number {
+    const list = this.#list(name);
+    const indexes = getOrCreate(
+      this.#indexes,
+      name,
+      () => new Map(list.children.map((item, at) => [String(item), at] as const).reverse()),
+    );
+    return getOrCreate(indexes, xml, () => {
+      list.add(XmlNode.parse(xml));
+      list.recount();
+      return list.children.length - 1;
+    });
+  }
+}

@@ -1,0 +1,170 @@
+/** A save in the making. The opened file is only read. */
+import type {
+  CellScalar,
+  RichRun,
+  WorkbookBulkConstantFill,
+  WorkbookStyleEdit,
+} from "../../../../shared/workbook/index.ts";
+import {
+  renameSheets,
+  type SheetRenaming,
+  type Shift,
+  sheetNameMatches,
+  storedFormula,
+} from "../../../formulas/index.ts";
+import type { OpenedWorkbook } from "../../open.ts";
+import type { PackageSheet, SheetXml } from "../../package/index.ts";
+import { StringTable } from "../cells/strings.ts";
+import { StyleTable } from "../cells/styles.ts";
+import { refuse } from "./errors.ts";
+import { words } from "./markup.ts";
+import { XmlNode } from "./node.ts";
+import { DraftParts } from "./parts.ts";
+
+export const SHEET_ORDER = words(`sheetPr dimension sheetViews sheetFormatPr cols sheetData sheetCalcPr sheetProtection
+  protectedRanges scenarios autoFilter sortState dataConsolidate customSheetViews mergeCells phoneticPr
+  conditionalFormatting dataValidations hyperlinks printOptions pageMargins pageSetup headerFooter rowBreaks colBreaks
+  customProperties cellWatches ignoredErrors smartTags drawing legacyDrawing legacyDrawingHF drawingHF picture oleObjects
+  controls webPublishItems tableParts extLst`);
+
+export const BOOK_ORDER = words(`fileVersion fileSharing workbookPr workbookProtection bookViews sheets functionGroups
+  externalReferences definedNames calcPr oleSize customWorkbookViews pivotCaches smartTagPr smartTagTypes webPublishing
+  fileRecoveryPr webPublishObjects extLst`);
+
+export interface CellContent {
+  readonly value: CellScalar;
+  readonly formula?: string;
+  readonly rich?: readonly RichRun[];
+}
+
+export interface CellChange {
+  content?: CellContent;
+  /** What the cell's formula comes to. */
+  result?: CellScalar;
+  /** Applied in order; null resets the format. */
+  styles?: (WorkbookStyleEdit | null)[];
+}
+
+export type RowChange = Record<string, string | number | null | undefined>;
+
+/** Where a formula stands: in a sheet, maybe in one of its cells as finally placed, or in the workbook at large. */
+export interface FormulaPlace {
+  readonly sheet?: DraftSheet;
+  readonly row?: number;
+  readonly column?: number;
+}
+export type FormulaRewrite = (formula: string, place: FormulaPlace) => string;
+
+export interface DraftSheet extends Pick<PackageSheet, "id" | "kind" | "path" | "xml"> {
+  name: string;
+  /** What the file's formulas call it; a new sheet has no such name. */
+  readonly formerName: string | undefined;
+  /** Its element in the workbook's list. */
+  readonly entry: XmlNode;
+  /** Everything but its cells. */
+  readonly frame: XmlNode;
+  removed: boolean;
+  readonly shifts: Shift[];
+  /** What the formulas of its stored cells have yet to go through. */
+  readonly rewrites: FormulaRewrite[];
+  rows: Map<number, RowChange>;
+  readonly cells: Map<number, Map<number, CellChange>>;
+  readonly fills: WorkbookBulkConstantFill[];
+}
+
+export interface Draft {
+  readonly opened: OpenedWorkbook;
+  readonly parts: DraftParts;
+  readonly bookPath: string;
+  readonly book: XmlNode;
+  /** In the file's order and then the new ones, which is how `localSheetId` counts until the tabs are arranged. */
+  readonly sheets: DraftSheet[];
+  readonly styles: StyleTable;
+  readonly strings: StringTable;
+  /** Formulas were moved, added or overwritten. */
+  chainIsStale: boolean;
+  resultsAreStale: boolean;
+}
+
+export function draftSheet(
+  sheet: Pick<PackageSheet, "id" | "kind" | "path" | "xml" | "name">,
+  entry: XmlNode,
+  formerName?: string,
+): DraftSheet {
+  const { id, kind, path, xml, name } = sheet;
+  return {
+    id,
+    kind,
+    path,
+    xml,
+    name,
+    formerName,
+    entry,
+    frame: frameNode(xml),
+    removed: false,
+    shifts: [],
+    rewrites: [],
+    rows: new Map(),
+    cells: new Map(),
+    fills: [],
+  };
+}
+
+export const cellsPlaceholder = ({ prefix, dataStart, dataEnd }: SheetXml) =>
+  dataStart < dataEnd ? `<${prefix}sheetData/>` : "";
+
+function frameNode(xml: SheetXml): XmlNode {
+  return XmlNode.parse(
+    xml.bytes.toString("utf8", 0, xml.dataStart) + cellsPlaceholder(xml) + xml.bytes.toString("utf8", xml.dataEnd),
+  );
+}
+
+export function beginDraft(opened: OpenedWorkbook): Draft {
+  const { workbookPath: bookPath, workbook, strings } = opened.package;
+  const parts = new DraftParts(
+    opened.package.parts,
+    workbook.attrs().some(([, value]) => value.includes("purl.oclc.org/ooxml/spreadsheetml")),
+  );
+  const book = parts.tree(bookPath);
+  const entries = book.ensure("sheets").all("sheet");
+  const sheets = opened.package.sheets.map((sheet, at) =>
+    draftSheet(sheet, entries[at] ?? refuse("The list of sheets is damaged."), sheet.name),
+  );
+  return {
+    opened,
+    parts,
+    bookPath,
+    book,
+    sheets,
+    styles: new StyleTable(parts, bookPath),
+    strings: new StringTable(parts, bookPath, strings),
+    chainIsStale: false,
+    resultsAreStale: false,
+  };
+}
+
+export function sheetOf(draft: Draft, id: string): DraftSheet {
+  return draft.sheets.find((sheet) => sheet.id === id) ?? refuse(`The workbook has no sheet "${id}".`);
+}
+
+export function worksheetOf(draft: Draft, id: string): DraftSheet {
+  const sheet = sheetOf(draft, id);
+  return sheet.xml.dataStart < sheet.xml.dataEnd ? sheet : refuse(`The sheet "${sheet.name}" has no cells.`);
+}
+
+export function renamingsOf(draft: Draft): SheetRenaming[] {
+  return draft.sheets.flatMap(({ formerName, name, removed }) =>
+    formerName === undefined ? [] : [{ from: formerName, to: removed ? undefined : name }],
+  );
+}
+
+/** A formula of a record as it is stored. It may have been written before a sheet got its new name, or after. */
+export function incomingFormula(draft: Draft, formula: string): string {
+  const stored = storedFormula(formula);
+  if (draft.sheets.every(({ name, formerName = name, removed }) => name === formerName && !removed)) return stored;
+  const isInUse = (name: string) => draft.sheets.some((sheet) => !sheet.removed && sheetNameMatches(name, sheet.name));
+  return renameSheets(
+    stored,
+    renamingsOf(draft).map(({ from, to }) => ({ from, to: isInUse(from) ? from : to })),
+  );
+}

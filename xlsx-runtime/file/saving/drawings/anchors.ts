@@ -1,0 +1,25 @@
+import type { DrawingAnchor } from "../../../../shared/workbook/index.ts";
+import { LAST_INDEX, type Shift, shiftIndex } from "../../../formulas/index.ts";
+import type { XmlNode } from "../draft/node.ts";
+
+export function cornersXml(anchor: DrawingAnchor): [from: string, to: string] {
+  const corner = (end: "from" | "to") =>
+    `<${end}><col>${anchor[`${end}Column`]}</col><colOff>${anchor[`${end}ColumnOffset`]}</colOff><row>${anchor[`${end}Row`]}</row><rowOff>${anchor[`${end}RowOffset`]}</rowOff></${end}>`;
+  return [corner("from"), corner("to")];
+}
+
+/** An object goes with moved rows only when all of it does; a corner whose cell is removed goes to the gap's edge. */
+export function shiftAnchor(anchor: XmlNode, shift: Shift): void {
+  const name = shift.axis === "row" ? "row" : "col";
+  const corners = [...anchor.all("from"), ...anchor.all("to")].map((corner) => {
+    const from = Number(corner.ensure(name).text);
+    return { corner, from, to: shiftIndex(from, shift) };
+  });
+  if ("before" in shift && new Set(corners.map(({ from, to = from }) => to - from)).size > 1) return;
+  for (const { corner, to } of corners) {
+    corner.ensure(name).text = String(
+      to ?? ("delta" in shift && shift.delta < 0 ? shift.start : LAST_INDEX[shift.axis]),
+    );
+    if (to === undefined) corner.ensure(`${name}Off`).text = "0";
+  }
+}

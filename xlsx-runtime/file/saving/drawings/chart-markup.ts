@@ -1,0 +1,87 @@
+/** New pieces of a chart, without the chart's own prefix. */
+import { xmlTag } from "../../../../ooxml/index.ts";
+import type { WorkbookChartEdit, WorkbookVisualAdd } from "../../../../shared/workbook/index.ts";
+import { textTag, valTag, words } from "../draft/markup.ts";
+
+export type NewChart = NonNullable<WorkbookVisualAdd["chart"]>;
+export type PlotKind = Exclude<NewChart["chartType"], "combo">;
+export type SeriesData = Partial<NonNullable<WorkbookChartEdit["seriesSet"]>[number]>;
+
+export const CHART_ORDER = words(
+  "title autoTitleDeleted pivotFmts view3D floor sideWall backWall plotArea legend plotVisOnly dispBlanksAs showDLblsOverMax extLst",
+);
+export const AREA_ORDER = words(
+  "layout barChart lineChart areaChart pieChart doughnutChart scatterChart radarChart catAx dateAx valAx serAx dTable spPr extLst",
+);
+export const PLOT_ORDER = words(
+  "barDir grouping scatterStyle radarStyle varyColors ser dLbls dropLines hiLowLines upDownBars gapWidth gapDepth overlap serLines marker smooth shape firstSliceAng holeSize axId extLst",
+);
+export const SERIES_ORDER = words(
+  "idx order tx spPr invertIfNegative pictureOptions marker explosion dPt dLbls trendline errBars cat xVal val yVal smooth shape bubbleSize bubble3D extLst",
+);
+export const AXIS_ORDER = words(
+  "axId scaling delete axPos majorGridlines minorGridlines title numFmt majorTickMark minorTickMark tickLblPos spPr txPr crossAx crosses crossesAt crossBetween extLst",
+);
+
+const AXIS_IDS = [50_010, 50_020] as const;
+
+export const isRound = (plot: string) => /pie|doughnut/i.test(plot);
+export const solidFill = (color: string) =>
+  `<a:solidFill>${valTag("a:srgbClr", color.slice(1).toUpperCase())}</a:solidFill>`;
+export const paragraphsXml = (text: string, properties = "") =>
+  text
+    .split(/\r?\n/)
+    .map((line) => `<a:p>${properties}<a:r>${textTag("a:t", line)}</a:r></a:p>`)
+    .join("");
+export const titleXml = (text: string) =>
+  `<title><tx><rich><a:bodyPr/>${paragraphsXml(text)}</rich></tx><overlay val="0"/></title>`;
+
+/** The data of a series: a reference with its cached points, or the points alone. */
+export function dataXml(
+  name: string,
+  kind: "num" | "str",
+  points: readonly (string | number)[],
+  ref: string | undefined,
+  format = "General",
+): string {
+  const content =
+    (kind === "num" ? textTag("formatCode", format) : "") +
+    valTag("ptCount", points.length) +
+    points.map((point, idx) => xmlTag("pt", { idx }, textTag("v", point))).join("");
+  return xmlTag(
+    name,
+    {},
+    ref
+      ? xmlTag(`${kind}Ref`, {}, textTag("f", ref) + xmlTag(`${kind}Cache`, {}, content))
+      : xmlTag(`${kind}Lit`, {}, content),
+  );
+}
+
+/** A plot without series. */
+export function plotXml(kind: PlotKind, axisIds: readonly (string | number)[] = AXIS_IDS): string {
+  const axes = axisIds.map((id) => valTag("axId", id)).join("");
+  const plain = '<varyColors val="0"/>';
+  const bars = (direction: string) =>
+    `<barChart><barDir val="${direction}"/><grouping val="clustered"/>${plain}<gapWidth val="150"/>${axes}</barChart>`;
+  return {
+    column: bars("col"),
+    bar: bars("bar"),
+    line: `<lineChart><grouping val="standard"/>${plain}<marker val="1"/>${axes}</lineChart>`,
+    area: `<areaChart><grouping val="standard"/>${plain}${axes}</areaChart>`,
+    scatter: `<scatterChart><scatterStyle val="lineMarker"/>${plain}${axes}</scatterChart>`,
+    radar: `<radarChart><radarStyle val="marker"/>${plain}${axes}</radarChart>`,
+    pie: '<pieChart><varyColors val="1"/><firstSliceAng val="0"/></pieChart>',
+    doughnut: '<doughnutChart><varyColors val="1"/><firstSliceAng val="0"/><holeSize val="50"/></doughnutChart>',
+  }[kind];
+}
+
+export function axesXml(kind: PlotKind): string[] {
+  if (isRound(kind)) return [];
+  return AXIS_IDS.map((id, at) => {
+    const name = at === 0 && kind !== "scatter" ? "catAx" : "valAx";
+    const place = `<scaling><orientation val="minMax"/></scaling><delete val="0"/>${valTag("axPos", (at === 0) === (kind !== "bar") ? "b" : "l")}`;
+    const ticks = '<majorTickMark val="out"/><minorTickMark val="none"/><tickLblPos val="nextTo"/>';
+    const crossing = `${valTag("crossAx", AXIS_IDS[1 - at])}<crosses val="autoZero"/>${name === "valAx" ? valTag("crossBetween", kind === "scatter" ? "midCat" : "between") : ""}`;
+    return xmlTag(name, {}, valTag("axId", id) + place + (at === 1 ? "<majorGridlines/>" : "") + ticks + crossing);
+  });
+}

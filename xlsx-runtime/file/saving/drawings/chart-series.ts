@@ -1,0 +1,99 @@
+import { type Draft, incomingFormula } from "../draft/draft.ts";
+import { textTag, valTag, words } from "../draft/markup.ts";
+import type { XmlNode } from "../draft/node.ts";
+import { dataXml, PLOT_ORDER, SERIES_ORDER, type SeriesData, solidFill } from "./chart-markup.ts";
+
+const POINT_ORDER = words("idx invertIfNegative marker bubble3D explosion spPr pictureOptions extLst");
+const FILLS = words("noFill solidFill gradFill blipFill pattFill grpFill");
+const LOOK_ORDER = words(
+  "xfrm custGeom prstGeom solidFill ln prstDash custDash round bevel miter headEnd tailEnd effectLst effectDag scene3d sp3d extLst",
+);
+
+export interface PlacedSeries {
+  readonly plot: XmlNode;
+  readonly series: XmlNode;
+}
+
+function fill(properties: XmlNode, color: string): void {
+  properties.drop(...FILLS);
+  properties.add(solidFill(color), LOOK_ORDER);
+}
+
+export function colorSeries({ plot, series }: PlacedSeries, color: string): void {
+  const properties = series.ensure("spPr", SERIES_ORDER);
+  if (!/line|radar|scatter/.test(plot.name)) {
+    fill(properties, color);
+    return;
+  }
+  const line = properties.child("ln") ?? properties.add('<a:ln w="28575"/>', LOOK_ORDER);
+  if (!line.child("noFill")) fill(line, color);
+  fill(series.ensure("marker", SERIES_ORDER).ensure("spPr", ["symbol", "size", "spPr", "extLst"]), color);
+}
+
+function pointOf(series: XmlNode, index: string): XmlNode {
+  return (
+    series.all("dPt").find((point) => point.child("idx")?.int("val") === Number(index)) ??
+    series.add(`<dPt>${valTag("idx", Number(index))}</dPt>`, SERIES_ORDER)
+  );
+}
+
+export function colorPoints({ series }: PlacedSeries, colors: Readonly<Record<string, string>> = {}): void {
+  for (const [index, color] of Object.entries(colors)) fill(pointOf(series, index).ensure("spPr", POINT_ORDER), color);
+}
+
+export function explode(
+  { series }: PlacedSeries,
+  whole: number | undefined,
+  points: Readonly<Record<string, number>> = {},
+): void {
+  if (whole !== undefined) series.put(valTag("explosion", whole), SERIES_ORDER);
+  for (const [index, percent] of Object.entries(points))
+    pointOf(series, index).put(valTag("explosion", percent), POINT_ORDER);
+}
+
+export function setSeriesData(
+  draft: Draft,
+  { plot, series }: PlacedSeries,
+  { name, values, valuesRef, categories, categoriesRef }: SeriesData,
+): void {
+  const [across, up] = /scatter|bubble/.test(plot.name) ? ["xVal", "yVal"] : ["cat", "val"];
+  const put = (holder: string, kind: "num" | "str", points: readonly (string | number)[], ref: string | undefined) =>
+    series.put(
+      dataXml(
+        holder,
+        kind,
+        points,
+        ref && incomingFormula(draft, ref),
+        series.child(holder)?.find("formatCode")[0]?.text,
+      ),
+      SERIES_ORDER,
+    );
+  // A name that is the same keeps its link to a cell.
+  if (name !== undefined && name !== series.child("tx")?.find("v")[0]?.text)
+    series.put(`<tx>${textTag("v", name)}</tx>`, SERIES_ORDER);
+  if (values) put(up, "num", values, valuesRef);
+  if (categories?.length === 0 && !categoriesRef) series.drop(across);
+  else if (categories)
+    put(
+      across,
+      across === "xVal" && categories.every((text) => text !== "" && Number.isFinite(Number(text))) ? "num" : "str",
+      categories,
+      categoriesRef,
+    );
+}
+
+export function addSeries(draft: Draft, plot: XmlNode, index: number, data: SeriesData): PlacedSeries {
+  const own =
+    {
+      barChart: '<invertIfNegative val="0"/>',
+      lineChart: '<smooth val="0"/>',
+      scatterChart: '<spPr><a:ln w="19050"><a:noFill/></a:ln></spPr><smooth val="0"/>',
+    }[plot.name] ?? "";
+  const placed = {
+    plot,
+    series: plot.add(`<ser>${valTag("idx", index)}${valTag("order", index)}${own}</ser>`, PLOT_ORDER),
+  };
+  setSeriesData(draft, placed, data);
+  if (data.color) colorSeries(placed, data.color);
+  return placed;
+}

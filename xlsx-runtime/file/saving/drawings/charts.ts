@@ -1,0 +1,129 @@
+import { CHART_NS, DRAWING_NS } from "../../../../ooxml/index.ts";
+import type { WorkbookChartEdit } from "../../../../shared/workbook/index.ts";
+import type { Draft } from "../draft/draft.ts";
+import { refuse } from "../draft/errors.ts";
+import { valTag } from "../draft/markup.ts";
+import type { XmlNode } from "../draft/node.ts";
+import { officeType } from "../draft/parts.ts";
+import {
+  AREA_ORDER,
+  AXIS_ORDER,
+  axesXml,
+  isRound,
+  type NewChart,
+  PLOT_ORDER,
+  type PlotKind,
+  plotXml,
+} from "./chart-markup.ts";
+import { axesOf, plotsOf, setChartOptions, setGrouping } from "./chart-options.ts";
+import { addSeries, colorPoints, colorSeries, explode, setSeriesData } from "./chart-series.ts";
+
+const seriesOf = (chart: XmlNode) =>
+  plotsOf(chart).flatMap((plot) => plot.all("ser").map((series) => ({ plot, series })));
+
+/** Returns the path of the new part. */
+export function createChart(draft: Draft, wanted: NewChart): string {
+  const { chartType, series } = wanted;
+  // A combination shows its last series as a line over the columns of the others.
+  const kind = chartType === "combo" ? "column" : chartType;
+  const overlay = chartType === "combo" && series.length > 1 ? plotXml("line") : "";
+  const space = `<c:chartSpace xmlns:c="${CHART_NS}" xmlns:a="${DRAWING_NS}"><c:roundedCorners val="0"/></c:chartSpace>`;
+  const path = draft.parts.create("xl/charts/chart1.xml", officeType("drawingml.chart"), space);
+  const chart = draft.parts
+    .tree(path)
+    .add(
+      `<chart><plotArea><layout/>${plotXml(kind)}${overlay}${axesXml(kind).join("")}</plotArea><plotVisOnly val="1"/><dispBlanksAs val="gap"/></chart>`,
+    );
+  const plots = plotsOf(chart);
+  for (const [at, data] of series.entries()) {
+    const placed = addSeries(draft, plots.at(at === series.length - 1 ? -1 : 0) ?? chart, at, data);
+    colorPoints(placed, data.pointColors);
+    if (isRound(kind)) explode(placed, data.explosionPct, data.pointExplosions);
+  }
+  setChartOptions(chart, { ...wanted, legend: wanted.legend ?? "right" });
+  return path;
+}
+
+function changeType(chart: XmlNode, kind: PlotKind): void {
+  const area = chart.ensure("plotArea");
+  const [first] = plotsOf(chart);
+  const all = seriesOf(chart);
+  const axes = axesOf(chart, first)
+    .slice(0, 2)
+    .flatMap((axis) => axis ?? []);
+  const keepsAxes = !isRound(kind) && axes.length === 2 && axes[0]?.name !== "valAx";
+  for (const node of [...area.children])
+    if (node.name.endsWith("Chart") || (node.name.endsWith("Ax") && !(keepsAxes && axes.includes(node)))) node.remove();
+  chart.drop("view3D", "floor", "sideWall", "backWall");
+  const plot = area.add(
+    plotXml(kind, keepsAxes ? axes.map((axis) => axis.child("axId")?.attr("val") ?? "") : undefined),
+    AREA_ORDER,
+  );
+  if (keepsAxes)
+    for (const [at, axis] of axes.entries())
+      axis.put(valTag("axPos", (at === 0) === (kind !== "bar") ? "b" : "l"), AXIS_ORDER);
+  else for (const axis of axesXml(kind)) area.add(axis, AREA_ORDER);
+  if (isRound(kind)) area.drop("dTable");
+  for (const { series, plot: former } of all) {
+    const color = series.child("spPr")?.find("srgbClr")[0]?.attr("val");
+    const isSameKind = former.name === plot.name;
+    if (!isSameKind)
+      series.drop(
+        "spPr",
+        "marker",
+        "smooth",
+        "invertIfNegative",
+        "pictureOptions",
+        "shape",
+        "bubbleSize",
+        "bubble3D",
+        "extLst",
+        ...(isRound(kind) ? ["trendline", "errBars"] : ["explosion"]),
+      );
+    if (isRound(kind) !== isRound(former.name)) series.drop("dPt");
+    const placed = {
+      plot,
+      series: plot.add(
+        String(series).replace(
+          /(<\/?(?:\w+:)?)([xy])Val>/g,
+          (_, start: string, axis: string) => `${start}${axis === "x" ? "cat" : "val"}>`,
+        ),
+        PLOT_ORDER,
+      ),
+    };
+    if (isSameKind) continue;
+    if (color && !isRound(kind)) colorSeries(placed, `#${color}`);
+    if (kind === "line") placed.series.add('<smooth val="0"/>');
+  }
+  const labels = first?.child("dLbls");
+  if (labels) plot.add(labels, PLOT_ORDER);
+  if (first?.name !== plot.name)
+    for (const node of plot.find("dLblPos", "showLeaderLines", "leaderLines")) node.remove();
+  else
+    for (const setting of [...first.all("gapWidth"), ...first.all("holeSize")]) plot.put(String(setting), PLOT_ORDER);
+  setGrouping(plot, first?.child("grouping")?.attr("val"));
+}
+
+export function applyChartEdit(draft: Draft, edit: WorkbookChartEdit): void {
+  const space = draft.parts.tree(edit.chartPath);
+  const chart = space.child("chart");
+  if (!chart?.child("plotArea") || plotsOf(chart).length === 0)
+    refuse(`${edit.chartPath} is no chart that can be edited.`);
+  space.set({ "xmlns:a": draft.parts.inDialect(DRAWING_NS) });
+  if (edit.chartType) changeType(chart, edit.chartType);
+  const at = (index: number | string) => seriesOf(chart)[Number(index)] ?? refuse(`The chart has no series ${index}.`);
+  if (edit.seriesSet) {
+    const plots = plotsOf(chart);
+    const homes = seriesOf(chart).map(({ plot }) => plot);
+    for (const plot of plots) plot.drop("ser");
+    for (const [index, data] of edit.seriesSet.entries())
+      addSeries(draft, homes[index] ?? plots.at(-1) ?? chart, index, data);
+  } else {
+    for (const data of edit.series ?? []) setSeriesData(draft, at(data.index), data);
+    for (const [index, color] of Object.entries(edit.seriesColors ?? {})) colorSeries(at(index), color);
+  }
+  for (const [index, colors] of Object.entries(edit.pointColors ?? {})) colorPoints(at(index), colors);
+  if ((edit.explosionPct !== undefined || edit.pointExplosions) && isRound(at(0).plot.name))
+    explode(at(0), edit.explosionPct, edit.pointExplosions);
+  setChartOptions(chart, edit);
+}

@@ -1,0 +1,117 @@
+/** Adding, moving and removing the objects that lie over a sheet. */
+import { CHART_NS, DRAWING_NS, xmlTag } from "../../../../ooxml/index.ts";
+import { maxOf } from "../../../../shared/index.ts";
+import type { WorkbookSavePayload, WorkbookVisualAdd } from "../../../../shared/workbook/index.ts";
+import { themePath } from "../book/theme.ts";
+import { type Draft, type DraftSheet, SHEET_ORDER, worksheetOf } from "../draft/draft.ts";
+import { refuse } from "../draft/errors.ts";
+import { on } from "../draft/markup.ts";
+import { officeType } from "../draft/parts.ts";
+import { cornersXml } from "./anchors.ts";
+import { paragraphsXml, solidFill } from "./chart-markup.ts";
+import { createChart } from "./charts.ts";
+
+const SHEET_DRAWING_NS = "http://schemas.openxmlformats.org/drawingml/2006/spreadsheetDrawing";
+const SIGNATURES = { "image/png": "89504e47", "image/jpeg": "ffd8ff", "image/gif": "47494638" };
+
+export function applyVisualEdits({ parts }: Draft, edits: WorkbookSavePayload["visualEdits"]): void {
+  // Indexes count the anchors as the file has them, so all are found before any is removed.
+  const found = edits.map((edit) => {
+    const anchors = parts
+      .tree(edit.drawingPath)
+      .children.flatMap((child) => (child.name === "AlternateContent" ? (child.children[0]?.children ?? []) : child))
+      .filter(({ name }) => name.endsWith("Anchor"));
+    return {
+      ...edit,
+      node: anchors[edit.drawingIndex] ?? refuse(`${edit.drawingPath} has no object ${edit.drawingIndex}.`),
+    };
+  });
+  for (const { drawingPath, node, remove, anchor, frameSize } of found) {
+    const root = parts.tree(drawingPath);
+    if (remove || !anchor) {
+      node.remove();
+      const used = new Set(root.find().flatMap(({ linkIds }) => linkIds));
+      const freed = node
+        .find()
+        .flatMap(({ linkIds }) => linkIds)
+        .filter((id) => !used.has(id));
+      parts.unlink(drawingPath, ({ id }) => freed.includes(id));
+      continue;
+    }
+    if (frameSize) node.find("xfrm")[0]?.child("ext")?.set({ cx: frameSize.width, cy: frameSize.height });
+    node.drop("from", "to", "pos", "ext");
+    if (node.name !== "twoCellAnchor")
+      node.set({ editAs: node.name === "oneCellAnchor" ? "oneCell" : "absolute" }).rename("twoCellAnchor");
+    for (const corner of cornersXml(anchor)) node.add(corner, ["from", "to", ...node.children.map(({ name }) => name)]);
+  }
+}
+
+function drawingOf({ parts }: Draft, { frame, path }: DraftSheet): string {
+  const id = frame.child("drawing")?.linkIds[0];
+  const existing = parts.links(path).find((link) => link.id === id && parts.has(link.target));
+  if (existing) return existing.target;
+  const drawing = parts.create(
+    "xl/drawings/drawing1.xml",
+    officeType("drawing"),
+    `<xdr:wsDr xmlns:xdr="${SHEET_DRAWING_NS}"/>`,
+  );
+  parts.declareLinks(frame);
+  frame.put(xmlTag("drawing", { "r:id": parts.link(path, "drawing", drawing) }), SHEET_ORDER);
+  return drawing;
+}
+
+function shapeXml(
+  { shapeType, fillColor, text = "", isTextBox }: NonNullable<WorkbookVisualAdd["shape"]>,
+  id: number,
+): string {
+  const names = `<nvSpPr><cNvPr id="${id}" name="${isTextBox ? "TextBox" : "Shape"} ${id}"/>${xmlTag("cNvSpPr", { txBox: on(isTextBox) })}</nvSpPr>`;
+  const themed = (name: string, idx: string | number, color: string) =>
+    `<a:${name} idx="${idx}"><a:schemeClr val="${color}"/></a:${name}>`;
+  const style =
+    themed("lnRef", isTextBox ? 0 : 1, "accent1") +
+    themed("fillRef", 1, isTextBox ? "lt1" : "accent1") +
+    themed("effectRef", 0, "accent1") +
+    themed("fontRef", "minor", isTextBox || fillColor ? "dk1" : "lt1");
+  const body = `<a:bodyPr wrap="square" anchor="${isTextBox ? "t" : "ctr"}"/>${paragraphsXml(text, isTextBox ? "" : '<a:pPr algn="ctr"/>')}`;
+  return `<sp>${names}<spPr><a:prstGeom prst="${shapeType}"><a:avLst/></a:prstGeom>${fillColor ? solidFill(fillColor) : ""}</spPr><style>${style}</style><txBody>${body}</txBody></sp>`;
+}
+
+function pictureXml(
+  { parts }: Draft,
+  drawing: string,
+  { mediaType, base64 }: NonNullable<WorkbookVisualAdd["image"]>,
+  id: number,
+): string {
+  const bytes = Buffer.from(base64, "base64");
+  if (!bytes.toString("hex", 0, 4).startsWith(SIGNATURES[mediaType])) refuse(`The picture is no ${mediaType}.`);
+  const link = parts.link(
+    drawing,
+    "image",
+    parts.create(`xl/media/image1.${mediaType.replace("image/", "")}`, mediaType, bytes),
+  );
+  return `<pic><nvPicPr><cNvPr id="${id}" name="Picture ${id}"/><cNvPicPr><a:picLocks noChangeAspect="1"/></cNvPicPr></nvPicPr><blipFill><a:blip r:embed="${link}"/><a:stretch><a:fillRect/></a:stretch></blipFill><spPr><a:prstGeom prst="rect"><a:avLst/></a:prstGeom></spPr></pic>`;
+}
+
+function chartFrameXml(link: string, id: number): string {
+  return `<graphicFrame macro=""><nvGraphicFramePr><cNvPr id="${id}" name="Chart ${id}"/><cNvGraphicFramePr/></nvGraphicFramePr><xfrm><a:off x="0" y="0"/><a:ext cx="0" cy="0"/></xfrm><a:graphic><a:graphicData uri="${CHART_NS}"><c:chart xmlns:c="${CHART_NS}" r:id="${link}"/></a:graphicData></a:graphic></graphicFrame>`;
+}
+
+export function addVisual(draft: Draft, { sheetId, anchor, chart, shape, image }: WorkbookVisualAdd): void {
+  const { parts } = draft;
+  const drawing = drawingOf(draft, worksheetOf(draft, sheetId));
+  const root = parts.tree(drawing).set({ "xmlns:a": parts.inDialect(DRAWING_NS) });
+  parts.declareLinks(root);
+  if (!image) themePath(draft);
+  const id =
+    maxOf(
+      root.find("cNvPr").map((object) => object.int("id") ?? 0),
+      1,
+    ) + 1;
+  const object =
+    (chart && parts.inDialect(chartFrameXml(parts.link(drawing, "chart", createChart(draft, chart)), id))) ??
+    (shape && shapeXml(shape, id)) ??
+    (image && pictureXml(draft, drawing, image, id));
+  root.add(
+    xmlTag("twoCellAnchor", { editAs: image && "oneCell" }, `${cornersXml(anchor).join("")}${object}<clientData/>`),
+  );
+}

@@ -1,0 +1,75 @@
+import { xmlTag } from "../../../../ooxml/index.ts";
+import { maxOf, minOf } from "../../../../shared/index.ts";
+import type { WorkbookPivotAdd } from "../../../../shared/workbook/index.ts";
+import { finalValue } from "../cells/changes.ts";
+import { type Draft, worksheetOf } from "../draft/draft.ts";
+import { listTag, storedText } from "../draft/markup.ts";
+import { addressesOf } from "../references/addresses.ts";
+import { axesOf, calculatedOf, membersOf } from "./layout.ts";
+
+const DAY_MS = 86_400_000;
+
+function groupedFieldXml(
+  draft: Draft,
+  pivot: WorkbookPivotAdd,
+  grouping: NonNullable<WorkbookPivotAdd["groupings"]>[number],
+  labels: string[],
+): string {
+  const [sheet, { startRow, endRow, startColumn }] = [worksheetOf(draft, pivot.sourceSheetId), pivot.sourceArea];
+  const numbers: number[] = [];
+  for (let row = startRow + 1; row <= endRow; row++) {
+    const value = finalValue(draft, sheet, row, startColumn + grouping.fieldIndex);
+    if (typeof value === "number") numbers.push(value);
+  }
+  const [min, max] = [minOf(numbers, Infinity), maxOf(numbers, -Infinity)];
+  const date = (serial: number) =>
+    new Date((draft.opened.file.date1904 ? Date.UTC(1904, 0, 1) : Date.UTC(1899, 11, 30)) + serial * DAY_MS)
+      .toISOString()
+      .slice(0, 19);
+  const [contents, range] =
+    grouping.kind === "date"
+      ? [
+          { containsNonDate: 0, containsDate: 1, minDate: date(min), maxDate: date(max + 1) },
+          { groupBy: `${grouping.dateUnit}s`, startDate: date(min), endDate: date(max + 1) },
+        ]
+      : [
+          { containsNumber: 1, minValue: min, maxValue: max },
+          {
+            autoStart: 0,
+            startNum: grouping.rangeStart ?? Math.floor(min / grouping.rangeStep) * grouping.rangeStep,
+            endNum: max,
+            groupInterval: grouping.rangeStep,
+          },
+        ];
+  return (
+    xmlTag("sharedItems", { containsSemiMixedTypes: 0, containsString: 0, ...contents }) +
+    xmlTag("fieldGroup", { base: grouping.fieldIndex }, xmlTag("rangePr", range) + listTag("groupItems", labels))
+  );
+}
+
+/** The source and the fields of a cache. It has no records: they are built when the file is loaded. */
+export function cacheContentXml(draft: Draft, pivot: WorkbookPivotAdd): string {
+  const axes = axesOf(pivot);
+  const fields = pivot.fieldNames.map((name, field) => {
+    const items = membersOf(axes, field)?.items.map((item) => xmlTag("s", { v: storedText(item) })) ?? [];
+    const grouping = pivot.groupings?.find(({ fieldIndex }) => fieldIndex === field);
+    return xmlTag(
+      "cacheField",
+      { name: storedText(name), numFmtId: 0 },
+      grouping ? groupedFieldXml(draft, pivot, grouping, items) : listTag("sharedItems", items) || "<sharedItems/>",
+    );
+  });
+  const calculated = calculatedOf(pivot).map(({ calcName, formula }, at) =>
+    xmlTag("cacheField", {
+      name: calcName ?? `Field${at + 1}`,
+      numFmtId: 0,
+      formula: formula?.replace(/^=/, ""),
+      databaseField: 0,
+    }),
+  );
+  const source = xmlTag("worksheetSource", {
+    ref: addressesOf([pivot.sourceArea]),
+    sheet: worksheetOf(draft, pivot.sourceSheetId).name,
+  });
+  return `<cacheSource type="worksheet">${source}</cacheSource>${listTag("cacheFields", [...fields, ...calculated])}`;
+}

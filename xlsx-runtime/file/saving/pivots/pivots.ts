@@ -1,0 +1,153 @@
+/** New, relaid and refreshed pivot tables. Their cells come as ordinary edits. */
+import { RELATIONSHIP_NS, SPREADSHEET_NS, XML_DECLARATION, xmlTag } from "../../../../ooxml/index.ts";
+import { maxOf } from "../../../../shared/index.ts";
+import {
+  areasTouch,
+  type CellArea,
+  parseArea,
+  type WorkbookPivotAdd,
+  type WorkbookSavePayload,
+} from "../../../../shared/workbook/index.ts";
+import { BOOK_ORDER, type Draft, type DraftSheet, worksheetOf } from "../draft/draft.ts";
+import { refuse } from "../draft/errors.ts";
+import { officeType } from "../draft/parts.ts";
+import { tablesOf } from "../sheets/tables.ts";
+import { cacheContentXml } from "./cache.ts";
+import { pivotTableXml } from "./table.ts";
+
+const CACHE = "pivotCacheDefinition";
+const NO_RECORDS = `<pivotCacheRecords xmlns="${SPREADSHEET_NS}" count="0"/>`;
+
+const outputOf = ({ parts }: Draft, path: string) => parseArea(parts.tree(path).child("location")?.attr("ref"));
+
+function checkRoom(draft: Draft, sheet: DraftSheet, area: CellArea, own?: string): void {
+  const pivots = draft.parts
+    .linked(sheet.path, "pivotTable")
+    .flatMap((path) => (path !== own && outputOf(draft, path)) || []);
+  if ([...pivots, ...tablesOf(draft, sheet).map((table) => table.area)].some((other) => areasTouch(other, area)))
+    refuse("A pivot table would overlap a table or another pivot table.");
+}
+
+function writeCache(draft: Draft, path: string, pivot: WorkbookPivotAdd): void {
+  const { parts } = draft;
+  const records = parts.links(path).find(({ kind }) => kind === "pivotCacheRecords");
+  if (records) parts.write(records.target, XML_DECLARATION + parts.inDialect(NO_RECORDS));
+  const id =
+    records?.id ??
+    parts.link(
+      path,
+      "pivotCacheRecords",
+      parts.create("xl/pivotCache/pivotCacheRecords1.xml", officeType("spreadsheetml.pivotCacheRecords"), NO_RECORDS),
+    );
+  const attributes = {
+    xmlns: parts.inDialect(SPREADSHEET_NS),
+    "xmlns:r": parts.inDialect(RELATIONSHIP_NS),
+    "r:id": id,
+    refreshOnLoad: 1,
+    createdVersion: 6,
+    refreshedVersion: 6,
+    minRefreshableVersion: 3,
+    recordCount: 0,
+  };
+  parts.write(path, XML_DECLARATION + xmlTag(CACHE, attributes, cacheContentXml(draft, pivot)));
+}
+
+function addCache(draft: Draft, pivot: WorkbookPivotAdd): { path: string; cacheId: number } {
+  const { parts, book, bookPath } = draft;
+  const path = parts.create(`xl/pivotCache/${CACHE}1.xml`, officeType(`spreadsheetml.${CACHE}`), "");
+  writeCache(draft, path, pivot);
+  const cacheId =
+    maxOf(
+      book.find("pivotCache").map((cache) => cache.int("cacheId") ?? 0),
+      0,
+    ) + 1;
+  parts.declareLinks(book);
+  book
+    .ensure("pivotCaches", BOOK_ORDER)
+    .add(xmlTag("pivotCache", { cacheId, "r:id": parts.link(bookPath, CACHE, path) }));
+  return { path, cacheId };
+}
+
+function usersOf({ parts, sheets }: Draft, cache: string): string[] {
+  return sheets
+    .flatMap(({ path, removed }) => (removed ? [] : parts.linked(path, "pivotTable")))
+    .filter((pivot) => parts.linked(pivot, CACHE).includes(cache));
+}
+
+function update(
+  draft: Draft,
+  { cachePath, sheetId, newOutputRef, relayout, removePivotPath }: WorkbookSavePayload["pivotRefreshUpdates"][number],
+): void {
+  const [{ parts }, sheet] = [draft, worksheetOf(draft, sheetId)];
+  const area = parseArea(newOutputRef) ?? refuse(`"${newOutputRef}" is no range.`);
+  const users = usersOf(draft, cachePath);
+  const candidates = parts.linked(sheet.path, "pivotTable").filter((pivot) => users.includes(pivot));
+  const overlapping = candidates.find((pivot) => areasTouch(outputOf(draft, pivot) ?? area, area));
+  const path = removePivotPath ?? overlapping ?? (candidates.length === 1 ? candidates[0] : undefined);
+  if (!path || !users.includes(path)) refuse(`The sheet "${sheet.name}" has no pivot table of ${cachePath} there.`);
+  const root = parts.tree(path);
+  if (removePivotPath) for (const home of draft.sheets) parts.unlink(home.path, ({ target }) => target === path);
+  if (removePivotPath && !relayout) return;
+  checkRoom(draft, sheet, area, path);
+  if (!relayout) {
+    root.ensure("location").set({ ref: newOutputRef });
+    parts.tree(cachePath).set({ refreshOnLoad: 1 });
+    return;
+  }
+  if (removePivotPath) parts.link(sheet.path, "pivotTable", path);
+  let cacheId = root.int("cacheId") ?? 0;
+  if (users.length === 1) writeCache(draft, cachePath, relayout);
+  else {
+    // The other tables count on the items of the cache as they are.
+    const own = addCache(draft, relayout);
+    parts.unlink(path, ({ kind }) => kind === CACHE);
+    parts.link(path, CACHE, own.path);
+    cacheId = own.cacheId;
+  }
+  parts.write(
+    path,
+    XML_DECLARATION +
+      parts.inDialect(
+        pivotTableXml(draft, { ...relayout, name: root.attr("name") ?? relayout.name, location: area }, cacheId),
+      ),
+  );
+}
+
+export function applyPivots(
+  draft: Draft,
+  { pivotAdditions, pivotRefreshUpdates, pivotCacheRefreshPaths }: WorkbookSavePayload,
+): void {
+  const { parts, bookPath, book } = draft;
+  const caches = parts.links(bookPath).filter(({ kind }) => kind === CACHE);
+  for (const path of pivotCacheRefreshPaths) {
+    if (parts.tree(path).name !== CACHE) refuse(`${path} is no pivot cache.`);
+    parts.tree(path).set({ refreshOnLoad: 1 });
+  }
+  for (const one of pivotRefreshUpdates) update(draft, one);
+  for (const pivot of pivotAdditions) {
+    const sheet = worksheetOf(draft, pivot.sheetId);
+    checkRoom(draft, sheet, pivot.location);
+    const cache = addCache(draft, pivot);
+    const path = parts.create(
+      "xl/pivotTables/pivotTable1.xml",
+      officeType("spreadsheetml.pivotTable"),
+      pivotTableXml(draft, pivot, cache.cacheId),
+    );
+    parts.link(path, CACHE, cache.path);
+    parts.link(sheet.path, "pivotTable", path);
+  }
+  // A cache holds a copy of its source, which must not outlive the last table on it.
+  if (
+    !draft.sheets.some(({ removed }) => removed) &&
+    !pivotRefreshUpdates.some(({ removePivotPath }) => removePivotPath)
+  )
+    return;
+  for (const { id, target } of caches) {
+    if (usersOf(draft, target).length > 0) continue;
+    book
+      .find("pivotCache")
+      .find(({ linkIds }) => linkIds.includes(id))
+      ?.prune();
+    parts.unlink(bookPath, (link) => link.id === id);
+  }
+}

@@ -1,0 +1,55 @@
+/** Every place in a workbook where a formula can stand. */
+import { decodeCharRefs, escapeXmlText } from "../../../../ooxml/index.ts";
+import type { Draft, DraftSheet, FormulaRewrite } from "../draft/draft.ts";
+import type { XmlNode } from "../draft/node.ts";
+
+const CONTROL_FORMULAS = ["fmlaLink", "fmlaRange", "fmlaGroup", "fmlaTxbx"];
+
+export function rewriteSheetFormulas({ parts }: Draft, sheet: DraftSheet, rewrite: FormulaRewrite): void {
+  sheet.rewrites.push(rewrite);
+  const inText = (nodes: XmlNode[]) => {
+    for (const node of nodes) if (node.children.length === 0) node.text = rewrite(node.text, { sheet });
+  };
+  const inAttribute = (nodes: XmlNode[], name: string) => {
+    for (const node of nodes) {
+      const formula = node.attr(name);
+      if (formula) node.set({ [name]: rewrite(formula, { sheet }) });
+    }
+  };
+  const linked = (from: string, ...kinds: string[]) => kinds.flatMap((kind) => parts.linked(from, kind));
+  inText(sheet.frame.find("formula", "formula1", "formula2", "f"));
+  inAttribute(sheet.frame.find("cfvo"), "val");
+  inAttribute(
+    sheet.frame.find("hyperlink").filter(({ linkIds }) => linkIds.length === 0),
+    "location",
+  );
+  for (const table of linked(sheet.path, "table"))
+    inText(parts.tree(table).find("calculatedColumnFormula", "totalsRowFormula"));
+  for (const control of linked(sheet.path, "ctrlProp"))
+    for (const name of CONTROL_FORMULAS) inAttribute([parts.tree(control)], name);
+  for (const drawing of linked(sheet.path, "drawing")) {
+    inAttribute(parts.tree(drawing).find("sp"), "textlink");
+    for (const chart of linked(drawing, "chart", "chartEx")) inText(parts.tree(chart).find("f", "sqref"));
+  }
+  for (const path of linked(sheet.path, "vmlDrawing")) {
+    const before = parts.text(path);
+    const after = before.replace(/(?<=<\w+:Fmla(?:Link|Range)>)[^<]+/g, (formula) =>
+      escapeXmlText(rewrite(decodeCharRefs(formula), { sheet })),
+    );
+    if (after !== before) parts.write(path, after);
+  }
+}
+
+export function rewriteAllFormulas(draft: Draft, rewrite: FormulaRewrite): void {
+  for (const sheet of draft.sheets) rewriteSheetFormulas(draft, sheet, rewrite);
+  for (const name of draft.book.find("definedName"))
+    name.text = rewrite(name.text, { sheet: draft.sheets[name.int("localSheetId") ?? -1] });
+}
+
+/** The ranges of this workbook from which pivot caches are filled. */
+export function pivotSources({ parts, bookPath }: Draft): XmlNode[] {
+  return parts
+    .linked(bookPath, "pivotCacheDefinition")
+    .flatMap((path) => parts.tree(path).child("cacheSource")?.find("worksheetSource", "rangeSet") ?? [])
+    .filter(({ linkIds }) => linkIds.length === 0);
+}

@@ -1,0 +1,22 @@
+import { parseCell } from "../../../../shared/workbook/index.ts";
+import { type Shift, shiftIndex } from "../../../formulas/index.ts";
+import type { XmlNode } from "../draft/node.ts";
+import { shiftedAddress, shiftRef } from "./addresses.ts";
+
+/** The filter and the sorting of a sheet or a table. */
+export function shiftFilters(root: XmlNode, shift: Shift): void {
+  for (const filter of root.find("autoFilter")) {
+    const before = parseCell(filter.attr("ref"));
+    if (!before || !shiftRef(filter, shift) || shift.axis !== "column") continue;
+    for (const column of filter.all("filterColumn")) {
+      const to = shiftIndex(before.column + (column.int("colId") ?? 0), shift);
+      if (to === undefined) column.remove();
+      else column.set({ colId: to - (parseCell(filter.attr("ref"))?.column ?? 0) });
+    }
+  }
+  for (const node of root.find("sortState", "sortCondition")) {
+    const ref = shiftedAddress(node.attr("ref"), [shift]);
+    if (ref) node.set({ ref });
+    else node.remove();
+  }
+}

@@ -1,0 +1,142 @@
+/** A sheet's conditional formats. The grid knows less of a rule than the file, so an unchanged one keeps its XML. */
+import { type XmlAttributes, xmlTag } from "../../../../ooxml/index.ts";
+import { parseTheme } from "../../../../pptx-runtime/pptx-engine/index.ts";
+import {
+  type CellStyle,
+  type ConditionalRule,
+  cellAddress,
+  type WorkbookCfState,
+} from "../../../../shared/workbook/index.ts";
+import { parseRoot } from "../../package/index.ts";
+import { differentialStyle, type Formats, formatsOf } from "../../reading/formats/styles.ts";
+import { readConditionalRules } from "../../reading/sheets/rules.ts";
+import { type Draft, incomingFormula, SHEET_ORDER, worksheetOf } from "../draft/draft.ts";
+import { on } from "../draft/markup.ts";
+import type { XmlNode } from "../draft/node.ts";
+import { addressesOf } from "../references/addresses.ts";
+import { highlightRuleXml } from "./highlights.ts";
+import {
+  colorScaleRuleXml,
+  dataBarRuleXml,
+  differentialFormatXml,
+  iconSetRuleXml,
+  lookOf,
+  refuseRule,
+} from "./scales.ts";
+
+function ruleXml(
+  draft: Draft,
+  { rule, ranges }: WorkbookCfState["rules"][number],
+  attributes: XmlAttributes,
+  classicOnly: boolean,
+): string {
+  if (rule.type === "colorScale") return colorScaleRuleXml(rule, attributes);
+  if (rule.type === "dataBar") return dataBarRuleXml(rule, attributes);
+  if (rule.type === "iconSet") return iconSetRuleXml(rule, attributes, classicOnly);
+  if (rule.type !== "highlightCell") refuseRule("Unsupported conditional-format rule.");
+  return highlightRuleXml(
+    rule,
+    attributes,
+    cellAddress(ranges[0]?.startRow ?? 0, ranges[0]?.startColumn ?? 0),
+    (formula) => incomingFormula(draft, formula),
+  );
+}
+
+/** All that the grid knows of a rule, but for where it applies. */
+function meaningOf(rule: ConditionalRule, xml: string, look: Partial<CellStyle> = {}): string {
+  const { ruleType, text, rank, percent, bottom, colors, iconSetName, iconReverse, showValue } = rule;
+  const condition =
+    ruleType === "cellIs" || ruleType === "expression" ? [ruleType === "cellIs" && rule.operator, rule.formulas] : [];
+  const steps = rule.cfvos
+    .slice(iconSetName ? 1 : 0)
+    .map(({ kind, value, gte = true }) => (/min|max/i.test(kind) ? kind.slice(-3).toLowerCase() : [kind, value, gte]));
+  const flags = [look.bold, look.italic, look.strikethrough, look.underline].map(Boolean);
+  const variant = xml.match(/\b(timePeriod="\w+"|aboveAverage="0"|equalAverage="1")/g)?.sort();
+  return JSON.stringify([
+    ruleType,
+    condition,
+    variant,
+    text,
+    rank,
+    percent,
+    bottom,
+    steps,
+    colors.join().toUpperCase(),
+    iconSetName,
+    iconReverse,
+    showValue,
+    flags,
+    look.fontColor?.toUpperCase(),
+    look.fillColor?.toUpperCase(),
+  ]);
+}
+
+function formatsOfFile({ opened, bookPath }: Draft): Formats {
+  const { parts } = opened.package;
+  const theme = parts.text(parts.linked(bookPath, "theme")[0]);
+  return formatsOf(parts.root(parts.linked(bookPath, "styles")[0]), theme ? parseTheme(theme) : undefined);
+}
+
+export function applyConditionalFormats(draft: Draft, { sheetId, rules }: WorkbookCfState): void {
+  const { frame } = worksheetOf(draft, sheetId);
+  const formats = formatsOfFile(draft);
+  const meaning = (xml: string, given?: Partial<CellStyle>) => {
+    const root = parseRoot(`<sheet><conditionalFormatting>${xml}</conditionalFormatting></sheet>`);
+    const inline = root?.at("conditionalFormatting", "cfRule", "dxf");
+    const [rule] = root ? readConditionalRules(root, formats.palette, () => -1) : [];
+    return (
+      rule &&
+      meaningOf(
+        rule,
+        xml,
+        given ?? (inline ? differentialStyle(inline, formats) : draft.opened.file.dxfStyles[rule.dxfIndex ?? -1]),
+      )
+    );
+  };
+  const [extendedList] = frame.find("conditionalFormattings");
+  const placed = (blocks: readonly XmlNode[]) =>
+    blocks.flatMap((block) =>
+      block.all("cfRule").map((node) => ({ node, block, sqref: block.attr("sqref") ?? block.child("sqref")?.text })),
+    );
+  const extended = placed(extendedList?.children ?? []);
+  const plain = placed(frame.all("conditionalFormatting")).map((rule) => ({
+    ...rule,
+    twin: extended.find(({ node }) => node.attr("id") === (rule.node.find("id")[0]?.text ?? "")),
+  }));
+  const alone = extended
+    .filter((rule) => !plain.some(({ twin }) => twin === rule))
+    .map((rule) => ({ ...rule, twin: rule }));
+  const unused = new Set([...plain, ...alone].map((rule) => ({ ...rule, meaning: meaning(String(rule.node)) })));
+  frame.drop("conditionalFormatting");
+  extendedList?.drop("conditionalFormatting");
+
+  for (const [at, wanted] of rules.entries()) {
+    const sqref = addressesOf(wanted.ranges);
+    const own = { priority: at + 1, stopIfTrue: on(wanted.stopIfTrue) };
+    const sought = meaning(ruleXml(draft, wanted, {}, false), lookOf(wanted.rule.style));
+    const equal = [...unused].filter((rule) => rule.meaning === sought);
+    const kept = equal.find((rule) => rule.sqref === sqref) ?? equal[0];
+    if (kept) unused.delete(kept);
+    kept?.node.set({ ...own, stopIfTrue: own.stopIfTrue ?? null });
+    if (kept?.twin) {
+      const { block, node } = kept.twin;
+      const prefix = block.child("sqref")?.prefix ?? "xm:";
+      const holder = extendedList?.add(
+        xmlTag("conditionalFormatting", {
+          [`xmlns:${prefix.slice(0, -1)}`]: block.attr(`xmlns:${prefix.slice(0, -1)}`),
+        }),
+      );
+      holder?.add(node);
+      holder?.add(xmlTag(`${prefix}sqref`, {}, sqref));
+      if (node === kept.node) continue;
+    }
+    const dxfId =
+      !kept && wanted.rule.type === "highlightCell"
+        ? draft.styles.differential(differentialFormatXml(wanted.rule.style))
+        : undefined;
+    frame
+      .add(xmlTag("conditionalFormatting", { pivot: kept?.block.attr("pivot"), sqref }), SHEET_ORDER)
+      .add(kept?.node ?? ruleXml(draft, wanted, { dxfId, ...own }, true));
+  }
+  if (extendedList?.children.length === 0) extendedList.prune();
+}

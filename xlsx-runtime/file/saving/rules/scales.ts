@@ -1,0 +1,116 @@
+/** Colour scales, data bars, icon sets and highlight formats, from the records in which the view's grid holds them. */
+import { attributesXml, type XmlAttributes, xmlTag } from "../../../../ooxml/index.ts";
+import { isRecord } from "../../../../shared/index.ts";
+import { storedFormula } from "../../../formulas/index.ts";
+import { WorkbookSaveError } from "../draft/errors.ts";
+import { colorTag, words } from "../draft/markup.ts";
+
+export type GridRecord = Readonly<Record<string, unknown>>;
+
+const CLASSIC_ICON_SETS =
+  words(`3Arrows 3ArrowsGray 3Flags 3TrafficLights1 3TrafficLights2 3Signs 3Symbols 3Symbols2 4Arrows
+  4ArrowsGray 4RedToBlack 4Rating 4TrafficLights 5Arrows 5ArrowsGray 5Rating 5Quarters`);
+/** The grid numbers the icons of these from the lowest value up, and of all others from the highest down. */
+const ASCENDING_ICON_SETS = words("4Rating 5Rating");
+
+export const recordOf = (value: unknown): GridRecord => (isRecord(value) ? value : {});
+
+export function refuseRule(message: string): never {
+  throw new WorkbookSaveError("XLSX_CONDITIONAL_FORMAT", message);
+}
+
+/** The grid writes "#abc", "#aabbcc" or "rgb(1, 2, 3)". */
+export function hexOf(color: unknown, use: string): string {
+  const text = String(color).trim();
+  const channels = /^rgba?\(\s*(\d+)\s*,\s*(\d+)\s*,\s*(\d+)/
+    .exec(text)
+    ?.slice(1)
+    .map((channel) => Number(channel).toString(16).padStart(2, "0"));
+  const hex = channels ? `#${channels.join("")}` : text.replace(/^#(\w)(\w)(\w)$/, "#$1$1$2$2$3$3");
+  return /^#[0-9a-f]{6}$/i.test(hex) ? hex.toUpperCase() : refuseRule(`Unsupported ${use} color "${text}".`);
+}
+
+export function thresholdXml(threshold: unknown, extra = ""): string {
+  const { type, value } = recordOf(threshold);
+  if (type === "min" || type === "max") return `<cfvo type="${type}"${extra}/>`;
+  if (type !== "num" && type !== "percent" && type !== "percentile" && type !== "formula")
+    refuseRule(`Unsupported threshold type "${type}".`);
+  const val = type === "formula" ? storedFormula(String(value ?? 0)) : Number(value ?? 0);
+  if (typeof val === "number" && !Number.isFinite(val)) refuseRule(`A ${type} threshold needs a finite value.`);
+  return `<cfvo${attributesXml({ type, val })}${extra}/>`;
+}
+
+export function colorScaleRuleXml({ config }: GridRecord, attributes: XmlAttributes): string {
+  if (!Array.isArray(config) || config.length < 2) refuseRule("A color scale needs at least two stops.");
+  const stops = config.map(recordOf).sort((a, b) => Number(a.index ?? 0) - Number(b.index ?? 0));
+  const content = [
+    ...stops.map(({ value }) => thresholdXml(value)),
+    ...stops.map(({ color }) => colorTag("color", hexOf(color ?? "#FFFFFF", "color scale"))),
+  ];
+  return xmlTag("cfRule", { type: "colorScale", ...attributes }, xmlTag("colorScale", {}, content.join("")));
+}
+
+export function dataBarRuleXml({ config, isShowValue }: GridRecord, attributes: XmlAttributes): string {
+  if (!isRecord(config) || Array.isArray(config)) refuseRule("A data bar rule has no configuration.");
+  const content =
+    thresholdXml(config.min) +
+    thresholdXml(config.max) +
+    colorTag("color", hexOf(config.positiveColor ?? "#638EC6", "data bar"));
+  return xmlTag(
+    "cfRule",
+    { type: "dataBar", ...attributes },
+    xmlTag("dataBar", { showValue: isShowValue === false ? 0 : undefined }, content),
+  );
+}
+
+/** `classicOnly` is off for comparing with a rule that the file has in the extended form. */
+export function iconSetRuleXml(
+  { config, isShowValue }: GridRecord,
+  attributes: XmlAttributes,
+  classicOnly = true,
+): string {
+  if (!Array.isArray(config) || config.length < 2) refuseRule("An icon set needs at least two thresholds.");
+  const steps = config.map(recordOf).reverse();
+  const iconSet = String(steps[0]?.iconType);
+  if (steps.some(({ iconType }) => String(iconType) !== iconSet))
+    refuseRule("Mixed icon sets are extended-format-only and cannot be saved.");
+  if (classicOnly && !CLASSIC_ICON_SETS.includes(iconSet))
+    refuseRule(`The "${iconSet}" icon set cannot be saved to xlsx.`);
+  const ascends = steps.every(({ iconId }, at) => String(iconId) === String(at));
+  if (!ascends && !steps.every(({ iconId }, at) => String(iconId) === String(steps.length - 1 - at)))
+    refuseRule("Custom icon orderings are extended-format-only and cannot be saved.");
+  const thresholds = steps.map(({ value, operator }, at) =>
+    at === 0 ? '<cfvo type="percent" val="0"/>' : thresholdXml(value, operator === "greaterThan" ? ' gte="0"' : ""),
+  );
+  const look = {
+    iconSet,
+    showValue: isShowValue === false ? 0 : undefined,
+    reverse: ascends === ASCENDING_ICON_SETS.includes(iconSet) ? undefined : 1,
+  };
+  return xmlTag("cfRule", { type: "iconSet", ...attributes }, xmlTag("iconSet", look, thresholds.join("")));
+}
+
+export function lookOf(style: unknown) {
+  const { bl, it, st, ul, cl, bg } = recordOf(style);
+  const color = (record: unknown, use: string) => (recordOf(record).rgb ? hexOf(recordOf(record).rgb, use) : undefined);
+  return {
+    bold: bl === 1,
+    italic: it === 1,
+    strikethrough: recordOf(st).s === 1,
+    underline: recordOf(ul).s === 1,
+    fontColor: color(cl, "font"),
+    fillColor: color(bg, "fill"),
+  };
+}
+
+export function differentialFormatXml(style: unknown): string {
+  const { bold, italic, strikethrough, underline, fontColor, fillColor } = lookOf(style);
+  const font =
+    (bold ? "<b/>" : "") +
+    (italic ? "<i/>" : "") +
+    (strikethrough ? "<strike/>" : "") +
+    (underline ? "<u/>" : "") +
+    colorTag("color", fontColor);
+  const fill = fillColor ? `<fill><patternFill>${colorTag("bgColor", fillColor)}</patternFill></fill>` : "";
+  return xmlTag("dxf", {}, (font && `<font>${font}</font>`) + fill);
+}

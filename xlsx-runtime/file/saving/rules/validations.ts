@@ -1,0 +1,102 @@
+/** A sheet's validations, from the records in which the view's grid holds them. */
+import { xmlTag } from "../../../../ooxml/index.ts";
+import type { WorkbookDvState } from "../../../../shared/workbook/index.ts";
+import { parseRoot } from "../../package/index.ts";
+import { serialOfDate } from "../../reading/sheets/cells.ts";
+import { readValidations } from "../../reading/sheets/rules.ts";
+import { type Draft, incomingFormula, SHEET_ORDER, worksheetOf } from "../draft/draft.ts";
+import { refuse } from "../draft/errors.ts";
+import { on, storedText, textTag, words } from "../draft/markup.ts";
+import { addressesOf } from "../references/addresses.ts";
+import type { GridRecord } from "./scales.ts";
+
+const TYPES = words("none whole decimal list date time textLength custom");
+const OPERATORS = words("between notBetween equal notEqual lessThan lessThanOrEqual greaterThan greaterThanOrEqual");
+const TYPE_ALIASES = new Map([
+  ["any", "none"],
+  ["listMultiple", "list"],
+  ["checkbox", "list"],
+]);
+const ERROR_STYLES = new Map<unknown, string>([
+  [0, "information"],
+  [2, "warning"],
+  ["information", "information"],
+  ["warning", "warning"],
+]);
+const MAX_LIST_TEXT = 255;
+
+const given = (value: unknown) => (value === undefined || value === null || value === "" ? undefined : String(value));
+
+function listFormula(items: string): string {
+  let text = items;
+  try {
+    const parsed: unknown = JSON.parse(items);
+    if (Array.isArray(parsed)) text = parsed.join(",");
+  } catch {
+    // The items are separated by commas already.
+  }
+  if (text.length > MAX_LIST_TEXT) refuse(`The items of a validation list take at most ${MAX_LIST_TEXT} characters.`);
+  return `"${text.replaceAll('"', '""')}"`;
+}
+
+function formulasOf(draft: Draft, rule: GridRecord, type: string): string[] {
+  if (rule.type === "checkbox") return [listFormula(`${given(rule.formula1) ?? 1},${given(rule.formula2) ?? 0}`)];
+  // The grid keeps the colours of a list's items in the second formula.
+  return [rule.formula1, ...(type === "list" ? [] : [rule.formula2])]
+    .flatMap((value) => given(value) ?? [])
+    .map((text) => {
+      if (text.startsWith("=")) return incomingFormula(draft, text);
+      if (type === "list") return /^".*"$/s.test(text) ? text : listFormula(text);
+      const isDate = /^\d{4}-\d\d-\d\d|^\d\d:\d\d/.test(text) && (type === "date" || type === "time");
+      return String(
+        (isDate ? serialOfDate(text.replace(" ", "T"), draft.opened.file.date1904 ?? false) : undefined) ??
+          incomingFormula(draft, text),
+      );
+    });
+}
+
+function validationXml(draft: Draft, rule: GridRecord, sqref: string): string {
+  const type = TYPE_ALIASES.get(String(rule.type)) ?? String(rule.type);
+  const operator = given(rule.operator);
+  if (!TYPES.includes(type) || (operator && !OPERATORS.includes(operator))) refuse("Unsupported data-validation rule.");
+  const texts = Object.fromEntries(
+    ["errorTitle", "error", "promptTitle", "prompt"].map((name) => [
+      name,
+      given(rule[name]) && storedText(String(rule[name])),
+    ]),
+  );
+  const flags = {
+    allowBlank: on(rule.allowBlank),
+    showDropDown: on(type === "list" && rule.showDropDown === false),
+    showInputMessage: on(rule.showInputMessage),
+    showErrorMessage: on(rule.showErrorMessage),
+  };
+  const formulas = formulasOf(draft, rule, type).map((formula, at) => textTag(`formula${at + 1}`, formula));
+  return xmlTag(
+    "dataValidation",
+    { type, errorStyle: ERROR_STYLES.get(rule.errorStyle), operator, ...flags, ...texts, sqref },
+    formulas.join(""),
+  );
+}
+
+function meaningOf(xml: string): string {
+  const root = parseRoot(`<sheet><dataValidations>${xml}</dataValidations></sheet>`);
+  const [rule] = root ? readValidations(root) : [];
+  const { ranges = [], operator = "between", errorStyle = "stop", ...rest } = rule ?? {};
+  return JSON.stringify([addressesOf(ranges), operator, errorStyle, rest]);
+}
+
+export function applyValidations(draft: Draft, { sheetId, rules }: WorkbookDvState): void {
+  const { frame } = worksheetOf(draft, sheetId);
+  const wanted = new Map(
+    rules
+      .map(({ rule, ranges }) => validationXml(draft, rule, addressesOf(ranges)))
+      .map((xml) => [meaningOf(xml), xml]),
+  );
+  for (const node of frame.find("dataValidation")) if (!wanted.delete(meaningOf(String(node)))) node.prune();
+  for (const xml of wanted.values()) {
+    const list = frame.ensure("dataValidations", SHEET_ORDER);
+    list.add(xml);
+    list.recount();
+  }
+}

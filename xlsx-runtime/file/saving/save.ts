@@ -1,0 +1,79 @@
+import { writeZip } from "../../../ooxml/index.ts";
+import type { WorkbookSavePayload } from "../../../shared/workbook/index.ts";
+import type { OpenedWorkbook } from "../open.ts";
+import { applyNames } from "./book/names.ts";
+import { addSheet } from "./book/new-sheets.ts";
+import { arrangeTabs, renameAndRemove } from "./book/tabs.ts";
+import { applyTheme } from "./book/theme.ts";
+import { gatherCellChanges } from "./cells/changes.ts";
+import { writeSheet } from "./cells/rows.ts";
+import { BOOK_ORDER, beginDraft, type Draft } from "./draft/draft.ts";
+import { refuse } from "./draft/errors.ts";
+import { applyChartEdit } from "./drawings/charts.ts";
+import { addVisual, applyVisualEdits } from "./drawings/visuals.ts";
+import { applyPivots } from "./pivots/pivots.ts";
+import { applyConditionalFormats } from "./rules/conditional-formats.ts";
+import { applyValidations } from "./rules/validations.ts";
+import { applyFilter } from "./sheets/filter.ts";
+import { applyLinkEdit } from "./sheets/links.ts";
+import { applyNotes } from "./sheets/notes.ts";
+import { applyPageSetup } from "./sheets/page-setup.ts";
+import { applyProtection } from "./sheets/protection.ts";
+import { applySparklines } from "./sheets/sparklines.ts";
+import { applyStructuralOps } from "./sheets/structure.ts";
+import { addTable, reconcileHeaders } from "./sheets/tables.ts";
+
+export interface SavedWorkbook {
+  readonly bytes: Uint8Array;
+  /** The entries that were written anew; all others are copied still compressed. */
+  readonly touchedEntries: string[];
+  /** From the ids in the records to those that the sheets have when the saved file is opened. */
+  readonly sheetIdMap: { sourceSheetId: string; candidateSheetId: string }[];
+}
+
+function applyRecords(draft: Draft, records: WorkbookSavePayload): void {
+  for (const op of records.sheetOps) if ("name" in op) addSheet(draft, op);
+  applyStructuralOps(draft, records.structuralOps);
+  renameAndRemove(draft, records.sheetOps);
+  gatherCellChanges(draft, records);
+  for (const edit of records.hyperlinkEdits) applyLinkEdit(draft, edit);
+  for (const state of records.noteStates) applyNotes(draft, state);
+  for (const state of records.filterStates) applyFilter(draft, state);
+  for (const state of records.cfStates) applyConditionalFormats(draft, state);
+  for (const state of records.dvStates) applyValidations(draft, state);
+  for (const state of records.pageSetupStates) applyPageSetup(draft, state);
+  applyProtection(draft, records);
+  for (const sheet of draft.sheets) reconcileHeaders(draft, sheet);
+  for (const table of records.tableAdditions) addTable(draft, table);
+  for (const edit of records.chartEdits) applyChartEdit(draft, edit);
+  applyVisualEdits(draft, records.visualEdits);
+  for (const visual of records.visualAdditions) addVisual(draft, visual);
+  for (const group of records.sparklineAdditions) applySparklines(draft, group);
+  applyPivots(draft, records);
+  if (records.sheetOps.length > 0) arrangeTabs(draft, records.sheetOrder);
+  if (records.definedNamesState) applyNames(draft, records.definedNamesState);
+  if (records.themeState) applyTheme(draft, records.themeState);
+}
+
+function settleCalculation({ parts, book, bookPath, sheets, chainIsStale, resultsAreStale }: Draft): void {
+  if (chainIsStale) parts.unlink(bookPath, ({ kind }) => kind === "calcChain");
+  const hasFormulas = chainIsStale || sheets.some(({ xml }) => xml.rows.some(({ hasFormula }) => hasFormula));
+  if (resultsAreStale && hasFormulas) book.ensure("calcPr", BOOK_ORDER).set({ fullCalcOnLoad: 1 });
+}
+
+/** The file that an opened one becomes with a save's checked records. Neither is changed, and nothing goes to disk. */
+export async function saveWorkbookFile(opened: OpenedWorkbook, records: WorkbookSavePayload): Promise<SavedWorkbook> {
+  if (records.editsTransferId) refuse("The edits of a transfer must be spliced into the save first.");
+  const draft = beginDraft(opened);
+  applyRecords(draft, records);
+  const sheets = draft.sheets.filter(({ removed }) => !removed);
+  for (const sheet of sheets) writeSheet(draft, sheet);
+  draft.strings.write();
+  settleCalculation(draft);
+  const { entries, touched } = draft.parts.finish();
+  const sheetIdMap = sheets.map(({ id, entry }, at) => ({
+    sourceSheetId: id,
+    candidateSheetId: `sheet-${entry.attr("sheetId") ?? at + 1}`,
+  }));
+  return { bytes: await writeZip(entries), touchedEntries: touched, sheetIdMap };
+}

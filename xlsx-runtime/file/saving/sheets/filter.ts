@@ -1,0 +1,53 @@
+import { xmlTag } from "../../../../ooxml/index.ts";
+import { areasTouch, type FilterColumnState, type WorkbookFilterState } from "../../../../shared/workbook/index.ts";
+import { indexAfter } from "../../../formulas/index.ts";
+import { TagCursor } from "../../package/index.ts";
+import { setSheetName } from "../book/names.ts";
+import { type Draft, SHEET_ORDER, worksheetOf } from "../draft/draft.ts";
+import { refuse } from "../draft/errors.ts";
+import { on, valTag } from "../draft/markup.ts";
+import { addressesOf } from "../references/addresses.ts";
+import { changeRow } from "./structure.ts";
+import { tablesOf } from "./tables.ts";
+
+function columnXml({ colId, values, blank, customs }: FilterColumnState): string {
+  if (customs && (values?.length || blank)) refuse("A filter column has either values or custom criteria.");
+  const criteria = customs
+    ? xmlTag(
+        "customFilters",
+        { and: on(customs.and) },
+        customs.filters.map(({ operator, val }) => xmlTag("customFilter", { operator, val })).join(""),
+      )
+    : xmlTag("filters", { blank: on(blank) }, values?.map((value) => valTag("filter", value)).join(""));
+  return xmlTag("filterColumn", { colId }, criteria);
+}
+
+export function applyFilter(draft: Draft, { sheetId, filter, hiddenRows, visibilityRange }: WorkbookFilterState): void {
+  const sheet = worksheetOf(draft, sheetId);
+  const { frame, xml } = sheet;
+  // The view shows a table's filter as the sheet's when the sheet has none.
+  const table =
+    filter || !frame.child("autoFilter")
+      ? tablesOf(draft, sheet).find(({ area }) => areasTouch(area, filter?.range ?? visibilityRange))
+      : undefined;
+  const holder = table?.root ?? frame;
+  const ref = filter && (table?.root.child("autoFilter")?.attr("ref") ?? addressesOf([filter.range]));
+  holder.drop("autoFilter");
+  if (filter && ref)
+    holder.add(
+      xmlTag("autoFilter", { ref }, filter.columns.map(columnXml).join("")),
+      table ? ["autoFilter", "sortState", "tableColumns"] : SHEET_ORDER,
+    );
+  if (!table) setSheetName(draft, sheet, "_xlnm._FilterDatabase", ref);
+
+  const show = (row: number | undefined) => {
+    if (row !== undefined && row >= visibilityRange.startRow && row <= visibilityRange.endRow)
+      changeRow(sheet, row, { hidden: null });
+  };
+  for (const [row, change] of sheet.rows) if (change.hidden) show(row);
+  for (const span of xml.rows) {
+    const tag = new TagCursor(xml.bytes, span.start, span.end);
+    if (tag.next() && /^(1|true)$/.test(tag.attr("hidden") ?? "")) show(indexAfter(sheet.shifts, "row", span.row));
+  }
+  for (const row of hiddenRows) changeRow(sheet, row, { hidden: 1 });
+}

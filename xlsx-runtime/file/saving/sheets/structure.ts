@@ -1,0 +1,90 @@
+/** Structural operations, each in the coordinates that those before it have left. */
+import { xmlTag } from "../../../../ooxml/index.ts";
+import { areasTouch, cellCountOf, parseArea, type WorkbookStructuralOp } from "../../../../shared/workbook/index.ts";
+import { indexAfter, LAST_INDEX, type Shift, sheetsNamed, shiftFormula, shiftOfOp } from "../../../formulas/index.ts";
+import { type Draft, type DraftSheet, type RowChange, SHEET_ORDER, worksheetOf } from "../draft/draft.ts";
+import { refuse } from "../draft/errors.ts";
+import { addressesOf } from "../references/addresses.ts";
+import { rewriteAllFormulas } from "../references/everywhere.ts";
+import { shiftSheet } from "../references/shifting.ts";
+import { changeColumns } from "./columns.ts";
+
+const MAX_ROW_HEIGHT = 409.5;
+const MAX_COLUMN_WIDTH = 255;
+
+export function changeRow(sheet: DraftSheet, row: number, change: RowChange): void {
+  sheet.rows.set(row, { ...sheet.rows.get(row), ...change });
+}
+
+function checkRoom(sheet: DraftSheet, shift: Shift): void {
+  if ("before" in shift) {
+    if (shift.index + shift.count > LAST_INDEX.row + 1) refuse("The rows to move lie outside the sheet.");
+    return;
+  }
+  const { axis, start, delta } = shift;
+  if (start > LAST_INDEX[axis]) refuse("The columns lie outside the sheet.");
+  const last = indexAfter(sheet.shifts, axis, axis === "row" ? sheet.xml.extent.bottom : sheet.xml.extent.right) ?? -1;
+  if (last >= start && last + delta > LAST_INDEX[axis])
+    refuse(`The insert would push cells off the sheet "${sheet.name}".`);
+}
+
+function merge({ frame }: DraftSheet, op: Extract<WorkbookStructuralOp, { range: unknown }>): void {
+  const ref = addressesOf([op.range]);
+  for (const merged of frame.find("mergeCell"))
+    if (areasTouch(parseArea(merged.attr("ref")) ?? op.range, op.range)) merged.prune();
+  if (op.kind === "unmerge-cells" || cellCountOf(op.range) === 1) return;
+  const list = frame.ensure("mergeCells", SHEET_ORDER);
+  list.add(xmlTag("mergeCell", { ref }));
+  list.recount();
+}
+
+function changeSpan(draft: Draft, sheet: DraftSheet, op: Extract<WorkbookStructuralOp, { start: number }>): void {
+  const ofRows = op.kind.startsWith("set-row");
+  const changeOf = (style: number): RowChange => {
+    if ("style" in op) return { style: draft.styles.edited(style, op.style) };
+    if ("hidden" in op) return { hidden: op.hidden ? 1 : null };
+    if ("level" in op)
+      return {
+        outlineLevel: op.level || null,
+        ...(op.collapsed !== undefined && { collapsed: op.collapsed ? 1 : null }),
+      };
+    const custom = op.size && 1;
+    return ofRows
+      ? { ht: op.size && Math.min(op.size, MAX_ROW_HEIGHT), customHeight: custom }
+      : { width: op.size && Math.min(op.size, MAX_COLUMN_WIDTH), customWidth: custom, bestFit: null };
+  };
+  if (ofRows) for (let row = op.start; row <= op.end; row++) changeRow(sheet, row, changeOf(0));
+  else changeColumns(sheet, op.start, op.end, changeOf);
+  if (!("level" in op)) return;
+  // The gutter of the outline is as deep as this says.
+  const format =
+    sheet.frame.child("sheetFormatPr") ?? sheet.frame.add('<sheetFormatPr defaultRowHeight="15"/>', SHEET_ORDER);
+  const depth = ofRows ? "outlineLevelRow" : "outlineLevelCol";
+  format.set({ [depth]: Math.max(op.level, format.int(depth) ?? 0) });
+}
+
+export function applyStructuralOps(draft: Draft, ops: readonly WorkbookStructuralOp[]): void {
+  const named = draft.sheets.flatMap((sheet) =>
+    sheet.formerName === undefined ? [] : [{ from: sheet.formerName, sheet }],
+  );
+  for (const op of ops) {
+    const sheet = worksheetOf(draft, op.sheetId);
+    const shift = shiftOfOp(op);
+    if ("range" in op) merge(sheet, op);
+    else if ("start" in op) changeSpan(draft, sheet, op);
+    if (!shift) continue;
+    checkRoom(sheet, shift);
+    shiftSheet(draft, sheet, shift);
+    const shifts = [shift];
+    rewriteAllFormulas(draft, (formula, place) => {
+      if (place.sheet !== sheet && !formula.includes("!")) return formula;
+      return shiftFormula(formula, (qualifier) => {
+        // A span of sheets has one area for all of them, so it follows no single sheet.
+        const sheets = qualifier === undefined ? [place] : sheetsNamed(qualifier, named);
+        return sheets.length === 1 && sheets[0]?.sheet === sheet ? shifts : [];
+      });
+    });
+    draft.chainIsStale = true;
+    draft.resultsAreStale = true;
+  }
+}

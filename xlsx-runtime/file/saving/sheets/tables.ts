@@ -1,0 +1,230 @@
+import { SPREADSHEET_NS, xmlTag } from "../../../../ooxml/index.ts";
+import { maxOf } from "../../../../shared/index.ts";
+import {
+  areaAddress,
+  areaContains,
+  areasTouch,
+  type CellArea,
+  parseArea,
+  type WorkbookTableAdd,
+} from "../../../../shared/workbook/index.ts";
+import { renameTable, renameTableColumns, type Shift, shiftArea, shiftIndex } from "../../../formulas/index.ts";
+import { unescaped } from "../../reading/attributes.ts";
+import { changeAt, finalValue, newContent } from "../cells/changes.ts";
+import { type Draft, type DraftSheet, type FormulaRewrite, SHEET_ORDER, worksheetOf } from "../draft/draft.ts";
+import { refuse } from "../draft/errors.ts";
+import { listTag, storedText } from "../draft/markup.ts";
+import type { XmlNode } from "../draft/node.ts";
+import { officeType } from "../draft/parts.ts";
+import { addressesOf } from "../references/addresses.ts";
+import { rewriteAllFormulas } from "../references/everywhere.ts";
+import { shiftFilters } from "../references/filters.ts";
+
+interface Table {
+  readonly path: string;
+  readonly root: XmlNode;
+  readonly name: string;
+  readonly area: CellArea;
+}
+
+export function tablesOf({ parts }: Draft, sheet: DraftSheet): Table[] {
+  return parts.linked(sheet.path, "table").flatMap((path) => {
+    const root = parts.tree(path);
+    const area = parseArea(root.attr("ref"));
+    return area ? [{ path, root, area, name: root.attr("displayName") ?? root.attr("name") ?? "" }] : [];
+  });
+}
+
+const allTables = (draft: Draft) => draft.sheets.flatMap((sheet) => tablesOf(draft, sheet));
+const columnName = (column: XmlNode) => unescaped(column.attr("name") ?? "");
+const storedName = (name: string) => storedText(name).replaceAll("\n", "_x000a_");
+export const nextTableId = (draft: Draft) =>
+  maxOf(
+    allTables(draft).map(({ root }) => root.int("id") ?? 0),
+    0,
+  ) + 1;
+
+/** Tables and defined names share one set of names. */
+export function takenTableNames(draft: Draft): Set<string> {
+  const tables = draft.sheets.flatMap((sheet) => (sheet.removed ? [] : tablesOf(draft, sheet)));
+  return new Set(
+    [...tables.map(({ name }) => name), ...draft.book.find("definedName").map((name) => name.attr("name") ?? "")].map(
+      (name) => name.toLowerCase(),
+    ),
+  );
+}
+
+/** Takes the wanted name, or the first free one with a number after it. */
+export function claimName(wanted: string, taken: Set<string>): string {
+  let name = wanted || "Column1";
+  for (let number = 2; taken.has(name.toLowerCase()); number++) name = (wanted || "Column") + number;
+  taken.add(name.toLowerCase());
+  return name;
+}
+
+function columnRenaming(
+  sheet: DraftSheet,
+  { name, area }: Table,
+  names: ReadonlyMap<string, string | null>,
+): FormulaRewrite {
+  return (formula, { sheet: own, row, column }) =>
+    renameTableColumns(
+      formula,
+      name,
+      names,
+      own === sheet && (row === undefined || areaContains(area, row, column ?? 0)),
+    );
+}
+
+function shiftTableColumns(draft: Draft, sheet: DraftSheet, table: Table, after: CellArea, shift: Shift): void {
+  if (after.endColumn - after.startColumn === table.area.endColumn - table.area.startColumn) return;
+  const list = table.root.ensure("tableColumns");
+  const columns = list.all("tableColumn");
+  const placed = new Map(columns.map((column, at) => [shiftIndex(table.area.startColumn + at, shift), column]));
+  const taken = new Set(columns.map((column) => columnName(column).toLowerCase()));
+  let id = maxOf(
+    columns.map((column) => column.int("id") ?? 0),
+    0,
+  );
+  list.drop("tableColumn");
+  for (let at = after.startColumn; at <= after.endColumn; at++)
+    list.add(placed.get(at) ?? xmlTag("tableColumn", { id: ++id, name: claimName("", taken) }));
+  list.recount();
+  const removed = columns.filter((column) => !list.children.includes(column));
+  if (removed.length > 0)
+    rewriteAllFormulas(
+      draft,
+      columnRenaming(sheet, table, new Map(removed.map((column) => [columnName(column).toLowerCase(), null]))),
+    );
+}
+
+export function shiftTables(draft: Draft, sheet: DraftSheet, shift: Shift): void {
+  for (const table of tablesOf(draft, sheet)) {
+    const { root, area, name, path } = table;
+    const after = shiftArea(area, shift);
+    if (!after) {
+      const id = draft.parts.links(sheet.path).find(({ target }) => target === path)?.id;
+      sheet.frame
+        .find("tablePart")
+        .find(({ linkIds }) => linkIds[0] === id)
+        ?.prune();
+      draft.parts.unlink(sheet.path, (link) => link.id === id);
+      rewriteAllFormulas(draft, (formula) => renameTable(formula, name, undefined));
+      continue;
+    }
+    if (shift.axis === "column") shiftTableColumns(draft, sheet, table, after, shift);
+    else {
+      if (root.int("totalsRowCount") && shiftIndex(area.endRow, shift) !== after.endRow)
+        root.set({ totalsRowCount: null });
+      // A table has at least one row of data.
+      after.endRow = Math.max(
+        after.endRow,
+        after.startRow + (root.int("headerRowCount") ?? 1) + (root.int("totalsRowCount") ?? 0),
+      );
+    }
+    root.set({ ref: areaAddress(after) });
+    shiftFilters(root, shift);
+    root
+      .child("autoFilter")
+      ?.set({ ref: areaAddress({ ...after, endRow: after.endRow - (root.int("totalsRowCount") ?? 0) }) });
+  }
+}
+
+/** The names that header cells give, made distinct. Cells that say anything else are rewritten: the two must agree. */
+function headerNames(draft: Draft, sheet: DraftSheet, area: CellArea, former: readonly string[]): string[] {
+  const values = former.map((_, at) => finalValue(draft, sheet, area.startRow, area.startColumn + at));
+  const taken = new Set(former.filter((name, at) => name && name === values[at]).map((name) => name.toLowerCase()));
+  const kept = new Set<string>();
+  return values.map((value, at) => {
+    const column = area.startColumn + at;
+    const content = newContent(sheet, area.startRow, column);
+    const wanted = String((content ? value : typeof value === "string" ? value : former[at]) ?? "").slice(0, 255);
+    const isKept = wanted !== "" && wanted === former[at] && wanted === value && !kept.has(wanted.toLowerCase());
+    const name = isKept ? wanted : claimName(wanted, taken);
+    kept.add(name.toLowerCase());
+    if (name !== value || content?.formula) changeAt(sheet, area.startRow, column).content = { value: name };
+    return name;
+  });
+}
+
+export function reconcileHeaders(draft: Draft, sheet: DraftSheet): void {
+  for (const table of tablesOf(draft, sheet)) {
+    const { root, area } = table;
+    const columns = root.find("tableColumn");
+    const isEdited = columns.some((_, at) => newContent(sheet, area.startRow, area.startColumn + at));
+    if (root.int("headerRowCount") === 0 || !(isEdited || root.changed)) continue;
+    const renamed = new Map<string, string>();
+    const names = headerNames(draft, sheet, area, columns.map(columnName));
+    for (const [at, column] of columns.entries()) {
+      const [from, to = from] = [columnName(column), names[at]];
+      if (from === to) continue;
+      renamed.set(from.toLowerCase(), to);
+      column.set({ name: storedName(to) });
+    }
+    if (renamed.size === 0) continue;
+    rewriteAllFormulas(draft, columnRenaming(sheet, table, renamed));
+    // Formulas of this save may have been written before the header was.
+    const outdated = columnRenaming(
+      sheet,
+      table,
+      new Map([...renamed].filter(([from]) => !names.some((name) => name.toLowerCase() === from))),
+    );
+    for (const own of draft.sheets) {
+      for (const [row, changes] of own.cells) {
+        for (const [column, change] of changes)
+          if (change.content?.formula)
+            change.content = {
+              ...change.content,
+              formula: outdated(change.content.formula, { sheet: own, row, column }),
+            };
+      }
+    }
+  }
+}
+
+export function addTable(
+  draft: Draft,
+  { sheetId, area, name, columnNames, style = "TableStyleMedium2", bandedRows }: WorkbookTableAdd,
+): void {
+  const [{ parts }, sheet, ref] = [draft, worksheetOf(draft, sheetId), addressesOf([area])];
+  if (!/^[\p{L}_\\][\p{L}\p{N}_.\\]*$/u.test(name) || takenTableNames(draft).has(name.toLowerCase()))
+    refuse(`A table can't be named "${name}".`);
+  if (columnNames.length !== area.endColumn - area.startColumn + 1 || area.endRow === area.startRow)
+    refuse(`The table "${name}" needs a name for each column, and a row of data.`);
+  const merges = sheet.frame.find("mergeCell").flatMap((merge) => parseArea(merge.attr("ref")) ?? []);
+  if ([...tablesOf(draft, sheet).map((table) => table.area), ...merges].some((other) => areasTouch(other, area)))
+    refuse(`The table "${name}" overlaps another table or merged cells.`);
+  // A table brings its own filter, and two on the same cells make the file unreadable.
+  const filtered = parseArea(sheet.frame.child("autoFilter")?.attr("ref"));
+  const inherited = filtered && areasTouch(filtered, area) ? sheet.frame.child("autoFilter") : undefined;
+  inherited?.remove();
+  const criteria =
+    filtered?.startColumn === area.startColumn
+      ? (inherited?.all("filterColumn").filter((column) => (column.int("colId") ?? 0) < columnNames.length) ?? [])
+      : [];
+  const columns = headerNames(draft, sheet, area, columnNames).map((column, at) =>
+    xmlTag("tableColumn", { id: at + 1, name: storedName(column) }),
+  );
+  const look = xmlTag("tableStyleInfo", {
+    name: style,
+    showFirstColumn: 0,
+    showLastColumn: 0,
+    showRowStripes: Number(bandedRows),
+    showColumnStripes: 0,
+  });
+  const filter = xmlTag("autoFilter", { ref }, criteria.join("").replace(/(<\/?)\w+:/g, "$1"));
+  const xml = xmlTag(
+    "table",
+    { xmlns: SPREADSHEET_NS, id: nextTableId(draft), name, displayName: name, ref, totalsRowShown: 0 },
+    filter + listTag("tableColumns", columns) + look,
+  );
+  const id = parts.link(
+    sheet.path,
+    "table",
+    parts.create("xl/tables/table1.xml", officeType("spreadsheetml.table"), xml),
+  );
+  parts.declareLinks(sheet.frame);
+  const list = sheet.frame.ensure("tableParts", SHEET_ORDER);
+  list.add(xmlTag("tablePart", { "r:id": id }));
+  list.recount();
+}
