@@ -18,14 +18,23 @@ export async function pressClose(window: Page): Promise<void> {
 
 /** Presses a button of the message box that the window shows. */
 export async function answerDialog(window: Page, button: string): Promise<void> {
-  await window
-    .getByRole("dialog")
-    .getByRole("button", { name: button, exact: true })
-    .click()
-    .catch((error) => {
-      // The answer may close the window before the click is acknowledged.
-      if (!window.isClosed()) throw error;
+  const target = await window.getByRole("dialog").getByRole("button", { name: button, exact: true }).elementHandle();
+  if (!target) throw new Error(`No dialog offers "${button}"`);
+  const clicks = await target.evaluateHandle((element) => {
+    const seen = { any: false };
+    element.addEventListener("click", () => Object.assign(seen, { any: true }), { capture: true });
+    return seen;
+  });
+  try {
+    // Until the browser has composited a new dialog, it hands a click to the view beneath.
+    await until(`a click on "${button}"`, async () => {
+      await target.click();
+      return clicks.evaluate(({ any }) => any);
     });
+  } catch (error) {
+    // The answer may close the window before the click is acknowledged.
+    if (!window.isClosed()) await window.waitForEvent("close", { timeout: 5000 }).catch(() => Promise.reject(error));
+  }
 }
 
 /** Types a path into the file picker that the window shows, and confirms it. */

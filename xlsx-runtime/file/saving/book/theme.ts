@@ -3,6 +3,7 @@ import type { WorkbookSavePayload } from "../../../../shared/workbook/index.ts";
 import { THEME_SLOTS } from "../../reading/formats/colors.ts";
 import type { Draft } from "../draft/draft.ts";
 import { valTag, words } from "../draft/markup.ts";
+import { withPrefix } from "../draft/node.ts";
 import { officeType } from "../draft/parts.ts";
 
 const SCHEME_ORDER = words("dk1 lt1 dk2 lt2 accent1 accent2 accent3 accent4 accent5 accent6 hlink folHlink extLst");
@@ -23,7 +24,10 @@ function plainTheme(): string {
   const formats = Object.entries(styles)
     .map(([list, style]) => xmlTag(list, {}, style.repeat(3)))
     .join("");
-  return `<theme xmlns="${DRAWING_NS}" name="Standard"><themeElements><clrScheme name="Standard">${colors}</clrScheme><fontScheme name="Standard"><majorFont>${faces}</majorFont><minorFont>${faces}</minorFont></fontScheme><fmtScheme name="Standard">${formats}</fmtScheme></themeElements></theme>`;
+  return withPrefix(
+    `<theme xmlns:a="${DRAWING_NS}" name="Standard"><themeElements><clrScheme name="Standard">${colors}</clrScheme><fontScheme name="Standard"><majorFont>${faces}</majorFont><minorFont>${faces}</minorFont></fontScheme><fmtScheme name="Standard">${formats}</fmtScheme></themeElements></theme>`,
+    "a:",
+  );
 }
 
 /** Shapes and charts take their colours from the theme, so a workbook without one gets one. */

@@ -117,7 +117,12 @@ function statesItsNumber(bytes: Buffer, span: RowSpan): boolean {
 function rowsXml(draft: Draft, sheet: DraftSheet): Buffer | undefined {
   const { bytes, prefix, dataStart, dataEnd, extent } = sheet.xml;
   const changesCells = sheet.cells.size + sheet.fills.length > 0;
-  const formulas = changesCells || sheet.rewrites.length > 0 ? rewrittenFormulas(sheet) : new Map<number, string>();
+  const mayLoseMaster = ({ row, hasFormula, start, end }: RowSpan) =>
+    hasFormula && (sheet.cells.has(row) || isFilled(sheet, row)) && bytes.subarray(start, end).includes("shared");
+  const formulas =
+    sheet.rewrites.length > 0 || sheet.xml.rows.some(mayLoseMaster)
+      ? rewrittenFormulas(sheet)
+      : new Map<number, string>();
   if (!changesCells && formulas.size + sheet.shifts.length + sheet.rows.size === 0) return undefined;
   const columnsMove = sheet.shifts.some(({ axis }) => axis === "column");
   const out = new ByteSink(dataEnd - dataStart).text(`<${prefix}sheetData>`);

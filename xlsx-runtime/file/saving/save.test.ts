@@ -1,0 +1,303 @@
+import { execFileSync } from "node:child_process";
+import { expect, test } from "vitest";
+import { cellAddress, type WorkbookSavePayload, type WorkbookStructuralOp } from "../../../shared/workbook/index.ts";
+import { ANCHOR, CHART_TYPES, EVERYTHING } from "../../testing/full-workbook.ts";
+import {
+  area,
+  editOf,
+  hasLibreOffice,
+  hasOpenpyxl,
+  hasValidator,
+  savedAndReopened,
+  schemaFaults,
+  throughLibreOffice,
+  withFile,
+} from "../../testing/saves.ts";
+import { smallWorkbook } from "../../testing/small-workbook.ts";
+import { type OpenedWorkbook, openWorkbookBytes } from "../index.ts";
+
+const SLOW = 120_000;
+const sheetId = "sheet-1";
+const full = await savedAndReopened(smallWorkbook([{}, {}]), EVERYTHING);
+const read = (book: OpenedWorkbook, id = sheetId) => book.readRange({ sheetId: id, range: area("A1:Z200") });
+const cells = (book: OpenedWorkbook, id = sheetId) =>
+  Object.fromEntries(
+    read(book, id).cells.map((cell) => [cellAddress(cell.row, cell.column), cell.formula ?? cell.value]),
+  );
+const sheetXml = (book: OpenedWorkbook) => book.package.sheets[0]!.xml.bytes.toString();
+
+test(
+  "every kind of record is there when the file is opened again",
+  async () => {
+    const { sheets, visuals, styles, themeFonts } = full.file;
+    expect(cells(full)).toMatchObject({ B4: 40, E1: "=SUM(Sales[Net])", E3: " a_x0041_\u0001<", G2: true });
+    expect(sheetXml(full)).toMatch(/<c t="e" r="E2">/);
+    expect(styles.at(-1)).toMatchObject({
+      bold: true,
+      fillColor: "#FFEE00",
+      numberFormat: "0.0",
+      borderTop: { style: "thin" },
+    });
+    expect(sheets[0]).toMatchObject({
+      tables: [{ columns: ["City", "Net", "Tax"] }],
+      comments: EVERYTHING.noteStates[0]!.notes,
+      freeze: { frozenRows: 1 },
+    });
+    expect(read(full)).toMatchObject({
+      rowBreaks: [6],
+      sheetProtection: { protected: true },
+      dataValidations: [{ formulas: ['"10,20,40"'] }],
+      pageSetup: { oddHeader: "&C&P" },
+    });
+    expect(read(full).conditionalRules.map(({ ruleType }) => ruleType)).toEqual([
+      "expression",
+      "colorScale",
+      "dataBar",
+      "iconSet",
+    ]);
+    expect(read(full, "sheet-2")).toMatchObject({ autoFilter: area("H1:I4"), rows: [{ row: 2, hidden: true }] });
+    expect(visuals.map(({ chart, kind }) => chart?.title ?? kind)).toEqual([...CHART_TYPES, "shape", "image"]);
+    expect(themeFonts?.minor).toBe("Verdana");
+  },
+  SLOW,
+);
+
+test("one edit leaves every other entry and row as it was", async () => {
+  const before = smallWorkbook([
+    { rows: "<row><c><v>1</v></c></row><row><c><v>2</v></c><c><v>3</v></c></row><row ht='9'><c><v>4</v></c></row>" },
+    {},
+  ]);
+  const saved = await savedAndReopened(before, { edits: [editOf("B2", 9)] });
+  expect(saved.touchedEntries).toEqual(["xl/worksheets/sheet1.xml"]);
+  expect(sheetXml(saved)).toMatch(/<row><c><v>1<\/v><\/c><\/row>.*<row ht='9'><c><v>4/);
+  expect(cells(saved)).toEqual({ A1: 1, A2: 2, B2: 9, A3: 4 });
+});
+
+const shiftedAndCopied = () =>
+  savedAndReopened(full, {
+    structuralOps: [
+      { kind: "insert-rows", sheetId, index: 0, count: 2 },
+      { kind: "insert-cols", sheetId, index: 1, count: 1 },
+    ],
+    sheetOps: [
+      { kind: "duplicate-sheet", sheetId: "copy", sourceSheetId: sheetId, name: "Sheet1" },
+      { kind: "rename-sheet", sheetId, newName: "Q 1" },
+    ],
+    sheetOrder: ["sheet-2", sheetId, "copy"],
+    edits: [editOf("C3", "Gross")],
+  });
+
+test(
+  "everything follows its cells, in a copy of the sheet too",
+  async () => {
+    const saved = await shiftedAndCopied();
+    const { sheets, visuals, definedNames } = saved.file;
+    expect(cells(saved)).toMatchObject({ B3: "Column1", C6: 40, F3: "=SUM(Sales[Gross])" });
+    expect(cells(saved, "sheet-2").A1).toBe("='Q 1'!C5*Rate");
+    expect(cells(saved, saved.sheetIdMap[2]!.candidateSheetId).E1).toBe("=SUM(Sales2[Net])");
+    expect(sheets[1]).toMatchObject({
+      tables: [{ range: area("A3:D6"), columns: ["City", "Column1", "Gross", "Tax"] }],
+      comments: [{ row: 3, column: 2 }],
+      sparklines: [{ cells: [{ cell: "G4", sourceRef: "'Q 1'!C4:D4" }] }],
+    });
+    expect(read(saved)).toMatchObject({
+      merges: [area("A10:C11")],
+      rowBreaks: [8],
+      hyperlinks: [{ row: 3 }, { row: 4, target: expect.stringContaining("'Q 1'!C6") }],
+    });
+    expect(read(saved).conditionalRules[0]).toMatchObject({ ranges: [area("C4:C6")], formulas: ["C4>15"] });
+    expect(visuals[0]).toMatchObject({
+      anchor: { fromRow: 14, toColumn: 7 },
+      chart: { series: [{ valuesRef: "'Q 1'!$C$4:$C$6" }, {}] },
+    });
+    expect(visuals[11]?.chart?.series[0]?.valuesRef).toBe("Sheet1!$B$2:$B$4");
+    expect(definedNames).toContainEqual({ name: "_xlnm.Print_Area", formula: "'Q 1'!$A$3:$F$11", sheetIndex: 1 });
+    const { path, cachePath } = sheets[0]!.pivotTables[0]!;
+    expect(saved.readPivotDefinition({ path, cachePath: cachePath! })).toMatchObject({
+      sourceSheet: "Q 1",
+      sourceRef: "A3:D6",
+    });
+  },
+  SLOW,
+);
+
+test("a removed sheet takes its parts along and breaks what names it", async () => {
+  const saved = await savedAndReopened(full, {
+    sheetOps: [{ kind: "remove-sheet", sheetId }],
+    sheetOrder: ["sheet-2"],
+  });
+  expect(cells(saved, "sheet-2").A1).toBe("=#REF!*Rate");
+  expect([...saved.package.parts.entries.keys()].filter((path) => /chart|media|comments|tables\//.test(path))).toEqual(
+    [],
+  );
+});
+
+function withEditedObjects() {
+  const { visuals, sheets } = full.file;
+  const place = (at: number) => ({ drawingPath: visuals[at]!.drawingPath!, drawingIndex: at });
+  return savedAndReopened(full, {
+    chartEdits: (["pie", "line", "column", "doughnut", "bar", "area", "line", "column", "area"] as const).map(
+      (chartType, at) => ({
+        chartPath: visuals[at]!.chartPath!,
+        chartType,
+        title: "New",
+        legend: "top",
+        grouping: "stacked",
+        valueAxis: { max: 90 },
+        series: [{ index: 1, values: [5] }],
+      }),
+    ),
+    visualEdits: [
+      { ...place(9), remove: true },
+      { ...place(10), anchor: { ...ANCHOR, fromRow: 3 } },
+    ],
+    pivotRefreshUpdates: [
+      {
+        cachePath: sheets[1]!.pivotTables[0]!.cachePath!,
+        sheetId: "sheet-2",
+        newOutputRef: "C6:G10",
+        relayout: {
+          ...EVERYTHING.pivotAdditions[0]!,
+          columnFieldIndex: 2,
+          columnItems: ["0-5"],
+          groupings: [{ kind: "range", fieldIndex: 2, rangeStep: 5 }],
+        },
+      },
+    ],
+  });
+}
+
+test(
+  "charts, objects and pivots are edited",
+  async () => {
+    const saved = await withEditedObjects();
+    expect(saved.file.visuals[4]?.chart).toMatchObject({
+      barDirection: "bar",
+      title: "New",
+      legend: "top",
+      grouping: "stacked",
+      valueAxis: { max: 90 },
+      series: [{}, { values: [5] }],
+    });
+    expect(saved.file.visuals.slice(9)).toMatchObject([{ kind: "image", anchor: { fromRow: 3 } }]);
+    expect(saved.file.sheets[1]?.pivotRanges).toEqual([area("C6:G10")]);
+  },
+  SLOW,
+);
+
+test.each<[Partial<WorkbookSavePayload>, object]>([
+  [{ edits: [editOf("B1", 0)] }, { B1: 0, B2: "=A2+A$1", B3: "=A3+A$1" }],
+  [{ structuralOps: [{ kind: "remove-rows", sheetId, index: 0, count: 1 }] }, { B1: "=A1+#REF!", B2: "=A2+#REF!" }],
+  [
+    { structuralOps: [{ kind: "move-rows", sheetId, index: 0, count: 1, before: 3 }] },
+    { B1: "=A1+A$3", B2: "=A2+A$3", B3: "=A3+A$3" },
+  ],
+])("a shared formula outlives its first cell: %j", async (records, expected) => {
+  const follower = (row: number) => `<row r="${row}"><c r="B${row}"><f t="shared" si="0"/></c></row>`;
+  const rows = `<row r="1"><c r="B1"><f t="shared" ref="B1:B3" si="0">A1+A$1</f></c></row>${follower(2)}${follower(3)}`;
+  expect(cells(await savedAndReopened(smallWorkbook([{ rows }]), records))).toEqual(expected);
+});
+
+test("a rule that did not change keeps what the grid doesn't know of it", async () => {
+  const rule =
+    '<cfRule type="dataBar" priority="1"><dataBar minLength="3"><cfvo type="min"/><cfvo type="num" val="50"/><color rgb="FF638EC6"/></dataBar></cfRule>';
+  const before = smallWorkbook([{ after: `<conditionalFormatting sqref="B2:B4">${rule}</conditionalFormatting>` }]);
+  expect(
+    sheetXml(
+      await savedAndReopened(before, { cfStates: [{ sheetId, rules: EVERYTHING.cfStates[0]!.rules.slice(2) }] }),
+    ),
+  ).toContain(rule);
+});
+
+test.each<[Partial<WorkbookSavePayload>, string]>([
+  [{ edits: [editOf("A1", 1, "gone")] }, "no sheet"],
+  [{ tableAdditions: [{ ...EVERYTHING.tableAdditions[0]!, name: "Again" }] }, "overlaps"],
+  [{ structuralOps: [{ kind: "move-rows", sheetId, index: 7, count: 1, before: 0 }] }, "merged"],
+  [{ sheetOps: [{ kind: "rename-sheet", sheetId, newName: "sheet2" }], sheetOrder: [sheetId, "sheet-2"] }, "same name"],
+  [
+    {
+      cfStates: [
+        {
+          sheetId,
+          rules: [
+            {
+              ranges: [area("A1")],
+              stopIfTrue: false,
+              rule: { type: "iconSet", config: [0, 2, 1].map((iconId) => ({ iconType: "3Flags", iconId })) },
+            },
+          ],
+        },
+      ],
+    },
+    "Custom icon orderings",
+  ],
+])("a record that can't be written fails the save: %#", (records, message) =>
+  expect(savedAndReopened(full, records)).rejects.toThrow(message),
+);
+
+test.skipIf(!hasValidator)(
+  "what was saved keeps to the format's schemas",
+  async () => {
+    for (const { bytes } of [full, await shiftedAndCopied(), await withEditedObjects()])
+      expect(await schemaFaults(bytes)).toEqual([]);
+  },
+  SLOW,
+);
+
+test.skipIf(!hasOpenpyxl)(
+  "openpyxl reads what was saved",
+  async () => {
+    const script =
+      "import openpyxl,sys;b=openpyxl.load_workbook(sys.argv[1]);s=b.active;print(s['B2'].comment.author,s.tables['Sales'].ref,s['E3'].font.b,len(s._charts),b['Sheet2']._pivots[0].name)";
+    expect(
+      await withFile(full.bytes, (path) =>
+        execFileSync("/usr/bin/python3", ["-W", "ignore", "-c", script, path]).toString().trim(),
+      ),
+    ).toBe("Ann A1:C4 True 9 Cities");
+  },
+  SLOW,
+);
+
+test.skipIf(!hasLibreOffice)(
+  "LibreOffice computes the same after seeded inserts, moves and renames",
+  async () => {
+    let seed = 20_240;
+    const below = (limit: number) => {
+      seed = (seed * 48_271) % 2_147_483_647;
+      return seed % limit;
+    };
+    // Single cells and whole columns are what a move leaves with the same sum.
+    const formulas = Array.from(
+      { length: 12 },
+      (_, at) => `=Sheet1!B${2 + below(3)}*Sheet1!$C$${2 + below(3)}+SUM(Sheet1!C:C)+Rate+${at}`,
+    );
+    const before = await savedAndReopened(full, {
+      edits: formulas.map((formula, at) => editOf(`K${at + 11}`, formula, "sheet-2")),
+      structuralOps: [{ kind: "unmerge-cells", sheetId, range: area("A8") }],
+    });
+    const structuralOps = Array.from({ length: 24 }, (_, at): WorkbookStructuralOp => {
+      const index = 1 + below(8);
+      return at % 3 === 2
+        ? { kind: "move-rows", sheetId, index, count: 1, before: index + 2 + below(3) }
+        : { kind: at % 3 ? "insert-cols" : "insert-rows", sheetId, index, count: 1 };
+    });
+    const after = await savedAndReopened(before, {
+      structuralOps,
+      sheetOps: [{ kind: "rename-sheet", sheetId, newName: "一 月" }],
+      sheetOrder: [sheetId, "sheet-2"],
+    });
+    const computed = async ({ bytes }: { bytes: Uint8Array }) => {
+      const book = await openWorkbookBytes(await throughLibreOffice(bytes), "a.xlsx");
+      expect(book.file.sheets[0]).toMatchObject({
+        tables: [{ name: "Sales" }],
+        comments: [{ text: "Check $& <this>" }],
+      });
+      expect(book.file.visuals.filter(({ chart }) => chart)).toHaveLength(CHART_TYPES.length);
+      return book.readRange({ sheetId: "sheet-2", range: area("K11:K22") }).cells.map(({ value }) => value);
+    };
+    const expected = await computed(before);
+    expect(expected).toEqual(formulas.map(() => expect.any(Number)));
+    expect(await computed(after)).toEqual(expected);
+  },
+  SLOW,
+);

@@ -1,0 +1,58 @@
+import { expect, test } from "vitest";
+import {
+  offsetFormula,
+  renameSheets,
+  renameTableColumns,
+  type Shift,
+  shiftFormula,
+  shownFormula,
+  storedFormula,
+} from "./index.ts";
+
+test.each([
+  ["A1+$B$1+C$2", 1, 1, "B2+$B$1+D$2"],
+  ["Data!A1:B2", -1, 0, "Data!#REF!"],
+  ["SUM(A:A,2:3)", 1, 0, "SUM(A:A,3:4)"],
+  [`"A1"&'Q''s A1'!A1&Sales[[#All],[A1]]`, 1, 0, `"A1"&'Q''s A1'!A2&Sales[[#All],[A1]]`],
+  ["LOG10(A1)+ZZZ1+1E5+税A1", 1, 0, "LOG10(A2)+ZZZ1+1E5+税A1"],
+])("copies %s", (formula, rows, columns, copy) => expect(offsetFormula(formula, rows, columns)).toBe(copy));
+
+test.each<[string, Shift, string]>([
+  [
+    "SUM($A$2:A5)+Other!A5+[1]Data!A5+data!A5",
+    { axis: "row", start: 2, delta: 2 },
+    "SUM($A$2:A7)+Other!A5+[1]Data!A5+data!A7",
+  ],
+  ["A3+SUM(A3:A9,A:A)", { axis: "row", start: 1, delta: -2 }, "#REF!+SUM(A2:A7,A:A)"],
+  ["SUM(B:D,C1)", { axis: "column", start: 1, delta: -1 }, "SUM(B:C,B1)"],
+  ["SUM(A2:A5)+A3+A6", { axis: "row", index: 2, count: 1, before: 9 }, "SUM(A2:A4)+A9+A5"],
+])("shifts %s", (formula, shift, shifted) => {
+  expect(shiftFormula(formula, (sheet = "data") => (sheet.toLowerCase() === "data" ? [shift] : []))).toBe(shifted);
+});
+
+test("swaps, quotes and removes sheets", () => {
+  const sheets = [
+    { from: "Jan", to: "Feb" },
+    { from: "Feb", to: "Q's" },
+    { from: "Mar", to: undefined },
+  ];
+  expect(renameSheets('Jan!A1+Feb!Total+Mar!A1+SUM(Jan:Mar!B2)&"Jan!A1"', sheets)).toBe(
+    `Feb!A1+'Q''s'!Total+#REF!+SUM('Feb:Q''s'!B2)&"Jan!A1"`,
+  );
+});
+
+test("renames and removes the columns of one table", () => {
+  const columns = new Map([
+    ["net", "Net #"],
+    ["tax", null],
+  ]);
+  expect(renameTableColumns("[@Net]+Sales[Net]+Other[Net]+Sales[Tax]", "Sales", columns, true)).toBe(
+    "[@[Net '#]]+Sales[Net '#]+Other[Net]+#REF!",
+  );
+});
+
+test("younger functions go to the file with their prefix, and come back without", () => {
+  const stored = storedFormula('=IFS(SORT(A1),"IFS(",_xlfn.UNKNOWN(1))');
+  expect(stored).toBe('_xlfn.IFS(_xlfn._xlws.SORT(A1),"IFS(",_xlfn.UNKNOWN(1))');
+  expect(shownFormula(stored)).toBe('IFS(SORT(A1),"IFS(",_xlfn.UNKNOWN(1))');
+});
