@@ -60,6 +60,7 @@ export {
 export { remapDeckColors } from "./themes/color-remap.ts";
 export { createTemplateFamily, type TemplateFamily, type TemplateLayout } from "./themes/template-family.ts";
 export {
+  TEMPLATE_SLOT_TYPES,
   type TemplateFamilySpec,
   type TemplateLayoutSpec,
   type TemplateSlotSpec,

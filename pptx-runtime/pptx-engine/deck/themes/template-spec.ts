@@ -32,7 +32,7 @@ export interface TemplateSlotSpec {
   readonly paragraphs?: ParagraphModel[];
 }
 
-const TEMPLATE_SLOT_TYPES = [
+export const TEMPLATE_SLOT_TYPES = [
   "title",
   "ctrTitle",
   "body",

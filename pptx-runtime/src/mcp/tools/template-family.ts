@@ -1,5 +1,6 @@
 /** A master with its theme and layouts, as an agent describes it. Lengths and font sizes are pixels. */
 import { z } from "zod";
+import { TEMPLATE_SLOT_TYPES } from "../../../pptx-engine/index.ts";
 import { colorSchema } from "../framework/tool.ts";
 
 const SCHEME_COLORS = [
@@ -15,19 +16,6 @@ const SCHEME_COLORS = [
   "accent6",
   "hlink",
   "folHlink",
-] as const;
-const SLOT_TYPES = [
-  "title",
-  "ctrTitle",
-  "body",
-  "subTitle",
-  "obj",
-  "pic",
-  "chart",
-  "tbl",
-  "ftr",
-  "sldNum",
-  "dt",
 ] as const;
 
 const name = z.string().min(1).max(256);
@@ -65,7 +53,7 @@ const elements = z.array(element).max(500).optional().describe("Fixed decoration
 
 const slot = z.strictObject({
   name,
-  type: z.enum(SLOT_TYPES),
+  type: z.enum(TEMPLATE_SLOT_TYPES),
   idx: z.string().regex(/^\d{1,10}$/),
   offset,
   paragraphs,
