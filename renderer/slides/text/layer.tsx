@@ -4,12 +4,13 @@ import { flushSync } from "react-dom";
 import { useStore } from "zustand";
 import type { EditableText } from "../../../pptx-runtime/src/shared/index.ts";
 import {
+  afterEarlierEdits,
   editor,
   frameStyle,
   knownId,
   type Point,
+  registerTransientEdit,
   reportFailure,
-  settle,
   shownSlide,
   useEditor,
 } from "../editor/index.ts";
@@ -63,7 +64,9 @@ function InPlaceEditor({ target }: { readonly target: TextTarget }) {
       return { x: left + x * zoom, y: top + y * zoom };
     };
     async function open(): Promise<void> {
-      const [{ openEditor }, sourceId] = await Promise.all([loadEditor(), knownId(target.sourceId), settle()]);
+      const [{ openEditor }, sourceId] = await afterEarlierEdits(() =>
+        Promise.all([loadEditor(), knownId(target.sourceId)]),
+      );
       if (!isWanted || !sourceId) return;
       const address = addressOf(editor.getState(), sourceId, "row" in target ? target : undefined);
       const read = await readText(shown(), address);
@@ -84,12 +87,16 @@ function InPlaceEditor({ target }: { readonly target: TextTarget }) {
       opened.current.replay(earlyPresses);
     }
     window.addEventListener("keydown", holdPress, true);
-    open().catch((failure) => {
+    const opening = open().catch((failure) => {
       reportFailure(failure);
       if (isWanted) endTextEditing();
     });
+    // The key that opens the editor and those that follow it belong into a save that comes before it is there.
+    const unregister = registerTransientEdit(() => opening.then(() => opened.current?.commit()));
+    void opening.then(unregister);
     return () => {
       isWanted = false;
+      unregister();
       window.removeEventListener("keydown", holdPress, true);
       const { editing, editingCell } = editor.getState();
       if (!editing && !editingCell) earlyPresses.length = 0;

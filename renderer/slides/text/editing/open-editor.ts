@@ -71,14 +71,16 @@ export function openEditor(frame: EditorFrame, address: TextAddress, text: Edita
     hasSelectedText: () => !view.state.selection.empty,
     focus: () => view.focus(),
   };
-  const unregister = registerTransientEdit(() => {
+  function commit(): Promise<void> {
     // What is typed after a save is undone by itself.
     if (!view.composing) view.dispatch(closeHistory(view.state.tr));
     return session.commit();
-  });
+  }
+  const unregister = registerTransientEdit(commit);
   typing.setState({ open, summary: summaryOf(view.state) });
 
   return {
+    commit,
     placeCaret: (caret: Caret) => placeCaret(view, caret, frame.onScreen),
     /** Takes the keys that were pressed before the editor was there, up to one that leads to another cell. */
     replay(presses: KeyboardEvent[]): void {
