@@ -1,6 +1,7 @@
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { defineConfig } from "vitest/config";
+import { PATIENCE_MS } from "./e2e/driver/waiting.ts";
 
 const common = {
   testTimeout: 120_000,
@@ -35,7 +36,10 @@ export default defineConfig({
           // Each test runs a main process and a browser.
           maxWorkers: "50%",
           sequence: { groupOrder: 2 },
-          expect: { poll: { timeout: 30_000 } },
+          // Each wait has a limit of its own. This one only ends a test that hangs elsewhere.
+          testTimeout: 900_000,
+          hookTimeout: 300_000,
+          expect: { poll: { timeout: PATIENCE_MS } },
         },
       },
     ],

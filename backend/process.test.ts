@@ -74,3 +74,27 @@ test("after a kill in mid-turn the login holds, history is whole, and the model 
     expect(filesHolding(dataRoot, secret)).toEqual([]);
   }
 });
+
+const PDF = `%PDF-1.4
+1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj
+2 0 obj <</Type/Pages/Kids[3 0 R]/Count 1>> endobj
+3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 300 100]/Contents 4 0 R/Resources<</Font<</F 5 0 R>>>>>> endobj
+4 0 obj <</Length 40>> stream
+BT /F 12 Tf 10 50 Td (Invoice 88) Tj ET
+endstream endobj
+5 0 obj <</Type/Font/Subtype/Type1/BaseFont/Helvetica>> endobj
+trailer <</Root 1 0 R>>`;
+
+// In a process of its own, since the PDF reader adds globals.
+test("an attached PDF is read by its pages", async () => {
+  const dataRoot = temporaryFolder();
+  const model = await scriptedModel();
+  const client = clientOf((await startProcess(dataRoot)).url, dataRoot);
+  await client.logIn();
+  await client.addModel(model.url);
+  const { id } = await client.newThread();
+  model.script({ toolCalls: [{ name: "read_file", input: { path: "input/a.pdf" } }] }, { text: "读完了" });
+  await client.send(id, "读一下", { attachments: [await client.upload("a.pdf", PDF)] });
+  await answered(client, id);
+  expect(model.requests[1]?.toolOutputs).toEqual(["## Page 1\nInvoice 88"]);
+});

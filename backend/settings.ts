@@ -1,6 +1,12 @@
 import { homedir } from "node:os";
 import { join, resolve } from "node:path";
 
+export interface SlidesServerSettings {
+  readonly url: string;
+  /** The desktop's secret of this launch. It also seals what passes through the page. */
+  readonly processToken: string;
+}
+
 export interface Settings {
   readonly dataRoot: string;
   /** The built conversation page. */
@@ -11,6 +17,14 @@ export interface Settings {
   readonly desktopCapability?: string | undefined;
   readonly distributionId?: string | undefined;
   readonly developmentUrl?: string | undefined;
+  /** Absent without the desktop. */
+  readonly slidesServer?: SlidesServerSettings | undefined;
+  readonly questionCountdownMs?: number | undefined;
+}
+
+/** The store, and the certificate with its key. No page and no agent reaches it. */
+export function privateFolder({ dataRoot }: Settings): string {
+  return join(dataRoot, "backend");
 }
 
 export function readSettings(env: NodeJS.ProcessEnv, buildFolder: string): Settings {
@@ -20,6 +34,7 @@ export function readSettings(env: NodeJS.ProcessEnv, buildFolder: string): Setti
     if (!Number.isInteger(value) || value < 0 || value > 65_535) throw new Error(`${name} is no port number`);
     return value;
   };
+  const processToken = text("QUORVEL_PPTX_SURFACE_NONCE");
   return {
     dataRoot: resolve(text("LUMARO_USER_DATA_ROOT") ?? text("QUORVEL_DATA_DIR") ?? join(homedir(), ".quorvel")),
     pageFolder: join(buildFolder, "pages", "conversation"),
@@ -28,5 +43,9 @@ export function readSettings(env: NodeJS.ProcessEnv, buildFolder: string): Setti
     desktopCapability: text("QUORVEL_DESKTOP_CAPABILITY_TOKEN"),
     distributionId: text("QUORVEL_DISTRIBUTION_ID"),
     developmentUrl: text("QUORVEL_DESKTOP_DEV_FRONTEND_URL"),
+    slidesServer: processToken
+      ? { url: `http://127.0.0.1:${port("TOVEL_PPTX_MCP_PORT", 27_201)}`, processToken }
+      : undefined,
+    questionCountdownMs: Number(text("QUORVEL_QUESTION_COUNTDOWN_MS")) || undefined,
   };
 }

@@ -1,16 +1,20 @@
-import { join } from "node:path";
+import { mkdir, realpath } from "node:fs/promises";
 import { openStringCipher, type StringCipher } from "@quorvel/desktop/secrets";
 import { registerBuiltInAgents } from "../shared/conversation/index.ts";
+import { AsyncMutex, waitForAll } from "../shared/index.ts";
 import { LoginCodes } from "./login/codes.ts";
 import { KeyVault } from "./models/key-vault.ts";
+import { SlidesServer } from "./office/slides/slides-server.ts";
 import { createApp } from "./server/app.ts";
 import { obtainCertificate } from "./server/certificate.ts";
 import { createListener } from "./server/listener.ts";
 import { createSocketServer, serveSocket } from "./server/socket.ts";
-import type { Settings } from "./settings.ts";
+import { privateFolder, type Settings } from "./settings.ts";
 import type { Backend } from "./state.ts";
 import { Store } from "./store/store.ts";
 import { closeInterruptedTurns } from "./turns/interrupted.ts";
+
+const PARTING_TIMEOUT_MS = 2000;
 
 export interface RunningBackend {
   readonly frontendUrl: string;
@@ -21,12 +25,15 @@ export interface RunningBackend {
 }
 
 export async function startBackend(
-  settings: Settings,
+  given: Settings,
   openCipher: (folder: string) => Promise<StringCipher | undefined> = (folder) =>
     openStringCipher("Quorvel backend", folder),
 ): Promise<RunningBackend> {
   registerBuiltInAgents();
-  const folder = join(settings.dataRoot, "backend");
+  // The slides host speaks of files by their real paths, and pages compare those with ours.
+  await mkdir(given.dataRoot, { recursive: true });
+  const settings = { ...given, dataRoot: await realpath(given.dataRoot) };
+  const folder = privateFolder(settings);
   const store = await Store.open(folder);
   try {
     const backend: Backend = {
@@ -38,6 +45,10 @@ export async function startBackend(
       origins: new Set(settings.developmentUrl ? [new URL(settings.developmentUrl).origin] : []),
       turns: new Map(),
       pauseReasons: new Map(),
+      authorizations: new Map(),
+      questions: new Map(),
+      copying: new AsyncMutex(),
+      slidesServer: settings.slidesServer && new SlidesServer(settings.slidesServer),
       isStopping: false,
     };
     closeInterruptedTurns(backend);
@@ -54,11 +65,16 @@ async function serve(backend: Backend, folder: string): Promise<RunningBackend> 
   const { webPort, apiPort } = await listener.listen(backend.settings, (port) => {
     for (const host of ["127.0.0.1", "localhost"]) backend.origins.add(`https://${host}:${port}`);
   });
+  backend.slidesServer?.start();
   const frontendUrl = `https://127.0.0.1:${webPort}/`;
   let stopped: Promise<void> | undefined;
   const stop = async () => {
     backend.isStopping = true;
-    for (const turn of backend.turns.values()) turn.abandon();
+    await waitForAll(
+      Array.from(backend.turns.values(), (turn) => turn.abandon()),
+      PARTING_TIMEOUT_MS,
+    );
+    backend.slidesServer?.close();
     backend.pages.engine.close();
     await listener.close();
     await backend.store.close();

@@ -1,8 +1,12 @@
 /** What the backend's folders share. Each of them is plain functions over this record. */
 import type { Server } from "socket.io";
 import type { ClientToServerEvents, QueuePauseReason, ServerToClientEvents } from "../shared/conversation/index.ts";
+import type { AsyncMutex } from "../shared/index.ts";
+import type { WaitingAuthorization } from "./interactions/authorizations.ts";
+import type { WaitingQuestions } from "./interactions/questions.ts";
 import type { LoginCodes } from "./login/codes.ts";
 import type { KeyVault } from "./models/key-vault.ts";
+import type { SlidesServer } from "./office/slides/slides-server.ts";
 import type { Settings } from "./settings.ts";
 import type { Store } from "./store/store.ts";
 import type { Turn } from "./turns/turn.ts";
@@ -18,5 +22,11 @@ export interface Backend {
   /** These two by thread. */
   readonly turns: Map<string, Turn>;
   readonly pauseReasons: Map<string, QueuePauseReason>;
+  /** These two by request. */
+  readonly authorizations: Map<string, WaitingAuthorization>;
+  readonly questions: Map<string, WaitingQuestions>;
+  /** Files come into projects one at a time, so that a repeated request finds what the first has made. */
+  readonly copying: AsyncMutex;
+  readonly slidesServer: SlidesServer | undefined;
   isStopping: boolean;
 }

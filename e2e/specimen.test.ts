@@ -7,9 +7,9 @@ import { type Browser, chromium, type Page } from "playwright-core";
 import { build, type PreviewServer, preview } from "vite";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
 import { iconFiles } from "../scripts/build/icon-files.ts";
+import { PATIENCE_MS } from "./driver/waiting.ts";
 
 const outDir = mkdtempSync(join(tmpdir(), "specimen-"));
-const poll = <Value>(read: () => Promise<Value>) => expect.poll(read, { timeout: 15_000 });
 let server: PreviewServer;
 let browser: Browser;
 let page: Page;
@@ -36,7 +36,7 @@ afterAll(async () => {
 beforeEach(async () => {
   problems = [];
   page = await browser.newPage({ viewport: { width: 1440, height: 900 }, reducedMotion: "reduce" });
-  page.setDefaultTimeout(15_000);
+  page.setDefaultTimeout(PATIENCE_MS);
   page.on("pageerror", (error) => problems.push(error.message));
   page.on("console", (message) => message.type() === "error" && problems.push(message.text()));
   await page.goto(server.resolvedUrls!.local[0]!);
@@ -49,9 +49,9 @@ afterEach(async () => {
 
 type Role = Parameters<Page["getByRole"]>[0];
 const role = (kind: Role, name?: string) => page.getByRole(kind, { name, exact: true });
-const done = () => poll(() => page.getByTestId("done").textContent());
+const done = () => expect.poll(() => page.getByTestId("done").textContent());
 const focused = () =>
-  poll(() => page.evaluate(() => document.activeElement?.ariaLabel ?? document.activeElement?.textContent));
+  expect.poll(() => page.evaluate(() => document.activeElement?.ariaLabel ?? document.activeElement?.textContent));
 
 async function press(...keys: string[]) {
   for (const key of keys) await page.keyboard.press(key);
@@ -90,9 +90,9 @@ test("a text keeps its focus and selection through every kind of ribbon control"
   await page.getByTestId("text").click();
   await press("End", "Shift+ArrowLeft", "Shift+ArrowLeft");
   const stillEditing = () =>
-    poll(() => page.evaluate(() => `${document.activeElement?.getAttribute("data-testid")} ${getSelection()}`)).toBe(
-      "text th",
-    );
+    expect
+      .poll(() => page.evaluate(() => `${document.activeElement?.getAttribute("data-testid")} ${getSelection()}`))
+      .toBe("text th");
   const click = (kind: Role, name: string) => () => role(kind, name).first().click();
   const type = (box: string, text: string) => () => role("combobox", box).fill(text);
   const see = (kind: Role, name?: string) => () => role(kind, name).waitFor();
@@ -158,7 +158,7 @@ test("context menus run commands from their submenus", async () => {
     await open();
     await role("menuitem", "叠放次序").click();
     await role("menuitem", "置于顶层").click();
-    await poll(() => role("menu").count()).toBe(0);
+    await expect.poll(() => role("menu").count()).toBe(0);
   }
   await done().toBe("bringToFront, bringToFront");
   await role("button", "在此处打开菜单").click();

@@ -1,4 +1,5 @@
 /** What presentations and workbooks have in common: XML, the ZIP container, relationships and content types. */
+export { MAX_EXTRACTED_CHARS, parseOpenXmlAttachment } from "./open-xml-text.ts";
 export * from "./package/index.ts";
 export * from "./xml/index.ts";
 export * from "./zip/index.ts";

@@ -1,30 +1,57 @@
-/** Runs the slides editor with its page from Vite's development server, so that a change shows as it is saved. */
-import { spawn } from "node:child_process";
+/**
+ * Runs the program with its pages from Vite's development servers, so that a change shows as it is saved. `--slides`
+ * chooses the slides editor alone; else the backend runs here too, and the launcher starts no services of its own.
+ */
+import { fork, spawn } from "node:child_process";
+import { randomBytes } from "node:crypto";
 import { once } from "node:events";
-import { createServer } from "vite";
-import { ENTRY } from "./build/folder.mjs";
+import { join } from "node:path";
+import { createServer, type ServerOptions } from "vite";
+import { BUILD_FOLDER, ENTRY } from "./build/folder.mjs";
 import { PAGES, page } from "./build/targets.ts";
 import { ROOT } from "./source-files.ts";
 
-const server = await createServer({
-  ...page("slides", PAGES.slides),
-  base: "/",
-  server: { host: "127.0.0.1", fs: { allow: [ROOT] } },
-});
-await server.listen();
+const BACKEND_PATHS = ["/api/", "/uploads/", "/socket.io/"];
+
+async function serve(name: keyof typeof PAGES, proxy?: ServerOptions["proxy"]): Promise<string | undefined> {
+  const server = await createServer({
+    ...page(name, PAGES[name]),
+    base: "/",
+    cacheDir: join(ROOT, "node_modules", ".vite", name),
+    server: { host: "127.0.0.1", fs: { allow: [ROOT] }, proxy },
+  });
+  await server.listen();
+  return server.resolvedUrls?.local[0];
+}
+
+/** Answers what the launcher must know of it. The backend ends with this process, to which it has a channel. */
+async function startBackend(): Promise<NodeJS.ProcessEnv> {
+  const apiUrl = `https://127.0.0.1:${process.env.QUORVEL_API_PORT ?? 3004}/`;
+  const toBackend = { target: apiUrl, changeOrigin: true, secure: false, ws: true };
+  const shared = {
+    QUORVEL_DESKTOP_DEV_FRONTEND_URL: await serve(
+      "conversation",
+      Object.fromEntries(BACKEND_PATHS.map((path) => [path, toBackend])),
+    ),
+    QUORVEL_DESKTOP_DEV_API_URL: apiUrl,
+    QUORVEL_DESKTOP_CAPABILITY_TOKEN: randomBytes(32).toString("base64"),
+    QUORVEL_PPTX_SURFACE_NONCE: randomBytes(24).toString("base64url"),
+  };
+  // In a process group of its own: a Ctrl+C that the program refuses must not end it.
+  fork(join(BUILD_FOLDER, "backend", "main.js"), { env: { ...process.env, ...shared }, execArgv: [], detached: true });
+  return shared;
+}
+
+const args = process.argv.slice(2);
+const env = {
+  ...process.env,
+  ...(args.includes("--slides") ? { QUORVEL_PPTX_STANDALONE: "1" } : await startBackend()),
+  QUORVEL_PPTX_RENDERER_DEV_URL: await serve("slides"),
+  SUPPORT_DEV_TOOLS: "1",
+};
 
 // The program decides whether Ctrl+C ends it: there may be unsaved work.
 process.on("SIGINT", () => {});
-const program = spawn(process.execPath, [ENTRY, ...process.argv.slice(2)], {
-  cwd: process.env.INIT_CWD,
-  stdio: "inherit",
-  env: {
-    ...process.env,
-    QUORVEL_PPTX_STANDALONE: "1",
-    QUORVEL_PPTX_RENDERER_DEV_URL: server.resolvedUrls?.local[0],
-    SUPPORT_DEV_TOOLS: "1",
-  },
-});
+const program = spawn(process.execPath, [ENTRY, ...args], { cwd: process.env.INIT_CWD, stdio: "inherit", env });
 const [exitCode] = await once(program, "exit");
-await server.close();
 process.exit(exitCode ?? 1);

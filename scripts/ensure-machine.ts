@@ -1,7 +1,6 @@
 /** What the program needs of the machine. Where we may, Debian's packages are installed; elsewhere one line says so. */
 import { spawnSync } from "node:child_process";
 import { findBrowser } from "@quorvel/desktop";
-import { hasVirtualDisplay } from "../packages/desktop/testing/virtual-display.ts";
 
 const isLinux = process.platform === "linux";
 
@@ -9,10 +8,16 @@ function hasChineseFont(): boolean {
   return !isLinux || spawnSync("fc-list", [":lang=zh"]).stdout?.length > 0;
 }
 
+/** A display, a window manager, a session bus and the desktop's opener. Tests that need one skip without it. */
+function missingForTests(): string[] {
+  const tools = { Xvfb: "xvfb", openbox: "openbox", xprop: "x11-utils", "dbus-send": "dbus", "xdg-mime": "xdg-utils" };
+  return Object.entries(tools).flatMap(([tool, name]) => (spawnSync(tool, ["--version"]).error ? name : []));
+}
+
 const missing = [
   ...(findBrowser() ? [] : ["chromium"]),
   ...(hasChineseFont() ? [] : ["fontconfig", "fonts-noto-cjk"]),
-  ...(hasVirtualDisplay || !process.argv.includes("--for-tests") ? [] : ["xvfb"]),
+  ...(isLinux && process.argv.includes("--for-tests") ? missingForTests() : []),
 ];
 
 if (missing.length > 0 && isLinux && process.getuid?.() === 0) {

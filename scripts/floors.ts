@@ -2,7 +2,11 @@ import { posix } from "node:path";
 
 /** The floors of the house, lowest first. A file may import its own floor, and the faces of those below. */
 const FLOORS = [
+  "shared/slide-translation",
+  "shared/reports",
+  "shared/surfaces",
   "shared/desktop",
+  "shared/office-tokens",
   "shared/conversation",
   "shared/workbook",
   "ooxml/xml",
@@ -46,9 +50,10 @@ const FLOORS = [
   "backend",
   "main/base",
   "main/services",
-  "main/shell",
   "main/window",
   "main/desktop-bridge",
+  "main/shell",
+  "main/editor-surface",
   "main/slides-ai",
   "main/slides-ipc",
   "main/slides-host",
@@ -60,6 +65,7 @@ const FLOORS = [
   "renderer/metafiles",
   "renderer/rich-content",
   "renderer/previews",
+  "renderer/close-dialog",
   "renderer/slides",
   "renderer/conversation",
   "renderer/pages",

@@ -19,3 +19,12 @@ export function errorCode(error: unknown): string | undefined {
 export function errorMessage(error: unknown): string {
   return error instanceof Error ? error.message : String(error);
 }
+
+/** What `compute` answers, or `fallback` when it throws. */
+export function orElse<Value>(compute: () => Value, fallback: Value): Value {
+  try {
+    return compute();
+  } catch {
+    return fallback;
+  }
+}

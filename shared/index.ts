@@ -1,11 +1,21 @@
 /** The small things that every floor uses. Nothing here knows of the rest of the project. */
 export { isOneOf } from "./choices.ts";
-export { CodedError, errorCode, errorMessage } from "./errors.ts";
+export { CodedError, errorCode, errorMessage, orElse } from "./errors.ts";
 export { FONT_SIZE_SCALES, snapFontSizeScale } from "./font-scale.ts";
 export { LruCache } from "./lru-cache.ts";
 export { getOrCreate, groupBy } from "./memo.ts";
 export { AsyncMutex } from "./mutex.ts";
 export { clamp, maxOf, minOf, roundTo, sumOf } from "./numbers.ts";
+export {
+  fileNameOf,
+  folderOf,
+  isAbsolutePath,
+  isSamePath,
+  normalizePath,
+  resolveInProject,
+  stemOf,
+  toProjectRelativePath,
+} from "./paths.ts";
 export { escapeRegExp } from "./patterns.ts";
 export { compact, deepCopy, isPlainRecord, isRecord, mapValues, unlessEmpty } from "./records.ts";
 export {

@@ -11,11 +11,11 @@ import { asCount, asObject, asObjects, asText, isJsonObject } from "./foreign-js
 import { type ModelEvent, NO_CONTENT, type Protocol, TEMPERATURE } from "./protocol.ts";
 
 export const GEMINI: Protocol = {
-  write({ apiKey, model, maxTokens, thinking }, { system, messages, tools }) {
+  write({ apiKey, model, maxTokens, thinking, fullSchemas }, { system, messages, tools }) {
     const functionDeclarations = tools.map(({ name, description, inputSchema }) => ({
       name,
       description,
-      parameters: inputSchema,
+      [fullSchemas ? "parametersJsonSchema" : "parameters"]: inputSchema,
     }));
     return {
       path: `/models/${encodeURIComponent(model)}:streamGenerateContent?alt=sse`,

@@ -12,6 +12,8 @@ export interface ModelConnection extends Endpoint {
   readonly thinking?: { readonly budgetTokens?: number } | undefined;
   /** Asks for token counts where a provider gives them only when asked. */
   readonly usage?: boolean | undefined;
+  /** The tools use all of JSON Schema, which Gemini takes only under another name than its own subset. */
+  readonly fullSchemas?: boolean | undefined;
 }
 
 export type ModelEvent =

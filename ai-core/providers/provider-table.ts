@@ -29,6 +29,12 @@ interface Provider {
 
 export type ProviderId = keyof typeof PROVIDERS;
 
+// biome-ignore format: a table
+export const PROVIDER_NAMES: Record<Exclude<ProviderId, "custom">, string> = {
+  brellow: "Brellow", anthropic: "Anthropic", gemini: "Gemini", deepseek: "DeepSeek", openai: "OpenAI", kimi: "Kimi",
+  glm: "GLM", qwen: "Qwen", doubao: "Doubao", minimax: "MiniMax", xai: "xAI", mistral: "Mistral", openrouter: "OpenRouter",
+};
+
 export interface ProviderSettings {
   apiKey: string;
   model: string;

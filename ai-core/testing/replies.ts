@@ -11,6 +11,8 @@ export interface ScriptedReply {
   readonly thinking?: string;
   readonly text?: string;
   readonly toolCalls?: readonly ScriptedCall[];
+  /** Further text after the content, each piece as it comes. */
+  readonly more?: AsyncIterable<string>;
   readonly usage?: TokenUsage;
   /** Ends as if the output limit had been reached. */
   readonly cutOff?: boolean;

@@ -99,6 +99,7 @@ export class ScriptedModel {
     else if (raw) await this.#trickle(response, raw.body);
     else {
       await this.#trickle(response, eventStream(content(reply, () => `call_${++this.#calls}`)));
+      for await (const text of reply.more ?? []) response.write(eventStream(content({ text }, () => "")));
       if (hold) await (hold === true ? new Promise(() => {}) : hold);
       await this.#trickle(
         response,

@@ -9,5 +9,6 @@ export const EDITION_ROUTES = {
   }),
   // Without the cloud, no newer version is known than the one that runs.
   version: () => ({ curversion: manifest.version, lastversion: manifest.version, description: "" }),
+  reportAnalytics: () => refuse("NOT_AVAILABLE"),
   modelMarket: () => refuse("NOT_AVAILABLE"),
 } satisfies Partial<Handlers>;

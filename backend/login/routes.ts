@@ -3,7 +3,7 @@ import { deleteCookie, setCookie } from "hono/cookie";
 import { SESSION_COOKIE } from "../../shared/conversation/index.ts";
 import type { Handlers } from "../server/handlers.ts";
 import { sessionOf, sessionsOf } from "./credentials.ts";
-import { endSession, openSession, SESSION_LIFETIME_SECONDS } from "./sessions.ts";
+import { endSession, LOCAL_USER_ID, openSession, SESSION_LIFETIME_SECONDS } from "./sessions.ts";
 
 const COOKIE = { path: "/", secure: true, httpOnly: true, sameSite: "Strict" } as const;
 
@@ -35,9 +35,9 @@ export const LOGIN_ROUTES = {
 /** The one account: whoever is signed in to this machine. */
 function localUser(): { userId: string; userName: string } {
   try {
-    return { userId: "local-user", userName: userInfo().username };
+    return { userId: LOCAL_USER_ID, userName: userInfo().username };
   } catch {
     // The system has no name for this user.
-    return { userId: "local-user", userName: "本机用户" };
+    return { userId: LOCAL_USER_ID, userName: "本机用户" };
   }
 }

@@ -3,6 +3,7 @@ import { sha256 } from "../../pptx-runtime/src/host-services/index.ts";
 import type { Backend } from "../state.ts";
 import { newSecret } from "./codes.ts";
 
+export const LOCAL_USER_ID = "local-user";
 export const SESSION_LIFETIME_SECONDS = 180 * 86_400;
 
 /** Answers the token. */

@@ -46,7 +46,14 @@ export function transportFor(backend: Backend, model: StoredModel | undefined): 
     if (!model) throw new Error(MODEL_MISSING);
     const apiKey = keyOf(await backend.keys.unlock(), model);
     if (apiKey === undefined) throw new Error(KEY_MISSING);
-    return { protocol: model.protocol, baseUrl: model.baseUrl, model: model.name, apiKey, usage: true };
+    return {
+      protocol: model.protocol,
+      baseUrl: model.baseUrl,
+      model: model.name,
+      apiKey,
+      usage: true,
+      fullSchemas: true,
+    };
   });
 }
 

@@ -32,14 +32,15 @@ export const MODEL_ROUTES = {
     });
   },
 
-  async changeModel(backend, { params, body: { apiKey, ...change } }) {
+  async changeModel(backend, { params, body: { apiKey, contextWindow, ...change } }) {
     const keys = await backend.keys.unlock();
     const before = modelById(backend, params.id);
     const { baseUrl = before.baseUrl } = change;
     const key = apiKey ?? storedKeyFor(keys, before, baseUrl);
     return backend.store.transaction(() => {
       restoreLostKey(keys, before, baseUrl, key);
-      const after = { ...before, ...change, ...obtainAccount(backend, keys, baseUrl, key) };
+      const window = contextWindow !== undefined && { contextWindow: contextWindow ?? undefined };
+      const after = { ...before, ...change, ...window, ...obtainAccount(backend, keys, baseUrl, key) };
       if ((namesake(backend, after) ?? after).id !== after.id) refuse("MODEL_EXISTS");
       saveModel(backend, after);
       replaceModel(backend, before, after);

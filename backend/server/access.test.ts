@@ -1,3 +1,6 @@
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { runInNewContext } from "node:vm";
 import { expect, test } from "vitest";
 import { DESKTOP_CAPABILITY_HEADER, ROUTES, type Route } from "../../shared/conversation/index.ts";
 import { startBackend } from "../start.ts";
@@ -12,9 +15,29 @@ test("without a session, or with a user merely named, only the public routes ans
     const { status } = await client.raw(method, path, forged, method === "POST" ? {} : undefined);
     if (status !== 401 && status !== 403) open.push(path);
   }
-  expect(open).toEqual(["/api/islogin", "/api/login/callback", "/api/distribution-policy"]);
+  expect(open).toEqual(["/api/islogin", "/api/login/callback", "/api/distribution-policy", "/api/script-frame"]);
   expect(JSON.parse((await client.raw("GET", "/api/islogin", forged)).text)).toEqual({ islogin: false });
   await expect(client.connect("guess", forged)).rejects.toThrow("UNAUTHENTICATED");
+});
+
+test("the frame for scripts, which any site can embed, is filled only by our own page", async () => {
+  const { client } = await startRig();
+  const { text, headers } = await client.raw("GET", ROUTES.scriptFrame.path);
+  expect(headers["content-security-policy"]).toBe("sandbox allow-scripts");
+  const location = new URL(client.url);
+  const parent = { postMessage() {} };
+  const written: string[] = [];
+  runInNewContext(/<script>(.*)<\/script>/s.exec(text)?.[1] ?? "", {
+    location,
+    parent,
+    document: { open() {}, close() {}, write: (html: string) => written.push(html) },
+    addEventListener(_type: string, hear: (message: object) => void) {
+      for (const origin of ["https://example.com", "null", location.origin]) {
+        hear({ source: parent, origin, data: { html: origin } });
+      }
+    },
+  });
+  expect(written).toEqual([location.origin]);
 });
 
 test("a foreign origin or host gets nothing, even with the session", async () => {
@@ -75,6 +98,16 @@ test("it serves the page, its health, and no file beside them", async () => {
     expect((await client.raw("GET", `${up}backend/certificate-key.pem`)).text).not.toContain("PRIVATE KEY");
   }
   await expect(client.call("modelMarket", {})).rejects.toThrow(/501.*NOT_AVAILABLE/);
+});
+
+test("the page may run its own inline script, and no other", async () => {
+  const { client, settings } = await startRig();
+  writeFileSync(join(settings.pageFolder, "index.html"), "<script>alert('Hello, world.');</script>");
+  for (const path of ["/", "/index.html", "/thread/7"]) {
+    expect((await client.raw("GET", path)).headers["content-security-policy"], path).toContain(
+      "script-src 'self' 'wasm-unsafe-eval' 'sha256-qznLcsROx4GACP2dm0UCKCzCG+HiZ1guq6ZZDob/Tng=';",
+    );
+  }
 });
 
 test("a body is checked for its size and its form", async () => {

@@ -9,28 +9,36 @@ import {
   type Route,
   type RouteName,
   type RouteRequest,
+  UPLOAD_PREFIX,
 } from "../../shared/conversation/index.ts";
 import { AGENT_ROUTES } from "../agents/routes.ts";
 import { EDITION_ROUTES } from "../edition/routes.ts";
+import { FILE_ROUTES, streamFile } from "../files/routes.ts";
+import { INTERACTION_ROUTES } from "../interactions/routes.ts";
 import { logFailure } from "../log.ts";
 import { holdsDesktopCapability, sessionOf } from "../login/credentials.ts";
 import { LOGIN_ROUTES } from "../login/routes.ts";
 import { MODEL_ROUTES } from "../models/routes.ts";
+import { OFFICE_ROUTES } from "../office/routes.ts";
 import type { Backend } from "../state.ts";
 import { THREAD_ROUTES } from "../threads/routes.ts";
 import { TURN_ROUTES } from "../turns/routes.ts";
 import { type Handlers, Refusal, refuse } from "./handlers.ts";
-import { readJsonBody } from "./json-body.ts";
 import { isOwnRequest } from "./own-origin.ts";
-import { servePage } from "./page-files.ts";
+import { PAGE_ROUTES, servePage } from "./page-files.ts";
+import { readFormBody, readJsonBody } from "./request-body.ts";
 
 const HANDLERS: Handlers = {
+  ...PAGE_ROUTES,
   ...LOGIN_ROUTES,
   ...EDITION_ROUTES,
   ...AGENT_ROUTES,
   ...THREAD_ROUTES,
   ...TURN_ROUTES,
   ...MODEL_ROUTES,
+  ...FILE_ROUTES,
+  ...INTERACTION_ROUTES,
+  ...OFFICE_ROUTES,
 };
 
 export function createApp(backend: Backend): Hono {
@@ -57,6 +65,11 @@ export function createApp(backend: Backend): Hono {
     app.on(ROUTES[name].method, ROUTES[name].path, (http) => answer(backend, name, http));
   }
   app.all("/api/*", (http) => http.notFound());
+  app.get(`${UPLOAD_PREFIX}*`, (http) =>
+    sessionOf(backend, http.req.header())
+      ? streamFile(backend, { path: new URL(http.req.url).pathname }, http)
+      : refuse("UNAUTHENTICATED"),
+  );
   servePage(app, backend.settings.pageFolder);
   return app;
 }
@@ -69,10 +82,11 @@ async function answer<Name extends RouteName>(backend: Backend, name: Name, http
   const request = {
     params: http.req.param(),
     query: route.query && checked(route.query, http.req.query()),
-    body: route.body && checked(route.body, await readJsonBody(http.req.raw)),
+    body: route.body && checked(route.body, await (route.form ? readFormBody : readJsonBody)(http.req.raw)),
   } as RouteRequest<Name>;
+  const result = await HANDLERS[name](backend, request, http);
   // The answer's record drops whatever it doesn't name.
-  return http.json(route.answer.parse(await HANDLERS[name](backend, request, http)));
+  return result instanceof Response ? result : http.json(route.answer.parse(result));
 }
 
 function checked(schema: z.ZodType, value: unknown): unknown {

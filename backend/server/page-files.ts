@@ -1,10 +1,60 @@
+/** The page itself, and the policy under which it runs. */
+import { createHash } from "node:crypto";
+import { readFile } from "node:fs/promises";
+import { join } from "node:path";
 import { serveStatic } from "@hono/node-server/serve-static";
-import type { Hono } from "hono";
+import type { Context, Hono } from "hono";
+import type { Handlers } from "./handlers.ts";
+
+/** The page holds the desktop's bridge and shows what strangers wrote, so it runs no script but its own. */
+function policyFor(index: string): string {
+  const hashes = Array.from(
+    index.matchAll(/<script>(.*?)<\/script>/gs),
+    ([, script = ""]) => `'sha256-${createHash("sha256").update(script.replaceAll("\r\n", "\n")).digest("base64")}'`,
+  );
+  return [
+    "default-src 'self'",
+    ["script-src 'self' 'wasm-unsafe-eval'", ...hashes].join(" "),
+    "style-src 'self' 'unsafe-inline'",
+    "font-src 'self' data: blob:",
+    // Messages show pictures from the web, and copying one fetches it.
+    ...["img-src", "media-src", "connect-src"].map((kind) => `${kind} 'self' data: blob: https: http:`),
+    "frame-src 'self' blob:",
+    // The browser's PDF viewer.
+    "object-src blob:",
+    "form-action 'none'",
+    "frame-ancestors 'none'",
+  ].join("; ");
+}
 
 /** A path that names no file is one of the page's own routes, and gets its index. */
 export function servePage(app: Hono, root: string): void {
+  async function serveIndex(http: Context) {
+    const index = await readFile(join(root, "index.html"), "utf8");
+    return http.html(index, 200, { "Content-Security-Policy": policyFor(index) });
+  }
+  app.on("GET", ["/", "/index.html"], serveIndex);
   app.get("*", serveStatic({ root }));
   // A script or picture that is missing must not arrive as HTML.
-  app.get("/:folder{assets|icons|images|avatars|uploads}/*", (http) => http.notFound());
-  app.get("*", serveStatic({ root, path: "index.html" }));
+  app.get("/:folder{assets|icons|images|avatars}/*", (http) => http.notFound());
+  app.get("*", serveIndex);
 }
+
+/**
+ * Only our own page may fill it. `frame-ancestors` can't say that, since it also counts the window's shell, which is
+ * of another origin. Sandboxed as it is, `location.origin` is still that of its address.
+ */
+const SCRIPT_FRAME = `<!doctype html><meta charset="utf-8"><script>
+  addEventListener("message", ({ source, origin, data }) => {
+    if (source !== parent || origin !== location.origin || typeof data?.html !== "string") return;
+    document.open();
+    document.write(data.html);
+    document.close();
+  });
+  parent.postMessage({ wantsHtml: true }, "*");
+</script>`;
+
+export const PAGE_ROUTES = {
+  scriptFrame: (_backend, _request, http) =>
+    http.html(SCRIPT_FRAME, 200, { "Content-Security-Policy": "sandbox allow-scripts" }),
+} satisfies Partial<Handlers>;

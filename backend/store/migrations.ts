@@ -32,4 +32,18 @@ export const MIGRATIONS: readonly string[] = [
     PRIMARY KEY (thread_id, idempotency_key)
   );
   `,
+  `
+  CREATE TABLE inputs (
+    thread_id TEXT NOT NULL REFERENCES threads ON DELETE CASCADE,
+    path TEXT NOT NULL,
+    url TEXT NOT NULL,
+    PRIMARY KEY (thread_id, path)
+  );
+  CREATE TABLE made_files (
+    thread_id TEXT NOT NULL REFERENCES threads ON DELETE CASCADE,
+    path TEXT NOT NULL,
+    PRIMARY KEY (thread_id, path)
+  );
+  CREATE TABLE grants (thread_id TEXT REFERENCES threads ON DELETE CASCADE, deed TEXT NOT NULL, folder TEXT NOT NULL);
+  `,
 ];

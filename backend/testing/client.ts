@@ -15,6 +15,7 @@ import {
   type RouteAnswer,
   type RouteInput,
   type RouteName,
+  routeBody,
   routePath,
   type Send,
   type ServerToClientEvents,
@@ -47,7 +48,7 @@ export class Client {
         );
       })
         .on("error", reject)
-        .end(body === undefined ? undefined : JSON.stringify(body));
+        .end(body === undefined || body instanceof Uint8Array ? body : JSON.stringify(body));
     });
   }
 
@@ -57,8 +58,10 @@ export class Client {
     input: RouteInput<Name>,
     headers: Headers = {},
   ): Promise<RouteAnswer<Name>> {
-    const all = { Authorization: `Bearer ${this.token}`, ...headers };
-    const { status, text } = await this.raw(ROUTES[name].method, routePath(name, input), all, input.body);
+    const sent = new Response(routeBody(name, input.body).body);
+    const all = { Authorization: `Bearer ${this.token}`, ...Object.fromEntries(sent.headers), ...headers };
+    const body = input.body && new Uint8Array(await sent.arrayBuffer());
+    const { status, text } = await this.raw(ROUTES[name].method, routePath(name, input), all, body);
     if (status !== 200) throw new Error(`${status} ${text}`);
     return JSON.parse(text);
   }
@@ -79,6 +82,10 @@ export class Client {
     const [model] = (await this.call("importModels", { body: { ...body, ...change } })).models;
     if (!model) throw new Error("No model was imported");
     return model;
+  }
+
+  upload(name: string, content: string | Uint8Array) {
+    return this.call("upload", { body: { file: new File([Buffer.from(content)], name) } });
   }
 
   newThread() {

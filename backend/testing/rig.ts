@@ -1,15 +1,18 @@
 /** A backend on an empty data root with a logged-in client and a scripted model. All of it ends with the test. */
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, realpathSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { onTestFinished, vi } from "vitest";
+import type { JsonObject } from "../../ai-core/index.ts";
 import { ScriptedModel } from "../../ai-core/testing/index.ts";
 import { StringCipher } from "../../packages/desktop/system/string-cipher.ts";
+import type { Send } from "../../shared/conversation/index.ts";
+import type { Settings } from "../settings.ts";
 import { startBackend } from "../start.ts";
 import { CAPABILITY, Client } from "./client.ts";
 
 export function temporaryFolder(): string {
-  const folder = mkdtempSync(join(tmpdir(), "quorvel-backend-"));
+  const folder = realpathSync.native(mkdtempSync(join(tmpdir(), "quorvel-backend-")));
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
   return folder;
 }
@@ -36,14 +39,16 @@ export async function scriptedModel(): Promise<ScriptedModel> {
   return model;
 }
 
-export async function startRig({ keyStore = true } = {}) {
+type RigOptions = Pick<Settings, "slidesServer" | "questionCountdownMs"> & { keyStore?: boolean };
+
+export async function startRig({ keyStore = true, ...options }: RigOptions = {}) {
   const dataRoot = temporaryFolder();
   const pageFolder = join(dataRoot, "page");
   mkdirSync(join(pageFolder, "assets"), { recursive: true });
   writeFileSync(join(pageFolder, "index.html"), '<div id="root"></div>');
   writeFileSync(join(pageFolder, "assets", "main.js"), "start()");
 
-  const settings = { dataRoot, pageFolder, webPort: 0, apiPort: 0, desktopCapability: CAPABILITY };
+  const settings = { dataRoot, pageFolder, webPort: 0, apiPort: 0, desktopCapability: CAPABILITY, ...options };
   const start = () =>
     startBackend(settings, async () => (keyStore ? new StringCipher(Buffer.alloc(32, 7)) : undefined));
   let backend = await start();
@@ -56,6 +61,29 @@ export async function startRig({ keyStore = true } = {}) {
     client.url = backend.frontendUrl;
   };
   return { settings, dataRoot, apiUrl: backend.apiUrl, client, model: await scriptedModel(), restart };
+}
+
+export type Call = readonly [name: string, input: JsonObject];
+
+/** The same with a model that is configured, and a thread. */
+export async function threadWithModel(options?: RigOptions) {
+  const rig = await startRig(options);
+  const { client, model } = rig;
+  await client.addModel(model.url);
+  const { id, projectPath } = await client.newThread();
+
+  /** Begins a turn in which the model makes these calls, and then answers. */
+  async function begin(calls: readonly Call[], more?: Partial<Send>, threadId = id): Promise<void> {
+    model.script({ toolCalls: calls.map(([name, input]) => ({ name, input })) }, { text: "好了。" });
+    await client.send(threadId, "请动手", more);
+  }
+  /** What the model was told of the calls of the last turn, once that has ended. */
+  async function outputs(threadId = id): Promise<string[]> {
+    const results = (await answered(client, threadId))?.toolEvents?.filter(({ type }) => type === "tool_result");
+    return model.requests.at(-1)?.toolOutputs.slice(-(results?.length ?? 0)) ?? [];
+  }
+  const run = (...calls: Call[]) => begin(calls).then(() => outputs());
+  return { ...rig, id, params: { id }, projectPath, begin, outputs, run };
 }
 
 /** The last reply, once the thread is idle. */

@@ -1,7 +1,31 @@
 /** A thread's history, in the order in which its messages were first stored. */
-import type { ChatMessage } from "../../shared/conversation/index.ts";
+import type { ChatMessage, MessageExtra } from "../../shared/conversation/index.ts";
 import { refuse } from "../server/handlers.ts";
 import type { Store } from "../store/store.ts";
+import type { WaitingMessage } from "../turns/queue.ts";
+
+export function userMessage(
+  said: Pick<WaitingMessage, "id" | "content" | "displayContentBlocks" | "inputs">,
+  extra: MessageExtra,
+): ChatMessage {
+  const { id, content, displayContentBlocks = [], inputs = [] } = said;
+  const contentBlocks = [
+    ...displayContentBlocks,
+    ...inputs.map(({ attachment }) =>
+      attachment.type === "file"
+        ? { ...attachment, type: "file" as const }
+        : { type: "image" as const, url: attachment.url, fileName: attachment.fileName },
+    ),
+  ];
+  return {
+    id,
+    type: "user",
+    content,
+    ...(contentBlocks.length > 0 && { contentBlocks }),
+    timestamp: Date.now(),
+    extra,
+  };
+}
 
 export function saveMessage(store: Store, threadId: string, message: ChatMessage): void {
   store.run(
@@ -18,6 +42,16 @@ export function saveMessage(store: Store, threadId: string, message: ChatMessage
 
 export function findMessage(store: Store, id: string): ChatMessage | undefined {
   return store.records<ChatMessage>("SELECT record FROM messages WHERE id = ?", id)[0];
+}
+
+export function allMessages(store: Store, threadId: string): ChatMessage[] {
+  return store.records("SELECT record FROM messages WHERE thread_id = ? ORDER BY position", threadId);
+}
+
+/** What was sent under its key can then be sent again. */
+export function removeMessage(store: Store, id: string): void {
+  store.run("DELETE FROM messages WHERE id = ?", id);
+  store.run("DELETE FROM sends WHERE message_id = ?", id);
 }
 
 export function messagePage(

@@ -11,7 +11,8 @@ export const THREAD_ROUTES = {
     const search = query.search?.trim().toLowerCase();
     if (!search) return { threads };
     const saying = threadsSaying(backend.store, search);
-    return { threads: threads.filter(({ id, title }) => saying.has(id) || title.toLowerCase().includes(search)) };
+    const found = threads.filter(({ id, title }) => saying.has(id) || title.toLowerCase().includes(search));
+    return { threads: found, saying: found.map(({ id }) => id).filter((id) => saying.has(id)) };
   },
   createThread: (backend, { body }) => createThread(backend, body),
   getThread: (backend, { params }) => threadById(backend, params.id),

@@ -88,6 +88,10 @@ function withProject(backend: Backend, stored: StoredThread): Thread {
   return { ...stored, projectPath: projectPath(backend, stored.id) };
 }
 
-function projectPath({ settings }: Backend, id: string): string {
-  return join(settings.dataRoot, "projects", id);
+export function projectsFolder({ settings }: Backend): string {
+  return join(settings.dataRoot, "projects");
+}
+
+function projectPath(backend: Backend, id: string): string {
+  return join(projectsFolder(backend), id);
 }

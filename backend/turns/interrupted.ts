@@ -5,6 +5,7 @@ import { maxOf } from "../../shared/index.ts";
 import type { Backend } from "../state.ts";
 import { saveMessage, streamingMessages } from "../threads/messages.ts";
 import { allThreads, changeThread } from "../threads/threads.ts";
+import { closeFollowUps } from "./follow-ups.ts";
 import { readTranscript, saveTranscript } from "./transcript.ts";
 
 const INTERRUPTED_NOTE = "(the service restarted here, before the answer was complete)";
@@ -21,7 +22,8 @@ export function closeInterruptedTurns(backend: Backend): void {
   });
 }
 
-function closeReply({ store }: Backend, threadId: string, reply: ChatMessage): void {
+function closeReply(backend: Backend, threadId: string, reply: ChatMessage): void {
+  const { store } = backend;
   const { id: messageId, agentId = "", toolEvents = [], extra } = reply;
   const chunks = (extra?.taskRuns?.segments ?? []).flatMap(({ textChunks = [] }) => textChunks);
   const timestamp = maxOf(
@@ -34,6 +36,8 @@ function closeReply({ store }: Backend, threadId: string, reply: ChatMessage): v
     threadId,
     applyAgentEvent(reply, { ...head, seq: CLOSING_SEQ, timestamp, type: "done", outcome: "interrupted" }),
   );
+
+  closeFollowUps(backend, threadId, messageId, "interrupted");
 
   const name = quorvelRegistry.tryGet(agentId)?.config.displayName ?? agentId;
   const content = `服务重启 — ${name} 的进行中请求已中断，请重新发送。`;

@@ -1,14 +1,24 @@
 /** The messages that wait for their turn. They are in the store, so a restart loses none. */
-import type { QueueEntry, QueueState, SocketEvent } from "../../shared/conversation/index.ts";
+import type { QueueEntry, QueueState, Send, SocketEvent } from "../../shared/conversation/index.ts";
+import { compact } from "../../shared/index.ts";
+import type { Input } from "../files/inputs.ts";
 import type { Backend } from "../state.ts";
 
-export interface WaitingMessage {
+export interface WaitingMessage extends Omit<Send, "attachments" | "targetAgentId" | "model" | "accountRef"> {
   readonly id: string;
-  readonly content: string;
-  readonly agentContent?: string | undefined;
   readonly agentId: string;
-  readonly idempotencyKey: string;
+  readonly inputs?: readonly Input[] | undefined;
   readonly createdAt: number;
+}
+
+/** The id of the message that was sent with this key. */
+export function sentBefore({ store }: Backend, threadId: string, key: string): string | undefined {
+  const [id] = store.values("SELECT message_id FROM sends WHERE thread_id = ? AND idempotency_key = ?", threadId, key);
+  return typeof id === "string" ? id : undefined;
+}
+
+export function recordSend({ store }: Backend, threadId: string, key: string, messageId: string): void {
+  store.run("INSERT INTO sends VALUES (?, ?, ?)", threadId, key, messageId);
 }
 
 export function waitingMessages({ store }: Backend, threadId: string): WaitingMessage[] {
@@ -28,8 +38,17 @@ export function removeWaiting({ store }: Backend, threadId: string, id: string):
   return store.run("DELETE FROM waiting_messages WHERE thread_id = ? AND id = ?", threadId, id) > 0;
 }
 
+/** It was never said, so what was sent under its key can be sent again. */
+export function withdrawWaiting(backend: Backend, threadId: string, id: string): boolean {
+  return backend.store.transaction(() => {
+    const wasWaiting = removeWaiting(backend, threadId, id);
+    if (wasWaiting) backend.store.run("DELETE FROM sends WHERE message_id = ?", id);
+    return wasWaiting;
+  });
+}
+
 export function clearQueue(backend: Backend, threadId: string): void {
-  backend.store.run("DELETE FROM waiting_messages WHERE thread_id = ?", threadId);
+  for (const { id } of waitingMessages(backend, threadId)) withdrawWaiting(backend, threadId, id);
   announceQueue(backend, threadId, { action: "cleared" });
 }
 
@@ -52,6 +71,20 @@ export function announceQueue(
   backend.pages.emit("queue_updated", { threadId, queue: queueState(backend, threadId).queue, ...event });
 }
 
-function entryOf({ id, content, agentId, createdAt }: WaitingMessage, status: QueueEntry["status"]): QueueEntry {
-  return { id, content, status, targetAgents: [agentId], createdAt };
+function entryOf(
+  { id, content, inputs, idempotencyKey, agentContent, agentId, createdAt }: WaitingMessage,
+  status: QueueEntry["status"],
+): QueueEntry {
+  const attachments = inputs?.map(({ attachment }) => attachment);
+  const hasAgentContent = agentContent !== undefined || undefined;
+  return compact({
+    id,
+    content,
+    attachments,
+    idempotencyKey,
+    hasAgentContent,
+    status,
+    targetAgents: [agentId],
+    createdAt,
+  });
 }

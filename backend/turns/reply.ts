@@ -16,18 +16,19 @@ const SAVE_INTERVAL_MS = 1000;
 /** An assistant message while it streams. Whatever is added goes to the thread's room at once, and soon to the store. */
 export class Reply {
   readonly invocationId = randomUUID();
-  readonly #messageId = randomUUID();
+  readonly messageId = randomUUID();
+  readonly agentId: string;
   readonly #backend: Backend;
   readonly #threadId: string;
-  readonly #agentId: string;
   #message: ChatMessage | undefined;
   #last: AgentEvent | undefined;
   #saveTimer: NodeJS.Timeout | undefined;
+  #isClosed = false;
 
   constructor(backend: Backend, threadId: string, agentId: string) {
     this.#backend = backend;
     this.#threadId = threadId;
-    this.#agentId = agentId;
+    this.agentId = agentId;
   }
 
   get message(): ChatMessage | undefined {
@@ -35,14 +36,15 @@ export class Reply {
   }
 
   add(body: AgentEventBody): void {
+    if (this.#isClosed) return;
     const last = this.#last;
     // A timeline is sorted by time, so unlike events never share a millisecond.
     const earliest = last ? last.timestamp + (last.type === body.type && "content" in body ? 0 : 1) : 0;
     const event: AgentEvent = {
       threadId: this.#threadId,
-      agentId: this.#agentId,
+      agentId: this.agentId,
       invocationId: this.invocationId,
-      messageId: this.#messageId,
+      messageId: this.messageId,
       seq: streamSeq(this.#message) + 1,
       timestamp: Math.max(Date.now(), earliest),
       ...body,
@@ -57,6 +59,12 @@ export class Reply {
     clearTimeout(this.#saveTimer);
     this.#saveTimer = undefined;
     if (this.#message) saveMessage(this.#backend.store, this.#threadId, this.#message);
+  }
+
+  /** For a backend that stops: what a tool adds after this is dropped, since the store is about to close. */
+  close(): void {
+    this.save();
+    this.#isClosed = true;
   }
 
   #saveInPassing(): void {

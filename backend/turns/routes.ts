@@ -1,11 +1,16 @@
 import { type Handlers, refuse } from "../server/handlers.ts";
 import { findMessage } from "../threads/messages.ts";
 import { threadById } from "../threads/threads.ts";
-import { announceQueue, clearQueue, queueState, removeWaiting } from "./queue.ts";
+import { deleteExchange } from "./deleting.ts";
+import { findFollowUp, sendFollowUp } from "./follow-ups.ts";
+import { announceQueue, clearQueue, queueState, withdrawWaiting } from "./queue.ts";
 import { beginNextTurn, send } from "./sending.ts";
 
 export const TURN_ROUTES = {
   sendMessage: (backend, { params, body }) => send(backend, params.id, body),
+  sendFollowUp: (backend, { params, body }) => sendFollowUp(backend, params.id, params.invocationId, body),
+  getFollowUp: (backend, { params }) => findFollowUp(backend, params.id, params.clientMessageId) ?? refuse("NOT_FOUND"),
+  deleteExchange: (backend, { params }) => ({ messageIds: deleteExchange(backend, params.id, params.messageId) }),
   async stopTurn(backend, { params }) {
     const turn = backend.turns.get(threadById(backend, params.id).id);
     await turn?.stop();
@@ -21,7 +26,7 @@ export const TURN_ROUTES = {
     return queueState(backend, params.id);
   },
   removeQueued(backend, { params: { id, entryId } }) {
-    if (!removeWaiting(backend, id, entryId))
+    if (!withdrawWaiting(backend, id, entryId))
       refuse(findMessage(backend.store, entryId) ? "ALREADY_STARTED" : "NOT_FOUND");
     announceQueue(backend, id, { action: "removed" });
     return queueState(backend, id);

@@ -1,7 +1,6 @@
-/** From a send to its turn. Nothing here waits, so two sends cannot both find a thread idle. */
+/** From a send to its turn. Once its attachments are in place nothing waits, so two sends cannot both find a thread idle. */
 import { randomUUID } from "node:crypto";
 import {
-  type ChatMessage,
   QUEUE_MAX_LENGTH,
   type Send,
   type SendAnswer,
@@ -11,36 +10,43 @@ import {
 import { compact } from "../../shared/index.ts";
 import { addressee } from "../agents/addressee.ts";
 import { allModels } from "../models/models.ts";
+import { attach } from "../office/copies.ts";
 import { refuse } from "../server/handlers.ts";
 import type { Backend } from "../state.ts";
-import { findMessage, saveMessage } from "../threads/messages.ts";
+import { findMessage, saveMessage, userMessage } from "../threads/messages.ts";
 import { byThePerson, changeThread, threadById } from "../threads/threads.ts";
 import { titleFrom } from "../threads/title.ts";
-import { addWaiting, announceQueue, queueState, removeWaiting, type WaitingMessage, waitingMessages } from "./queue.ts";
+import {
+  addWaiting,
+  announceQueue,
+  queueState,
+  recordSend,
+  removeWaiting,
+  sentBefore,
+  type WaitingMessage,
+  waitingMessages,
+} from "./queue.ts";
 import { Turn } from "./turn.ts";
 
-export function send(backend: Backend, threadId: string, body: Send): SendAnswer {
+export async function send(backend: Backend, threadId: string, body: Send): Promise<SendAnswer> {
   const { store } = backend;
-  const { content, agentContent, idempotencyKey, model, accountRef } = body;
+  const { attachments, targetAgentId: _, model, accountRef, ...said } = body;
+  const inputs = attachments?.length ? await attach(backend, threadId, attachments) : undefined;
   const thread = threadById(backend, threadId);
   if (thread.deletedAt !== undefined) refuse("THREAD_NOT_FOUND");
   const answer = (status: SendAnswer["status"], userMessageId: string) =>
     compact({ status, userMessageId, message: findMessage(store, userMessageId) });
 
-  const [earlier] = store.values(
-    "SELECT message_id FROM sends WHERE thread_id = ? AND idempotency_key = ?",
-    threadId,
-    idempotencyKey,
-  );
-  if (typeof earlier === "string") return answer("duplicate", earlier);
+  const earlier = sentBefore(backend, threadId, said.idempotencyKey);
+  if (earlier) return answer("duplicate", earlier);
   if (allModels(backend).length === 0) refuse("NO_MODEL");
   if (waitingMessages(backend, threadId).length >= QUEUE_MAX_LENGTH) refuse("QUEUE_FULL");
 
   const id = randomUUID();
   const agentId = addressee(thread, body);
   store.transaction(() => {
-    store.run("INSERT INTO sends VALUES (?, ?, ?)", threadId, idempotencyKey, id);
-    addWaiting(backend, threadId, { id, content, agentContent, agentId, idempotencyKey, createdAt: Date.now() });
+    recordSend(backend, threadId, said.idempotencyKey, id);
+    addWaiting(backend, threadId, { ...said, id, agentId, inputs, createdAt: Date.now() });
     if (model)
       changeThread(backend, threadId, byThePerson({ preferredModel: model, preferredModelAccountRef: accountRef }));
   });
@@ -56,12 +62,13 @@ export function beginNextTurn(backend: Backend, threadId: string): WaitingMessag
   const thread = threadById(backend, threadId);
   const turn = new Turn(backend, thread, request, (outcome) => afterTurn(backend, threadId, outcome));
   const invocation = { invocationId: turn.reply.invocationId, mode: "execute", targetAgents: [request.agentId] };
-  const message = userMessage(request);
+  const { idempotencyKey, agentContent } = request;
+  const message = userMessage(request, compact({ targetAgents: [request.agentId], idempotencyKey, agentContent }));
   backend.store.transaction(() => {
     removeWaiting(backend, threadId, request.id);
     saveMessage(backend.store, threadId, message);
     changeThread(backend, threadId, {
-      title: thread.title || titleFrom(request.content),
+      title: thread.title || titleFrom(request.content.trim() || (request.inputs?.[0]?.attachment.fileName ?? "")),
       // The last to answer stands last.
       participants: [...thread.participants.filter((id) => id !== request.agentId), request.agentId],
       lastActiveAt: message.timestamp,
@@ -73,7 +80,7 @@ export function beginNextTurn(backend: Backend, threadId: string): WaitingMessag
   });
   backend.turns.set(threadId, turn);
   announceQueue(backend, threadId, { action: "processing", ...invocation });
-  turn.run();
+  void turn.run();
   return request;
 }
 
@@ -90,8 +97,4 @@ function afterTurn(backend: Backend, threadId: string, outcome: TurnOutcome): vo
   backend.pauseReasons.set(threadId, reason);
   const { queue, paused } = queueState(backend, threadId);
   if (paused) backend.pages.emit("queue_paused", { threadId, queue, reason });
-}
-
-function userMessage({ id, content, agentId, idempotencyKey }: WaitingMessage): ChatMessage {
-  return { id, type: "user", content, timestamp: Date.now(), extra: { targetAgents: [agentId], idempotencyKey } };
 }

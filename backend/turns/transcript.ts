@@ -1,11 +1,17 @@
 /** A thread as the model knows it: with its tool calls, and its older part folded into a summary. */
 import type { AgentMessage } from "../../ai-core/index.ts";
+import { keepingPictures, PICTURE_DROPPED } from "../models/pictures.ts";
 import type { Store } from "../store/store.ts";
 
 export function readTranscript(store: Store, threadId: string): AgentMessage[] {
   return store.records<AgentMessage[]>("SELECT record FROM transcripts WHERE thread_id = ?", threadId)[0] ?? [];
 }
 
+/** Without its pictures, which would be written again after every tool, and paid for in every later turn. */
 export function saveTranscript(store: Store, threadId: string, messages: readonly AgentMessage[]): void {
-  store.run("INSERT OR REPLACE INTO transcripts VALUES (?, ?)", threadId, JSON.stringify(messages));
+  store.run(
+    "INSERT OR REPLACE INTO transcripts VALUES (?, ?)",
+    threadId,
+    JSON.stringify(keepingPictures(messages, 0, PICTURE_DROPPED)),
+  );
 }

@@ -1,20 +1,33 @@
-import { AgentLoop, type AgentLoopOptions, type RunResult, sanitizeAgentPayload } from "../../ai-core/index.ts";
+import {
+  AgentLoop,
+  type AgentLoopOptions,
+  type Instruction,
+  type RunResult,
+  sanitizeAgentPayload,
+} from "../../ai-core/index.ts";
 import { quorvelRegistry, type Thread, type TurnOutcome } from "../../shared/conversation/index.ts";
 import { compact, deferred } from "../../shared/index.ts";
 import { agentSkill } from "../agents/skill.ts";
+import { logFailure } from "../log.ts";
 import { transportFor } from "../models/connection.ts";
 import { modelFor, type StoredModel } from "../models/models.ts";
+import { sparingPictures } from "../models/pictures.ts";
+import { TurnSlides } from "../office/slides/turn-slides.ts";
 import type { Backend } from "../state.ts";
 import { explainFailure } from "./failure-text.ts";
+import { closeFollowUps, markApplied } from "./follow-ups.ts";
+import { instructionOf, instructionText } from "./instruction.ts";
 import type { WaitingMessage } from "./queue.ts";
 import { Reply } from "./reply.ts";
 import { replyEvents } from "./reply-events.ts";
 import { readTranscript, saveTranscript } from "./transcript.ts";
 
-const MAX_TOOL_TURNS = 60;
+const MAX_TOOL_TURNS = 120;
 const MAX_HISTORY_MESSAGES = 1000;
 /** Cautious: a token is three or four bytes of text, and the answer needs room too. */
 const HISTORY_BYTES_PER_TOKEN = 2;
+/** What a picture costs has little to do with the size of its file. */
+const TOKENS_PER_PICTURE = 1600;
 
 const CUT_OFF_NOTICE = "回答达到模型的输出长度上限，已被截断。可以让它继续。";
 const TURN_LIMIT_NOTICE = "本轮的工具调用次数已达上限。可以让它继续。";
@@ -24,29 +37,38 @@ export class Turn {
   readonly request: WaitingMessage;
   readonly reply: Reply;
   readonly #backend: Backend;
-  readonly #threadId: string;
+  readonly #thread: Thread;
+  readonly #slides: TurnSlides;
   readonly #model: StoredModel | undefined;
   readonly #loop: AgentLoop;
   readonly #ended = deferred();
   readonly #onEnd: (outcome: TurnOutcome) => void;
+  /** By the id of their messages. */
+  readonly #followUps = new Map<string, Instruction>();
+  #phase: "running" | "ending" | "abandoned" = "running";
 
   constructor(backend: Backend, thread: Thread, request: WaitingMessage, onEnd: (outcome: TurnOutcome) => void) {
     const model = modelFor(backend, thread);
     const reply = new Reply(backend, thread.id, request.agentId);
+    const slides = new TurnSlides(backend, thread, reply, request);
     this.request = request;
     this.reply = reply;
     this.#backend = backend;
-    this.#threadId = thread.id;
+    this.#thread = thread;
+    this.#slides = slides;
     this.#model = model;
     this.#onEnd = onEnd;
     this.#loop = new AgentLoop({
-      skill: agentSkill(quorvelRegistry.getOrThrow(request.agentId).config, { projectPath: thread.projectPath, reply }),
-      transport: transportFor(backend, model),
+      skill: agentSkill(quorvelRegistry.getOrThrow(request.agentId).config, { backend, thread, reply, slides }),
+      transport: sparingPictures(transportFor(backend, model)),
       history: readTranscript(backend.store, thread.id),
       maxTurns: MAX_TOOL_TURNS,
       maxHistory: MAX_HISTORY_MESSAGES,
       compaction: compactionFor(model),
       keepFailedRuns: true,
+      toolImages: true,
+      mediaHistory: { logicalBytes: () => TOKENS_PER_PICTURE * HISTORY_BYTES_PER_TOKEN },
+      takeFollowUps: () => this.#takeFollowUps(),
       events: {
         ...replyEvents(reply, model?.contextWindow),
         onTurnEnd: () => saveTranscript(backend.store, thread.id, this.#loop.messages),
@@ -63,29 +85,51 @@ export class Turn {
       metadata: compact({ model: this.#model?.name, provider: this.#model?.providerName }),
     });
     this.reply.save();
-    const asked = { role: "user", text: sanitizeAgentPayload(this.#instruction) } as const;
-    saveTranscript(this.#backend.store, this.#threadId, [...this.#loop.messages, asked]);
+    const asked = { role: "user", text: sanitizeAgentPayload(instructionText(this.request)) } as const;
+    saveTranscript(this.#backend.store, this.#thread.id, [...this.#loop.messages, asked]);
   }
 
-  run(): void {
-    this.#loop.run(this.#instruction);
+  async run(): Promise<void> {
+    const [{ text, images }] = await Promise.all([instructionOf(this.#thread, this.request), this.#slides.begin()]);
+    if (this.#phase === "running") this.#loop.run(text, images);
+    else if (this.#phase === "ending") this.#end("stopped");
+  }
+
+  get takesFollowUps(): boolean {
+    return this.#phase === "running";
+  }
+
+  addFollowUp(messageId: string, instruction: Instruction): void {
+    this.#followUps.set(messageId, instruction);
   }
 
   /** Closes the model's connection, and completes when the reply has ended. */
   stop(): Promise<void> {
+    if (this.#phase === "running") this.#phase = "ending";
     this.#loop.cancel();
     return this.#ended.promise;
   }
 
   /** For a backend that stops. The next one finds the reply unfinished, as after a kill. */
-  abandon(): void {
+  abandon(): Promise<void> {
+    this.#phase = "abandoned";
     this.#loop.reset();
     this.#ended.resolve();
-    this.reply.save();
+    this.reply.close();
+    return this.#slides.finish(false);
   }
 
-  get #instruction(): string {
-    return this.request.agentContent ?? this.request.content;
+  #takeFollowUps(): Instruction[] {
+    const taken = [...this.#followUps];
+    this.#followUps.clear();
+    for (const [inputId] of taken) {
+      this.reply.add({ type: "follow_up", inputId });
+      this.#backend.store.transaction(() => {
+        this.reply.save();
+        markApplied(this.#backend, this.#thread.id, inputId);
+      });
+    }
+    return taken.map(([, instruction]) => instruction);
   }
 
   #finish({ cancelled, truncated, turnLimit }: RunResult): void {
@@ -99,14 +143,24 @@ export class Turn {
     this.#end("failed");
   }
 
+  /** The reply ends only when the person can edit again, and has the card of what was saved. */
   #end(outcome: TurnOutcome): void {
+    this.#phase = "ending";
+    this.#slides
+      .finish(outcome === "completed")
+      .then(() => this.#phase === "ending" && this.#close(outcome))
+      .catch((error) => logFailure("ending a turn", error));
+  }
+
+  #close(outcome: TurnOutcome): void {
     const { store } = this.#backend;
     this.reply.add({ type: "done", outcome });
     this.#ended.resolve();
     try {
       store.transaction(() => {
         this.reply.save();
-        saveTranscript(store, this.#threadId, this.#loop.messages);
+        saveTranscript(store, this.#thread.id, this.#loop.messages);
+        closeFollowUps(this.#backend, this.#thread.id, this.reply.messageId, outcome);
       });
     } finally {
       this.#onEnd(outcome);

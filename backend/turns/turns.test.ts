@@ -4,14 +4,7 @@ import { expect, test } from "vitest";
 import { MODEL_PROTOCOLS } from "../../shared/conversation/index.ts";
 import { deferred } from "../../shared/index.ts";
 import { API_KEY } from "../testing/client.ts";
-import { answered, startRig, until } from "../testing/rig.ts";
-
-async function threadWithModel() {
-  const rig = await startRig();
-  await rig.client.addModel(rig.model.url);
-  const { id } = await rig.client.newThread();
-  return { ...rig, id, params: { id } };
-}
+import { answered, startRig, threadWithModel, until } from "../testing/rig.ts";
 
 test.each(MODEL_PROTOCOLS)("over %s, a turn with a plan and a tool is stored as it was seen", async (protocol) => {
   const { client, model } = await startRig();

@@ -1,8 +1,30 @@
 /** Starts and drives the built program. Tests, benchmarks and the walk through the screens all use it. */
 
+export {
+  draftAttachments,
+  dragAttachments,
+  fileCards,
+  pastePicture,
+  pickAttachments,
+  uploadsEnded,
+} from "./attachments.ts";
+export { CHAT_API_KEY, Chat, startChat, startChatWithoutModel } from "./chat.ts";
 export { hurriedClock } from "./clock.ts";
+export {
+  addModel,
+  fillModelForm,
+  fillOpenModelForm,
+  pickFromMenu,
+  pickFromThreadMenu,
+  pickFromUserMenu,
+  sidebarOf,
+  threadListOf,
+} from "./conversation.ts";
+export { freePort } from "./free-port.ts";
+export { Launcher, restart, startLauncher, startToSplash } from "./launcher.ts";
 export { scriptedKeyStore, startScriptedModel } from "./models.ts";
+export { closeDialogOf, closePanelTab, editorInPanel, panelOf, panelTab, shownPath, surfacesOf } from "./panel.ts";
 export { Home, Program, type ProgramOptions } from "./program.ts";
 export { nextEditor, nextSlidesPage, openDeck, type SlidePoint, SlidesEditor, startSlides } from "./slides.ts";
-export { until } from "./waiting.ts";
-export { answerDialog, compose, pickPath, pressClose, resizeWindow } from "./window.ts";
+export { START_PATIENCE_MS, until } from "./waiting.ts";
+export { answerDialog, compose, pickPath, pointAt, pressClose, resizeWindow } from "./window.ts";

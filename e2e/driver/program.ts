@@ -3,11 +3,11 @@ import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, realpathSync, rmSync, writeFileSync } from "node:fs";
 import { rm } from "node:fs/promises";
-import { type AddressInfo, createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { type Browser, chromium, type Page } from "playwright-core";
 import { ENTRY } from "../../scripts/build/folder.mjs";
+import { freePort } from "./free-port.ts";
 import { PATIENCE_MS, until } from "./waiting.ts";
 
 export interface ProgramOptions {
@@ -20,6 +20,8 @@ export class Home {
   readonly folder = realpathSync.native(mkdtempSync(join(tmpdir(), "quorvel-home-")));
   readonly userData = join(this.folder, process.platform === "darwin" ? "Library/Application Support" : "", "Lumaro");
   readonly programs: Program[] = [];
+  /** Another one starts a copy of the build. */
+  entry = ENTRY;
 
   path(name: string): string {
     return join(this.folder, name);
@@ -33,14 +35,18 @@ export class Home {
   }
 
   get log(): string {
-    const path = this.path("logs/desktop-launcher.log");
-    return existsSync(path) ? readFileSync(path, "utf8") : "";
+    return this.#textOf("logs/desktop-launcher.log");
+  }
+
+  /** What went wrong in the backend. */
+  get backendLog(): string {
+    return this.#textOf(".quorvel/run/windows/api-stderr.log");
   }
 
   async start({ args = [], env = {} }: ProgramOptions = {}): Promise<Program> {
     const portFile = join(this.userData, "browser", "DevToolsActivePort");
     rmSync(portFile, { force: true });
-    const program = new Program(this, args, { TOVEL_PPTX_MCP_PORT: String(await freePort()), ...env });
+    const program = new Program(this, args, { TOVEL_PPTX_MCP_PORT: await freePort(), ...env });
     this.programs.push(program);
     const port = await until("the browser", () => {
       if (program.process.exitCode !== null) throw new Error(`The program ended:\n${program.output}\n${this.log}`);
@@ -55,6 +61,10 @@ export class Home {
     // A browser that is ending still writes, and only this form looks into the folders again when it retries.
     await rm(this.folder, { recursive: true, force: true, maxRetries: 20 });
   }
+
+  #textOf(name: string): string {
+    return existsSync(this.path(name)) ? readFileSync(this.path(name), "utf8") : "";
+  }
 }
 
 export class Program {
@@ -66,11 +76,13 @@ export class Program {
   readonly problems: string[] = [];
   output = "";
   #browser: Browser | undefined;
+  readonly #launches: ChildProcess[] = [];
 
   constructor(
     readonly home: Home,
     args: readonly string[],
     env: NodeJS.ProcessEnv,
+    cwd = home.folder,
   ) {
     const { folder } = home;
     this.env = {
@@ -79,13 +91,15 @@ export class Program {
       USERPROFILE: folder,
       APPDATA: folder,
       XDG_CONFIG_HOME: folder,
+      XDG_DATA_HOME: folder,
       LANGUAGE: "zh_CN",
       QUORVEL_LOG_DIR: home.path("logs"),
+      QUORVEL_RUN_DIR: home.path("run"),
       QUORVEL_DESKTOP_HEADLESS: process.env.QUORVEL_TEST_WINDOWS ? "" : "1",
       QUORVEL_DESKTOP_REMOTE_DEBUGGING_PORT: "0",
       ...env,
     };
-    this.process = this.launchAgain(args);
+    this.process = this.launchAgain(args, cwd);
     for (const stream of [this.process.stdout, this.process.stderr]) {
       stream?.on("data", (text) => {
         this.output += text;
@@ -117,9 +131,23 @@ export class Program {
     }
   }
 
+  /** Joins whichever browser runs in its home now, with a connection that knows nothing of earlier pages. */
+  async rejoin(): Promise<void> {
+    await this.#browser?.close();
+    await this.join(
+      readFileSync(join(this.home.userData, "browser", "DevToolsActivePort"), "utf8").replace(/\n.*/s, ""),
+    );
+  }
+
   /** A further start in the same home, as a double click on a file makes it. */
   launchAgain(args: readonly string[], cwd = this.home.folder): ChildProcess {
-    return spawn(process.execPath, [ENTRY, ...args], { cwd, env: this.env, stdio: ["ignore", "pipe", "pipe"] });
+    const launch = spawn(process.execPath, [this.home.entry, ...args], {
+      cwd,
+      env: this.env,
+      stdio: ["ignore", "pipe", "pipe"],
+    });
+    this.#launches.push(launch);
+    return launch;
   }
 
   /** Asks it to quit, as the system does. It may ask back. */
@@ -129,16 +157,9 @@ export class Program {
 
   /** Ends the main process on the spot. The browser follows when its pipe closes. */
   async kill(): Promise<void> {
-    this.process.kill("SIGKILL");
+    // A further launch that still waits for its answer would take the first one's place.
+    for (const launch of this.#launches.toReversed()) launch.kill("SIGKILL");
     await this.exited;
     await until("the browser's end", () => !this.#browser?.isConnected());
   }
-}
-
-async function freePort(): Promise<number> {
-  const server = createServer().listen(0, "127.0.0.1");
-  await once(server, "listening");
-  const { port } = server.address() as AddressInfo;
-  await once(server.close(), "close");
-  return port;
 }

@@ -5,12 +5,14 @@ import type { SlidesPageGlobals } from "../../pptx-runtime/src/shared/index.ts";
 import { unzipParts } from "../../pptx-runtime/testing/index.ts";
 import type { Home, Program, ProgramOptions } from "./program.ts";
 import { until } from "./waiting.ts";
-import { resizeWindow } from "./window.ts";
+import { pointAt, resizeWindow } from "./window.ts";
 
 /** In the slide's own pixels, of which it is 960 wide. */
 export type SlidePoint = readonly [x: number, y: number];
 
 const SLIDE_WIDTH = 960;
+/** Those of the keys that reach the page by way of the main process, which later keys can overtake. */
+const MENU_KEY = /^(Control|Meta|ControlOrMeta)\+(Shift\+)?[opszyxcv]$/;
 const joined = new WeakSet<Page>();
 
 export function startSlides(home: Home, { args, env }: ProgramOptions = {}): Promise<Program> {
@@ -34,7 +36,7 @@ export async function nextSlidesPage(program: Program): Promise<{ window: Page; 
           .childFrames()
           .map((page) => ({ window, page })),
       )
-      .find(({ page }) => page.url().includes("index.html")),
+      .find(({ window, page }) => !window.url().includes("//127.0.0.1:1/") && page.url().includes("index.html")),
   );
   joined.add(found.window);
   return found;
@@ -69,7 +71,10 @@ export class SlidesEditor {
   }
 
   async tab(name: string): Promise<void> {
-    await this.page.getByRole("tab", { name, exact: true }).first().click();
+    await this.answered();
+    const tab = this.page.getByRole("tab", { name, exact: true }).first();
+    await pointAt(tab);
+    await tab.click();
   }
 
   /** Chooses from the menu that is open, through its submenus. */
@@ -78,7 +83,17 @@ export class SlidesEditor {
   }
 
   async press(...keys: string[]): Promise<void> {
-    for (const key of keys) await this.window.keyboard.press(key);
+    for (const key of keys) await (MENU_KEY.test(key) ? this.#pressMenuKey(key) : this.window.keyboard.press(key));
+  }
+
+  async #pressMenuKey(key: string): Promise<void> {
+    const command = await this.page.evaluateHandle<{ hasArrived: boolean }>(`{
+      const command = { hasArrived: false };
+      const stop = slidesApi.onMenuCommand(() => { command.hasArrived = true; stop(); });
+      command;
+    }`);
+    await this.window.keyboard.press(key);
+    await until(`the command of ${key}`, () => command.evaluate(({ hasArrived }) => hasArrived));
   }
 
   type(text: string): Promise<void> {
@@ -90,16 +105,33 @@ export class SlidesEditor {
     return [box.x + (x * box.width) / SLIDE_WIDTH, box.y + (y * box.width) / SLIDE_WIDTH];
   }
 
+  /** A person aims at what is drawn, and so waits for the last edit to show. */
+  answered(): Promise<void> {
+    return this.page.locator("body[data-editing]").waitFor({ state: "detached" });
+  }
+
   async click(at: SlidePoint, options?: Parameters<Page["mouse"]["click"]>[2]): Promise<void> {
-    await this.window.mouse.click(...(await this.onScreen(at)), options);
+    await this.window.mouse.click(...(await this.#aim(at)), options);
+    await this.answered();
   }
 
   async drag(from: SlidePoint, to: SlidePoint): Promise<void> {
     const { mouse } = this.window;
-    await mouse.move(...(await this.onScreen(from)));
+    await this.#aim(from);
     await mouse.down();
     await mouse.move(...(await this.onScreen(to)), { steps: 5 });
     await mouse.up();
+    await this.answered();
+  }
+
+  /** As `pointAt`, for a place on the slide. */
+  async #aim(at: SlidePoint): Promise<[number, number]> {
+    await this.answered();
+    return until("the pointer over the editor", async () => {
+      const place = await this.onScreen(at);
+      await this.window.mouse.move(...place);
+      return (await this.page.evaluate<boolean>(`document.documentElement.matches(":hover")`)) && place;
+    });
   }
 
   /** Runs in the page, with what the bridge gives it. */

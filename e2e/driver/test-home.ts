@@ -8,7 +8,7 @@ export function testHome(): Home {
   let log = "";
   onTestFailed(() => console.error(log));
   onTestFinished(async () => {
-    log = home.log;
+    log = home.log + home.backendLog;
     await home.remove();
     expect(home.programs.flatMap((program) => program.problems)).toEqual([]);
     expect(log).not.toContain("mainProcessFault");

@@ -1,5 +1,5 @@
 /** What a person does to a window as such, and to the dialogs that the platform draws in it. */
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { until } from "./waiting.ts";
 
 /** Gives the window's content this size. */
@@ -17,9 +17,13 @@ export async function pressClose(window: Page): Promise<void> {
 }
 
 /** Presses a button of the message box that the window shows. */
-export async function answerDialog(window: Page, button: string): Promise<void> {
-  const target = await window.getByRole("dialog").getByRole("button", { name: button, exact: true }).elementHandle();
-  if (!target) throw new Error(`No dialog offers "${button}"`);
+export function answerDialog(window: Page, button: string): Promise<void> {
+  return clickInDialog(window, window.getByRole("dialog").getByRole("button", { name: button, exact: true }));
+}
+
+async function clickInDialog(window: Page, button: Locator): Promise<void> {
+  const target = await button.elementHandle();
+  if (!target) throw new Error(`No dialog offers ${button}`);
   const clicks = await target.evaluateHandle((element) => {
     const seen = { any: false };
     element.addEventListener("click", () => Object.assign(seen, { any: true }), { capture: true });
@@ -27,13 +31,13 @@ export async function answerDialog(window: Page, button: string): Promise<void> 
   });
   try {
     // Until the browser has composited a new dialog, it hands a click to the view beneath.
-    await until(`a click on "${button}"`, async () => {
+    await until(`a click on ${button}`, async () => {
       await target.click();
       return clicks.evaluate(({ any }) => any);
     });
   } catch (error) {
     // The answer may close the window before the click is acknowledged.
-    if (!window.isClosed()) await window.waitForEvent("close", { timeout: 5000 }).catch(() => Promise.reject(error));
+    if (!window.isClosed()) await window.waitForEvent("close", { timeout: 15_000 }).catch(() => Promise.reject(error));
   }
 }
 
@@ -41,7 +45,15 @@ export async function answerDialog(window: Page, button: string): Promise<void> 
 export async function pickPath(window: Page, path: string, kind: "file" | "folder" = "file"): Promise<void> {
   const dialog = window.getByRole("dialog");
   await dialog.getByLabel(kind === "file" ? "文件名" : "位置").fill(path);
-  await dialog.locator("button.default").click();
+  await clickInDialog(window, dialog.locator("button.default"));
+}
+
+/** Until the browser has composited a frame that is new or shown again, it hands the pointer to what lies beneath. */
+export async function pointAt(target: Locator): Promise<void> {
+  await until(`the pointer over ${target}`, async () => {
+    await target.hover();
+    return target.evaluate((element) => element.matches(":hover"));
+  });
 }
 
 /** Types through an input method: each step is shown as a composition before `text` is committed. */

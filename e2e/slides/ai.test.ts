@@ -1,9 +1,10 @@
-import { appendFileSync, existsSync, readdirSync, readFileSync } from "node:fs";
+import { appendFileSync, readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { zipSync } from "fflate";
 import { expect, onTestFinished, test } from "vitest";
 import type { ScriptStep } from "../../ai-core/testing/index.ts";
 import { buildDeck, shapeXml, TINY_PNG } from "../../pptx-runtime/testing/index.ts";
+import { orElse } from "../../shared/index.ts";
 import { nextEditor, openDeck, pickPath, type SlidesEditor, startScriptedModel, startSlides } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 import { answered, calling, chatOf, composerOf, dropOnPanel, enterKey, KEY, send } from "./ai-panel.ts";
@@ -90,7 +91,7 @@ test("a missing key leads to the settings; each protocol then edits the slide, a
   expect((await editor.ask(({ slidesApi }) => slidesApi.getAiSettings())).providers.kimi.apiKey).toMatch(/here$/);
 
   const files = readdirSync(home.folder, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile());
-  const holdsKey = (path: string) => existsSync(path) && readFileSync(path).includes(KEY);
+  const holdsKey = (path: string) => orElse(() => readFileSync(path).includes(KEY), false);
   expect(files.map(({ parentPath, name }) => join(parentPath, name)).filter(holdsKey)).toEqual([]);
   expect(JSON.stringify(await editor.ask(({ slidesApi }) => slidesApi.getAiSettings()))).not.toContain(KEY);
 });

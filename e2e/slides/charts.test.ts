@@ -11,6 +11,7 @@ async function withNewChart(kind: string): Promise<SlidesEditor> {
   await editor.button("图表").click();
   await editor.page.getByRole("option", { name: kind, exact: true }).dblclick();
   await editor.button("编辑数据").waitFor();
+  await editor.page.getByRole("dialog").waitFor({ state: "hidden" });
   return editor;
 }
 
@@ -72,7 +73,7 @@ test("each control of the Chart tab changes the saved file as it says", async ()
     before = await savedChart(editor);
     expect(before).toMatch(saved);
   }
-}, 120_000);
+});
 
 test("the data grid takes keys and pasted ranges, and nothing that is no number", async () => {
   const editor = await withNewChart("簇状柱形图");

@@ -45,7 +45,7 @@ test("notes are saved by key without leaving the field, and the clipboard keys a
 const corpus = corpusDecks();
 
 // An error while drawing is an uncaught one, which fails the test.
-test.skipIf(corpus.length === 0)("every slide of the real presentations is drawn", { timeout: 900_000 }, async () => {
+test.skipIf(corpus.length === 0)("every slide of the real presentations is drawn", async () => {
   const home = testHome();
   const editor = await openDeck(home, letteredDeck("A"));
   for (const { name, bytes } of corpus) {

@@ -52,6 +52,14 @@ test("each control of the Shape tab and the format pane changes the saved file a
     [
       () =>
         editor
+          .click(AT.first, { button: "right" })
+          .then(() => editor.choose("更改形状"))
+          .then(() => option("八边形")),
+      'prst="octagon"',
+    ],
+    [
+      () =>
+        editor
           .button("设置格式…")
           .click()
           .then(() => enter("填充", "透明度", "40")),
@@ -76,7 +84,7 @@ test("each control of the Shape tab and the format pane changes the saved file a
     await act();
     expect(shapeWithId(await savedSlide(editor), 2)).toContain(saved);
   }
-}, 120_000);
+});
 
 test("a shape and a group are filled in one step, and a waiting line change survives the next selection", async () => {
   const editor = await openDeck(testHome(), formatDeck());
@@ -94,7 +102,8 @@ test("a shape and a group are filled in one step, and a waiting line change surv
   await editor.button("设置格式…").click();
   await editor.page.getByRole("radio", { name: "实线" }).click();
   await editor.page.getByRole("complementary").getByRole("spinbutton", { name: "宽度" }).press("ArrowUp");
-  await editor.click(AT.first);
+  // Not `editor.click`, which would wait until the change has been sent.
+  await editor.window.mouse.click(...(await editor.onScreen(AT.first)));
   await editor.page.getByRole("radio", { name: "实线" }).click();
   const xml = await savedSlide(editor);
   expect([2, 3, 5].map((id) => shapeWithId(xml, id)?.match(/<a:ln w="(\d+)"/)?.[1])).toEqual([

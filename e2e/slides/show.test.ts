@@ -2,7 +2,7 @@ import { chmodSync, readFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { type Box, buildDeck, shapeXml, solidFillXml } from "../../pptx-runtime/testing/index.ts";
 import { EMU_PER_PT } from "../../shared/index.ts";
-import { nextEditor, nextSlidesPage, openDeck, type SlidePoint, type SlidesEditor } from "../driver/index.ts";
+import { nextEditor, nextSlidesPage, openDeck, pointAt, type SlidePoint, type SlidesEditor } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 import { withDisplays } from "./displays.ts";
 import { AT, formatDeck } from "./format-deck.ts";
@@ -20,6 +20,7 @@ function reaches({ page }: Pick<SlidesEditor, "page">, position: string): Promis
 }
 
 async function clickInShow({ page, window }: SlidesEditor, [x, y]: SlidePoint): Promise<void> {
+  await pointAt(page.getByTestId("projection"));
   const box = await page.getByTestId("projection").locator("canvas").boundingBox();
   if (box) await window.mouse.click(box.x + (x * box.width) / 960, box.y + (y * box.width) / 960);
 }
@@ -29,8 +30,11 @@ test("what the ribbon sets is saved, and plays forward and back", async () => {
   const { page } = editor;
   await editor.click(AT.second);
   await editor.tab("动画");
-  await page.getByRole("option", { name: "飞入" }).click();
-  await page.getByRole("button", { name: "单击结束预览" }).waitFor();
+  // The preview is over in a moment.
+  await Promise.all([
+    page.getByRole("button", { name: "单击结束预览" }).waitFor(),
+    page.getByRole("option", { name: "飞入" }).click(),
+  ]);
   await editor.tab("切换");
   await page.getByRole("option", { name: "推入" }).click();
   await page.getByText("切换效果：推入").waitFor();
@@ -69,6 +73,7 @@ test.skipIf(process.platform === "win32")("an audience follows position, ink and
   await editor.button("演示者视图").click();
   const audience = await nextSlidesPage(editor.program);
   await audience.page.locator('[data-position="0/0"]').waitFor();
+  await pointAt(audience.page.getByTestId("projection"));
   await audience.page.getByTestId("projection").click();
   await audience.page.locator('[data-position="2/0"]').waitFor();
   await editor.page.getByRole("dialog").getByRole("button", { name: "笔", exact: true }).click();

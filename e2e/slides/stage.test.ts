@@ -38,6 +38,7 @@ const near = (...values: number[]) =>
 
 async function dragHandle(editor: SlidesEditor, name: string, to: SlidePoint): Promise<void> {
   const { mouse } = editor.window;
+  await editor.answered();
   await editor.page.locator(`[data-handle="${name}"]`).hover();
   await mouse.down();
   await mouse.move(...(await editor.onScreen(to)), { steps: 6 });
@@ -103,7 +104,6 @@ test("several elements, a group's member, a copy and a table", async () => {
   await editor.window.keyboard.down("Alt");
   await editor.drag([650, 380], [820, 380]);
   await editor.window.keyboard.up("Alt");
-  await editor.page.locator("[data-handle]").first().waitFor();
   await editor.click([750, 60]);
   await dragHandle(editor, "-1,0", [640, 65]);
   xml = await saved(editor);

@@ -66,7 +66,7 @@ test("chosen cells are formatted, merged, split and cleared, and the others left
   expect(await editor.button("在下方插入行").isDisabled()).toBe(true);
   await editor.button("标题行").click();
   expect((await savedTable(editor)).xml).toMatch(/firstRow="1".*<a:t>a</);
-}, 120_000);
+});
 
 test("rows and columns are resized, added and deleted, each time in one step", async () => {
   const editor = await withNewTable();
@@ -83,7 +83,7 @@ test("rows and columns are resized, added and deleted, each time in one step", a
     [() => editor.button("在右侧插入列").click(), [134, 134, 134, 134, 134], [44, 74, 74, 44]],
     [undo, [168, 168, 168, 168], [44, 74, 74, 44]],
     [
-      () => editor.drag(cell(0, 0), cell(1, 1)).then(() => byMenu(cell(0, 0), "删除行")),
+      () => editor.drag(cell(0, 0), cell(1, 1)).then(() => byMenu(cell(0, 0), "删除", "删除行")),
       [168, 168, 168, 168],
       [74, 44],
     ],
@@ -96,7 +96,7 @@ test("rows and columns are resized, added and deleted, each time in one step", a
       [168, 168, 168, 168],
       [74, 44],
     ],
-    [() => byMenu(cell(0, 3), "删除列"), [168, 168, 168], [74, 44]],
+    [() => byMenu(cell(0, 3), "删除", "删除列"), [168, 168, 168], [74, 44]],
     [
       () =>
         editor.page
@@ -122,4 +122,4 @@ test("rows and columns are resized, added and deleted, each time in one step", a
   await editor.press("Enter");
   await editor.button("分布列").waitFor();
   expect((await savedTable(editor)).heights).toEqual(Array(20).fill(16));
-}, 120_000);
+});

@@ -58,8 +58,8 @@ test("typing changes only what was typed in, across saves, undo and joined parag
   await editor.type("Sub");
   await editor.press("Shift+Enter");
   await editor.type("line");
-  await editor.press("ControlOrMeta+Home");
-  expect(await editor.page.getByRole("combobox", { name: "字号" }).inputValue()).toBe("44");
+  await editor.press("ArrowUp", "ArrowUp");
+  await expect.poll(() => editor.page.getByRole("combobox", { name: "字号" }).inputValue()).toBe("44");
 
   await typeAt(editor, [700, 220]);
   await editor.press("End");

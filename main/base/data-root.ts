@@ -1,5 +1,5 @@
 /** The folder that the main process shares with the local backend. It depends on the edition. */
-import { readFileSync, statSync } from "node:fs";
+import { mkdirSync, readFileSync, statSync } from "node:fs";
 import { homedir } from "node:os";
 import { join, resolve } from "node:path";
 import { isOneOf, MIB } from "../../shared/index.ts";
@@ -45,4 +45,24 @@ export function resolveLumaroUserDataRoot(
     return join(homeFolder(env), ".lumaro");
   }
   return resolve(env.QUORVEL_DATA_DIR?.trim() || join(homeFolder(env), ".quorvel"));
+}
+
+/** A carrier's package is that carrier's edition, whatever the deployment profile says. */
+export function editionId(env: NodeJS.ProcessEnv, packagedDistributionId: string | null): string | null {
+  return isCarrierId(packagedDistributionId) ? packagedDistributionId : readDeploymentDistributionId(env);
+}
+
+/** Creates the data root, and puts it and the edition into the environment that child processes inherit. */
+export function configureLumaroUserDataRoot(
+  env: NodeJS.ProcessEnv = process.env,
+  packagedDistributionId = readPackagedDistributionId(),
+): string {
+  const root = resolveLumaroUserDataRoot(env, packagedDistributionId);
+  mkdirSync(root, { recursive: true });
+  env.LUMARO_USER_DATA_ROOT = root;
+  env.QUORVEL_DATA_DIR = root;
+  const edition = editionId(env, packagedDistributionId);
+  if (isCarrierId(edition)) env.QUORVEL_DISTRIBUTION_ID = edition;
+  else if (edition === "default" || packagedDistributionId === "default") delete env.QUORVEL_DISTRIBUTION_ID;
+  return root;
 }

@@ -1,6 +1,7 @@
 /** Faults of the main process: each is logged once, and a fatal one leaves a crash report. */
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { orElse } from "../../shared/index.ts";
 import { errorClassName, type FaultSummary, summarizeFault } from "./fault-summary.ts";
 import { appendLog, complain, logFolder } from "./log.ts";
 
@@ -103,12 +104,4 @@ function isNews(error: unknown, key: string): boolean {
 function toSanitizedCrashError(error: unknown, { category, messageDigest, stackDigest }: FaultSummary): Error {
   const sanitized = Object.assign(new Error(messageDigest), { name: category, stack: stackDigest });
   return error instanceof Error ? Object.setPrototypeOf(sanitized, Object.getPrototypeOf(error)) : sanitized;
-}
-
-function orElse<Value>(compute: () => Value, fallback: Value): Value {
-  try {
-    return compute();
-  } catch {
-    return fallback;
-  }
 }

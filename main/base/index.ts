@@ -1,12 +1,19 @@
 /** What every part of the main process stands on: where things lie, the log, preferences and the started desktop. */
+
+export { type DesktopActivation, isSchemeUri, parseActivationUri, URL_SCHEMES } from "./activation-uri.ts";
 export {
+  configureLumaroUserDataRoot,
+  editionId,
   homeFolder,
   isCarrierId,
   readDeploymentDistributionId,
   readPackagedDistributionId,
   resolveLumaroUserDataRoot,
 } from "./data-root.ts";
+export { DeckQueue, decksAmong, MAX_DECKS_A_LAUNCH } from "./deck-queue.ts";
 export { createDesktopApp, engineSettings, logLack } from "./desktop.ts";
+export { startDetached } from "./detached.ts";
+export { readBundledDistributionPayload } from "./distributions.ts";
 export { readEnvFile } from "./env-file.ts";
 export { summarizeFault } from "./fault-summary.ts";
 export {
@@ -23,6 +30,7 @@ export {
   bridgePath,
   describeInstallation,
   type Installation,
+  iconPath,
   pageFolder,
   pagePath,
   resolveProjectRoot,
@@ -30,3 +38,6 @@ export {
 } from "./installation.ts";
 export { appendLog, type LogLevel, logFilePath } from "./log.ts";
 export { type PreferenceKey, Preferences } from "./preferences.ts";
+export { launcherProxy } from "./proxy-hint.ts";
+export { readSetting } from "./settings.ts";
+export { withoutQueries } from "./without-queries.ts";

@@ -57,6 +57,11 @@ export function pagePath(installation: Built, name: string): string {
   return join(pageFolder(installation, name), "index.html");
 }
 
+/** The program's icon, a PNG. */
+export function iconPath(installation: Built): string {
+  return join(pageFolder(installation, "splash"), "icon.png");
+}
+
 export function bridgePath({ buildFolder }: Built, name: string): string {
   return join(buildFolder, "bridges", `${name}.js`);
 }

@@ -21,6 +21,7 @@ import {
   ViewPictures,
   WebContentsRegistry,
 } from "../slides-ipc/index.ts";
+import { publishSavedDocument } from "./agents/publication.ts";
 import { aiMethods } from "./ai/methods.ts";
 import { registerPanelChannels } from "./ai/panel-channels.ts";
 import { createAiServices } from "./ai/services.ts";
@@ -38,6 +39,7 @@ import { exportPickerMethods } from "./exporting/grants.ts";
 import { imageExportMethods } from "./exporting/images.ts";
 import { RecentFiles } from "./files/recent-files.ts";
 import { flushAnswers } from "./flush/answers.ts";
+import { PptOpenGrantBroker } from "./hosted/open-grants.ts";
 import { PptxTrustedInputBroker } from "./input/trusted-input.ts";
 import { ShutdownSequence } from "./lifecycle/shutdown-sequence.ts";
 import { PptxMediaUtilitySupervisor } from "./media/supervisor.ts";
@@ -104,6 +106,7 @@ export function assembleHost(options: SlidesHostOptions): SlidesHost {
     }),
     fontRegistryStats: () => renderResources.fontRegistryStats(),
     onDocumentPersistenceChanged: (status) => resetAutoSave(host, status, Date.now()),
+    onDocumentSaved: (saved) => publishSavedDocument(host, saved),
     onDocumentPathBindingCommitted: ({ documentId }) => synchronizeSavedPath(host, documentId),
   });
 
@@ -145,6 +148,14 @@ export function assembleHost(options: SlidesHostOptions): SlidesHost {
     aiSettingsRevision: 0,
     copyOpenings: new Map(),
     saveOrigins: new Map(),
+    threadSavedAt: new Map(),
+    mcpRequestSources: new Set(),
+    processSecret: "",
+    theme: "system",
+    hosted: new Map(),
+    shellWindows: new Map(),
+    openGrants: new PptOpenGrantBroker(),
+    consumedAttestations: new Map(),
     generations,
     autoSaveStates: new Map(),
     recoveryCheckpointStates: new Map(),

@@ -1,4 +1,7 @@
 /** The slides editor's host in the main process: its windows, its documents' files, and its part in a quit. */
+
+export type { LiveMcpOptions } from "./agents/live-mcp.ts";
+export { ask, type Question, stillBusy, unsavedAtQuit } from "./dialogs/questions.ts";
 export {
   type LifecycleCommit,
   type LifecycleHostAdapter,

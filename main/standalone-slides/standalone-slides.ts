@@ -5,6 +5,7 @@ import {
   appendLog,
   bootstrap,
   createDesktopApp,
+  DeckQueue,
   engineSettings,
   FontScale,
   type Installation,
@@ -12,7 +13,6 @@ import {
   Preferences,
 } from "../base/index.ts";
 import type { PptxNativeHost } from "../slides-host/index.ts";
-import { DeckQueue } from "./deck-queue.ts";
 
 /** Answers when the decks of this launch are open; the program then lives until it is quit. */
 export async function runStandaloneSlides(installation: Installation): Promise<void> {

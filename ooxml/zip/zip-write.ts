@@ -1,5 +1,5 @@
 import { promisify } from "node:util";
-import { crc32, deflateRaw, deflateRawSync } from "node:zlib";
+import { constants, crc32, deflateRaw, deflateRawSync } from "node:zlib";
 import { PackageError } from "./errors.ts";
 import {
   DEFLATED,
@@ -30,8 +30,21 @@ const FIRST_YEAR = 1980;
 const FIRST_OF_JANUARY = 0x0021;
 /** Enough to keep the thread pool busy; each compressor holds a quarter of a megabyte. */
 const COMPRESSORS = 8;
+const SLICE = 4 * 1024 * 1024;
 
 const deflateRawAsync = promisify(deflateRaw);
+
+/** A large entry is compressed in slices side by side. All but the last end open, so that they join into one stream. */
+async function deflated(bytes: Uint8Array): Promise<Uint8Array> {
+  if (bytes.length <= SLICE) return deflateRawAsync(bytes, DEFLATE);
+  const size = Math.max(SLICE, Math.ceil(bytes.length / COMPRESSORS));
+  const slices = Array.from({ length: Math.ceil(bytes.length / size) }, (_, at) => {
+    const end = (at + 1) * size;
+    const finishFlush = end < bytes.length ? constants.Z_SYNC_FLUSH : constants.Z_FINISH;
+    return deflateRawAsync(bytes.subarray(at * size, end), { ...DEFLATE, finishFlush, chunkSize: SLICE / 16 });
+  });
+  return Buffer.concat(await Promise.all(slices));
+}
 
 /** A ZIP file of the entries in their order, compressed off the calling thread. Listed entries are copied as they are. */
 export async function writeZip(entries: readonly (ZipEntry | ListedEntry)[]): Promise<Uint8Array> {
@@ -40,7 +53,7 @@ export async function writeZip(entries: readonly (ZipEntry | ListedEntry)[]): Pr
   const compress = async () => {
     for (const [index, entry] of waiting) {
       if ("data" in entry) packed[index] = entry;
-      else packed[index] = packedAs(entry, entry.stored ? entry.bytes : await deflateRawAsync(entry.bytes, DEFLATE));
+      else packed[index] = packedAs(entry, entry.stored ? entry.bytes : await deflated(entry.bytes));
     }
   };
   await Promise.all(Array.from({ length: COMPRESSORS }, compress));

@@ -34,6 +34,11 @@ test("entries come back in their order with their bytes, for another reader too"
   expect(Buffer.from(file).includes(Buffer.from(ENTRIES[2]!.bytes))).toBe(true);
 });
 
+test("an entry that is compressed in slices is one stream", async () => {
+  const bytes = Buffer.alloc(9_000_001, "0123456");
+  expect(bytes.equals(readZipSync(await writeZip([{ path: "a", bytes }])).get("a")!)).toBe(true);
+});
+
 test("folders are left out, and a part written twice alike is read once", async () => {
   const part = { path: "a/b.xml", bytes: text("b") };
   const file = writeZipSync([{ path: "/", bytes: text("") }, { path: "a/", bytes: text("") }, part, part]);

@@ -19,6 +19,7 @@ export type { PickerOptions } from "./dialogs/file-picker.ts";
 export type { FileFilter } from "./dialogs/folder-listing.ts";
 export type { MenuItem } from "./dialogs/form.ts";
 export type { MessageBoxAnswer, MessageBoxOptions } from "./dialogs/message-box.ts";
+export type { LoginItem } from "./launching/login-item.ts";
 export type { DesktopPage, LoadFileOptions, PageOptions } from "./page/desktop-page.ts";
 export { LoadError } from "./page/load-error.ts";
 export type { OffscreenPage, OffscreenPageOptions } from "./page/offscreen-page.ts";
@@ -36,6 +37,7 @@ export type {
   SchemeHandler,
   ViewSession,
 } from "./session/view-session.ts";
+export type { ApplicationMenuItem } from "./system/application-menu.ts";
 export type { Clipboard } from "./system/clipboard.ts";
 export type { DesktopSystem } from "./system/desktop-system.ts";
 export type { NotificationOptions, ShownNotification } from "./system/notifications.ts";
@@ -44,6 +46,7 @@ export type { Power, PowerEvents, SleepBlocker } from "./system/power.ts";
 export type { DesktopScreen, ScreenEvents } from "./system/screen.ts";
 export type { StringCipher } from "./system/string-cipher.ts";
 export type { Display } from "./system/system-page.page.ts";
+export type { Tray, TrayMenuItem, TrayOptions } from "./tray/tray.ts";
 export type { DesktopView, ViewOptions } from "./window/desktop-view.ts";
 export type { DesktopWindow, WindowEvents, WindowOptions, WindowTrait } from "./window/desktop-window.ts";
 export type { PopupWindow } from "./window/popup-window.ts";

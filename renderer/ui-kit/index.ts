@@ -22,6 +22,7 @@ export { BatchCheckbox, Checkbox, RadioGroup, Switch } from "./controls/choice.t
 export { Combobox } from "./controls/combobox.tsx";
 export { Field } from "./controls/field.tsx";
 export { Gallery } from "./controls/gallery.tsx";
+export { NATIVE_DATE_INPUT_CSS } from "./controls/native-date-input.ts";
 export { NumberField } from "./controls/number-field.tsx";
 export { nextEnabledOptionIndex, type Option } from "./controls/options.ts";
 export { SegmentedControl } from "./controls/segmented-control.tsx";
@@ -41,12 +42,15 @@ export { type Column, Table } from "./layout/table.tsx";
 export { Tabs } from "./layout/tabs.tsx";
 export { Tag } from "./layout/tag.tsx";
 export { currentLanguage, defineMessages, type Language, setLanguage, type Text, textOf } from "./messages.ts";
+export { playSpriteWhileVisible } from "./motion/sprite.ts";
+export { watchVisibility } from "./motion/visibility.ts";
 export { Dialog } from "./overlays/dialog.tsx";
 export { confirm, showDialog } from "./overlays/dialog-host.tsx";
 export { useDropdownItemTooltip } from "./overlays/item-tooltip.tsx";
 export { ContextMenu, Menu, MenuAt } from "./overlays/menu.tsx";
 export { PopupCommand } from "./overlays/menu-items.tsx";
-export { Popover } from "./overlays/popover.tsx";
+export { guardOverlay, setOverlayGuard } from "./overlays/overlay-guard.ts";
+export { Popover, PopoverAt } from "./overlays/popover.tsx";
 export { toast } from "./overlays/toast.tsx";
 export { Tooltip } from "./overlays/tooltip.tsx";
 export {

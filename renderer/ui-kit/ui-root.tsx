@@ -4,10 +4,15 @@ import { type ReactNode, useEffect, useSyncExternalStore } from "react";
 import { watchFocus } from "./focus.ts";
 import { currentLanguage, onLanguageChange } from "./messages.ts";
 import { DialogHost } from "./overlays/dialog-host.tsx";
-import { ToastHost } from "./overlays/toast.tsx";
+import { ToastHost, type ToastPlace } from "./overlays/toast.tsx";
+
+interface UiRootProps {
+  readonly toastPlace?: ToastPlace;
+  readonly children: ReactNode;
+}
 
 /** Stands around a page. A change of language draws everything in it anew, so no text needs a subscription. */
-export function UiRoot({ children }: { readonly children: ReactNode }) {
+export function UiRoot({ toastPlace = "bottom", children }: UiRootProps) {
   const language = useSyncExternalStore(onLanguageChange, currentLanguage);
   useEffect(watchFocus, []);
   useEffect(() => {
@@ -16,7 +21,7 @@ export function UiRoot({ children }: { readonly children: ReactNode }) {
   return (
     <CSPProvider disableStyleElements>
       <Tooltip.Provider key={language} delay={500}>
-        <ToastHost />
+        <ToastHost place={toastPlace} />
         {children}
         <DialogHost />
       </Tooltip.Provider>

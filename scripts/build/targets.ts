@@ -7,10 +7,16 @@ import { BUILD_FOLDER } from "./folder.mjs";
 import { iconFiles } from "./icon-files.ts";
 
 /** Each folder holds an `index.html`. */
-export const PAGES = { slides: "renderer/slides" };
+export const PAGES = {
+  splash: "splash",
+  slides: "renderer/slides",
+  recovery: "recovery",
+  "close-dialog": "renderer/close-dialog",
+  conversation: "renderer/pages",
+};
 
-/** These find their WebAssembly beside their own files, so they stay where they were installed. */
-const UNBUNDLED = ["harfbuzzjs", "node-sqlite3-wasm"];
+/** These find WebAssembly or optional modules beside their own files, so they stay where they were installed. */
+const UNBUNDLED = ["@homebridge/dbus-native", "x11", "harfbuzzjs", "node-sqlite3-wasm"];
 
 /** The pages run in one kind of browser, and a recent one. */
 const BROWSER = "chrome120";
@@ -21,7 +27,9 @@ export function page(name: string, folder: string): InlineConfig {
   return {
     ...COMMON,
     root: join(ROOT, folder),
-    base: "./",
+    // The backend answers each of the conversation's routes with the same index.
+    base: name === "conversation" ? "/" : "./",
+    publicDir: "public",
     plugins: [react(), iconFiles()],
     build: {
       outDir: join(BUILD_FOLDER, "pages", name),
@@ -46,13 +54,13 @@ function bridge(entry: string): InlineConfig {
       emptyOutDir: false,
       target: BROWSER,
       reportCompressedSize: false,
-      lib: { entry, name, formats: ["iife"], fileName: () => `${name}.js` },
+      lib: { entry, name: name.replaceAll("-", "_"), formats: ["iife"], fileName: () => `${name}.js` },
     },
   };
 }
 
 /** Not minified: the platform sends functions to pages as their text. */
-function nodePrograms(folder: string, input: Record<string, string>): InlineConfig {
+export function nodePrograms(folder: string, input: Record<string, string>): InlineConfig {
   return {
     ...COMMON,
     root: ROOT,
@@ -76,6 +84,7 @@ export function targets(): Record<string, InlineConfig> {
   return {
     "main process": nodePrograms("main", { entry: "entry.ts" }),
     backend: nodePrograms("backend", { main: "backend/main.ts" }),
+    "service host": nodePrograms("service-host", { main: "packages/service-host/main.ts" }),
     ...(workers.length > 0 && { workers: nodePrograms("workers", workerInput) }),
     ...Object.fromEntries(bridges.map((path) => [`${basename(dirname(path))} bridge`, bridge(path)])),
     ...Object.fromEntries(Object.entries(PAGES).map(([name, folder]) => [`${name} page`, page(name, folder)])),

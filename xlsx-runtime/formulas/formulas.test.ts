@@ -7,6 +7,7 @@ import {
   shiftFormula,
   shownFormula,
   storedFormula,
+  worksOnArrays,
 } from "./index.ts";
 
 test.each([
@@ -56,3 +57,35 @@ test("younger functions go to the file with their prefix, and come back without"
   expect(stored).toBe('_xlfn.IFS(_xlfn._xlws.SORT(A1),"IFS(",_xlfn.UNKNOWN(1))');
   expect(shownFormula(stored)).toBe('IFS(SORT(A1),"IFS(",_xlfn.UNKNOWN(1))');
 });
+
+test.each([
+  [
+    'LET(x,x+1,a,SUM(A:A)*x,a+X+Data!x&"x")+x',
+    '_xlfn.LET(_xlpm.x,x+1,_xlpm.a,SUM(A:A)*_xlpm.x,_xlpm.a+_xlpm.X+Data!x&"x")+x',
+  ],
+  ["LET(text,{1,2},n,A$1,TEXT(text,n))", "_xlfn.LET(_xlpm.text,{1,2},_xlpm.n,A$1,TEXT(_xlpm.text,_xlpm.n))"],
+  [
+    "LET(f,LAMBDA(税, [b],税*b),IFNA(f(1),#N/A))",
+    "_xlfn.LET(_xlpm.f,_xlfn.LAMBDA(_xlpm.税, _xlop.b,_xlpm.税*_xlpm.b),_xlfn.IFNA(_xlpm.f(1),#N/A))",
+  ],
+  ["SUM('a#b'!$A$1#)+Data!#REF!", "SUM(_xlfn.ANCHORARRAY('a#b'!$A$1))+Data!#REF!"],
+])("%s is stored in the file's spelling, and shown as it was", (shown, stored) => {
+  expect(storedFormula(shown)).toBe(stored);
+  expect(storedFormula(stored)).toBe(stored);
+  expect(shownFormula(stored)).toBe(shown);
+});
+
+test("files have no @", () => {
+  expect(storedFormula('Sales[@Net]+[@[a b]:[c]]+Sales[@]+@A1:A9&"[@x]"')).toBe(
+    'Sales[[#This Row],[Net]]+[[#This Row],[a b]:[c]]+Sales[#This Row]+_xlfn.SINGLE(A1:A9)&"[@x]"',
+  );
+});
+
+test.each([
+  ["_xlfn.UNIQUE(A1:A9)", true],
+  ["Data!A1:A9", true],
+  ['SUM(IF(A1:A9="x",1))', true],
+  ['SUM(A1:A9)*2&"SORT("', false],
+  ["SUMPRODUCT(A1:A9*B1:B9)", false],
+  ["Jan:Mar!A1*2", false],
+])("%s works on arrays: %s", (formula, does) => expect(worksOnArrays(formula)).toBe(does));

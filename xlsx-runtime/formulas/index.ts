@@ -16,8 +16,9 @@ export {
   shiftInterval,
   shiftOfOp,
 } from "./shifts.ts";
+export { worksOnArrays } from "./spills.ts";
 export { shownFormula, storedFormula } from "./stored-functions.ts";
-export { renameTable, renameTableColumns } from "./table-references.ts";
+export { qualifyTableReferences, renameTable, renameTableColumns } from "./table-references.ts";
 export {
   BROKEN_REFERENCE,
   readFormulaReferences,

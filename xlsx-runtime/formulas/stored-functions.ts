@@ -1,5 +1,8 @@
 /** Files write the functions that are younger than their format behind a prefix that people never see. */
+import { markParameters, unmarkParameters } from "./parameters.ts";
 import { rewriteCode } from "./segments.ts";
+import { spellOutSpillOperators, withSpillOperator } from "./spills.ts";
+import { spellOutThisRow } from "./table-references.ts";
 
 const YOUNGER = `ACOT ACOTH ANCHORARRAY ARABIC ARRAYTOTEXT BASE BETA.DIST BETA.INV BINOM.DIST BINOM.DIST.RANGE BINOM.INV BITAND
   BITLSHIFT BITOR BITRSHIFT BITXOR BYCOL BYROW CEILING.MATH CEILING.PRECISE CHISQ.DIST CHISQ.DIST.RT CHISQ.INV
@@ -22,9 +25,10 @@ const PREFIXES = new Map([
 ]);
 const CALL = /'(?:[^']|'')*'|[\p{L}_][\p{L}\p{N}_.]*(?=\()/gu;
 
-/** A formula as a file holds it: without "=", and with the prefixes. */
+/** A formula as a file holds it: without "=", with the prefixes, and without the short forms. */
 export function storedFormula(formula: string): string {
-  return rewriteCode(formula.replace(/^=/, ""), (code) =>
+  const spelledOut = spellOutThisRow(spellOutSpillOperators(markParameters(formula.replace(/^=/, ""))));
+  return rewriteCode(spelledOut, (code) =>
     code.replace(CALL, (name) => {
       const prefix = PREFIXES.get(name.toUpperCase());
       return prefix ? prefix + name.toUpperCase() : name;
@@ -36,7 +40,7 @@ export function storedFormula(formula: string): string {
 export function shownFormula(stored: string): string {
   if (!stored.includes("_xl")) return stored;
   return rewriteCode(stored, (code) =>
-    code.replace(CALL, (name) => {
+    unmarkParameters(withSpillOperator(code)).replace(CALL, (name) => {
       const bare = name.replace(/^(_xlfn\.|_xlws\.)+/i, "");
       return PREFIXES.has(bare.toUpperCase()) ? bare : name;
     }),

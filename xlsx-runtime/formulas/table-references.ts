@@ -6,6 +6,26 @@ import { BROKEN_REFERENCE } from "./tokens.ts";
 const NAME_AT_END = /[\p{L}\p{N}_.\\]*$/u;
 const INNERMOST = /\[(@?)((?:'.|[^[\]'])+)\]/g;
 
+/** Sales[@Net] as files write it. */
+export function spellOutThisRow(formula: string): string {
+  if (!formula.includes("[@")) return formula;
+  return splitFormulaText(formula)
+    .map((segment) => {
+      if (!segment.startsWith("[@")) return segment;
+      const columns = segment.slice(2, -1);
+      return columns ? `[[#This Row],${columns.startsWith("[") ? columns : `[${columns}]`}]` : "[#This Row]";
+    })
+    .join("");
+}
+
+/** Puts the table's name before the references that leave it out. */
+export function qualifyTableReferences(formula: string, table: string): string {
+  return splitFormulaText(formula).reduce(
+    (result, segment) => result + (segment.startsWith("[[#") && !NAME_AT_END.exec(result)?.[0] ? table : "") + segment,
+    "",
+  );
+}
+
 /**
  * `columns` maps lower-case names to new ones, or to null for a removed column. `isOwn` says that the formula stands
  * in the table, where references may leave out its name.

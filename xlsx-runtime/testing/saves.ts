@@ -1,11 +1,12 @@
 import { execFileSync, spawnSync } from "node:child_process";
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { basename, dirname, join } from "node:path";
 import { pathToFileURL } from "node:url";
 import {
   type CellArea,
   type CellScalar,
+  cellAddress,
   cellAreaSchema,
   parseArea,
   type WorkbookCellEdit,
@@ -47,6 +48,17 @@ export async function savedAndReopened(book: OpenedWorkbook | Uint8Array, record
   return { ...saved, ...(await openWorkbookBytes(saved.bytes, "a.xlsx")) };
 }
 
+export const windowOf = (book: OpenedWorkbook, sheetId = "sheet-1") =>
+  book.readRange({ sheetId, range: area("A1:Z200") });
+
+/** Each cell's formula, or else its value, by address. */
+export function cellsOf(book: OpenedWorkbook, sheetId?: string) {
+  const { cells } = windowOf(book, sheetId);
+  return Object.fromEntries(cells.map((cell) => [cellAddress(cell.row, cell.column), cell.formula ?? cell.value]));
+}
+
+export const sheetXml = (book: OpenedWorkbook) => String(book.package.sheets[0]?.xml.bytes);
+
 export async function withFile<Result>(bytes: Uint8Array, use: (path: string) => Result): Promise<Awaited<Result>> {
   const folder = mkdtempSync(join(tmpdir(), "workbook-"));
   try {
@@ -57,15 +69,21 @@ export async function withFile<Result>(bytes: Uint8Array, use: (path: string) =>
   }
 }
 
-/** The file as LibreOffice saves it again, with the results that it computes. */
-export function throughLibreOffice(bytes: Uint8Array): Promise<Uint8Array> {
-  return withFile(bytes, (path) => {
+/** The files as LibreOffice saves them again, with the results that it computes. Its start takes longest. */
+export function throughLibreOffice(first: Uint8Array, ...others: Uint8Array[]): Promise<Uint8Array[]> {
+  return withFile(first, (path) => {
+    const paths = [path];
+    for (const bytes of others) {
+      const own = join(dirname(path), `${paths.length}.xlsx`);
+      writeFileSync(own, bytes);
+      paths.push(own);
+    }
     const profile = `-env:UserInstallation=${pathToFileURL(`${path}-profile`)}`;
-    execFileSync("soffice", [profile, "--headless", "--convert-to", "xlsx", "--outdir", `${path}-out`, path], {
+    execFileSync("soffice", [profile, "--headless", "--convert-to", "xlsx", "--outdir", `${path}-out`, ...paths], {
       stdio: "ignore",
-      timeout: 300_000,
+      timeout: 600_000,
     });
-    return readFileSync(join(`${path}-out`, "a.xlsx"));
+    return paths.map((own) => readFileSync(join(`${path}-out`, basename(own))));
   });
 }
 

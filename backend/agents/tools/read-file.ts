@@ -1,45 +1,37 @@
-import { readFile, stat } from "node:fs/promises";
+import { readFile } from "node:fs/promises";
 import { z } from "zod";
+import { UPLOAD_MAX_BYTES } from "../../../shared/conversation/index.ts";
 import { MIB } from "../../../shared/index.ts";
-import { projectEntry } from "./project-path.ts";
+import { documentText } from "../../files/document-text.ts";
+import { isPictureName, readPicture } from "../../models/pictures.ts";
+import { fileStatus, pathInput, reach } from "./reach.ts";
 import { defineTool } from "./tool.ts";
 
-const MAX_FILE_MIB = 32;
 const PIECE_LENGTH = 24_000;
 
 export const readProjectFile = defineTool({
   name: "read_file",
-  description: `Reads a text file of the project folder, ${PIECE_LENGTH} characters at a time.`,
+  description: `Reads a text file, or the text of a .docx, .pptx, .xlsx or .pdf, ${PIECE_LENGTH} characters at a time. A PNG, JPEG, GIF or WebP picture is shown to you.`,
   input: z.object({
-    path: z.string().min(1).describe("Relative to the project folder"),
+    path: pathInput,
     offset: z.int().min(0).optional().describe("The character at which to begin"),
   }),
-  async run({ path, offset = 0 }, { projectPath, signal }) {
-    const real = await projectEntry(projectPath, path);
-    const entry = await stat(real);
-    if (!entry.isFile()) throw new Error(`${path} is not a file`);
-    if (entry.size > MAX_FILE_MIB * MIB) throw new Error(`${path} is larger than ${MAX_FILE_MIB} MiB`);
-    const text = decodeText(await readFile(real, { signal }));
-    if (text === undefined) throw new Error(`${path} is not a text file`);
-    const cut = offset + PIECE_LENGTH;
-    // Providers refuse half a character.
-    const end = (text.codePointAt(cut - 1) ?? 0) > 0xffff ? cut + 1 : cut;
-    const piece = text.slice(offset, end);
-    if (end < text.length) return `${piece}\n(${text.length} characters in all; go on with offset ${end})`;
-    return piece || `(nothing here; the file has ${text.length} characters)`;
+  async run({ path, offset = 0 }, context) {
+    const real = await reach(context, path, "read-outside");
+    const { size } = await fileStatus(real, path);
+    if (isPictureName(real)) return { output: `The picture ${path}`, images: [await readPicture(real)] };
+    if (size > UPLOAD_MAX_BYTES) throw new Error(`${path} is larger than ${UPLOAD_MAX_BYTES / MIB} MiB`);
+    const text = await documentText(real, await readFile(real, { signal: context.signal }));
+    if (text === undefined) throw new Error(`${path} is not a text file, nor a document that can be read`);
+    return pieceOf(text, offset);
   },
 });
 
-/** Office programs on Chinese systems write text as GB 18030 or as UTF-16 with its mark. */
-function decodeText(bytes: Buffer): string | undefined {
-  const marked = { fffe: "utf-16le", feff: "utf-16be" }[bytes.toString("hex", 0, 2)];
-  if (!marked && bytes.includes(0)) return undefined;
-  for (const encoding of marked ? [marked] : ["utf-8", "gb18030"]) {
-    try {
-      return new TextDecoder(encoding, { fatal: true }).decode(bytes);
-    } catch {
-      // Not in this encoding.
-    }
-  }
-  return undefined;
+function pieceOf(text: string, offset: number): string {
+  const cut = offset + PIECE_LENGTH;
+  // Providers refuse half a character.
+  const end = (text.codePointAt(cut - 1) ?? 0) > 0xffff ? cut + 1 : cut;
+  const piece = text.slice(offset, end);
+  if (end < text.length) return `${piece}\n(${text.length} characters in all; go on with offset ${end})`;
+  return piece || `(nothing here; the file has ${text.length} characters)`;
 }

@@ -1,19 +1,31 @@
 import { z } from "zod";
-import { type AgentToolDef, asObject } from "../../../ai-core/index.ts";
-import type { AgentEventBody, ChatMessage } from "../../../shared/conversation/index.ts";
+import { type AgentImage, type AgentToolDef, asObject, type JsonObject } from "../../../ai-core/index.ts";
+import type { Thread } from "../../../shared/conversation/index.ts";
+import type { TurnSlides } from "../../office/slides/turn-slides.ts";
+import type { Backend } from "../../state.ts";
+import type { Reply } from "../../turns/reply.ts";
 
 export interface ToolContext {
-  readonly projectPath: string;
+  readonly backend: Backend;
+  readonly thread: Thread;
   /** The reply that the tool runs for. */
-  readonly reply: { readonly message: ChatMessage | undefined; add(event: AgentEventBody): void };
+  readonly reply: Reply;
+  readonly slides: TurnSlides;
   /** Raised when the person stops the turn. */
   readonly signal: AbortSignal;
 }
 
+export interface ToolResult {
+  readonly output: string;
+  readonly images: AgentImage[];
+}
+
+type Outcome = string | ToolResult | Promise<string | ToolResult>;
+
 export interface Tool {
   readonly definition: AgentToolDef;
-  /** Answers the text for the model. What it throws reaches the model as the tool's error. */
-  run(input: unknown, context: ToolContext): string | Promise<string>;
+  /** Answers the model. What it throws reaches the model as the tool's error. */
+  run(input: JsonObject, context: ToolContext): Outcome;
 }
 
 /** One record both tells the model what the input is, and checks it. */
@@ -21,7 +33,7 @@ export function defineTool<Input extends z.ZodType>(tool: {
   name: string;
   description: string;
   input: Input;
-  run(input: z.output<Input>, context: ToolContext): string | Promise<string>;
+  run(input: z.output<Input>, context: ToolContext): Outcome;
 }): Tool {
   const { $schema: _, ...inputSchema } = asObject(
     JSON.parse(JSON.stringify(z.toJSONSchema(tool.input, { io: "input" }))),

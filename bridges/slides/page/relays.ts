@@ -6,6 +6,7 @@ import {
   SLIDES_CHANNELS,
   type SlidesPageRuntime,
 } from "../../../pptx-runtime/src/shared/index.ts";
+import { compact } from "../../../shared/index.ts";
 import { requireCurrentDocumentBinding } from "../link/binding.ts";
 import { getRuntimeBootstrap } from "../link/bootstrap.ts";
 import type { Binding, Bridge } from "../link/state.ts";
@@ -35,7 +36,7 @@ export function createRelays(
     const isRepeat = earlier?.binding === binding && earlier.instruction === instruction;
     const request = isRepeat ? earlier : { binding, instruction, requestId: crypto.randomUUID() };
     unconfirmed.set(channel, request);
-    const answer = await send(channel, binding, { requestId: request.requestId, instruction });
+    const answer = await send(channel, binding, compact({ requestId: request.requestId, instruction }));
     if (answer?.ok && unconfirmed.get(channel) === request) unconfirmed.delete(channel);
     return answer ?? { ok: false, error: "无法确认消息发送结果，请重试" };
   }

@@ -2,11 +2,11 @@
 import type { Stats } from "node:fs";
 import { readFile, stat } from "node:fs/promises";
 import type { AttachmentFormat } from "../../../ai-core/index.ts";
+import { MAX_EXTRACTED_CHARS, parseOpenXmlAttachment } from "../../../ooxml/index.ts";
 import { imageType } from "../../../pptx-runtime/src/host-services/index.ts";
 import type { AttachmentImage, AttachmentText } from "../../../pptx-runtime/src/shared/index.ts";
 import { clamp } from "../../../shared/index.ts";
 import { integerOr } from "../integer-or.ts";
-import { MAX_EXTRACTED_CHARS, parseOpenXmlAttachment } from "./open-xml-text.ts";
 
 const MAX_WINDOW_CHARS = 48_000;
 

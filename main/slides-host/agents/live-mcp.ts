@@ -10,6 +10,7 @@ import {
 } from "../../../pptx-runtime/src/mcp/index.ts";
 import { appendLog } from "../../base/index.ts";
 import { flushDocumentDrafts } from "../flush/flush.ts";
+import { noteAgentRequest } from "../hosted/use.ts";
 import { requestSlideSnapshot } from "../snapshots/slide-snapshot.ts";
 import { assertActive, type SlidesHost } from "../state/host.ts";
 import { logHost } from "../state/log.ts";
@@ -19,7 +20,7 @@ import { openPptxCopyForMcp } from "./working-copies.ts";
 
 /** All but the token come from a main window with editor surfaces. Without one, a copy gets a window of its own. */
 export interface LiveMcpOptions
-  extends Partial<LeaseHost>,
+  extends Partial<Omit<LeaseHost, "onRequestActivity">>,
     Pick<LivePptxMcpServerOptions, "processToken" | "port" | "resolveCurrentSurface" | "onTaskUsage"> {
   /** With it every client needs a capability; without it, one that has none works on the focused document. */
   readonly resolveSurfaceAccessToken?: (surface: SurfaceRef) => string | undefined;
@@ -28,6 +29,7 @@ export interface LiveMcpOptions
 /** A second call answers the server that is running. */
 export async function startLiveMcp(host: SlidesHost, options: LiveMcpOptions): Promise<{ port: number; url: string }> {
   assertActive(host);
+  host.processSecret ||= options.processToken;
   host.agentServer ??= await start(host, options);
   const { port, url } = host.agentServer;
   return { port, url };
@@ -47,6 +49,7 @@ async function start(host: SlidesHost, { resolveSurfaceAccessToken, ...options }
       surface ? resolveSurfaceAccessToken?.(surface) : focusedPptxAccessToken(host),
     openPptxCopy: openingWithSaveOrigin(host, openPptxCopy),
     switchPptxCopy: switchPptxCopy && switchingWithSaveOrigin(host, switchPptxCopy),
+    onRequestActivity: (access, active) => noteAgentRequest(host, access, active),
     snapshotSlide: ({ documentId, slide }) => requestSlideSnapshot(host, documentId, slide),
     onSessionLog: logSessionClose,
   });

@@ -6,6 +6,7 @@ import type { Editor } from "../state/editor.ts";
 import type { SlidesHost } from "../state/host.ts";
 import { requireEditor, writingEditors } from "../state/lookups.ts";
 import { openWindow } from "../windows/editor-window.ts";
+import { describeCopy } from "./copy-access.ts";
 
 const MOUNT_TIMEOUT_MS = 30_000;
 
@@ -31,10 +32,5 @@ export async function readOpenedCopyAccess(host: SlidesHost, editor: Editor, pat
   if (!accessToken || !viewToken || editor.file.path !== path) {
     throw new Error("The output-copy editor binding changed before it was ready");
   }
-  return {
-    sourceAccessToken: accessToken,
-    documentId: host.workspace.documentMetrics(accessToken).documentId,
-    workingPath: path,
-    surface: { webContentsId: editor.id, viewEpoch: editor.viewEpoch },
-  };
+  return describeCopy(host, editor, accessToken, path);
 }

@@ -13,7 +13,11 @@ export interface Question<Answer> extends Pick<MessageBoxOptions, "type" | "titl
   readonly defaultsToDismissal?: boolean;
 }
 
-export async function ask<Answer>(host: SlidesHost, question: Question<Answer>, owner?: DesktopWindow) {
+export async function ask<Answer>(
+  host: Pick<SlidesHost, "dialogs">,
+  question: Question<Answer>,
+  owner?: DesktopWindow,
+) {
   const { choices, dismissal, defaultsToDismissal, ...texts } = question;
   const buttons = [...choices, dismissal].map(([label]) => label);
   const cancelButton = choices.length;

@@ -1,5 +1,6 @@
 /** Closing an editor's document is a conversation: about unsaved changes, and about work that is still running. */
 import type { Cancelled, CloseStatus } from "../../../pptx-runtime/src/core/index.ts";
+import type { SwitchHooks } from "../../../pptx-runtime/src/mcp/index.ts";
 import { ended, errorCode } from "../../../shared/index.ts";
 import { showError } from "../dialogs/error-box.ts";
 import { ask, stillBusy, UNSAVED_AT_CLOSE } from "../dialogs/questions.ts";
@@ -11,13 +12,22 @@ import { saveAs } from "./save-as.ts";
 
 export type CloseReason = "window-closed" | "window-create-failed" | "document-switch" | "renderer-crashed";
 
+type Agent = Pick<SwitchHooks, "enterCommit">;
+type OpenClose = Extract<CloseStatus, { handle: string }>;
+
 /**
  * True when the editor has no open access any more; what becomes of the editor is up to the caller. False when the user
- * stopped the close or has been told why it failed, or when another close of this editor is under way.
+ * stopped the close or has been told why it failed, or when another close of this editor is under way. For an `agent`
+ * nothing is asked: changes are saved, and a failure is thrown.
  */
-export async function closeEditorAccess(host: SlidesHost, editor: Editor, reason: CloseReason): Promise<boolean> {
-  if (editor.closing) return false;
-  editor.closing = host.reloads.runBlocking(editor.id, () => flushAndClose(host, editor, reason));
+export async function closeEditorAccess(
+  host: SlidesHost,
+  editor: Editor,
+  reason: CloseReason,
+  agent?: Agent,
+): Promise<boolean> {
+  if (editor.closing || editor.hosted?.close) return false;
+  editor.closing = host.reloads.runBlocking(editor.id, () => flushAndClose(host, editor, reason, agent));
   try {
     return await editor.closing;
   } finally {
@@ -29,7 +39,7 @@ export function isAlreadyClosedAccess(error: unknown): boolean {
   return errorCode(error) === "ACCESS_NOT_FOUND";
 }
 
-async function flushAndClose(host: SlidesHost, editor: Editor, reason: CloseReason): Promise<boolean> {
+async function flushAndClose(host: SlidesHost, editor: Editor, reason: CloseReason, agent?: Agent): Promise<boolean> {
   const access = accessOf(host, editor);
   if (access === undefined) return true;
   // An audience would keep the document open, and the user would not be asked about its changes.
@@ -44,23 +54,33 @@ async function flushAndClose(host: SlidesHost, editor: Editor, reason: CloseReas
 
   let status: CloseStatus | Cancelled | undefined;
   try {
+    agent?.enterCommit();
     status = await host.workspace.beginCloseAccess(access, reason);
-    while ("handle" in status) status = await decide(host, editor, access, status);
+    while ("handle" in status)
+      status = await (agent ? saveUnasked(host, editor, status) : decide(host, editor, access, status));
     return status.status === "closed";
   } catch (error) {
     if (isAlreadyClosedAccess(error)) return true;
     // The document is editable again before the user hears of the problem.
     if (status && "handle" in status) await ended(host.workspace.cancelAccessClose(status.handle));
-    await showError(host, "无法关闭演示文稿", error, editor.window);
+    if (agent) throw error;
+    await showError(host, editor.hosted ? "无法切换演示文稿" : "无法关闭演示文稿", error, editor.window);
     return false;
   }
+}
+
+function saveUnasked({ workspace }: SlidesHost, { file }: Editor, open: OpenClose): Promise<CloseStatus | Cancelled> {
+  if (open.status === "blocked")
+    throw new Error("The previous document is busy; finish its operation before switching");
+  if (file.untitled) throw new Error("Save the unnamed document before switching files");
+  return workspace.resolveAccessClose(open.handle, "save");
 }
 
 async function decide(
   host: SlidesHost,
   editor: Editor,
   access: string,
-  open: Extract<CloseStatus, { handle: string }>,
+  open: OpenClose,
 ): Promise<CloseStatus | Cancelled> {
   const { workspace } = host;
   const { handle } = open;

@@ -3,11 +3,13 @@ import type { SaveStatus } from "../../../pptx-runtime/src/core/index.ts";
 import { MAIN_PROCESS_SURFACE, type SaveAsTarget } from "../../../pptx-runtime/src/host-services/index.ts";
 import { compact } from "../../../shared/index.ts";
 import { rebindConversationAfterSave } from "../ai/conversation-keys.ts";
+import { showError } from "../dialogs/error-box.ts";
 import { besideDeck, DECK_FILTERS } from "../files/deck-files.ts";
+import { refreshHostedDisplay } from "../hosted/events.ts";
 import { sendPublicApiEvent } from "../messages/outgoing.ts";
 import type { Editor } from "../state/editor.ts";
 import type { SlidesHost } from "../state/host.ts";
-import { editorsOfDocument } from "../state/lookups.ts";
+import { accessOf, editorsOfDocument } from "../state/lookups.ts";
 
 export type SaveAnswer =
   | ({ readonly ok: true } & Pick<SaveStatus, "path" | "sourceRevision" | "revision" | "stateId" | "dirty">)
@@ -29,8 +31,27 @@ export async function saveAs(host: SlidesHost, editor: Editor, access: string, n
   }
 }
 
+/** False when the user cancelled, or has been told why it failed. */
+export async function saveUntitledForClose(host: SlidesHost, editor: Editor): Promise<boolean> {
+  const access = accessOf(host, editor);
+  if (access === undefined) return true;
+  const saved = await saveAs(host, editor, access).catch((error) => ({ ok: false, error }) as const);
+  if (!saved.ok && saved.error) await showError(host, "无法保存未命名演示文稿", saved.error, editor.window);
+  return saved.ok;
+}
+
+/** Of the document of a page that has died. False when the user cancelled. */
+export async function saveRecoveryCopy(host: SlidesHost, editor: Editor, name?: string): Promise<boolean> {
+  const access = editor.containedAccess;
+  const target = access && (await chooseSaveTarget(host, editor, name));
+  if (!target) return false;
+  if (target === "in-place") throw new Error("恢复副本不能覆盖原文件，请另选一个文件名");
+  await host.workspace.saveCrashRecoveryAs(access, target);
+  return true;
+}
+
 /** The caller hands the target's lease to the workspace. The deck's own file has a lease already. */
-export async function chooseSaveTarget(
+async function chooseSaveTarget(
   host: SlidesHost,
   editor: Editor,
   name?: string,
@@ -57,4 +78,5 @@ function adoptPath(host: SlidesHost, editor: Editor, path: string): void {
   editor.file = { path, untitled: false };
   rebindConversationAfterSave(host, editor, before);
   sendPublicApiEvent(host, editor, "onRenamed", path);
+  refreshHostedDisplay(host, editor);
 }

@@ -4,9 +4,12 @@
  * is undone again; after it, nothing.
  */
 import { removeQuietly } from "../../../pptx-runtime/src/host-services/index.ts";
+import type { SwitchHooks } from "../../../pptx-runtime/src/mcp/index.ts";
 import { CodedError, deferred, errorMessage } from "../../../shared/index.ts";
+import { describeCopy } from "../agents/copy-access.ts";
 import { releaseAiView } from "../ai/services.ts";
 import { besideDeck, canonicalDeckPath, pickDeck, writeUntitledDraft } from "../files/deck-files.ts";
+import { emitHosted, raiseGeneration } from "../hosted/events.ts";
 import { sendPublicApiEvent, sendRuntimeBootstrap } from "../messages/outgoing.ts";
 import type { Editor, EditorFile } from "../state/editor.ts";
 import type { SlidesHost } from "../state/host.ts";
@@ -17,7 +20,9 @@ import { takeGrantedAlias } from "./path-aliases.ts";
 import { openProvisionally, type ProvisionalDocument } from "./provisional.ts";
 
 export type DocumentChoice =
-  { readonly kind: "current" | "picker" | "blank" } | { readonly kind: "path-alias"; readonly alias: string };
+  | { readonly kind: "current" | "picker" | "blank" }
+  | { readonly kind: "path-alias"; readonly alias: string }
+  | { readonly kind: "mcp-output"; readonly workingPath: string; readonly hooks: SwitchHooks };
 
 export type DocumentOpenRequest = DocumentChoice & { readonly fitWidthPx: number; readonly expectedRevision: number };
 
@@ -50,8 +55,17 @@ export async function switchDocument(
     // Now, so that a deck which cannot be rendered leaves the old one in place.
     const opened = describe(host, target.accessToken, file);
     assertUnchanged();
-    if (!(await closeEditorAccess(host, editor, "document-switch"))) return null;
+    const hooks = request.kind === "mcp-output" ? request.hooks : undefined;
+    await hooks?.prepare(describeCopy(host, editor, target.accessToken, file.path));
+    assertUnchanged();
+    emitHosted(editor.hosted, { kind: "binding-will-change" });
+    if (!(await closeEditorAccess(host, editor, "document-switch", hooks))) {
+      emitHosted(editor.hosted, { kind: "binding-change-cancelled" });
+      return null;
+    }
     commit(host, editor, oldAccess, target, file);
+    hooks?.commit();
+    raiseGeneration(host, editor);
     await announce(host, editor, opened);
     return opened;
   } finally {
@@ -60,7 +74,8 @@ export async function switchDocument(
   }
 }
 
-function chooseFile(host: SlidesHost, editor: Editor, request: DocumentOpenRequest): Promise<string | undefined> {
+async function chooseFile(host: SlidesHost, editor: Editor, request: DocumentOpenRequest): Promise<string | undefined> {
+  if (request.kind === "mcp-output") return request.workingPath;
   if (request.kind === "path-alias") return takeGrantedAlias(host, editor, request.alias);
   return request.kind === "picker" ? pickDeck(host, editor.window, besideDeck(editor)) : writeUntitledDraft(host);
 }

@@ -19,6 +19,8 @@ export function destroyEditor(host: SlidesHost, editor: Editor): void {
   if (host.lastFocused === editor) host.lastFocused = undefined;
   revokeRendererBinding(host, editor);
   host.reloads.discard(editor.id);
+  if (editor.hosted) host.hosted.delete(editor.hosted.identity.handle);
+  editor.hosted?.close?.end();
   host.trustedInput.revoke(editor.id);
   host.displayCapture.revoke(editor.id);
   host.api.releaseView(editor.id);

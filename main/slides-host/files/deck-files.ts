@@ -14,10 +14,10 @@ export function isDeckName(path: string): boolean {
 }
 
 /** The real path, links followed. */
-export async function canonicalDeckPath(path: string): Promise<string> {
+export async function canonicalDeckPath(path: string, purpose: "opened" | "granted" = "opened"): Promise<string> {
   const real = await realpath(path);
   if (isDeckName(real) && (await stat(real)).isFile()) return real;
-  throw new Error("Only an existing regular .pptx document can be opened");
+  throw new Error(`Only an existing regular .pptx document can be ${purpose}`);
 }
 
 export async function pickDeck(host: SlidesHost, owner?: DesktopWindow, defaultPath?: string) {

@@ -23,7 +23,14 @@ export function flushEditor(host: SlidesHost, editor: Editor, reason: FlushReaso
 
 /** For whoever reads or saves a document without being one of its editors. */
 export async function flushDocumentDrafts(host: SlidesHost, documentId: string): Promise<void> {
-  for (const editor of editorsOfDocument(host, documentId)) await flushEditor(host, editor, "save");
+  for (const editor of editorsOfDocument(host, documentId)) {
+    if (couldBeTypedIn(editor)) await flushEditor(host, editor, "save");
+  }
+}
+
+/** A view that never had a place holds no drafts. Just opened, it is busy with its first layout and would answer late. */
+function couldBeTypedIn({ hosted }: Editor): boolean {
+  return !hosted || hosted.slot !== undefined;
 }
 
 async function flush(host: SlidesHost, editor: Editor, reason: FlushReason): Promise<void> {

@@ -6,12 +6,12 @@
 import type { QuiesceDecision, QuiesceStatus } from "../../../pptx-runtime/src/core/index.ts";
 import { ended, errorMessage } from "../../../shared/index.ts";
 import { showError } from "../dialogs/error-box.ts";
-import { saveAs } from "../documents/save-as.ts";
+import { saveUntitledForClose } from "../documents/save-as.ts";
 import { flushEditor } from "../flush/flush.ts";
 import type { Editor } from "../state/editor.ts";
 import type { SlidesHost } from "../state/host.ts";
 import { logProtocol } from "../state/log.ts";
-import { accessOf, editorsOfDocument, frontWindow, writingEditors } from "../state/lookups.ts";
+import { editorsOfDocument, frontWindow, writingEditors } from "../state/lookups.ts";
 import type { LifecycleAction, LifecycleIntent, SlidesLifecycleResult } from "./records.ts";
 
 /** The handle and the permit that a disposed host gives. */
@@ -133,15 +133,6 @@ async function resolveWithUntitled(
   const standing = decisions.filter(({ documentId }) => again.dirtyDocumentIds.includes(documentId));
   if (standing.length < again.dirtyDocumentIds.length) return again;
   return track(host, host.workspace.resolveQuiesce(again.handle, standing));
-}
-
-/** False when the user cancelled, or has been told why it failed. */
-async function saveUntitledForClose(host: SlidesHost, editor: Editor): Promise<boolean> {
-  const access = accessOf(host, editor);
-  if (access === undefined) return true;
-  const saved = await saveAs(host, editor, access).catch((error) => ({ ok: false, error }) as const);
-  if (!saved.ok && saved.error) await showError(host, "无法保存未命名演示文稿", saved.error, editor.window);
-  return saved.ok;
 }
 
 async function track(host: SlidesHost, step: Promise<QuiesceStatus>): Promise<QuiesceStatus> {

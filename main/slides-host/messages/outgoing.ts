@@ -18,6 +18,7 @@ import {
   type SlidesRuntimeBootstrap,
 } from "../../../pptx-runtime/src/shared/index.ts";
 import { contractStamp } from "../../slides-ipc/index.ts";
+import { noteWorkspaceEvent } from "../hosted/events.ts";
 import type { Editor } from "../state/editor.ts";
 import type { SlidesHost } from "../state/host.ts";
 import { logProtocol } from "../state/log.ts";
@@ -60,8 +61,8 @@ export function sendPublicApiEvent<Name extends SlidesEvent>(
   } satisfies SlidesPublicApiEventEnvelope);
 }
 
-export function sendSlidesEvent({ registry }: SlidesHost, editor: Editor, event: WorkspaceEvent): void {
-  const bindingGeneration = registry.getForHost(editor.id)?.bindingGeneration;
+export function sendSlidesEvent(host: SlidesHost, editor: Editor, event: WorkspaceEvent): void {
+  const bindingGeneration = host.registry.getForHost(editor.id)?.bindingGeneration;
   if (bindingGeneration === undefined) return;
   editor.page.send(NATIVE_SLIDES_EVENT_CHANNEL, {
     contractHash: PHASE3_PUBLIC_CONTRACT_HASH,
@@ -69,6 +70,7 @@ export function sendSlidesEvent({ registry }: SlidesHost, editor: Editor, event:
     bindingGeneration,
     event,
   } satisfies SlidesEventEnvelope);
+  noteWorkspaceEvent(host, editor, event);
 }
 
 /** False when the page is gone, or the event is not for its role. */

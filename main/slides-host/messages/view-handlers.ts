@@ -2,6 +2,7 @@
 import { PHASE3_RUNTIME_CAPABILITIES } from "../../../pptx-runtime/src/shared/index.ts";
 import { CodedError } from "../../../shared/index.ts";
 import { randomToken, streamOwner } from "../../slides-ipc/index.ts";
+import { noteFailedStart, noteViewReady } from "../hosted/events.ts";
 import { logHost } from "../state/log.ts";
 import type { Caller, InternalHandlers } from "./internal-handlers.ts";
 import { sendPublicApiEvent } from "./outgoing.ts";
@@ -16,6 +17,7 @@ export const viewHandlers = {
     if (revision !== current || editor.hasSwitchedDocument) announceDeck(caller);
     republishAiActivity(caller);
     editor.mounted.resolve();
+    noteViewReady(host, editor);
   },
 
   requestFullSync: republishAiActivity,
@@ -29,6 +31,7 @@ export const viewHandlers = {
     logHost(`bootstrap failed webContents=${editor.id} code=${code}`, "ERROR");
     // Without a document there is nothing to save from the page, and it has the reason on its screen.
     if (entry.accessToken !== undefined) editor.containCrash();
+    else noteFailedStart(editor);
   },
 
   recordTrustedInput({ host, editor }) {

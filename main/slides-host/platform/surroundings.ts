@@ -1,6 +1,6 @@
 /** What the page learns of the machine: its language, its theme and the fonts that a page cannot find by itself. */
 import type { Unsubscribe } from "@quorvel/desktop";
-import { type Language, language } from "../../../pptx-runtime/src/shared/index.ts";
+import { type Language, language, type Theme } from "../../../pptx-runtime/src/shared/index.ts";
 import { ended } from "../../../shared/index.ts";
 import { sendPublicApiEvent } from "../messages/outgoing.ts";
 import type { SlidesHost } from "../state/host.ts";
@@ -9,16 +9,19 @@ import type { PlatformMethods } from "./methods.ts";
 /** The desktop tells of no change of language, so it is looked for. */
 const LANGUAGE_POLL_MS = 2000;
 
-/** The program has no theme setting of its own. */
-const THEME_SOURCE = "system";
-
 export const surroundingsMethods = {
   getLanguage: ({ host }) => currentPptxLanguage(host),
-  getTheme: () => THEME_SOURCE,
+  getTheme: ({ host }) => host.theme,
   privateFontFaces: ({ host }) => host.renderResources.listPrivateFontFaces(),
   installedFontFamilies: ({ host }) => host.renderResources.installedFontFamilies(),
   privateFontData: ({ host }, id) => host.renderResources.getPrivateFontData(id) ?? null,
 } satisfies PlatformMethods;
+
+/** The one chosen in the conversation page. Without that page, editors follow the system. */
+export function setTheme(host: SlidesHost, theme: Theme): void {
+  host.theme = theme;
+  for (const editor of host.editors.values()) sendPublicApiEvent(host, editor, "onThemeChanged", theme);
+}
 
 export function interfaceLanguage(locale: string): Language {
   return language.safeParse(locale.toLowerCase().split(/[-_]/)[0]).data ?? "en";
@@ -30,9 +33,7 @@ export function watchSurroundings(host: SlidesHost): Unsubscribe {
   let stopWatchingTheme: Unsubscribe | undefined;
   const look = async () => {
     const screen = await host.options.app.system.screen();
-    stopWatchingTheme ??= screen.on("theme-changed", () => {
-      for (const editor of host.editors.values()) sendPublicApiEvent(host, editor, "onThemeChanged", THEME_SOURCE);
-    });
+    stopWatchingTheme ??= screen.on("theme-changed", () => setTheme(host, host.theme));
     const current = await currentPptxLanguage(host);
     if ((known ?? current) !== current) {
       for (const editor of host.editors.values()) sendPublicApiEvent(host, editor, "onLanguageChanged", current);

@@ -1,6 +1,7 @@
 /** Who may start, steer and end a show. */
 import { ended } from "../../../shared/index.ts";
 import { flushEditor } from "../flush/flush.ts";
+import { setPresenting } from "../hosted/placement.ts";
 import { spendTrustedInput } from "../input/spend-input.ts";
 import type { Caller, InternalHandlers } from "../messages/internal-handlers.ts";
 import { sendInternalEvent } from "../messages/outgoing.ts";
@@ -24,6 +25,7 @@ export const showHandlers = {
     const cleanup = async () => {
       // Where the host ends the show, as for a close or a quit, the page has yet to hear of it.
       stop();
+      setPresenting(editor, false);
       await endPresenter(host, showPresentedBy(caller), true);
       if (mode === "show" && before && before.state !== editor.window.state) await ended(place(editor.window, before));
     };
@@ -32,6 +34,7 @@ export const showHandlers = {
       before = placementOf(editor.window);
       await flushEditor(host, editor, "presenter");
       const answer = mode === "presenter" ? await startPresenter(caller) : { audience: false };
+      setPresenting(editor, true);
       await editor.window.setState("fullscreen");
       return answer;
     });

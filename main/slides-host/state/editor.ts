@@ -2,6 +2,7 @@ import type { DesktopPage, DesktopWindow } from "@quorvel/desktop";
 import type { Actor } from "../../../pptx-runtime/src/core/index.ts";
 import type { AsyncMutex, Deferred } from "../../../shared/index.ts";
 import type { RendererFlushHandshake } from "../flush/handshake.ts";
+import type { HostedEditor } from "./hosted.ts";
 
 /** The file behind an editor. That of an untitled deck is a draft, which is never saved in place. */
 export interface EditorFile {
@@ -27,6 +28,8 @@ export interface Editor {
   /** Gives the page up for dead and keeps its document. Returns at once, and may be called repeatedly. */
   readonly containCrash: () => void;
 
+  /** While it is the page of an editor that lies in a shell window. */
+  hosted?: HostedEditor;
   file: EditorFile;
   hasSwitchedDocument: boolean;
   /** Settles when the page shows its present document, or when it is certain that it never will. */

@@ -4,7 +4,7 @@
  * function that has waited looks again at what it relies on.
  */
 
-import type { DesktopApp, Dialogs, ViewSession } from "@quorvel/desktop";
+import type { DesktopApp, DesktopWindow, Dialogs, ViewSession } from "@quorvel/desktop";
 import type { NativeSlidesWorkspace, QuiesceStatus } from "../../../pptx-runtime/src/core/index.ts";
 import type {
   NodeSlidesRenderResources,
@@ -15,6 +15,7 @@ import type {
 import type { SlidesApiService } from "../../../pptx-runtime/src/main/index.ts";
 import type { LivePptxMcpServerHandle, OpenedCopyAccess } from "../../../pptx-runtime/src/mcp/index.ts";
 import type { Generations } from "../../../pptx-runtime/src/persistence/index.ts";
+import type { Theme } from "../../../pptx-runtime/src/shared/index.ts";
 import type { FontScale, Installation } from "../../base/index.ts";
 import type {
   PptxAiHost,
@@ -34,6 +35,7 @@ import type { PptxDisplayCaptureBroker } from "../capture/grants.ts";
 import type { SlidesClipboard } from "../clipboard/slides-clipboard.ts";
 import type { PptxReloadCoordinator } from "../editors/reload-coordinator.ts";
 import type { RecentFiles } from "../files/recent-files.ts";
+import type { PptOpenGrantBroker } from "../hosted/open-grants.ts";
 import type { PptxTrustedInputBroker } from "../input/trusted-input.ts";
 import type { ShutdownSequence, ShutdownStep } from "../lifecycle/shutdown-sequence.ts";
 import type { PptxMediaUtilitySupervisor } from "../media/supervisor.ts";
@@ -41,6 +43,7 @@ import type { PptxMediaProtocolBroker } from "../playback/media-broker.ts";
 import type { PptxUiPreferenceStore } from "../preferences/ui-preference-store.ts";
 import type { PptxPresentationCoordinator } from "../show/coordinator.ts";
 import type { Editor } from "./editor.ts";
+import type { HostedEditor } from "./hosted.ts";
 import type { PresenterShow } from "./show.ts";
 
 /** The name under which the editing page and its bridge script are built. */
@@ -100,6 +103,14 @@ export interface SlidesHost {
   readonly editors: Map<number, Editor>;
   /** Focused last, or last given a document by the user's choice. */
   lastFocused?: Editor | undefined;
+  theme: Theme;
+
+  /** By handle. The page of each is among `editors` too. */
+  readonly hosted: Map<string, HostedEditor>;
+  readonly shellWindows: Map<string, DesktopWindow>;
+  readonly openGrants: PptOpenGrantBroker;
+  /** The digests of the attestations that have opened a deck, and when each lapses anyway. */
+  readonly consumedAttestations: Map<string, number>;
 
   readonly ai: {
     readonly service: PptxAiHost;
@@ -115,6 +126,12 @@ export interface SlidesHost {
   readonly copyOpenings: Map<string, Promise<OpenedCopyAccess>>;
   /** By the actor that owns a document's saves. */
   readonly saveOrigins: Map<string, SaveOrigin>;
+  /** The time in each thread's latest save receipt. */
+  readonly threadSavedAt: Map<string, number>;
+  /** The accesses whose documents agents are using. */
+  readonly mcpRequestSources: Set<string>;
+  /** Shared with the backend. Empty until the agent server starts, and until then no token passes. */
+  processSecret: string;
 
   readonly generations: Generations;
   /** Both by document, for as long as it is dirty. */

@@ -6,7 +6,7 @@ import { ended } from "../../../shared/index.ts";
 import { showError } from "../dialogs/error-box.ts";
 import { ask, RENDERER_STOPPED } from "../dialogs/questions.ts";
 import { closeEditorAccess } from "../documents/close.ts";
-import { chooseSaveTarget } from "../documents/save-as.ts";
+import { saveRecoveryCopy } from "../documents/save-as.ts";
 import { containAccess, destroyEditor } from "../editors/release.ts";
 import { PptxReloadCancelledError } from "../editors/reload-coordinator.ts";
 import type { Editor } from "../state/editor.ts";
@@ -68,12 +68,12 @@ function handleOnce({ host, editor }: WindowRecovery, recover: () => Promise<voi
 
 async function askWhatNext(recovery: WindowRecovery): Promise<void> {
   const { host, editor } = recovery;
-  const access = editor.containedAccess;
-  if (access === undefined) return;
+  if (editor.containedAccess === undefined) return;
   const close = () => closeEditorAccess(host, editor, "renderer-crashed");
   const ways = {
     reopen: () => attempt(recovery, "无法重新打开演示文稿", () => recovery.reopen(false).then(() => true)),
-    "save-copy": async () => (await attempt(recovery, "无法保存恢复副本", () => saveCopy(recovery, access))) && close(),
+    "save-copy": async () =>
+      (await attempt(recovery, "无法保存恢复副本", () => saveRecoveryCopy(host, editor))) && close(),
     close,
   };
   for (;;) {
@@ -91,11 +91,4 @@ async function attempt({ host, editor }: WindowRecovery, title: string, act: () 
     await showError(host, title, error, editor.window);
     return false;
   }
-}
-
-async function saveCopy({ host, editor }: WindowRecovery, access: string): Promise<boolean> {
-  const target = await chooseSaveTarget(host, editor);
-  if (target === "in-place") throw new Error("恢复副本不能覆盖原文件，请另选一个文件名");
-  if (target) await host.workspace.saveCrashRecoveryAs(access, target);
-  return target !== undefined;
 }

@@ -1,16 +1,15 @@
 /** An editor in a top-level window of its own. */
 import type { DesktopWindow, Rectangle } from "@quorvel/desktop";
-import { SLIDES_FIT_WIDTH_PX } from "../../../pptx-runtime/src/shared/index.ts";
 import { ended } from "../../../shared/index.ts";
 import { closeEditorAccess } from "../documents/close.ts";
 import { admitEditor, type EditorStart, loadEditor, prepareView } from "../editors/admission.ts";
+import { reattach } from "../editors/reattach.ts";
 import { containAccess, destroyEditor } from "../editors/release.ts";
 import { canonicalDeckPath, pickDeck } from "../files/deck-files.ts";
-import { sendSlidesEvent } from "../messages/outgoing.ts";
 import type { Editor } from "../state/editor.ts";
 import { assertActive, type SlidesHost } from "../state/host.ts";
 import { logHost } from "../state/log.ts";
-import { isLive, requireEntry } from "../state/lookups.ts";
+import { isLive } from "../state/lookups.ts";
 import { containRendererCrash, handOverReload, type WindowRecovery } from "./crash-recovery.ts";
 
 const WINDOW = { title: "Lumaro Slides", minimumSize: { width: 800, height: 600 }, backgroundColor: "#E9EDF3" };
@@ -57,14 +56,7 @@ async function openReattached(host: SlidesHost, crashed: Editor, access: string,
   // Until it has loaded, a failure of the new page is the old window's to tell of.
   editor.crashHandling = true;
   try {
-    const { viewToken } = await host.workspace.reattachCrashContainedView(access, {
-      viewId: actor.actorId,
-      fitWidthPx: SLIDES_FIT_WIDTH_PX,
-      sink: (event) => sendSlidesEvent(host, editor, event),
-    });
-    const entry = requireEntry(host, editor);
-    host.registry.bindAccess(entry, access);
-    host.registry.bindView(entry, viewToken);
+    await reattach(host, editor, access, actor.actorId);
     await loadEditor(host, editor);
     editor.crashHandling = false;
     host.lastFocused = editor;

@@ -1,7 +1,7 @@
 /** What a program may ask of a desktop, and a browser has no way to give. */
 
 const LACKS = {
-  tray: "A browser cannot place an icon in the tray",
+  tray: "This desktop offers no tray that the program can reach",
   "global-shortcut": "A browser hears keys only in its own windows",
   "application-menu": "The menu bar belongs to the browser",
   badge: "The dock and taskbar icon belongs to the browser",
@@ -10,7 +10,7 @@ const LACKS = {
   transparent: "A browser window is always opaque",
   "always-on-top": "A browser window cannot stay above the others",
   "click-through": "A browser window always takes the pointer",
-  "skip-taskbar": "A browser window is always listed in the taskbar",
+  "skip-taskbar": "Only an X11 window manager takes a browser window off the taskbar",
   modal: "A browser window cannot be modal to another",
   "fixed-size": "A browser window can always be resized",
   "show-inactive": "A browser window takes the focus when it opens",
@@ -19,8 +19,8 @@ const LACKS = {
   "cursor-position": "A browser sees the pointer only over its own windows",
   "capture-sources": "Only the browser's own picker lists screens and windows",
   "session-proxy": "All sessions share the proxy that the application was started with",
-  "login-item": "The program is not an installed application that the system could start",
-  "scheme-registration": "The program is not an installed application that the system could hand addresses to",
+  "app-identity": "Windows and notifications carry the browser's identity",
+  "scheme-registration": "The system did not take the program as the scheme's handler",
   "crash-reporter": "Crash dumps are the browser's own affair",
   "developer-tools": "This browser cannot open its developer tools on request",
   notifications: "The system did not show the notification",

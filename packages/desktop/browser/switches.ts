@@ -28,6 +28,8 @@ const UNUSED_FEATURES = [
   "WebUIOmniboxPopup",
   "WebUIOmniboxAimPopup",
   "PreloadTopChromeWebUI",
+  // It overrules --disable-renderer-backgrounding: on a busy computer a hidden view would hardly get to answer.
+  "PMProcessPriorityPolicy",
 ];
 
 const ALWAYS = [

@@ -5,6 +5,8 @@ export interface Form {
   readonly tone?: "info" | "question" | "warning" | "error";
   readonly message?: string;
   readonly detail?: string;
+  /** Radio buttons, the first one chosen. Its index comes back as the value "option". */
+  readonly options?: readonly string[];
   readonly fields?: readonly FormField[];
   readonly list?: { readonly rows: readonly FormRow[]; readonly multiple: boolean };
   readonly buttons: readonly string[];

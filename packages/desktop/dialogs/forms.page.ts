@@ -56,8 +56,13 @@ export function createForms(focus: FocusKeeper) {
       const controls = fields.map((field) =>
         control(field, () => answer({ kind: "field", name: field.name, ...state() })),
       );
+      const radios = (form.options ?? []).map((_, index) =>
+        element("input", { name: "option", type: "radio", value: `${index}`, checked: index === 0 }),
+      );
       const state = (): FormState => ({
-        values: Object.fromEntries(controls.map((input) => [input.name, entryOf(input)])),
+        values: Object.fromEntries(
+          [...controls, ...radios.filter(({ checked }) => checked)].map((input) => [input.name, entryOf(input)]),
+        ),
         selectedRows: [...rows.selectedOptions].map((option) => option.index),
       });
       const press = (index: number) => answer({ kind: "button", index, ...state() });
@@ -83,6 +88,7 @@ export function createForms(focus: FocusKeeper) {
         element("h1", {}, form.title),
         ...(form.message ? [element("p", {}, form.message)] : []),
         ...(form.detail ? [element("p", { className: "detail" }, form.detail)] : []),
+        ...radios.map((radio, index) => element("label", {}, radio, form.options?.[index] ?? "")),
         ...labels.slice(0, 1),
         ...(list ? [rows] : []),
         ...labels.slice(1),
@@ -96,7 +102,8 @@ export function createForms(focus: FocusKeeper) {
       };
       dialog.oncancel = () => answer({ kind: "dismissed" });
       if (!dialog.open) showModal(dialog);
-      (controls.find((input) => input.name === "name") ?? (list ? rows : buttons[form.defaultButton]))?.focus();
+      const name = controls.find((input) => input.name === "name");
+      (name ?? radios[0] ?? (list ? rows : buttons[form.defaultButton]))?.focus();
     });
   }
 

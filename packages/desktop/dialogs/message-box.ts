@@ -11,11 +11,17 @@ export interface MessageBoxOptions {
   /** The answer when the box is dismissed or its window closes; by default the last button. */
   readonly cancelButton?: number;
   readonly checkbox?: { readonly label: string; readonly checked?: boolean };
+  /** One of these is chosen, at first the first. */
+  readonly options?: readonly string[];
+  /** Dismisses the box. */
+  readonly signal?: AbortSignal;
 }
 
 export interface MessageBoxAnswer {
   readonly button: number;
   readonly checked: boolean;
+  /** Where the box had options and a button was pressed. */
+  readonly option?: number;
 }
 
 export async function messageBox(ask: AskUser, options: MessageBoxOptions): Promise<MessageBoxAnswer> {
@@ -24,7 +30,11 @@ export async function messageBox(ask: AskUser, options: MessageBoxOptions): Prom
   const fields = checkbox ? [{ kind: "checkbox", name: "checkbox", label: checkbox.label, checked } as const] : [];
   // A message that has no title, or only repeats it, is the heading.
   const texts = title === "" || title === message ? { title: message, message: "" } : { title, message };
-  const answer = await ask({ tone: type, ...texts, detail, fields, buttons, defaultButton });
-  if (answer.kind !== "button") return { button: options.cancelButton ?? buttons.length - 1, checked };
-  return { button: answer.index, checked: answer.values.checkbox === "on" };
+  const form = { tone: type, ...texts, detail, options: options.options ?? [], fields, buttons, defaultButton };
+  const { signal } = options;
+  const aborted = new Promise<void>((resolve) => signal?.addEventListener("abort", () => resolve()));
+  const answer = signal?.aborted ? undefined : await Promise.race([ask(form), aborted]);
+  if (answer?.kind !== "button") return { button: options.cancelButton ?? buttons.length - 1, checked };
+  const { checkbox: tick, option } = answer.values;
+  return { button: answer.index, checked: tick === "on", ...(option && { option: Number(option) }) };
 }

@@ -5,7 +5,7 @@ import { ignore, within } from "../base/waiting.ts";
 import type { FrameOwner, Target } from "../browser/browser.ts";
 import type { DownloadRequest } from "../browser/downloads.ts";
 import type { PausedRequest } from "../browser/paused-request.ts";
-import { isWebAddress, type PageAddresses } from "../session/addresses.ts";
+import { isInsecureAddress, isWebAddress, type PageAddresses } from "../session/addresses.ts";
 import { serveRequest } from "../session/serve-request.ts";
 import type { ViewSession } from "../session/view-session.ts";
 import { claimInnerFrames } from "./inner-frames.ts";
@@ -188,7 +188,11 @@ export class PageFrame implements FrameOwner {
     const { navigation } = this.#setting;
     if (!request.isAnswered) return navigation.admits(request);
     const { redirectUrl } = request;
-    if (redirectUrl === undefined || isWebAddress(redirectUrl)) return true;
+    if (redirectUrl === undefined) return true;
+    // The browser drops a frame's redirect to plain HTTP without a word, and before it would be asked about.
+    if (this.#setting.seat.depth > 0 && isInsecureAddress(redirectUrl))
+      return navigation.asksProgram(redirectUrl, true);
+    if (isWebAddress(redirectUrl)) return true;
     navigation.asksProgram(redirectUrl, true);
     return false;
   }

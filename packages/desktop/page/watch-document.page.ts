@@ -42,10 +42,17 @@ export function watchDocument(suppressHabits: SuppressBrowserHabits): void {
     post({ kind: "title", title });
   }
 
+  /** Inside a secure window the browser drops it without a word. */
+  function isMixedContent(url: string): boolean {
+    const isLoopback = /^(127(\.\d+){3}|\[::1\]|(.+\.)?localhost)$/.test(new URL(url).hostname);
+    return url.startsWith("http:") && !isLoopback && location.ancestorOrigins[0]?.startsWith("https:") === true;
+  }
+
   /** The browser would offer such an address to another program before the main process heard of it. */
   function keepFromLeavingTheWeb(event: Event): void {
     const { destination, downloadRequest, isTrusted } = event as NavigateEvent;
-    if (!isTrusted || destination.sameDocument || downloadRequest !== null || /^https?:/.test(destination.url)) return;
+    if (!isTrusted || destination.sameDocument || downloadRequest !== null) return;
+    if (/^https?:/.test(destination.url) && !isMixedContent(destination.url)) return;
     event.preventDefault();
     post({ kind: "outside-navigation", url: destination.url });
   }

@@ -21,6 +21,14 @@ export function isWebAddress(url: string): boolean {
   return ["http", "https"].includes(schemeOf(url));
 }
 
+export function isLoopbackName(hostname: string): boolean {
+  return /^(127\.0\.0\.1|\[::1\]|(.+\.)?localhost)$/.test(hostname);
+}
+
+export function isInsecureAddress(url: string): boolean {
+  return schemeOf(url) === "http" && !isLoopbackName(new URL(url).hostname);
+}
+
 export class PageAddresses {
   readonly #filesOrigin: string;
   readonly #schemes: ReadonlyMap<string, unknown>;

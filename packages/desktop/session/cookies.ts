@@ -1,6 +1,7 @@
 /** The cookies of the default session. */
 import type { Protocol } from "devtools-protocol";
 import type { Channel } from "../browser/connection.ts";
+import { isLoopbackName } from "./addresses.ts";
 
 export interface Cookie {
   readonly name: string;
@@ -53,8 +54,7 @@ export async function defaultCookies(channel: Channel): Promise<Cookie[]> {
 function isSentTo({ domain, path, secure }: Cookie, url: URL): boolean {
   const hostMatches = domain.startsWith(".") ? `.${url.hostname}`.endsWith(domain) : url.hostname === domain;
   const pathMatches = url.pathname === path || url.pathname.startsWith(path.endsWith("/") ? path : `${path}/`);
-  const isLoopback = /^(127\.0\.0\.1|\[::1\]|(.+\.)?localhost)$/.test(url.hostname);
-  return hostMatches && pathMatches && (!secure || url.protocol === "https:" || isLoopback);
+  return hostMatches && pathMatches && (!secure || url.protocol === "https:" || isLoopbackName(url.hostname));
 }
 
 function describe(cookie: Protocol.Network.Cookie): Cookie {

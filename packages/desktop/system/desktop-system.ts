@@ -1,6 +1,14 @@
 /** The desktop around the program's windows. What it cannot give answers with a `Lack`. */
 import { type Lack, lack } from "../base/lacks.ts";
+import type { Size } from "../base/rectangles.ts";
+import { ignore } from "../base/waiting.ts";
 import type { Browser } from "../browser/browser.ts";
+import { type LoginItem, loginItem } from "../launching/login-item.ts";
+import { writeShortcut } from "../launching/shortcut.ts";
+import { registerUrlScheme } from "../launching/url-schemes.ts";
+import { createTray } from "../tray/create-tray.ts";
+import type { Tray, TrayOptions } from "../tray/tray.ts";
+import type { ApplicationMenuItem } from "./application-menu.ts";
 import { Clipboard } from "./clipboard.ts";
 import { obtainKey } from "./key-store.ts";
 import { type NotificationOptions, type ShownNotification, showNotification } from "./notifications.ts";
@@ -15,6 +23,7 @@ export class DesktopSystem {
   readonly openExternal = openExternal;
   readonly openPath = openPath;
   readonly showItemInFolder = showItemInFolder;
+  readonly #appName: string;
   readonly #page: SystemPage;
   readonly #obtainKey: () => Promise<Uint8Array | undefined>;
   #key: Promise<Uint8Array | undefined> | undefined;
@@ -23,13 +32,14 @@ export class DesktopSystem {
 
   /** @internal */
   constructor(browser: () => Browser, appName: string, userDataFolder: string) {
-    this.#page = new SystemPage(browser);
+    this.#appName = appName;
+    this.#page = new SystemPage(browser, appName);
     this.clipboard = new Clipboard(this.#page);
     this.#obtainKey = () => obtainKey(appName, userDataFolder);
   }
 
   get power(): Power {
-    this.#power ??= new Power();
+    this.#power ??= new Power(this.#appName);
     return this.#power;
   }
 
@@ -61,15 +71,39 @@ export class DesktopSystem {
     return key ? new StringCipher(key) : lack("string-encryption");
   }
 
-  createTray(): Lack {
-    return lack("tray");
+  /** Nothing for bytes that don't decode as a picture. */
+  async imageSize(bytes: Uint8Array): Promise<Size | undefined> {
+    return await this.#page.call("imageSize", Buffer.from(bytes).toString("base64")).catch(ignore);
+  }
+
+  /** The icon goes with the program at the latest. */
+  createTray(options: TrayOptions, system = process.platform): Promise<Tray | Lack> {
+    return createTray(this.#page, system, options);
+  }
+
+  loginItem(command: readonly string[], system = process.platform): LoginItem {
+    return loginItem({ system, name: this.#appName, command });
+  }
+
+  /** One scheme at a time: the desktop keeps all of them in one file. */
+  registerUrlScheme(scheme: string, command: readonly string[], system = process.platform) {
+    return registerUrlScheme({ system, name: this.#appName, command }, scheme);
+  }
+
+  /** A `.lnk` file that runs `command`. Windows only. */
+  writeShortcut(path: string, command: readonly string[]): Promise<void> {
+    return writeShortcut({ system: "win32", name: this.#appName, command }, path);
+  }
+
+  setAppUserModelId(_id: string): Lack {
+    return lack("app-identity");
   }
 
   registerGlobalShortcut(): Lack {
     return lack("global-shortcut");
   }
 
-  setApplicationMenu(): Lack {
+  setApplicationMenu(_menus: readonly ApplicationMenuItem[]): Lack {
     return lack("application-menu");
   }
 
@@ -83,14 +117,6 @@ export class DesktopSystem {
 
   setBadge(): Lack {
     return lack("badge");
-  }
-
-  setLoginItem(): Lack {
-    return lack("login-item");
-  }
-
-  registerUrlScheme(): Lack {
-    return lack("scheme-registration");
   }
 
   startCrashReporter(): Lack {

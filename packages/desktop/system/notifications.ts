@@ -1,4 +1,4 @@
-/** System notifications. They appear under the browser's name. */
+/** System notifications. They appear under the browser's name, beside the system page's host. */
 import { type Lack, lack } from "../base/lacks.ts";
 import { ignore, within } from "../base/waiting.ts";
 import type { SystemPage } from "./system-page.ts";
@@ -6,6 +6,8 @@ import type { SystemPage } from "./system-page.ts";
 export interface NotificationOptions {
   readonly title: string;
   readonly body?: string;
+  /** A PNG. */
+  readonly icon?: Uint8Array;
   readonly silent?: boolean;
   readonly onClick?: () => void;
   readonly onClose?: () => void;
@@ -23,7 +25,7 @@ export async function showNotification(
   page: SystemPage,
   options: NotificationOptions,
 ): Promise<ShownNotification | Lack> {
-  const { title, body = "", silent = false, onClick, onClose } = options;
+  const { title, body = "", icon, silent = false, onClick, onClose } = options;
   const id = ++lastId;
   const close = () => void page.call("closeNotification", id).catch(ignore);
   const unsubscribe = page.on("signal", (signal) => {
@@ -31,7 +33,8 @@ export async function showNotification(
     if (signal.event === "close") unsubscribe();
     (signal.event === "click" ? onClick : onClose)?.();
   });
-  const shown = within(SHOW_LIMIT_MS, "Notifying", page.call("notify", id, title, { body, silent }));
+  const picture = icon ? `data:image/png;base64,${Buffer.from(icon).toString("base64")}` : "";
+  const shown = within(SHOW_LIMIT_MS, "Notifying", page.call("notify", id, title, { body, icon: picture, silent }));
   if (await shown.catch(ignore)) return { ok: true, close };
   unsubscribe();
   close();

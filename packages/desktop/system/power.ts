@@ -3,6 +3,7 @@ import { createInterface } from "node:readline";
 import { Observable } from "../base/events.ts";
 import { type Lack, lack } from "../base/lacks.ts";
 import { ignore, within } from "../base/waiting.ts";
+import { inhibitScreenSaver } from "./screen-saver.ts";
 import { type Command, powerShell, startTool } from "./system-tool.ts";
 
 export interface PowerEvents {
@@ -18,10 +19,11 @@ export interface SleepBlocker {
   stop(): void;
 }
 
+const REASON = "A task is running";
 /** Each says a line once it holds, and holds until its input closes, so that none outlives the program. */
 const HOLD = ["sh", "-c", "echo held; read _"];
 const BLOCKERS: Partial<Record<NodeJS.Platform, Command>> = {
-  linux: ["systemd-inhibit", "--what=idle:sleep", "--why=A task is running", ...HOLD],
+  linux: ["systemd-inhibit", "--what=idle:sleep", `--why=${REASON}`, ...HOLD],
   darwin: ["caffeinate", "-d", "-i", ...HOLD],
   win32: powerShell(
     `$call = '[DllImport("kernel32.dll")] public static extern uint SetThreadExecutionState(uint flags);';
@@ -49,11 +51,13 @@ const SLEPT_MS = 60_000;
 const HOLD_LIMIT_MS = 20_000;
 
 export class Power extends Observable<PowerEvents> {
+  readonly #appName: string;
   readonly #stops = new Set<() => void>();
 
   /** @internal */
-  constructor() {
+  constructor(appName: string) {
     super();
+    this.#appName = appName;
     if (process.platform === "linux") this.#hearLoginManager();
     else this.#watchClock();
   }
@@ -63,9 +67,11 @@ export class Power extends Observable<PowerEvents> {
     const command = BLOCKERS[process.platform];
     if (!command) return lack("sleep-blocking");
     const { child, outcome } = startTool(command);
+    const freeScreenSaver = process.platform === "linux" ? inhibitScreenSaver(this.#appName, REASON) : undefined;
     const stop = () => {
       this.#stops.delete(stop);
       child.stdin.end();
+      freeScreenSaver?.();
     };
     this.#stops.add(stop);
     const holds = new Promise<boolean>((resolve) => {

@@ -90,6 +90,21 @@ export function startSystemPage() {
       const blobs = await Promise.all(formats.map(async ([type, base64]) => [type, await toBlob(type, base64)]));
       await navigator.clipboard.write([new ClipboardItem(Object.fromEntries(blobs))]);
     },
+    async imageSize(base64: string) {
+      const picture = await createImageBitmap(await toBlob("", base64));
+      const { width, height } = picture;
+      picture.close();
+      return { width, height };
+    },
+    async squarePixels(address: string, side: number) {
+      const picture = Object.assign(new Image(), { src: address });
+      await new Promise((onload, onerror) => Object.assign(picture, { onload, onerror }));
+      const canvas = new OffscreenCanvas(side, side).getContext("2d");
+      if (!canvas) throw new Error("No canvas");
+      canvas.imageSmoothingQuality = "high";
+      canvas.drawImage(picture, 0, 0, side, side);
+      return [...canvas.getImageData(0, 0, side, side).data];
+    },
     notify: (id: number, title: string, options: NotificationOptions) =>
       new Promise<boolean>((shown) => {
         const notification = new Notification(title, options);

@@ -7,15 +7,17 @@ import type { Channel } from "../browser/connection.ts";
 import { evaluate } from "../browser/evaluate.ts";
 import { type SystemApi, type SystemSignal, startSystemPage } from "./system-page.page.ts";
 
-const ORIGIN = "https://system.localhost";
 const START_LIMIT_MS = 60_000;
 
 export class SystemPage extends Observable<{ signal: [SystemSignal] }> {
   readonly #browser: () => Browser;
+  /** Every notification shows its host, so it carries the program's name, a level below the private schemes' hosts. */
+  readonly #origin: string;
   #channel: Promise<Channel> | undefined;
 
-  constructor(browser: () => Browser) {
+  constructor(browser: () => Browser, appName: string) {
     super();
+    this.#origin = `https://${appName.toLowerCase().replace(/[^a-z0-9]/g, "") || "system"}.app.localhost`;
     this.#browser = browser;
   }
 
@@ -41,11 +43,11 @@ export class SystemPage extends Observable<{ signal: [SystemSignal] }> {
       release();
       this.#channel = undefined;
     });
-    channel.on("Page.frameNavigated", ({ frame }) => frame.securityOrigin === ORIGIN && started.resolve());
+    channel.on("Page.frameNavigated", ({ frame }) => frame.securityOrigin === this.#origin && started.resolve());
     channel.on("Runtime.bindingCalled", ({ payload }) => this.events.emit("signal", JSON.parse(payload)));
     await Promise.all([
       browser.channel.send("Browser.grantPermissions", {
-        origin: ORIGIN,
+        origin: this.#origin,
         permissions: ["clipboardReadWrite", "clipboardSanitizedWrite", "notifications", "windowManagement"],
       }),
       channel.send("Page.enable", {}),
@@ -54,7 +56,7 @@ export class SystemPage extends Observable<{ signal: [SystemSignal] }> {
       // Only a page with the focus may use the clipboard.
       channel.send("Emulation.setFocusEmulationEnabled", { enabled: true }),
     ]);
-    await channel.send("Page.navigate", { url: `${ORIGIN}/` });
+    await channel.send("Page.navigate", { url: `${this.#origin}/` });
     await within(START_LIMIT_MS, "Opening the system page", started.promise);
     await evaluate(channel, `void (globalThis.system = ${callText(startSystemPage)})`);
     return channel;

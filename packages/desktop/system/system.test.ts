@@ -3,6 +3,8 @@ import { delimiter, join } from "node:path";
 import { afterEach, describe, expect, it, vi } from "vitest";
 import { DesktopApp } from "../index.ts";
 import { eventually, next, useDesktop } from "../testing/test-desktop.ts";
+import { hasSessionBus, startSessionBus } from "../testing/test-panel.ts";
+import { BUS_ITSELF, callBus, connectSessionBus } from "./session-bus.ts";
 
 const { app, folder, file, open, blank } = useDesktop();
 const { system } = app;
@@ -104,5 +106,25 @@ describe.runIf(process.platform === "linux")("the system's tools", () => {
     const blocker = await system.power.blockSleep();
     if (blocker.ok) blocker.stop();
     await eventually(() => expect(readFileSync(join(folder, "inhibitor"), "utf8")).toBe("released\n"));
+  });
+
+  it.runIf(hasSessionBus)("hold the screen saver off for as long as sleep is blocked", async () => {
+    const address = await startSessionBus();
+    vi.stubEnv("DBUS_SESSION_BUS_ADDRESS", address);
+    const desktop = (await connectSessionBus(address))!;
+    const name = "org.freedesktop.ScreenSaver";
+    const Inhibit = vi.fn(() => 1);
+    const description = { name, methods: { Inhibit: ["ss", "u"] }, properties: {} } as const;
+    desktop.exportInterface({ Inhibit }, "/org/freedesktop/ScreenSaver", description);
+    await callBus(desktop, { ...BUS_ITSELF, member: "RequestName", signature: "su", body: [name, 0] });
+    const names = () => callBus(desktop, { ...BUS_ITSELF, member: "ListNames" });
+    const before = await names();
+
+    installTool("systemd-inhibit", 'shift 2; "$@"');
+    const blocker = await system.power.blockSleep();
+    await eventually(() => expect(Inhibit).toHaveBeenCalledOnce());
+    expect(await names()).not.toEqual(before);
+    if (blocker.ok) blocker.stop();
+    await eventually(async () => expect(await names()).toEqual(before));
   });
 });

@@ -8,8 +8,10 @@ import type { Browser } from "../browser/browser.ts";
 import type { AskUser, MenuItem } from "../dialogs/form.ts";
 import { DesktopPage, type PageOptions, type PageServices } from "../page/desktop-page.ts";
 import { DesktopView, NO_BOUNDS, type ViewOptions } from "./desktop-view.ts";
+import { firstBounds } from "./first-bounds.ts";
 import type { ViewLayout } from "./shell.page.ts";
 import { Shell, type ShellState } from "./shell.ts";
+import { setTaskbarHint, type TaskbarHint } from "./taskbar-hints.ts";
 import { ViewSeat } from "./view-seat.ts";
 import { type FrameEvents, WindowFrame, type WindowState } from "./window-frame.ts";
 
@@ -20,6 +22,9 @@ export type WindowTrait =
 export interface WindowOptions extends PageOptions {
   /** Until the page has one of its own. */
   readonly title?: string;
+  /** A PNG, for the title bar and the taskbar. */
+  readonly icon?: Uint8Array;
+  /** Given a size alone, it opens in the middle of its display, and no larger than fits there. */
   readonly bounds?: Partial<Rectangle>;
   readonly minimumSize?: Size;
   readonly backgroundColor?: string;
@@ -58,6 +63,7 @@ export class DesktopWindow extends Observable<WindowEvents> {
   readonly #services: PageServices;
   readonly #pages = new Set<DesktopPage>();
   readonly #dialogs = new Sequence();
+  readonly #hints = new Sequence();
   #shellState: ShellState;
   #title: string;
   #topLayer = 0;
@@ -67,12 +73,12 @@ export class DesktopWindow extends Observable<WindowEvents> {
 
   /** @internal */
   static async open(browser: Browser, services: PageServices, options: WindowOptions): Promise<DesktopWindow> {
-    const { title = "", backgroundColor = WHITE, firstPartyWith, bounds, minimumSize, show } = options;
-    const shell = await Shell.open(browser, { title, backgroundColor, firstPartyWith });
+    const { title = "", backgroundColor = WHITE, firstPartyWith, icon, bounds, minimumSize, show } = options;
+    const shell = await Shell.open(browser, { title, backgroundColor, firstPartyWith, icon });
     const frame = new WindowFrame(browser, shell.target);
     if (minimumSize) frame.minimumSize = minimumSize;
     try {
-      await (bounds ? frame.setBounds(bounds) : frame.refresh());
+      await (bounds ? frame.setBounds(await firstBounds(shell, bounds)) : frame.refresh());
       const window = new DesktopWindow(shell, frame, services, options);
       if (show === false) await window.hide();
       return window;
@@ -125,7 +131,7 @@ export class DesktopWindow extends Observable<WindowEvents> {
   }
 
   get isFocused(): boolean {
-    return this.#shellState.focused && !this.#isDestroyed;
+    return this.#shellState.focused && this.state !== "minimized" && !this.#isDestroyed;
   }
 
   get isVisible(): boolean {
@@ -177,7 +183,7 @@ export class DesktopWindow extends Observable<WindowEvents> {
   /** Shows it, moves it to the top and asks for the keyboard. */
   async focus(): Promise<void> {
     await this.show();
-    await this.#shell.target.channel.send("Page.bringToFront").catch(ignore);
+    await this.#takeKeyboard();
   }
 
   /** Shows a menu within the window. Answers the index of the chosen item, or nothing. */
@@ -207,8 +213,14 @@ export class DesktopWindow extends Observable<WindowEvents> {
     return lack("click-through");
   }
 
-  flashFrame(): Lack {
-    return lack("flash-frame");
+  /** Has its taskbar button ask for attention. Under X11 only. */
+  async flashFrame(isFlashing: boolean): Promise<{ readonly ok: true } | Lack> {
+    return (await this.#hint("DEMANDS_ATTENTION", isFlashing)) ? { ok: true } : lack("flash-frame");
+  }
+
+  /** Under X11 only. For a hidden window that can be had back in another way, such as from the tray. */
+  async setSkipTaskbar(skips: boolean): Promise<{ readonly ok: true } | Lack> {
+    return (await this.#hint("SKIP_TASKBAR", skips)) ? { ok: true } : lack("skip-taskbar");
   }
 
   /** Asks, exactly as the window's close button does. */
@@ -223,6 +235,21 @@ export class DesktopWindow extends Observable<WindowEvents> {
     for (const page of this.#pages) page.close();
     this.events.emit("closed");
     this.events.clear();
+  }
+
+  async #takeKeyboard(): Promise<void> {
+    await this.#shell.target.channel.send("Page.bringToFront").catch(ignore);
+  }
+
+  async #hint(hint: TaskbarHint, isSet: boolean): Promise<boolean | undefined> {
+    const { browser } = this.#shell;
+    if (browser.headless || this.#isDestroyed) return false;
+    const ask = async () => {
+      const { processInfo } = await browser.channel.send("SystemInfo.getProcessInfo");
+      const processId = processInfo.find(({ type }) => type === "browser")?.id ?? 0;
+      return setTaskbarHint({ processId, title: this.#title }, hint, isSet);
+    };
+    return this.#hints.run(ask).catch(ignore);
   }
 
   #seatPage(options: PageOptions, layout: Omit<ViewLayout, "layer" | "zoom">) {
@@ -256,7 +283,11 @@ export class DesktopWindow extends Observable<WindowEvents> {
 
   #stateChanged(state: WindowState, previous: WindowState): void {
     if (state === "minimized") this.#stateToRestore = previous;
-    else if (previous === "minimized") this.#isHidden = false;
+    else if (previous === "minimized") {
+      this.#isHidden = false;
+      // A window that comes back from the taskbar is active, but the browser hands its keys to no page.
+      if (!this.#shell.browser.headless) void this.#takeKeyboard();
+    }
     this.events.emit("state-changed", state, previous);
   }
 }

@@ -35,4 +35,9 @@ describe.runIf(hasVirtualDisplay)("on a display", () => {
     expect(Buffer.from(await page.printToPdf()).toString("latin1", 0, 5)).toBe("%PDF-");
     expect(window.isDestroyed).toBe(false);
   });
+
+  it("a window opens in the middle of the display, and no larger than fits", async () => {
+    const { window } = await open({ bounds: { width: 4000, height: 600 } });
+    await eventually(() => expect(window.bounds).toEqual({ x: 32, y: 200, width: 1536, height: 600 }));
+  });
 });

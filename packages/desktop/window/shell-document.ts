@@ -21,10 +21,15 @@ export function newShellUrl(firstPartyWith: string | undefined): URL {
   return url;
 }
 
-export function shellDocument(title: string, backgroundColor: string): { headers: HeaderList; body: Uint8Array } {
+export function shellDocument(
+  title: string,
+  backgroundColor: string,
+  icon?: Uint8Array,
+): { headers: HeaderList; body: Uint8Array } {
   const nonce = randomUUID();
   const literal = (text: string) => JSON.stringify(text).replaceAll("<", "\\u003c");
-  const html = `<!doctype html><meta charset="utf-8"><link rel="icon" href="data:,">
+  const iconUrl = icon ? `data:image/png;base64,${Buffer.from(icon).toString("base64")}` : "data:,";
+  const html = `<!doctype html><meta charset="utf-8"><link rel="icon" href="${iconUrl}">
 <style>html, body, main { position: fixed; inset: 0; margin: 0; overflow: clip; } ${FORM_STYLES}</style>
 <body><script nonce="${nonce}">
 document.title = ${literal(title)};

@@ -68,6 +68,11 @@ export function startShell(suppressHabits: SuppressBrowserHabits, makeForms: typ
     ...forms,
     focus,
     state,
+    /** Of the display that the window is on. */
+    workArea() {
+      const { availLeft = 0, availTop = 0 }: Screen & { availLeft?: number; availTop?: number } = screen;
+      return { x: availLeft, y: availTop, width: screen.availWidth, height: screen.availHeight };
+    },
     setTitle(title: string) {
       document.title = title;
     },
@@ -98,10 +103,15 @@ export function startShell(suppressHabits: SuppressBrowserHabits, makeForms: typ
     allow(id: number, policy: string) {
       frames.get(id)?.setAttribute("allow", policy);
     },
-    /** A frame that has the focus keeps it through a change of process, but its new document isn't told. */
+    /**
+     * A frame that has the focus keeps it through a change of process, but its new document isn't told. One that comes
+     * into the shell's process loses it, and the keys would go nowhere: then the window's own page, the first, gets it.
+     */
     renewFocus(id: number) {
       const frame = frames.get(id);
+      const [ownPage = id] = boxes.keys();
       if (frame === stage.activeElement) frame?.contentWindow?.focus();
+      else if (document.activeElement === document.body && awaitingFocus === undefined) focus(ownPage);
     },
     remove(id: number) {
       boxes.get(id)?.remove();

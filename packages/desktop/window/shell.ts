@@ -21,6 +21,7 @@ export interface ShellOptions {
   readonly title: string;
   readonly backgroundColor: string;
   readonly firstPartyWith: string | undefined;
+  readonly icon: Uint8Array | undefined;
 }
 
 const READY_LIMIT_MS = 60_000;
@@ -43,7 +44,7 @@ export class Shell extends Observable<ShellEvents> {
     const url = newShellUrl(options.firstPartyWith);
     const { target, request } = await browser.openWindow(url.href);
     const shell = new Shell(browser, target, url.origin);
-    const { headers, body } = shellDocument(options.title, options.backgroundColor);
+    const { headers, body } = shellDocument(options.title, options.backgroundColor, options.icon);
     request.answer(200, headers, body);
     try {
       await within(READY_LIMIT_MS, "Opening a window", shell.#started());

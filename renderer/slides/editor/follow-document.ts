@@ -1,4 +1,5 @@
 /** Keeps the page in step with its document, whoever changes it, and tells the main process where the person is. */
+import type { RenderSlide } from "../../../pptx-runtime/src/shared/index.ts";
 import { defineMessages, toast } from "../../ui-kit/index.ts";
 import { api, runtime } from "./adapter.ts";
 import { adoptDocument, applySlide, applySlides } from "./deck.ts";
@@ -23,7 +24,7 @@ export function followDocument(): void {
     announceReady().catch(reportFailure);
   });
   api.onDeckChanged(({ slides, size }) => {
-    applySlides(slides);
+    applySlides(slides, slideToWatch(slides));
     editor.setState({ size });
   });
   api.onSlideChanged((changed) => {
@@ -44,6 +45,15 @@ export function followDocument(): void {
   });
   runtime.onRendererFlush(({ phase }) => (phase === "begin" ? flushTransientEdits() : undefined));
   editor.subscribe(reportView);
+}
+
+/** Someone who is in the conversation watches the agent's slides appear. Someone who is editing stays put. */
+function slideToWatch(slides: readonly RenderSlide[]): number | undefined {
+  const { slides: before, master, editing, editingCell } = editor.getState();
+  if (!runtime.hasConversation || document.hasFocus() || master || editing || editingCell) return undefined;
+  const known = new Set(before.map(({ slideId }) => slideId));
+  const added = slides.findLastIndex(({ slideId }) => !known.has(slideId));
+  return added < 0 ? undefined : added;
 }
 
 /** After each document's slides are in place: only then does the main process let the view write. */

@@ -26,8 +26,13 @@ export function commitTransientEdits(): Promise<void> {
 }
 
 export function trackEdit<Answer>(edit: Promise<Answer>): Promise<Answer> {
-  const forget = () => underWay.delete(edit);
+  const showBusy = () => globalThis.document?.body.toggleAttribute("data-editing", underWay.size > 0);
+  function forget() {
+    underWay.delete(edit);
+    showBusy();
+  }
   underWay.add(edit);
+  showBusy();
   edit.then(forget, forget);
   return edit;
 }

@@ -1,8 +1,8 @@
 /** Putting another presentation in this one's place. The main process asks about unsaved work, and sends `onOpened`. */
 import { useEffect, useState } from "react";
+import { fileNameOf } from "../../../shared/index.ts";
 import { Dialog, defineMessages, EmptyState, Icon, Spinner, showDialog } from "../../ui-kit/index.ts";
 import { api, type EditorCommand, RENDER_FIT_WIDTH_PX, reportFailure, settle } from "../editor/index.ts";
-import { fileNameOf } from "./file-name.ts";
 import styles from "./files.module.css";
 
 const t = defineMessages({

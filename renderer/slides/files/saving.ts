@@ -1,6 +1,7 @@
 /** Saving in place and under a new name. The main process writes; the page settles its edits first. */
 
 import type { RenderSlide, SaveResponse } from "../../../pptx-runtime/src/shared/index.ts";
+import { fileNameOf } from "../../../shared/index.ts";
 import { defineMessages, toast } from "../../ui-kit/index.ts";
 import {
   api,
@@ -14,7 +15,6 @@ import {
   settle,
 } from "../editor/index.ts";
 import { outsideMasterView } from "../master/index.ts";
-import { fileNameOf } from "./file-name.ts";
 
 const t = defineMessages({
   save: ["保存", "Save"],

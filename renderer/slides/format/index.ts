@@ -1,6 +1,7 @@
 /** How shapes and pictures look: the Shape tab, the format pane, and colour pickers that know the theme. */
 import { lazy } from "react";
 
+export { changeShapeAt } from "./change-shape.tsx";
 export { setPictureTransparency } from "./effects.ts";
 export { cmToPx, pxToCm } from "./lengths.ts";
 export { LINE_WIDTHS_PT } from "./line-options.ts";

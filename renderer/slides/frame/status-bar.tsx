@@ -1,6 +1,6 @@
+import { fileNameOf } from "../../../shared/index.ts";
 import { CommandButton, defineMessages, Slider, StatusBar } from "../../ui-kit/index.ts";
 import { useEditor } from "../editor/index.ts";
-import { fileNameOf } from "../files/file-name.ts";
 import { showFromCurrent } from "../show/index.ts";
 import { toggleNotes } from "../view/commands.ts";
 import { fitToWindow, MAX_ZOOM, MIN_ZOOM, setZoom, zoomIn, zoomOut } from "../view/zoom.ts";

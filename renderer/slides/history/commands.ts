@@ -1,6 +1,6 @@
 import { errorCode, isOneOf } from "../../../shared/index.ts";
 import { defineMessages } from "../../ui-kit/index.ts";
-import { api, type EditorCommand, editor, settle } from "../editor/index.ts";
+import { api, type EditorCommand, editor, goToSlide, settle } from "../editor/index.ts";
 import { outsideMasterView } from "../master/index.ts";
 
 const t = defineMessages({
@@ -10,13 +10,26 @@ const t = defineMessages({
   nothingToRedo: ["没有可重做的操作", "Nothing to redo"],
 });
 
+/** Goes to a slide that the next change of the deck brings back. Answers how to stop waiting for it. */
+function showRestoredSlide(): () => void {
+  const stop = editor.subscribe(({ slides }, previous) => {
+    if (slides === previous.slides) return;
+    stop();
+    const known = new Set(previous.slides.map(({ slideId }) => slideId));
+    goToSlide(slides.findIndex(({ slideId }) => !known.has(slideId)));
+  });
+  return stop;
+}
+
 /** What is being typed becomes a step of its own first; the slides follow as an event. */
 async function step(direction: "undo" | "redo"): Promise<void> {
   await settle();
   editor.setState({ editing: null, editingCell: null });
+  const stopWaiting = showRestoredSlide();
   try {
     await outsideMasterView(() => api[direction]());
   } catch (error) {
+    stopWaiting();
     // A key that is held down repeats faster than the page learns that the history has ended.
     if (!isOneOf(errorCode(error), ["UNDO_EMPTY", "REDO_EMPTY"])) throw error;
   }

@@ -12,6 +12,10 @@ const t = defineMessages({
   ai: ["AI 审阅", "AI Review"],
   translate: ["翻译", "Translate"],
   factCheck: ["事实核查", "Fact Check"],
+  factCheckRequest: [
+    "请核查当前演示文稿中的事实和数据，不要修改文稿。",
+    "Check the facts and figures in this presentation, and change nothing.",
+  ],
   factCheckNote: [
     "请会话中的专家核对文稿里的事实和数据。",
     "Asks the conversation's experts to check the facts and figures.",
@@ -24,7 +28,7 @@ const factCheck: EditorCommand = {
   description: t.factCheckNote,
   icon: "shield",
   ...ON_SLIDES,
-  run: () => sendToConversation(() => runtime.requestFactCheck()),
+  run: () => sendToConversation(t.factCheckRequest(), () => runtime.requestFactCheck()),
 };
 
 export const REVIEW_TAB: RibbonTab<EditorState> = {

@@ -19,7 +19,8 @@ function InstructionDialog({ count, close }: { readonly count: number; readonly 
   const [isSending, setSending] = useState(false);
   async function send() {
     setSending(true);
-    if (await sendToConversation(() => runtime.requestSelectionEdit(instruction.trim())).catch(reportFailure)) close();
+    const text = instruction.trim();
+    if (await sendToConversation(text, () => runtime.requestSelectionEdit(text)).catch(reportFailure)) close();
     else setSending(false);
   }
   return (

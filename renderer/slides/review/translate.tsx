@@ -10,6 +10,7 @@ const t = defineMessages({
   current: ["单页翻译", "Current page"],
   selected: ["批量翻译", "Selected pages"],
   deck: ["整本翻译", "Whole deck"],
+  pages: ["页码：{numbers}", " Slides: {numbers}"],
   into: ["翻译为", "Translate into"],
 });
 
@@ -21,7 +22,9 @@ async function requestSlideTranslation(scope: TranslationScope, code: string, na
     selected: selectedSlideIndices(state),
     pageLanguage: await api.getLanguage(),
   };
-  await sendToConversation(() => runtime.requestAiPreset(translationRequest(scope, { code, name }, place)));
+  const request = translationRequest(scope, { code, name }, place);
+  const pages = scope === "selected" ? t.pages({ numbers: place.selected.map((index) => index + 1).join(", ") }) : "";
+  await sendToConversation(request.prompt + pages, () => runtime.requestAiPreset(request));
 }
 
 interface ScopeMenuProps {

@@ -5,13 +5,13 @@ import { ARRANGE_ENTRIES, deleteSelection, duplicateSelection } from "../arrange
 import { CHART_ENTRIES } from "../charts/index.ts";
 import { CLIPBOARD_ENTRIES } from "../clipboard/index.ts";
 import { formatBackground } from "../design/index.ts";
-import type { EditorState } from "../editor/index.ts";
-import { openFormatPane } from "../format/index.ts";
+import type { EditorState, Point } from "../editor/index.ts";
+import { changeShapeAt, openFormatPane } from "../format/index.ts";
 import { editLink } from "../links/index.ts";
 import { PICTURE_ENTRIES } from "../pictures/index.ts";
 import { editSelectionByAi } from "../review/index.ts";
 import { layoutSubmenu, resetSlide } from "../slides/index.ts";
-import { TABLE_ENTRIES } from "../tables/index.ts";
+import { selectedTable, TABLE_ENTRIES } from "../tables/index.ts";
 import { editText } from "../text/index.ts";
 import { selectAll } from "./commands.ts";
 
@@ -23,14 +23,16 @@ const ON_ELEMENTS: Entries = [...PICTURE_ENTRIES, ...TABLE_ENTRIES, ...CHART_ENT
 /** For the slide itself: layout, reset, background… */
 const ON_SLIDE: Entries = [layoutSubmenu, resetSlide, formatBackground];
 
-export const ELEMENT_MENU: Entries = [
+export const elementMenu = (point: Point): Entries => [
   ...CLIPBOARD_ENTRIES,
   duplicateSelection,
-  deleteSelection,
+  // A table has a menu of its own for deleting.
+  { ...deleteSelection, hidden: (state) => selectedTable(state) !== undefined },
   "separator",
   ...ARRANGE_ENTRIES,
   "separator",
   editText,
+  changeShapeAt(point),
   ...ON_ELEMENTS,
   editSelectionByAi,
 ];

@@ -6,7 +6,7 @@ import { editor, hasSelection, type Point, shownSlide, useEditor } from "../edit
 import { allowPictureDrop, dropPictures } from "../pictures/index.ts";
 import { Announcement } from "./announcement.tsx";
 import { selectNext } from "./commands.ts";
-import { ELEMENT_MENU, SLIDE_MENU } from "./context-menu.ts";
+import { elementMenu, SLIDE_MENU } from "./context-menu.ts";
 import { inviteInputMethod } from "./input-method.ts";
 import { type Aim, doubleClickOn, hoverOver, pressOn, rightPressOn } from "./pointer/idle.ts";
 import { beginGesture, isGestureUnderWay, pointerOf } from "./pointer/machine.ts";
@@ -103,7 +103,7 @@ function SlideStage({ slide }: { readonly slide: RenderSlide }) {
       {menuAt && (
         <MenuAt
           point={menuAt}
-          items={hasSelection(editor.getState()) ? ELEMENT_MENU : SLIDE_MENU}
+          items={hasSelection(editor.getState()) ? elementMenu(menuAt) : SLIDE_MENU}
           onClose={() => setMenuAt(undefined)}
         />
       )}

@@ -19,7 +19,8 @@ export function followTheme(first: Theme): (next: Theme) => void {
   let theme = first;
   const show = (next: Theme) => {
     theme = next;
-    applyTheme(theme === "dark" || (theme === "system" && systemIsDark.matches) ? "dark" : "business");
+    const chosen = theme === "system" ? (systemIsDark.matches ? "dark" : "light") : theme;
+    applyTheme(chosen === "light" ? "business" : chosen);
   };
   show(theme);
   systemIsDark.addEventListener("change", () => show(theme));

@@ -2,4 +2,5 @@
 export { TABLE_KEYS } from "./choosing.ts";
 export { insertTableMenu } from "./insert-table.tsx";
 export { TableLayer } from "./layer.tsx";
+export { selectedTable } from "./selected-table.ts";
 export { TABLE_ENTRIES, TABLE_TAB } from "./table-tab.ts";

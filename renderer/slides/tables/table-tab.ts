@@ -57,7 +57,7 @@ const hidden = (state: EditorState) => !selectedTable(state);
 
 export const TABLE_ENTRIES: readonly MenuEntry<EditorState>[] = [
   { kind: "submenu", label: t.insert, icon: "insertRowBelow", hidden, items: [...INSERT_ROWS, ...INSERT_COLUMNS] },
-  ...[...DELETE_TRACKS, mergeCells, splitCells].map((command) => ({ ...command, hidden })),
-  clearCells,
+  { kind: "submenu", label: t.delete, icon: "deleteCells", hidden, items: [clearCells, ...DELETE_TRACKS, deleteTable] },
   { kind: "submenu", label: t.select, icon: "select", hidden, items: SELECT_COMMANDS },
+  ...[mergeCells, splitCells].map((command) => ({ ...command, hidden })),
 ];

@@ -12,6 +12,7 @@ import {
   registerTransientEdit,
   reportFailure,
   shownSlide,
+  trackEdit,
   useEditor,
 } from "../editor/index.ts";
 import { endTextEditing, type TextTarget } from "./begin.ts";
@@ -93,7 +94,7 @@ function InPlaceEditor({ target }: { readonly target: TextTarget }) {
     });
     // The key that opens the editor and those that follow it belong into a save that comes before it is there.
     const unregister = registerTransientEdit(() => opening.then(() => opened.current?.commit()));
-    void opening.then(unregister);
+    void trackEdit(opening).then(unregister);
     return () => {
       isWanted = false;
       unregister();

@@ -6,6 +6,7 @@ import { returnFocus } from "../focus.ts";
 import { SelectChevron } from "../icons/icon.tsx";
 import { t } from "../kit-messages.ts";
 import { ItemFace } from "../overlays/menu-items.tsx";
+import { guardOverlay } from "../overlays/overlay-guard.ts";
 import { POPUP_MARKS } from "../overlays/popover.tsx";
 import popup from "../overlays/popup.module.css";
 import { type ControlProps, fixedWidth, useNaming } from "./field.tsx";
@@ -83,7 +84,7 @@ export function Combobox({ value, options, onChange, width, label, disabled, cla
         </Base.Trigger>
       </Base.InputGroup>
       <Base.Portal>
-        <Base.Positioner align="start" sideOffset={4} className={popup.positioner}>
+        <Base.Positioner ref={guardOverlay} align="start" sideOffset={4} className={popup.positioner}>
           <Base.Popup className={popup.list} {...POPUP_MARKS}>
             <Base.List {...naming}>
               {(option: Option<string>) => (

@@ -4,6 +4,7 @@ import { classNames } from "../class-names.ts";
 import { returnFocus, usePopupFocus } from "../focus.ts";
 import { SelectChevron } from "../icons/icon.tsx";
 import { ItemFace } from "../overlays/menu-items.tsx";
+import { guardOverlay } from "../overlays/overlay-guard.ts";
 import { POPUP_MARKS } from "../overlays/popover.tsx";
 import popup from "../overlays/popup.module.css";
 import { type ControlProps, fixedWidth, useNaming } from "./field.tsx";
@@ -45,7 +46,13 @@ export function Select<Value extends string | number>(props: SelectProps<Value>)
         <SelectChevron open={open} />
       </Base.Trigger>
       <Base.Portal>
-        <Base.Positioner alignItemWithTrigger={false} align="start" sideOffset={4} className={popup.positioner}>
+        <Base.Positioner
+          ref={guardOverlay}
+          alignItemWithTrigger={false}
+          align="start"
+          sideOffset={4}
+          className={popup.positioner}
+        >
           <Base.Popup className={popup.list} finalFocus={finalFocus} {...naming} {...POPUP_MARKS}>
             {options.map((option) => (
               <Base.Item

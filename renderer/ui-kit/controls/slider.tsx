@@ -13,6 +13,8 @@ interface SliderProps extends ControlProps {
   readonly min?: number;
   readonly max?: number;
   readonly step?: number;
+  /** For Page Up and Page Down, and the arrows with Shift. */
+  readonly largeStep?: number;
 }
 
 export function Slider({ value, onChange, onCommit, label, className, ...rest }: SliderProps) {

@@ -6,6 +6,7 @@ import { captureOrigin } from "../focus.ts";
 import { Icon } from "../icons/icon.tsx";
 import { t } from "../kit-messages.ts";
 import styles from "./dialog.module.css";
+import { guardOverlay } from "./overlay-guard.ts";
 
 interface DialogProps extends Styled {
   readonly title: string;
@@ -52,7 +53,7 @@ export function Dialog(props: DialogProps) {
   return (
     <Base.Root open onOpenChange={dismiss} disablePointerDismissal={!props.closesOnBackdrop}>
       <Base.Portal className={styles.layer}>
-        <Base.Backdrop forceRender className={styles.backdrop} />
+        <Base.Backdrop ref={guardOverlay} forceRender className={styles.backdrop} />
         <Base.Popup
           role={props.role ?? "dialog"}
           ref={popup}

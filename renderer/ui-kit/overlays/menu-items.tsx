@@ -5,6 +5,7 @@ import { useAppearance, useCurrentState, usePerform } from "../commands/command-
 import { Icon } from "../icons/icon.tsx";
 import type { IconName } from "../icons/icon-table.ts";
 import { inOrder } from "../in-order.ts";
+import { guardOverlay } from "./overlay-guard.ts";
 import { POPUP_MARKS } from "./popover.tsx";
 import styles from "./popup.module.css";
 
@@ -60,7 +61,7 @@ function SubmenuItem<State>({ submenu }: { readonly submenu: Submenu<State> }) {
         <Icon name="chevronRight" size={12} />
       </Base.SubmenuTrigger>
       <Base.Portal>
-        <Base.Positioner sideOffset={4} alignOffset={-4} className={styles.positioner}>
+        <Base.Positioner ref={guardOverlay} sideOffset={4} alignOffset={-4} className={styles.positioner}>
           <Base.Popup className={styles.menu} {...POPUP_MARKS}>
             <MenuEntries items={submenu.items} />
           </Base.Popup>

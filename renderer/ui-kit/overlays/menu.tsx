@@ -1,11 +1,12 @@
 import { ContextMenu as BaseContextMenu } from "@base-ui/react/context-menu";
 import { Menu as Base } from "@base-ui/react/menu";
-import { type ComponentProps, type ReactElement, useMemo } from "react";
+import type { ComponentProps, ReactElement } from "react";
 import { classNames, type Styled } from "../class-names.ts";
 import type { MenuItems } from "../commands/command.ts";
 import { returnFocus, usePopupFocus } from "../focus.ts";
 import { MenuEntries } from "./menu-items.tsx";
-import { type Placement, POPUP_MARKS } from "./popover.tsx";
+import { guardOverlay } from "./overlay-guard.ts";
+import { type Placement, POPUP_MARKS, usePointAnchor, type WindowPoint } from "./popover.tsx";
 import styles from "./popup.module.css";
 
 interface MenuPopupProps<State> extends Styled, Placement {
@@ -18,7 +19,14 @@ interface MenuPopupProps<State> extends Styled, Placement {
 function MenuPopup<State>({ items, anchor, side, align, sideOffset, className, ...rest }: MenuPopupProps<State>) {
   return (
     <Base.Portal>
-      <Base.Positioner anchor={anchor} side={side} align={align} sideOffset={sideOffset} className={styles.positioner}>
+      <Base.Positioner
+        ref={guardOverlay}
+        anchor={anchor}
+        side={side}
+        align={align}
+        sideOffset={sideOffset}
+        className={styles.positioner}
+      >
         <Base.Popup className={classNames(styles.menu, className)} {...POPUP_MARKS} {...rest}>
           <MenuEntries items={items} />
         </Base.Popup>
@@ -54,15 +62,14 @@ export function ContextMenu<State>({ items, ...area }: ComponentProps<"div"> & {
 }
 
 interface MenuAtProps<State> extends Styled {
-  /** In the window's coordinates. */
-  readonly point: { readonly x: number; readonly y: number };
+  readonly point: WindowPoint;
   readonly items: MenuItems<State>;
   readonly onClose: () => void;
 }
 
 /** A menu at a point, open while it is rendered: for a canvas, which finds out for itself what was hit. */
-export function MenuAt<State>({ point: { x, y }, onClose, ...popup }: MenuAtProps<State>) {
-  const anchor = useMemo(() => ({ getBoundingClientRect: () => new DOMRect(x, y) }), [x, y]);
+export function MenuAt<State>({ point, onClose, ...popup }: MenuAtProps<State>) {
+  const anchor = usePointAnchor(point);
   function close(open: boolean) {
     if (open) return;
     returnFocus();

@@ -1,7 +1,8 @@
 import { Popover as Base } from "@base-ui/react/popover";
-import { type ReactElement, type ReactNode, useRef, useState } from "react";
+import { type ReactElement, type ReactNode, useEffect, useMemo, useRef, useState } from "react";
 import { classNames, type Styled } from "../class-names.ts";
 import { returnFocus, usePopupFocus } from "../focus.ts";
+import { guardOverlay } from "./overlay-guard.ts";
 import styles from "./popup.module.css";
 import type { Side } from "./tooltip.tsx";
 
@@ -41,7 +42,7 @@ export function Popover(props: PopoverProps) {
     <Base.Root open={open ?? ownOpen} onOpenChange={setOpen}>
       <Base.Trigger render={trigger} />
       <Base.Portal>
-        <Base.Positioner side={side} align={align} sideOffset={4} className={styles.positioner}>
+        <Base.Positioner ref={guardOverlay} side={side} align={align} sideOffset={4} className={styles.positioner}>
           <Base.Popup
             aria-label={label}
             ref={popup}
@@ -52,6 +53,58 @@ export function Popover(props: PopoverProps) {
             {...rest}
           >
             {typeof children === "function" ? children(close) : children}
+          </Base.Popup>
+        </Base.Positioner>
+      </Base.Portal>
+    </Base.Root>
+  );
+}
+
+/** In the window's coordinates. */
+export interface WindowPoint {
+  readonly x: number;
+  readonly y: number;
+}
+
+export function usePointAnchor({ x, y }: WindowPoint) {
+  return useMemo(() => ({ getBoundingClientRect: () => new DOMRect(x, y) }), [x, y]);
+}
+
+interface PopoverAtProps {
+  readonly label: string;
+  readonly point: WindowPoint;
+  readonly onClose: () => void;
+  readonly children: ReactNode;
+}
+
+/** A pop-up at a point, open while it is rendered. It is moved to fit the window, and goes with the window's focus. */
+export function PopoverAt({ label, point, onClose, children }: PopoverAtProps) {
+  const anchor = usePointAnchor(point);
+  useEffect(() => {
+    const close = () => onClose();
+    window.addEventListener("blur", close);
+    return () => window.removeEventListener("blur", close);
+  }, [onClose]);
+  useEffect(() => () => returnFocus(), []);
+  return (
+    <Base.Root open onOpenChange={() => onClose()}>
+      <Base.Portal>
+        <Base.Positioner
+          ref={guardOverlay}
+          anchor={anchor}
+          side="right"
+          align="start"
+          collisionPadding={4}
+          className={styles.positioner}
+        >
+          <Base.Popup
+            aria-label={label}
+            finalFocus={false}
+            className={styles.popover}
+            onContextMenu={(event) => event.preventDefault()}
+            {...POPUP_MARKS}
+          >
+            {children}
           </Base.Popup>
         </Base.Positioner>
       </Base.Portal>

@@ -30,7 +30,7 @@ function emptyReply({ messageId: id, agentId, timestamp }: AgentEvent): ChatMess
 }
 
 function changeBy(event: AgentEvent, message: ChatMessage): Change {
-  const { taskRuns = NO_TASK_RUNS, notices = [] } = message.extra ?? {};
+  const { taskRuns = NO_TASK_RUNS, notices = [], sendFileReady, steeringSegments } = message.extra ?? {};
   switch (event.type) {
     case "text":
       return { content: message.content + event.content, extra: { taskRuns: withWords(taskRuns, event) } };
@@ -54,6 +54,15 @@ function changeBy(event: AgentEvent, message: ChatMessage): Change {
         metadata: event.metadata && { ...message.metadata, ...event.metadata },
         extra: event.notice && { notices: [...notices, event.notice] },
       });
+    case "send_file_ready": {
+      const { timestamp, paths, metadata } = event;
+      const delivery = compact({ id: `${event.messageId}:${event.seq}`, timestamp, paths, metadata });
+      return { extra: { sendFileReady: { events: [...(sendFileReady?.events ?? []), delivery] } } };
+    }
+    case "follow_up": {
+      const boundary = { inputId: event.inputId, contentOffset: message.content.length, timestamp: event.timestamp };
+      return { extra: { steeringSegments: { v: 1, boundaries: [...(steeringSegments?.boundaries ?? []), boundary] } } };
+    }
     case "error":
       return { variant: "error", extra: { errorFallback: event.error } };
     case "done":

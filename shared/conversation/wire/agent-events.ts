@@ -1,5 +1,6 @@
 /** A turn as it streams. It opens with a `system_info` that names the model, and always ends with `done`. */
 import { z } from "zod";
+import { DeliverySchema } from "./files.ts";
 import { ErrorFallbackSchema, MessageMetadataSchema, NoticeSchema, TaskSchema } from "./messages.ts";
 
 const AgentEventHeadSchema = z.object({
@@ -36,6 +37,9 @@ const AgentEventBodySchema = z.discriminatedUnion("type", [
     notice: NoticeSchema.optional(),
     metadata: MessageMetadataSchema.optional(),
   }),
+  DeliverySchema.extend({ type: z.literal("send_file_ready") }),
+  /** From here on the model knows the follow-up with this id. */
+  z.object({ type: z.literal("follow_up"), inputId: z.string() }),
   z.object({ type: z.literal("error"), error: ErrorFallbackSchema }),
   z.object({ type: z.literal("done"), outcome: z.enum(["completed", "failed", "stopped", "interrupted"]) }),
 ]);

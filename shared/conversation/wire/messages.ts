@@ -1,6 +1,8 @@
 /** A message as the page shows it and the backend keeps it. Times are milliseconds since the epoch. */
 import { z } from "zod";
 import { MessageContentSchema } from "../records/chat.ts";
+import { DeliverySchema } from "./files.ts";
+import { SteeringSchema, SteeringSegmentsSchema } from "./follow-ups.ts";
 
 export const ToolEventSchema = z.object({
   id: z.string().min(1),
@@ -110,6 +112,24 @@ const StreamRecordSchema = z.object({
   interrupted: z.boolean().optional(),
 });
 
+export const DeliveryEventSchema = DeliverySchema.extend({ id: z.string(), timestamp: z.number() });
+export type DeliveryEvent = z.infer<typeof DeliveryEventSchema>;
+
+const [TextContentSchema, ...OTHER_CONTENT_SCHEMAS] = MessageContentSchema.options;
+
+/** `displayOnly`: the agent was given another text. */
+export const TextBlockSchema = TextContentSchema.extend({ displayOnly: z.boolean().optional() });
+const ContentBlockSchema = z.discriminatedUnion("type", [TextBlockSchema, ...OTHER_CONTENT_SCHEMAS]);
+export type ContentBlock = z.infer<typeof ContentBlockSchema>;
+
+const [ImageContentSchema, FileContentSchema] = OTHER_CONTENT_SCHEMAS;
+export const AttachmentBlockSchema = z.discriminatedUnion("type", [ImageContentSchema, FileContentSchema]);
+export type AttachmentBlock = z.infer<typeof AttachmentBlockSchema>;
+
+export function attachmentsOf({ contentBlocks = [] }: ChatMessage): AttachmentBlock[] {
+  return contentBlocks.filter((block) => block.type === "image" || block.type === "file");
+}
+
 const MessageExtraSchema = z.object({
   stream: StreamRecordSchema.optional(),
   taskRuns: TaskRunsSchema.optional(),
@@ -121,6 +141,13 @@ const MessageExtraSchema = z.object({
   targetAgents: z.array(z.string()).optional(),
   /** Of a user message: the key with which it was sent. */
   idempotencyKey: z.string().optional(),
+  /** Of a user message: what the agent was given in place of its text, so that it can be sent again. */
+  agentContent: z.string().optional(),
+  sendFileReady: z.object({ events: z.array(DeliveryEventSchema) }).optional(),
+  steering: SteeringSchema.optional(),
+  steeringSegments: SteeringSegmentsSchema.optional(),
+  /** Of the message that opens a co-writing thread: the copy that its one delivery names. */
+  coWritingRequestId: z.string().optional(),
 });
 export type MessageExtra = z.infer<typeof MessageExtraSchema>;
 
@@ -130,7 +157,7 @@ export const ChatMessageSchema = z.object({
   agentId: z.string().optional(),
   /** Markdown. */
   content: z.string(),
-  contentBlocks: z.array(MessageContentSchema).optional(),
+  contentBlocks: z.array(ContentBlockSchema).optional(),
   timestamp: z.number(),
   origin: z.enum(["stream", "callback", "connector", "device-link", "addin"]).optional(),
   isStreaming: z.boolean().optional(),
@@ -143,3 +170,8 @@ export const ChatMessageSchema = z.object({
   extra: MessageExtraSchema.optional(),
 });
 export type ChatMessage = z.infer<typeof ChatMessageSchema>;
+
+/** A question. A follow-up belongs to the one before it. */
+export function opensExchange({ type, extra }: ChatMessage): boolean {
+  return type === "user" && !extra?.steering;
+}

@@ -59,9 +59,10 @@ export const ModelImportSchema = z.object({
 });
 export type ModelImport = z.input<typeof ModelImportSchema>;
 
-/** The key may be left out as long as the address stays on its host. */
+/** The key may be left out as long as the address stays on its host. Null takes the context window away. */
 export const ModelChangeSchema = z
   .object({ ...EndpointSchema.shape, ...ModelSchema.shape, providerName, apiKey: ApiKeySchema })
+  .extend({ contextWindow: ModelSchema.shape.contextWindow.nullable() })
   .partial();
 export type ModelChange = z.infer<typeof ModelChangeSchema>;
 

@@ -1,6 +1,15 @@
 /** Every route of the backend's API. Each needs the session, unless its `access` says otherwise. */
 import { z } from "zod";
 import { AgentConfigSchema } from "../agents/registry.ts";
+import { AttachmentSchema, LocalFileSchema, LocalFilesSchema, PathSchema, ProjectEntrySchema } from "./files.ts";
+import { FollowUpSchema } from "./follow-ups.ts";
+import {
+  AskUserQuestionRecordSchema,
+  AuthorizationAnswerSchema,
+  AuthorizationRequestSchema,
+  QuestionAnswerSchema,
+  QuestionRequestSchema,
+} from "./interactions.ts";
 import { ChatMessageSchema } from "./messages.ts";
 import {
   DuplicateAnswerSchema,
@@ -11,6 +20,7 @@ import {
   ModelTestResultSchema,
   ModelTestSchema,
 } from "./models.ts";
+import { CopyAnswerSchema, CopyRequestIdSchema, SaveConfirmationSchema } from "./office.ts";
 import {
   DistributionPolicySchema,
   LoginAnswerSchema,
@@ -18,7 +28,14 @@ import {
   LoginCodeSchema,
   LoginStateSchema,
 } from "./session.ts";
-import { QueueStateSchema, SendAnswerSchema, SendSchema, ThreadChangeSchema, ThreadSchema } from "./threads.ts";
+import {
+  CoWritingThreadSchema,
+  QueueStateSchema,
+  SendAnswerSchema,
+  SendSchema,
+  ThreadChangeSchema,
+  ThreadSchema,
+} from "./threads.ts";
 
 export interface Route {
   readonly method: "GET" | "POST" | "PATCH" | "DELETE";
@@ -27,10 +44,22 @@ export interface Route {
   readonly access?: "public" | "desktop";
   readonly query?: z.ZodType;
   readonly body?: z.ZodType;
+  /** The body travels as a multipart form, not as JSON. */
+  readonly form?: true;
+  /** A `Response` is passed on as it is, and anything else as JSON. */
   readonly answer: z.ZodType;
 }
 
 const Done = z.object({ ok: z.literal(true) });
+const batchOf = <Shape extends z.ZodRawShape>(content: Shape) =>
+  z.object({
+    results: z.array(
+      z.discriminatedUnion("ok", [
+        z.object({ ok: z.literal(true), path: z.string(), ...content }),
+        z.object({ ok: z.literal(false), path: z.string() }),
+      ]),
+    ),
+  });
 const Models = z.object({ models: z.array(ModelConfigSchema) });
 
 export const ROUTES = {
@@ -50,10 +79,19 @@ export const ROUTES = {
     access: "public",
     answer: DistributionPolicySchema,
   },
+  /** The empty document in which the page shows foreign HTML. It asks its parent for that. */
+  scriptFrame: { method: "GET", path: "/api/script-frame", access: "public", answer: z.custom<Response>() },
   version: {
     method: "GET",
     path: "/api/lastversion",
     answer: z.object({ curversion: z.string(), lastversion: z.string(), description: z.string() }),
+  },
+  /** Needs the feature `analytics`. */
+  reportAnalytics: {
+    method: "POST",
+    path: "/api/analytics/events",
+    body: z.object({ platformId: z.string(), events: z.array(z.unknown()) }),
+    answer: Done,
   },
   agents: {
     method: "GET",
@@ -66,7 +104,11 @@ export const ROUTES = {
     method: "GET",
     path: "/api/threads",
     query: z.object({ deleted: z.enum(["true", "false"]).optional(), search: z.string().optional() }),
-    answer: z.object({ threads: z.array(ThreadSchema) }),
+    answer: z.object({
+      threads: z.array(ThreadSchema),
+      /** The ids of those in whose messages it was found. */
+      saying: z.array(z.string()).optional(),
+    }),
   },
   createThread: { method: "POST", path: "/api/threads", body: ThreadChangeSchema, answer: ThreadSchema },
   getThread: { method: "GET", path: "/api/threads/:id", answer: ThreadSchema },
@@ -90,11 +132,167 @@ export const ROUTES = {
   },
   /** While a turn runs, the message waits in the queue. */
   sendMessage: { method: "POST", path: "/api/threads/:id/messages", body: SendSchema, answer: SendAnswerSchema },
+  /** The question that this message is or answers, with all up to the next one. The model forgets them too. */
+  deleteExchange: {
+    method: "DELETE",
+    path: "/api/threads/:id/messages/:messageId",
+    answer: z.object({ messageIds: z.array(z.string()) }),
+  },
   stopTurn: { method: "POST", path: "/api/threads/:id/stop", answer: z.object({ stopped: z.boolean() }) },
   getQueue: { method: "GET", path: "/api/threads/:id/queue", answer: QueueStateSchema },
   continueQueue: { method: "POST", path: "/api/threads/:id/queue/next", answer: QueueStateSchema },
   clearQueue: { method: "DELETE", path: "/api/threads/:id/queue", answer: QueueStateSchema },
   removeQueued: { method: "DELETE", path: "/api/threads/:id/queue/:entryId", answer: QueueStateSchema },
+
+  /** Its target is the running reply's `extra.stream.invocationId`. */
+  sendFollowUp: {
+    method: "POST",
+    path: "/api/threads/:id/invocations/:invocationId/follow-ups",
+    body: FollowUpSchema,
+    answer: ChatMessageSchema,
+  },
+  /** NOT_FOUND: it never arrived. */
+  getFollowUp: {
+    method: "GET",
+    path: "/api/threads/:id/invocations/:invocationId/follow-ups/:clientMessageId",
+    answer: ChatMessageSchema,
+  },
+
+  /** These two of all threads, oldest first. */
+  pendingAuthorizations: {
+    method: "GET",
+    path: "/api/authorization/pending",
+    answer: z.object({ pending: z.array(AuthorizationRequestSchema) }),
+  },
+  pendingQuestions: {
+    method: "GET",
+    path: "/api/ask-user-question/pending",
+    answer: z.object({ pending: z.array(QuestionRequestSchema) }),
+  },
+  answerAuthorization: {
+    method: "POST",
+    path: "/api/authorization/respond",
+    body: AuthorizationAnswerSchema,
+    answer: Done,
+  },
+  /** Without any answer, the questions are skipped. */
+  answerQuestions: {
+    method: "POST",
+    path: "/api/ask-user-question/respond",
+    body: z.object({ requestId: z.string(), answers: z.array(QuestionAnswerSchema).max(20) }),
+    answer: Done,
+  },
+  /** The person has begun to answer, which stops the countdown for good. */
+  touchQuestions: {
+    method: "POST",
+    path: "/api/ask-user-question/interaction",
+    body: z.object({ requestId: z.string() }),
+    answer: z.object({ record: AskUserQuestionRecordSchema, serverNow: z.number() }),
+  },
+
+  upload: {
+    method: "POST",
+    path: "/api/uploads",
+    form: true,
+    body: z.object({ file: z.file() }),
+    answer: AttachmentSchema,
+  },
+  uploadDataUrl: {
+    method: "POST",
+    path: "/api/uploads/images/from-data-url",
+    body: z.object({ dataUrl: z.string() }),
+    answer: AttachmentSchema,
+  },
+  /** The nearest first, with absolute paths. Links are left out. */
+  listFiles: {
+    method: "GET",
+    path: "/api/projects/list-files",
+    query: z.object({ path: PathSchema, maxDepth: z.coerce.number<number>().int().min(1).max(32).default(8) }),
+    answer: z.object({ entries: z.array(ProjectEntrySchema) }),
+  },
+  fileMeta: {
+    method: "POST",
+    path: "/api/projects/local-file-meta",
+    body: LocalFileSchema,
+    answer: z.object({ generatedAt: z.number(), size: z.number() }),
+  },
+  readText: {
+    method: "POST",
+    path: "/api/projects/read-local-text",
+    body: LocalFileSchema,
+    answer: z.object({ content: z.string() }),
+  },
+  readBytes: {
+    method: "POST",
+    path: "/api/projects/read-local-binary-preview",
+    body: LocalFileSchema,
+    answer: z.object({ contentBase64: z.string() }),
+  },
+  /** These two answer each path as it was asked. */
+  readTexts: {
+    method: "POST",
+    path: "/api/projects/read-local-text-batch",
+    body: LocalFilesSchema,
+    answer: batchOf({ content: z.string() }),
+  },
+  readBytesBatch: {
+    method: "POST",
+    path: "/api/projects/read-local-binary-batch",
+    body: LocalFilesSchema,
+    answer: batchOf({ contentBase64: z.string() }),
+  },
+  /** The file itself, of any size and in ranges. Its `routePath` serves as the `src` of a picture or a player. */
+  streamFile: { method: "GET", path: "/api/projects/file", query: LocalFileSchema, answer: z.custom<Response>() },
+  /** A document or a folder, in the system's program for it. */
+  openLocal: { method: "POST", path: "/api/projects/open-local", body: LocalFileSchema, answer: Done },
+
+  /** `filePath` lies in the thread's project, or is an upload's address. */
+  attestPptx: {
+    method: "POST",
+    path: "/api/projects/attest-pptx",
+    body: z.object({ threadId: z.string(), filePath: PathSchema, projectPath: z.string().optional() }),
+    answer: z.object({ attestation: z.string() }),
+  },
+  /** A lapsed receipt counts as long as the file is the one that it names. */
+  confirmPptxSaved: {
+    method: "POST",
+    path: "/api/pptx/saved",
+    body: z.object({ receipt: z.string() }),
+    answer: SaveConfirmationSchema,
+  },
+  /** These two make a thread around the copy of a presentation. The same key gets the same thread. */
+  coWriteUpload: {
+    method: "POST",
+    path: "/api/co-writing/upload",
+    form: true,
+    body: z.object({ idempotencyKey: CopyRequestIdSchema, file: z.file() }),
+    answer: CoWritingThreadSchema,
+  },
+  coWriteArtifact: {
+    method: "POST",
+    path: "/api/co-writing/artifact",
+    body: z.object({
+      idempotencyKey: CopyRequestIdSchema,
+      sourceThreadId: z.string(),
+      sourcePath: PathSchema,
+      sourceKind: z.enum(["pptx", "html"]),
+    }),
+    answer: CoWritingThreadSchema,
+  },
+  /** The thread's copy of an attached presentation or workbook. */
+  copyAttachment: {
+    method: "POST",
+    path: "/api/co-writing/initialize-attachment",
+    body: z.object({ threadId: z.string(), attachmentUrl: z.string(), idempotencyKey: CopyRequestIdSchema }),
+    answer: CopyAnswerSchema,
+  },
+  /** Makes a missing copy again. One that is there stays as it is. */
+  restoreCopy: {
+    method: "POST",
+    path: "/api/co-writing/restore",
+    body: z.object({ threadId: z.string(), requestId: z.string(), confirmed: z.literal(true) }),
+    answer: CopyAnswerSchema,
+  },
 
   /** Oldest first. Without `keysPersist` the system keeps no secrets, and keys last until the backend stops. */
   listModels: { method: "GET", path: "/api/model-configs", answer: Models.extend({ keysPersist: z.boolean() }) },
@@ -164,4 +362,17 @@ export function routePath(name: RouteName, { params = {}, query }: { params?: ob
   const path = ROUTES[name].path.replace(/:(\w+)/g, (_, key) => encodeURIComponent(values.get(key) ?? ""));
   const search = new URLSearchParams(Object.entries(query ?? {}).filter(([, value]) => value !== undefined)).toString();
   return search ? `${path}?${search}` : path;
+}
+
+/** A body as it travels, for `fetch`. */
+export function routeBody(
+  name: RouteName,
+  body: unknown,
+): { body?: string | FormData; headers?: Record<string, string> } {
+  const route: Route = ROUTES[name];
+  if (!body) return {};
+  if (!route.form) return { body: JSON.stringify(body), headers: { "Content-Type": "application/json" } };
+  const form = new FormData();
+  for (const [field, value] of Object.entries(body)) form.set(field, value);
+  return { body: form };
 }

@@ -1,6 +1,12 @@
 /** The event socket. Its handshake needs the session: `auth.token`, or the cookie. */
 import { z } from "zod";
 import { AgentEventSchema } from "./agent-events.ts";
+import {
+  AskUserQuestionRecordSchema,
+  AuthorizationRequestSchema,
+  QuestionRequestSchema,
+  QuestionResolutionSchema,
+} from "./interactions.ts";
 import { ChatMessageSchema } from "./messages.ts";
 import { QueueEntrySchema, QueuePauseReasonSchema, QueueStateSchema, ThreadSchema } from "./threads.ts";
 
@@ -17,10 +23,12 @@ export function threadOfRoom(room: unknown): string | undefined {
 const threadId = z.string();
 const invocation = z.object({ invocationId: z.string(), mode: z.string(), targetAgents: z.array(z.string()) });
 
-/** The first two go to the thread's room, the others to every page. */
+/** The first three go to the thread's room, the others to every page. */
 export const SOCKET_EVENTS = {
   agent_message: AgentEventSchema,
+  /** A follow-up comes again, under the same id, whenever its status changes. */
   user_message: z.object({ threadId, message: ChatMessageSchema }),
+  messages_deleted: z.object({ threadId, messageIds: z.array(z.string()) }),
   intent_mode: invocation.extend({ threadId }),
   queue_updated: invocation.partial().extend({
     threadId,
@@ -32,6 +40,17 @@ export const SOCKET_EVENTS = {
   /** Also for a new thread, and for one that went into the trash. */
   thread_updated: z.object({ thread: ThreadSchema }),
   thread_purged: z.object({ threadId }),
+  "authorization:request": AuthorizationRequestSchema,
+  /** It was answered, or its turn has ended. */
+  "authorization:response": z.object({ requestId: z.string(), threadId }),
+  "ask_user_question:request": QuestionRequestSchema,
+  /** The countdown has been stopped. */
+  "ask_user_question:countdown": AskUserQuestionRecordSchema,
+  "ask_user_question:response": z.object({
+    requestId: z.string(),
+    threadId,
+    resolutionReason: QuestionResolutionSchema,
+  }),
 };
 export type SocketEventName = keyof typeof SOCKET_EVENTS;
 export type SocketEvent<Name extends SocketEventName> = z.infer<(typeof SOCKET_EVENTS)[Name]>;

@@ -1,5 +1,9 @@
 import { z } from "zod";
-import { ChatMessageSchema } from "./messages.ts";
+import { translationRequestSchema } from "../../slide-translation/index.ts";
+import { surfaceHandle } from "../../surfaces/index.ts";
+import { AttachmentListSchema, AttachmentSchema } from "./files.ts";
+import { ChatMessageSchema, TextBlockSchema } from "./messages.ts";
+import { DocumentCopyBindingSchema, SaveBaselineSchema } from "./office.ts";
 
 export const THREAD_TITLE_MAX_LENGTH = 200;
 export const MESSAGE_MAX_LENGTH = 200_000;
@@ -27,8 +31,22 @@ export const ThreadSchema = z.object({
   unreadCount: z.number(),
   /** "executing": the last turn ended well. */
   runStatus: z.enum(["idle", "running", "executing", "error"]),
+  /** It was made to work on the copy of a presentation. */
+  origin: z.literal("ai-co-writing").optional(),
+  /** Every attached presentation and workbook has one. `coWriting` is the first. */
+  coWritingCopies: z.array(DocumentCopyBindingSchema).optional(),
+  coWriting: DocumentCopyBindingSchema.optional(),
+  pptxLastModified: SaveBaselineSchema.optional(),
 });
 export type Thread = z.infer<typeof ThreadSchema>;
+
+export const CoWritingThreadSchema = z.object({
+  threadId: z.string(),
+  thread: ThreadSchema,
+  copy: z.object({ path: z.string() }),
+  messageId: z.string(),
+});
+export type CoWritingThread = z.infer<typeof CoWritingThreadSchema>;
 
 export const ThreadChangeSchema = z
   .object({
@@ -43,21 +61,30 @@ export const ThreadChangeSchema = z
   .partial();
 export type ThreadChange = z.infer<typeof ThreadChangeSchema>;
 
-export const SendSchema = z.object({
-  content: z
-    .string()
-    .max(MESSAGE_MAX_LENGTH)
-    .refine((text) => text.trim() !== ""),
-  /** For the agent, when it differs from what is shown. */
-  agentContent: z.string().min(1).max(MESSAGE_MAX_LENGTH).optional(),
-  /** A second send with the same key changes nothing, and gets the same message id. */
-  idempotencyKey: z.string().min(1).max(200),
-  /** Without it: the agent that the text mentions, else the thread's preferred one, else the last to answer. */
-  targetAgentId: z.string().optional(),
-  /** These two become the thread's preference. Without any, the oldest model answers. */
-  model: z.string().optional(),
-  accountRef: z.string().optional(),
-});
+export const SendSchema = z
+  .object({
+    /** It may be blank when there are attachments. */
+    content: z.string().max(MESSAGE_MAX_LENGTH),
+    /** Each is copied into the project's `input` folder. */
+    attachments: AttachmentListSchema.optional(),
+    /** They stand before the attachments in the message's `contentBlocks`. */
+    displayContentBlocks: z.array(TextBlockSchema).max(10).optional(),
+    /** The slides editor beside the thread. The agent begins bound to its presentation. */
+    pptxSurface: surfaceHandle.optional(),
+    /** Asked for in that editor: the agent gets the tools for its presentation, and no others. */
+    toolVisibilityProfile: z.literal("pptx_translation").optional(),
+    pptxTranslation: translationRequestSchema.optional(),
+    /** For the agent, when it differs from what is shown. */
+    agentContent: z.string().min(1).max(MESSAGE_MAX_LENGTH).optional(),
+    /** A second send with the same key changes nothing, and gets the same message id. */
+    idempotencyKey: z.string().min(1).max(200),
+    /** Without it: the agent that the text mentions, else the thread's preferred one, else the last to answer. */
+    targetAgentId: z.string().optional(),
+    /** These two become the thread's preference. Without any, the oldest model answers. */
+    model: z.string().optional(),
+    accountRef: z.string().optional(),
+  })
+  .refine(({ content, attachments = [] }) => content.trim() !== "" || attachments.length > 0);
 export type Send = z.infer<typeof SendSchema>;
 
 export const SendAnswerSchema = z.object({
@@ -73,6 +100,10 @@ export const QueueEntrySchema = z.object({
   /** The id of the user message that it becomes. */
   id: z.string(),
   content: z.string(),
+  attachments: z.array(AttachmentSchema).optional(),
+  idempotencyKey: z.string().optional(),
+  /** The agent is told something other than `content`, such as the values of a form. */
+  hasAgentContent: z.literal(true).optional(),
   status: z.enum(["queued", "processing"]),
   targetAgents: z.array(z.string()),
   createdAt: z.number(),

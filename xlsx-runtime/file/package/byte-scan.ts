@@ -8,6 +8,7 @@ const SPACE = 0x20;
 const COLON = 0x3a;
 const QUOTE = 0x22;
 const APOSTROPHE = 0x27;
+const POINT = 0x2e;
 const BANG = 0x21;
 
 /** Walks the tags of a span. It allocates nothing, since a sheet has millions of them. */
@@ -121,7 +122,7 @@ export class TagCursor {
 }
 
 /** The number that a span of up to 15 digits spells; -1 for anything else. */
-export function digitsAt(bytes: Buffer, start: number, end: number): number {
+function digitsAt(bytes: Buffer, start: number, end: number): number {
   if (start === end || end - start > 15) return -1;
   let number = 0;
   for (let at = start; at < end; at++) {
@@ -130,4 +131,16 @@ export function digitsAt(bytes: Buffer, start: number, end: number): number {
     number = number * 10 + digit;
   }
   return number;
+}
+
+/** The same with a decimal point. So few digits and their power of ten are both exact, so the quotient is the nearest. */
+export function decimalAt(bytes: Buffer, start: number, end: number): number {
+  let point = start;
+  while (point < end && bytes[point] !== POINT) point++;
+  const whole = digitsAt(bytes, start, point);
+  if (point === end || whole < 0) return whole;
+  const fraction = end - start > 16 ? -1 : digitsAt(bytes, point + 1, end);
+  let scale = 1;
+  for (let at = point + 1; at < end; at++) scale *= 10;
+  return fraction < 0 ? -1 : (whole * scale + fraction) / scale;
 }

@@ -1,5 +1,5 @@
 /** The opened file: its entries, and its sheets as bytes with an index of their rows. */
-export { digitsAt, TagCursor } from "./byte-scan.ts";
+export { decimalAt, TagCursor } from "./byte-scan.ts";
 export { WorkbookError } from "./errors.ts";
 export { type PartLink, parseRoot, WorkbookParts } from "./parts.ts";
 export type { SharedStrings } from "./shared-strings.ts";

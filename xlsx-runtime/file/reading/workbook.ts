@@ -7,7 +7,7 @@ import { shownFormula } from "../../formulas/index.ts";
 import { frameOf, parseRoot, WorkbookError, type WorkbookPackage } from "../package/index.ts";
 import { atLeast, itemsOf, unlessNone } from "./attributes.ts";
 import { cellImageParts, readCellImages } from "./drawings/media.ts";
-import { gridOf } from "./drawings/placement.ts";
+import { gridOf, rowAttribute } from "./drawings/placement.ts";
 import { readVisuals } from "./drawings/visuals.ts";
 import { themeColorsOf } from "./formats/colors.ts";
 import { differentialStyle, type Formats, formatsOf, normalFontName, readCellStyles } from "./formats/styles.ts";
@@ -40,6 +40,7 @@ export function readWorkbook(opened: WorkbookPackage, shortDateFormat: string): 
   const dxfStyles = itemsOf(formats.styleSheet, "dxfs").map((dxf) => differentialStyle(dxf, formats));
   const addStyle = (dxf: XmlElement) => dxfStyles.push(differentialStyle(dxf, formats)) - 1;
   const images = cellImageParts(parts);
+  const people = parts.root(parts.linked(workbookPath, "person")[0]);
   const sheets = new Map<string, ReadableSheet>();
   const media = new Map<string, string>();
   const visuals: VisualObject[] = [];
@@ -53,8 +54,9 @@ export function readWorkbook(opened: WorkbookPackage, shortDateFormat: string): 
       features: readFeatures(parts, path, frame, formats.palette, addStyle),
       masterOf: masterFinder(xml, context),
     });
-    const metadata = readSheetMetadata(parts, sheet, frame, formats);
-    const drawn = readVisuals(parts, sheet, gridOf(metadata, xml), formats.theme);
+    const metadata = readSheetMetadata(parts, sheet, frame, formats, people);
+    const grid = gridOf(metadata, (row, name) => rowAttribute(xml, row, name));
+    const drawn = readVisuals(parts, sheet, grid, formats.theme);
     const inCells = readCellImages(sheet, images, context);
     for (const visual of drawn) visuals.push(visual);
     for (const picture of [...drawn, ...inCells]) if (picture.mediaPath) media.set(picture.id, picture.mediaPath);

@@ -12,9 +12,10 @@ const rowXml = (_: unknown, row: number) =>
   `<row r="${row + 1}">${Array.from({ length: 10 }, (_, column) => cell(row, column)).join("")}</row>`;
 const bytes = smallWorkbook([{ rows: Array.from({ length: 200_000 }, rowXml).join("") }]);
 
+const EDIT = { edits: [editOf("C7", 1)] };
 const save = (records: Partial<WorkbookSavePayload>) =>
   time(async () => saveWorkbookFile(await openWorkbookBytes(bytes, "large.xlsx"), payloadOf(records)));
-const edited = await save({ edits: [editOf("C7", 1)] });
+const edited = await save(EDIT);
 const inserted = await save({ structuralOps: [{ kind: "insert-rows", sheetId: "sheet-1", index: 0, count: 1 }] });
 if (hasLibreOffice) {
   const theirs = await time(() => throughLibreOffice(bytes));
@@ -22,14 +23,20 @@ if (hasLibreOffice) {
   printRatio("the same with a row inserted on top", inserted, "LibreOffice", theirs);
 }
 if (hasOpenpyxl) {
-  const script =
+  const ours = `
+    import { openWorkbookFile, saveWorkbookFile } from "${new URL("../index.ts", import.meta.url)}";
+    await saveWorkbookFile(await openWorkbookFile(process.argv[1]), ${JSON.stringify(payloadOf(EDIT))});
+    console.log(process.resourceUsage().maxRSS);`;
+  const theirs =
     "import openpyxl,resource,sys;b=openpyxl.load_workbook(sys.argv[1]);print(resource.getrusage(0).ru_maxrss)";
-  const theirs = await withFile(bytes, (path) => Number(execFileSync("/usr/bin/python3", ["-c", script, path])));
+  // Each in a process of its own. The shell forks it, for a direct child would count this process's peak as its own.
+  const peakOf = (...command: string[]) =>
+    withFile(bytes, (path) => Number(execFileSync("sh", ["-c", '"$@"; exit', "sh", ...command, path])) / 1024);
   printRatio(
-    "peak memory, with the making of the file",
-    process.resourceUsage().maxRSS / 1024,
-    "openpyxl",
-    theirs / 1024,
+    "peak memory of opening, editing and saving",
+    await peakOf(process.execPath, "--import", "tsx", "--input-type=module", "--eval", ours),
+    "openpyxl's opening",
+    await peakOf("/usr/bin/python3", "-c", theirs),
     "MB",
   );
 }

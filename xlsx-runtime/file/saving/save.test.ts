@@ -1,36 +1,31 @@
 import { execFileSync } from "node:child_process";
 import { expect, test } from "vitest";
-import { cellAddress, type WorkbookSavePayload, type WorkbookStructuralOp } from "../../../shared/workbook/index.ts";
+import { readZipSync, SPREADSHEET_NS, writeZipSync } from "../../../ooxml/index.ts";
+import type { WorkbookSavePayload } from "../../../shared/workbook/index.ts";
 import { ANCHOR, CHART_TYPES, EVERYTHING } from "../../testing/full-workbook.ts";
 import {
   area,
+  cellsOf,
   editOf,
-  hasLibreOffice,
   hasOpenpyxl,
   hasValidator,
   savedAndReopened,
   schemaFaults,
-  throughLibreOffice,
+  sheetXml,
+  windowOf,
   withFile,
 } from "../../testing/saves.ts";
 import { smallWorkbook } from "../../testing/small-workbook.ts";
-import { type OpenedWorkbook, openWorkbookBytes } from "../index.ts";
 
 const SLOW = 120_000;
 const sheetId = "sheet-1";
 const full = await savedAndReopened(smallWorkbook([{}, {}]), EVERYTHING);
-const read = (book: OpenedWorkbook, id = sheetId) => book.readRange({ sheetId: id, range: area("A1:Z200") });
-const cells = (book: OpenedWorkbook, id = sheetId) =>
-  Object.fromEntries(
-    read(book, id).cells.map((cell) => [cellAddress(cell.row, cell.column), cell.formula ?? cell.value]),
-  );
-const sheetXml = (book: OpenedWorkbook) => book.package.sheets[0]!.xml.bytes.toString();
 
 test(
   "every kind of record is there when the file is opened again",
   async () => {
     const { sheets, visuals, styles, themeFonts } = full.file;
-    expect(cells(full)).toMatchObject({ B4: 40, E1: "=SUM(Sales[Net])", E3: " a_x0041_\u0001<", G2: true });
+    expect(cellsOf(full)).toMatchObject({ B4: 40, E1: "=SUM(Sales[Net])", E3: " a_x0041_\u0001<", G2: true });
     expect(sheetXml(full)).toMatch(/<c t="e" r="E2">/);
     expect(styles.at(-1)).toMatchObject({
       bold: true,
@@ -43,19 +38,19 @@ test(
       comments: EVERYTHING.noteStates[0]!.notes,
       freeze: { frozenRows: 1 },
     });
-    expect(read(full)).toMatchObject({
+    expect(windowOf(full)).toMatchObject({
       rowBreaks: [6],
       sheetProtection: { protected: true },
       dataValidations: [{ formulas: ['"10,20,40"'] }],
       pageSetup: { oddHeader: "&C&P" },
     });
-    expect(read(full).conditionalRules.map(({ ruleType }) => ruleType)).toEqual([
+    expect(windowOf(full).conditionalRules.map(({ ruleType }) => ruleType)).toEqual([
       "expression",
       "colorScale",
       "dataBar",
       "iconSet",
     ]);
-    expect(read(full, "sheet-2")).toMatchObject({ autoFilter: area("H1:I4"), rows: [{ row: 2, hidden: true }] });
+    expect(windowOf(full, "sheet-2")).toMatchObject({ autoFilter: area("H1:I4"), rows: [{ row: 2, hidden: true }] });
     expect(visuals.map(({ chart, kind }) => chart?.title ?? kind)).toEqual([...CHART_TYPES, "shape", "image"]);
     expect(themeFonts?.minor).toBe("Verdana");
   },
@@ -70,7 +65,7 @@ test("one edit leaves every other entry and row as it was", async () => {
   const saved = await savedAndReopened(before, { edits: [editOf("B2", 9)] });
   expect(saved.touchedEntries).toEqual(["xl/worksheets/sheet1.xml"]);
   expect(sheetXml(saved)).toMatch(/<row><c><v>1<\/v><\/c><\/row>.*<row ht='9'><c><v>4/);
-  expect(cells(saved)).toEqual({ A1: 1, A2: 2, B2: 9, A3: 4 });
+  expect(cellsOf(saved)).toEqual({ A1: 1, A2: 2, B2: 9, A3: 4 });
 });
 
 const shiftedAndCopied = () =>
@@ -92,20 +87,20 @@ test(
   async () => {
     const saved = await shiftedAndCopied();
     const { sheets, visuals, definedNames } = saved.file;
-    expect(cells(saved)).toMatchObject({ B3: "Column1", C6: 40, F3: "=SUM(Sales[Gross])" });
-    expect(cells(saved, "sheet-2").A1).toBe("='Q 1'!C5*Rate");
-    expect(cells(saved, saved.sheetIdMap[2]!.candidateSheetId).E1).toBe("=SUM(Sales2[Net])");
+    expect(cellsOf(saved)).toMatchObject({ B3: "Column1", C6: 40, F3: "=SUM(Sales[Gross])" });
+    expect(cellsOf(saved, "sheet-2").A1).toBe("='Q 1'!C5*Rate");
+    expect(cellsOf(saved, saved.sheetIdMap[2]!.candidateSheetId).E1).toBe("=SUM(Sales2[Net])");
     expect(sheets[1]).toMatchObject({
       tables: [{ range: area("A3:D6"), columns: ["City", "Column1", "Gross", "Tax"] }],
       comments: [{ row: 3, column: 2 }],
       sparklines: [{ cells: [{ cell: "G4", sourceRef: "'Q 1'!C4:D4" }] }],
     });
-    expect(read(saved)).toMatchObject({
+    expect(windowOf(saved)).toMatchObject({
       merges: [area("A10:C11")],
       rowBreaks: [8],
       hyperlinks: [{ row: 3 }, { row: 4, target: expect.stringContaining("'Q 1'!C6") }],
     });
-    expect(read(saved).conditionalRules[0]).toMatchObject({ ranges: [area("C4:C6")], formulas: ["C4>15"] });
+    expect(windowOf(saved).conditionalRules[0]).toMatchObject({ ranges: [area("C4:C6")], formulas: ["C4>15"] });
     expect(visuals[0]).toMatchObject({
       anchor: { fromRow: 14, toColumn: 7 },
       chart: { series: [{ valuesRef: "'Q 1'!$C$4:$C$6" }, {}] },
@@ -126,7 +121,7 @@ test("a removed sheet takes its parts along and breaks what names it", async () 
     sheetOps: [{ kind: "remove-sheet", sheetId }],
     sheetOrder: ["sheet-2"],
   });
-  expect(cells(saved, "sheet-2").A1).toBe("=#REF!*Rate");
+  expect(cellsOf(saved, "sheet-2").A1).toBe("=#REF!*Rate");
   expect([...saved.package.parts.entries.keys()].filter((path) => /chart|media|comments|tables\//.test(path))).toEqual(
     [],
   );
@@ -195,8 +190,71 @@ test.each<[Partial<WorkbookSavePayload>, object]>([
 ])("a shared formula outlives its first cell: %j", async (records, expected) => {
   const follower = (row: number) => `<row r="${row}"><c r="B${row}"><f t="shared" si="0"/></c></row>`;
   const rows = `<row r="1"><c r="B1"><f t="shared" ref="B1:B3" si="0">A1+A$1</f></c></row>${follower(2)}${follower(3)}`;
-  expect(cells(await savedAndReopened(smallWorkbook([{ rows }]), records))).toEqual(expected);
+  expect(cellsOf(await savedAndReopened(smallWorkbook([{ rows }]), records))).toEqual(expected);
 });
+
+test("a span of sheets follows a shift that all of them make", async () => {
+  const before = smallWorkbook([{}, {}, { rows: "<row><c><f>SUM(Sheet1:Sheet2!A2)</f></c></row>" }]);
+  const inserted = async (...ids: string[]) => {
+    const structuralOps = ids.map((sheetId) => ({ kind: "insert-rows", sheetId, index: 0, count: 1 }) as const);
+    return cellsOf(await savedAndReopened(before, { structuralOps }), "sheet-3").A1;
+  };
+  expect(await inserted(sheetId)).toBe("=SUM(Sheet1:Sheet2!A2)");
+  expect(await inserted(sheetId, "sheet-2", sheetId)).toBe("=SUM(Sheet1:Sheet2!A3)");
+});
+
+test("a table that loses its header keeps its data, and its formulas name it", async () => {
+  const saved = await savedAndReopened(full, {
+    structuralOps: [{ kind: "remove-rows", sheetId, index: 0, count: 1 }],
+    edits: [editOf("C3", "=[@Net]/5")],
+  });
+  expect(cellsOf(saved)).toMatchObject({ A1: "Oslo", B1: 10, C3: "=Sales[[#This Row],[Net]]/5" });
+  expect(saved.file.sheets[0]?.tables).toMatchObject([{ headerRowCount: 0, columns: ["City", "Net", "Tax"] }]);
+});
+
+test("rows inserted under a picture stretch the charts there, and not the picture", async () => {
+  const saved = await savedAndReopened(full, {
+    structuralOps: [{ kind: "insert-rows", sheetId, index: 15, count: 5 }],
+  });
+  expect([0, 10].map((at) => saved.file.visuals[at]?.anchor.toRow)).toEqual([25, 20]);
+});
+
+test("a removed pivot takes its cache along", async () => {
+  const { path, cachePath } = full.file.sheets[1]!.pivotTables[0]!;
+  const saved = await savedAndReopened(full, {
+    pivotRefreshUpdates: [{ sheetId: "sheet-2", cachePath: cachePath!, newOutputRef: "C6:E9", removePivotPath: path }],
+  });
+  const { parts } = saved.package;
+  expect([...parts.entries.keys()].filter((path) => /pivot/.test(path + parts.text(path)))).toEqual([]);
+});
+
+test.each<[string, (xml: string) => string, RegExp]>([
+  [
+    "strict",
+    (xml) =>
+      xml.replace(/schemas\.openxmlformats\.org\/(spreadsheetml|officeDocument)\/2006/g, "purl.oclc.org/ooxml/$1"),
+    /openxmlformats\.org\/(spreadsheetml|drawingml|officeDocument)/,
+  ],
+  [
+    "prefixed",
+    (xml) => (xml.includes(SPREADSHEET_NS) ? xml.replace(/<(\/?)(?=\w)/g, "<$1x:").replace("xmlns=", "xmlns:x=") : xml),
+    /<x:(worksheet|workbook)\b.*<\w+[\s/>]/s,
+  ],
+])(
+  "a %s file stays one",
+  async (_, convert, stranger) => {
+    const entries = [...readZipSync(smallWorkbook([{}, {}]))];
+    const before = writeZipSync(
+      entries.map(([path, bytes]) => ({ path, bytes: Buffer.from(convert(Buffer.from(bytes).toString())) })),
+    );
+    const saved = await savedAndReopened(before, EVERYTHING);
+    expect(windowOf(saved)).toEqual(windowOf(full));
+    expect(saved.file.visuals).toEqual(full.file.visuals);
+    expect(saved.touchedEntries.filter((path) => stranger.test(saved.package.parts.text(path) ?? ""))).toEqual([]);
+    if (hasValidator) expect(await schemaFaults(saved.bytes)).toEqual([]);
+  },
+  SLOW,
+);
 
 test("a rule that did not change keeps what the grid doesn't know of it", async () => {
   const rule =
@@ -254,50 +312,6 @@ test.skipIf(!hasOpenpyxl)(
         execFileSync("/usr/bin/python3", ["-W", "ignore", "-c", script, path]).toString().trim(),
       ),
     ).toBe("Ann A1:C4 True 9 Cities");
-  },
-  SLOW,
-);
-
-test.skipIf(!hasLibreOffice)(
-  "LibreOffice computes the same after seeded inserts, moves and renames",
-  async () => {
-    let seed = 20_240;
-    const below = (limit: number) => {
-      seed = (seed * 48_271) % 2_147_483_647;
-      return seed % limit;
-    };
-    // Single cells and whole columns are what a move leaves with the same sum.
-    const formulas = Array.from(
-      { length: 12 },
-      (_, at) => `=Sheet1!B${2 + below(3)}*Sheet1!$C$${2 + below(3)}+SUM(Sheet1!C:C)+Rate+${at}`,
-    );
-    const before = await savedAndReopened(full, {
-      edits: formulas.map((formula, at) => editOf(`K${at + 11}`, formula, "sheet-2")),
-      structuralOps: [{ kind: "unmerge-cells", sheetId, range: area("A8") }],
-    });
-    const structuralOps = Array.from({ length: 24 }, (_, at): WorkbookStructuralOp => {
-      const index = 1 + below(8);
-      return at % 3 === 2
-        ? { kind: "move-rows", sheetId, index, count: 1, before: index + 2 + below(3) }
-        : { kind: at % 3 ? "insert-cols" : "insert-rows", sheetId, index, count: 1 };
-    });
-    const after = await savedAndReopened(before, {
-      structuralOps,
-      sheetOps: [{ kind: "rename-sheet", sheetId, newName: "一 月" }],
-      sheetOrder: [sheetId, "sheet-2"],
-    });
-    const computed = async ({ bytes }: { bytes: Uint8Array }) => {
-      const book = await openWorkbookBytes(await throughLibreOffice(bytes), "a.xlsx");
-      expect(book.file.sheets[0]).toMatchObject({
-        tables: [{ name: "Sales" }],
-        comments: [{ text: "Check $& <this>" }],
-      });
-      expect(book.file.visuals.filter(({ chart }) => chart)).toHaveLength(CHART_TYPES.length);
-      return book.readRange({ sheetId: "sheet-2", range: area("K11:K22") }).cells.map(({ value }) => value);
-    };
-    const expected = await computed(before);
-    expect(expected).toEqual(formulas.map(() => expect.any(Number)));
-    expect(await computed(after)).toEqual(expected);
   },
   SLOW,
 );

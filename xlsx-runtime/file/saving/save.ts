@@ -5,9 +5,10 @@ import { applyNames } from "./book/names.ts";
 import { addSheet } from "./book/new-sheets.ts";
 import { arrangeTabs, renameAndRemove } from "./book/tabs.ts";
 import { applyTheme } from "./book/theme.ts";
+import { settleArrays } from "./cells/arrays.ts";
 import { gatherCellChanges } from "./cells/changes.ts";
 import { writeSheet } from "./cells/rows.ts";
-import { BOOK_ORDER, beginDraft, type Draft } from "./draft/draft.ts";
+import { BOOK_ORDER, beginDraft, type Draft, sheetOf } from "./draft/draft.ts";
 import { refuse } from "./draft/errors.ts";
 import { applyChartEdit } from "./drawings/charts.ts";
 import { addVisual, applyVisualEdits } from "./drawings/visuals.ts";
@@ -21,7 +22,10 @@ import { applyPageSetup } from "./sheets/page-setup.ts";
 import { applyProtection } from "./sheets/protection.ts";
 import { applySparklines } from "./sheets/sparklines.ts";
 import { applyStructuralOps } from "./sheets/structure.ts";
+import { qualifyTableFormulas } from "./sheets/table-formulas.ts";
 import { addTable, reconcileHeaders } from "./sheets/tables.ts";
+import { renewThreadIds } from "./sheets/threads.ts";
+import { settleSlicers, slicerTies } from "./slicers/settling.ts";
 
 export interface SavedWorkbook {
   readonly bytes: Uint8Array;
@@ -33,11 +37,14 @@ export interface SavedWorkbook {
 
 function applyRecords(draft: Draft, records: WorkbookSavePayload): void {
   for (const op of records.sheetOps) if ("name" in op) addSheet(draft, op);
+  const ties = slicerTies(draft);
   applyStructuralOps(draft, records.structuralOps);
   renameAndRemove(draft, records.sheetOps);
   gatherCellChanges(draft, records);
   for (const edit of records.hyperlinkEdits) applyLinkEdit(draft, edit);
   for (const state of records.noteStates) applyNotes(draft, state);
+  for (const op of records.sheetOps)
+    if (op.kind === "duplicate-sheet") renewThreadIds(draft, sheetOf(draft, op.sheetId));
   for (const state of records.filterStates) applyFilter(draft, state);
   for (const state of records.cfStates) applyConditionalFormats(draft, state);
   for (const state of records.dvStates) applyValidations(draft, state);
@@ -53,6 +60,7 @@ function applyRecords(draft: Draft, records: WorkbookSavePayload): void {
   if (records.sheetOps.length > 0) arrangeTabs(draft, records.sheetOrder);
   if (records.definedNamesState) applyNames(draft, records.definedNamesState);
   if (records.themeState) applyTheme(draft, records.themeState);
+  settleSlicers(draft, ties);
 }
 
 function settleCalculation({ parts, book, bookPath, sheets, chainIsStale, resultsAreStale }: Draft): void {
@@ -67,7 +75,11 @@ export async function saveWorkbookFile(opened: OpenedWorkbook, records: Workbook
   const draft = beginDraft(opened);
   applyRecords(draft, records);
   const sheets = draft.sheets.filter(({ removed }) => !removed);
-  for (const sheet of sheets) writeSheet(draft, sheet);
+  for (const sheet of sheets) {
+    qualifyTableFormulas(draft, sheet);
+    settleArrays(draft, sheet);
+    writeSheet(draft, sheet);
+  }
   draft.strings.write();
   settleCalculation(draft);
   const { entries, touched } = draft.parts.finish();

@@ -135,7 +135,7 @@ export class WorkspaceSavePolicy {
 }
 
 /** A folder does not lie inside itself. */
-function liesInFolder(path: string, folder: string): boolean {
+export function liesInFolder(path: string, folder: string): boolean {
   const way = relative(folder, path);
   return way !== "" && way !== ".." && !way.startsWith(`..${sep}`) && !isAbsolute(way);
 }

@@ -1,21 +1,14 @@
 /** The routes of the local backend, which proves itself by the process token. */
 import type { IncomingMessage } from "node:http";
 import { z } from "zod";
-import { errorMessage } from "../../../../shared/index.ts";
+import { ended, errorMessage } from "../../../../shared/index.ts";
 import { LivePptxHttpError, PptxSurfaceUnavailableError, type SurfaceRef } from "../errors.ts";
-import { grantLease } from "../leases/lifetime.ts";
+import { grantLease, releaseAllLeases } from "../leases/lifetime.ts";
+import { LIVE_MCP_PROCESS_TOKEN_HEADER } from "../portable.ts";
 import { bindFocusedDocument } from "./focused-binding.ts";
 import type { Server } from "./records.ts";
 import { taskUsageSnapshot } from "./task-usage.ts";
-import {
-  headerOf,
-  invalidRequest,
-  LIVE_MCP_PROCESS_TOKEN_HEADER,
-  readFields,
-  readJson,
-  requestedTtlMs,
-  tokenMatches,
-} from "./wire.ts";
+import { headerOf, invalidRequest, readFields, readJson, requestedTtlMs, tokenMatches } from "./wire.ts";
 
 const MAX_CLIENT_ID_CHARS = 256;
 
@@ -38,6 +31,10 @@ export async function taskUsage(server: Server, request: IncomingMessage): Promi
   try {
     const usage = taskUsageSnapshot.parse(await readJson(request));
     if (!server.settings.onTaskUsage) throw new Error("PPT task protection is unavailable");
+    const hasRestarted = (server.usageGeneration ?? usage.generation) !== usage.generation;
+    server.usageGeneration = usage.generation;
+    // The leases of a backend that has died would keep people from editing until they lapse.
+    if (hasRestarted && server.leases) await ended(releaseAllLeases(server.leases));
     server.settings.onTaskUsage(usage);
     return { ok: true };
   } catch (error) {

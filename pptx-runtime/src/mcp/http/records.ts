@@ -56,6 +56,8 @@ export interface Server {
   /** Those that are still initialising included. */
   readonly sessions: Set<McpSession>;
   closing: boolean;
+  /** Of the backend that last reported its tasks. */
+  usageGeneration?: string;
   focused?: FocusedBinding;
   focusing?: Promise<IssuedCapability>;
   debugLeaseToken?: string;

@@ -3,9 +3,7 @@ import { timingSafeEqual } from "node:crypto";
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { errorMessage, isRecord, MIB } from "../../../../shared/index.ts";
 import { LivePptxHttpError } from "../errors.ts";
-
-export const LIVE_MCP_PROCESS_TOKEN_HEADER = "x-quorvel-pptx-process-token";
-export const LIVE_MCP_CAPABILITY_HEADER = "x-quorvel-pptx-capability";
+import { LIVE_MCP_CAPABILITY_HEADER } from "../portable.ts";
 
 const MAX_BODY_BYTES = 2 * MIB;
 const LOOPBACK_NAMES = ["127.0.0.1", "localhost", "[::1]"];

@@ -1,33 +1,11 @@
 /** What the editor's AI panel asks of the main process: relays to the conversation, attachments and projects. */
-import { z } from "zod";
 import type { BindingIdentity } from "./binding.ts";
 
-const notBlank = (max: number) => z.string().max(max).regex(/\S/);
-
-const translationRequestSchema = z
-  .strictObject({
-    scope: z.enum(["current", "selected", "deck"]),
-    targetLanguage: notBlank(100),
-    slideIds: z.array(z.string().min(1).max(256)).min(1).max(10_000),
-    userRequirements: z.string().max(10_000).optional(),
-  })
-  .refine(({ scope, slideIds }) => scope !== "current" || slideIds.length === 1)
-  .refine(({ scope, slideIds }) => scope !== "selected" || new Set(slideIds).size >= 2);
-
-export type PptxTranslationRequest = z.infer<typeof translationRequestSchema>;
-
-export function isPptxTranslationRequest(value: unknown): value is PptxTranslationRequest {
-  return translationRequestSchema.safeParse(value).success;
-}
-
-export const aiPresetRequestSchema = z.strictObject({
-  prompt: notBlank(10_000),
-  requestId: z.uuidv4(),
-  slideIndex: z.int().min(0),
-  translation: translationRequestSchema.optional(),
-});
-
-export type AiPresetRequest = z.infer<typeof aiPresetRequestSchema>;
+export { isPptxTranslationRequest, type PptxTranslationRequest } from "../../../../shared/slide-translation/index.ts";
+export {
+  type AiPresetRequest,
+  aiPresetRequestSchema,
+} from "../../../../shared/surfaces/index.ts";
 
 /** Every relayed request has these. A selection edit adds its `instruction`, a preset the fields of its request. */
 export interface RelayRequest extends BindingIdentity {

@@ -2,7 +2,7 @@
 import { z } from "zod";
 
 export const language = z.enum(["zh", "en", "ja", "ko", "fr", "de", "es", "th", "id", "ru", "ar"]);
-export const theme = z.enum(["light", "dark", "system"]);
+export const theme = z.enum(["light", "warm", "dark", "system"]);
 
 // biome-ignore format: by menu
 export const menuCommand = z.enum([

@@ -9,9 +9,15 @@ export function AiButton() {
   const isOpen = useEditor((state) => state.pane === "ai");
   const busy = useAi((state) => state.busy);
   return (
-    <Button variant="primary" className={styles.button} aria-expanded={isOpen} onClick={() => togglePane("ai")}>
+    <Button
+      variant="primary"
+      className={styles.button}
+      aria-label={t.ai()}
+      aria-expanded={isOpen}
+      onClick={() => togglePane("ai")}
+    >
       {busy ? <Spinner decorative /> : <Icon name="ai" />}
-      {t.ai()}
+      <span className={styles.label}>{t.ai()}</span>
     </Button>
   );
 }

@@ -1,4 +1,5 @@
 import { memo, useLayoutEffect, useRef } from "react";
+import { InertMarkdown } from "../../../rich-content/portable.ts";
 import { Button, EmptyState, Icon, Spinner } from "../../../ui-kit/index.ts";
 import { reportFailure } from "../../editor/index.ts";
 import { takeBack } from "../run/checkpoints.ts";
@@ -6,7 +7,6 @@ import { runRequests } from "../run/runner.ts";
 import { openSettings } from "../settings/settings-dialog.tsx";
 import { type ShownMessage, useAi } from "../store.ts";
 import { FileChip } from "./file-chip.tsx";
-import { Markdown } from "./markdown.tsx";
 import { t } from "./messages.ts";
 import styles from "./panel.module.css";
 
@@ -102,7 +102,7 @@ const Answer = memo(({ message, busy, isLast }: AnswerProps) => {
           ))}
         </ul>
       )}
-      {text && <Markdown text={text} />}
+      {text && <InertMarkdown text={text} isStreaming={streaming} />}
       {streaming && (
         <div className={styles.line}>
           <Spinner size={14} decorative />

@@ -1,8 +1,7 @@
 import { useState } from "react";
-import { PROVIDER_IDS, providerDefaults } from "../../../../ai-core/index.ts";
+import { PROVIDER_IDS, PROVIDER_NAMES, providerDefaults } from "../../../../ai-core/index.ts";
 import {
   type AiProviderConfig,
-  type AiProviderId,
   type AiSettings,
   CREDENTIAL_SENTINEL_PREFIX,
 } from "../../../../pptx-runtime/src/shared/index.ts";
@@ -13,12 +12,6 @@ import styles from "../panel/panel.module.css";
 import { Account } from "./account.tsx";
 import { t } from "./messages.ts";
 import { defaultSettings, saveSettings } from "./settings.ts";
-
-// biome-ignore format: a table
-const PROVIDER_NAMES: Record<Exclude<AiProviderId, "custom">, string> = {
-  brellow: "Brellow", anthropic: "Anthropic", gemini: "Gemini", deepseek: "DeepSeek", openai: "OpenAI", kimi: "Kimi",
-  glm: "GLM", qwen: "Qwen", doubao: "Doubao", minimax: "MiniMax", xai: "xAI", mistral: "Mistral", openrouter: "OpenRouter",
-};
 
 const EXPLAINED: Readonly<Record<string, () => string>> = {
   AI_CREDENTIAL_ENCRYPTION_UNAVAILABLE: t.noKeyStore,

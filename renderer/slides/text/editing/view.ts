@@ -6,6 +6,7 @@ import type { Node, Slice } from "prosemirror-model";
 import { type Command, EditorState, Selection, TextSelection } from "prosemirror-state";
 import { Decoration, DecorationSet, EditorView } from "prosemirror-view";
 import { clamp } from "../../../../shared/index.ts";
+import { isComposing } from "../../../ui-kit/index.ts";
 import type { Point } from "../../editor/index.ts";
 import type { Caret } from "../begin.ts";
 import { t } from "../messages.ts";
@@ -52,6 +53,12 @@ export function initialState(doc: Node): EditorState {
   return EditorState.create({ doc, selection: Selection.atEnd(doc), plugins: [history(), keepStyled] });
 }
 
+/** The browser tells of a moved caret a little later, and on a busy page the next key comes first. */
+function catchUpWithCaret(view: EditorView, event: KeyboardEvent): boolean {
+  if (event.isTrusted && !isComposing(event)) view.dom.ownerDocument.dispatchEvent(new Event("selectionchange"));
+  return false;
+}
+
 export function createView(place: HTMLElement, doc: Node, host: ViewHost): EditorView {
   const step = (direction: "undo" | "redo") => {
     if (!(direction === "undo" ? undo : redo)(view.state, view.dispatch)) host.stepDocument(direction);
@@ -86,6 +93,8 @@ export function createView(place: HTMLElement, doc: Node, host: ViewHost): Edito
       return copied.text;
     },
     handleDOMEvents: {
+      keydown: catchUpWithCaret,
+      keyup: catchUpWithCaret,
       focus: () => view.setProps({}),
       blur: () => view.setProps({}),
       paste(_, event) {

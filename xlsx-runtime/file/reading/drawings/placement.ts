@@ -55,16 +55,23 @@ export interface Grid {
   readonly columns: Axis;
 }
 
-export function gridOf(sheet: WorksheetMetadata, xml: SheetXml): Grid {
+export function rowAttribute(xml: SheetXml, row: number, name: string): string | undefined {
+  const span = xml.rows[rowPosition(xml, row)];
+  const tag = span?.row === row ? new TagCursor(xml.bytes, span.start, span.end) : undefined;
+  return tag?.next() ? tag.attr(name) : undefined;
+}
+
+export function gridOf(
+  sheet: Pick<WorksheetMetadata, "columnWidths" | "defaultColumnWidth" | "defaultRowHeight">,
+  attributeOf: (row: number, name: string) => string | undefined,
+): Grid {
   const width = (column: number) => {
     const span = sheet.columnWidths.find((one) => column >= one.startColumn && column <= one.endColumn);
     return span?.hidden ? 0 : (span?.width ?? sheet.defaultColumnWidth ?? DEFAULT_COLUMN_CHARACTERS) * DIGIT_WIDTH;
   };
   const height = (row: number) => {
-    const span = xml.rows[rowPosition(xml, row)];
-    const tag = span?.row === row ? new TagCursor(xml.bytes, span.start, span.end) : undefined;
-    if (tag?.next() && xmlBoolean(tag.attr("hidden"))) return 0;
-    return (finite(tag?.attr("ht")) ?? sheet.defaultRowHeight ?? DEFAULT_ROW_POINTS) * EMU_PER_PT;
+    if (xmlBoolean(attributeOf(row, "hidden"))) return 0;
+    return (finite(attributeOf(row, "ht")) ?? sheet.defaultRowHeight ?? DEFAULT_ROW_POINTS) * EMU_PER_PT;
   };
   return { rows: new Axis(height, FORMULA_MAX_ROW), columns: new Axis(width, FORMULA_MAX_COLUMN) };
 }

@@ -1,7 +1,7 @@
 /** Decodes the cells of one row from the sheet's bytes. This is the hot path of reading. */
 import { decodeCharRefs } from "../../../../ooxml/index.ts";
 import type { WorkbookCellRecord } from "../../../../shared/workbook/index.ts";
-import { digitsAt, parseRoot, type RowSpan, type SharedStrings, TagCursor } from "../../package/index.ts";
+import { decimalAt, parseRoot, type RowSpan, type SharedStrings, TagCursor } from "../../package/index.ts";
 import { finite } from "../attributes.ts";
 import type { Palette } from "../formats/colors.ts";
 import { type CellText, plainText, textOf } from "./rich-text.ts";
@@ -75,8 +75,8 @@ function readValue(
   context: CellContext,
 ): void {
   if (type === TYPE.number || type === TYPE.shared) {
-    const digits = digitsAt(bytes, start, end);
-    const number = digits >= 0 ? digits : finite(bytes.toString("latin1", start, end));
+    const plain = decimalAt(bytes, start, end);
+    const number = plain >= 0 ? plain : finite(bytes.toString("latin1", start, end));
     if (number === undefined) cell.value = characterData(bytes, start, end) || null;
     else if (type === TYPE.number) cell.value = number;
     else {

@@ -18,6 +18,7 @@ import type { Formats } from "../formats/styles.ts";
 import { tableLook } from "../formats/table-looks.ts";
 import { readCounts, readLayout } from "./layout.ts";
 import { textOf } from "./rich-text.ts";
+import { threadsAsNotes } from "./threads.ts";
 
 /** `frame` is the sheet's root, without its cells. */
 export function readSheetMetadata(
@@ -25,11 +26,13 @@ export function readSheetMetadata(
   sheet: PackageSheet,
   frame: XmlElement,
   formats: Formats,
+  people: XmlElement | undefined,
 ): WorksheetMetadata {
   const linked = (kind: string) => [...new Set(parts.linked(sheet.path, kind))];
   const pivots = linked("pivotTable")
     .slice(0, SHEET_LIMITS.pivotRanges)
     .flatMap((path) => pivotOf(parts, path, formats) ?? []);
+  const threads = threadsAsNotes(parts.root(linked("threadedComment")[0]), people);
   return compact({
     id: sheet.id,
     name: sheet.name,
@@ -37,7 +40,7 @@ export function readSheetMetadata(
     ...readCounts(sheet.xml),
     ...readLayout(frame, formats.palette),
     tables: linked("table").flatMap((path) => tableOf(parts.root(path), formats) ?? []),
-    comments: commentsOf(parts.root(linked("comments")[0]), formats.palette),
+    comments: commentsOf(parts.root(linked("comments")[0]), threads, formats.palette),
     pivotRanges: pivots.flatMap(({ outputRef }) => parseArea(outputRef) ?? []),
     pivotTables: pivots.slice(0, SHEET_LIMITS.pivotTables),
     sparklines: sparklinesOf(frame, formats.palette),
@@ -85,12 +88,17 @@ function pivotOf(parts: WorkbookParts, path: string, formats: Formats): PivotTab
   });
 }
 
-function commentsOf(root: XmlElement | undefined, palette: Palette): SheetComment[] {
+function commentsOf(
+  root: XmlElement | undefined,
+  threads: ReturnType<typeof threadsAsNotes>,
+  palette: Palette,
+): SheetComment[] {
   const authors = itemsOf(root, "authors");
   return itemsOf(root, "commentList").flatMap((comment) => {
     const cell = parseCell(comment.attr("ref"));
     const author = authors[comment.int("authorId") ?? 0]?.text ?? "";
-    return cell ? [{ ...cell, author, text: textOf(comment.child("text"), palette).value }] : [];
+    const note = threads.get(comment.attr("ref")) ?? { author, text: textOf(comment.child("text"), palette).value };
+    return cell ? [{ ...cell, ...note }] : [];
   });
 }
 

@@ -9,7 +9,7 @@ import type { XmlNode } from "../draft/node.ts";
 const keyOf = (name: string, scope: number | undefined) => `${scope ?? ""}!${name.toLowerCase()}`;
 const keyOfNode = (node: XmlNode) => keyOf(node.attr("name") ?? "", node.int("localSheetId"));
 
-function addName(
+export function addName(
   { book }: Draft,
   name: string,
   localSheetId: number | undefined,

@@ -10,6 +10,7 @@ import { XmlNode } from "../draft/node.ts";
 import { type DraftParts, officeType } from "../draft/parts.ts";
 import { rewriteSheetFormulas } from "../references/everywhere.ts";
 import { claimName, nextTableId, tablesOf, takenTableNames } from "../sheets/tables.ts";
+import { copySlicers } from "../slicers/copying.ts";
 
 /** What a copy shares with its original. */
 const SHARED_KINDS = new Set(["image", "pivotCacheDefinition"]);
@@ -36,11 +37,14 @@ function finishCopy(draft: Draft, source: DraftSheet, copy: DraftSheet): void {
   copyLinks(parts, source.path, copy.path);
   for (const view of copy.frame.find("sheetView")) view.set({ tabSelected: null });
   copy.frame.child("sheetPr")?.set({ codeName: null });
+  const tableIds = new Map<number | undefined, number>();
   for (const { root, name } of tablesOf(draft, copy)) {
-    const own = claimName(name, takenTableNames(draft));
-    root.set({ id: nextTableId(draft), name: own, displayName: own });
+    const [id, own] = [nextTableId(draft), claimName(name, takenTableNames(draft))];
+    tableIds.set(root.int("id") ?? 0, id);
+    root.set({ id, name: own, displayName: own });
     rewriteSheetFormulas(draft, copy, (formula) => renameTable(formula, name, own));
   }
+  copySlicers(draft, source, copy, tableIds);
   // Charts, sparklines and the sheet's own names show the copy's cells.
   const renaming = [{ from: source.formerName ?? source.name, to: copy.formerName }];
   const charts = parts

@@ -1,12 +1,21 @@
 /** Renaming, removing, hiding and ordering sheets. */
 import type { WorkbookSheetOp } from "../../../../shared/workbook/index.ts";
-import { renameSheets, renameTable, sheetsNamed } from "../../../formulas/index.ts";
+import { renameSheets, renameTable, type SheetRenaming, sheetsNamed } from "../../../formulas/index.ts";
 import { type Draft, type DraftSheet, renamingsOf, sheetOf } from "../draft/draft.ts";
 import { refuse } from "../draft/errors.ts";
 import { pivotSources, rewriteAllFormulas } from "../references/everywhere.ts";
 import { tablesOf } from "../sheets/tables.ts";
 
 const isVisible = ({ entry }: DraftSheet) => (entry.attr("state") ?? "visible") === "visible";
+
+/** A pivot chart names its table as "[File]Sheet!Table", without quotes. */
+function renamePivotChartSources({ parts, sheets }: Draft, renamings: readonly SheetRenaming[]): void {
+  const charts = sheets
+    .flatMap(({ path }) => parts.linked(path, "drawing"))
+    .flatMap((path) => parts.linked(path, "chart"));
+  for (const name of charts.flatMap((path) => parts.tree(path).child("pivotSource")?.child("name") ?? []))
+    name.text = name.text.replace(/(?<=\])[^\]]+(?=!)/, (sheet) => sheetsNamed(sheet, renamings)[0]?.to ?? sheet);
+}
 
 /** Done before the records that bring formulas, since those may use the new names already. */
 export function renameAndRemove(draft: Draft, ops: readonly WorkbookSheetOp[]): void {
@@ -25,6 +34,7 @@ export function renameAndRemove(draft: Draft, ops: readonly WorkbookSheetOp[]): 
   );
   for (const source of pivotSources(draft))
     source.set({ sheet: sheetsNamed(source.attr("sheet") ?? "", renamings)[0]?.to });
+  renamePivotChartSources(draft, renamings);
   draft.chainIsStale ||= removed.length > 0;
   draft.resultsAreStale ||= removed.length > 0;
 }

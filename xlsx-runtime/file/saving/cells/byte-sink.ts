@@ -20,6 +20,15 @@ export class ByteSink {
     return this;
   }
 
+  /** Within the buffer, so that a large sheet is not held twice. */
+  prepend(text: string): this {
+    const length = Buffer.byteLength(text);
+    this.#reserve(length);
+    this.#buffer.copyWithin(length, 0, this.#length).write(text, 0, length);
+    this.#length += length;
+    return this;
+  }
+
   copy(source: Buffer, start: number, end: number): this {
     this.#reserve(end - start);
     if (end - start >= SHORT) this.#length += source.copy(this.#buffer, this.#length, start, end);

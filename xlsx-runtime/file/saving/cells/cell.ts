@@ -1,5 +1,5 @@
 /** The markup of one changed cell. */
-import { getAttr, intOr, patchAttrs } from "../../../../ooxml/index.ts";
+import { escapeXmlText, getAttr, intOr, patchAttrs, xmlTag } from "../../../../ooxml/index.ts";
 import type { CellScalar } from "../../../../shared/workbook/index.ts";
 import type { CellChange, CellContent, Draft } from "../draft/draft.ts";
 import { storedText, textTag } from "../draft/markup.ts";
@@ -31,7 +31,7 @@ export function changedCellXml(
   cell: CellMarkup,
   inherited: number,
   content: CellContent | undefined,
-  { result, styles }: CellChange = {},
+  { result, array, styles }: CellChange = {},
 ): string {
   let { tag, formula, rest } = cell;
   const base = intOr(getAttr(tag, "s"), 0);
@@ -40,14 +40,15 @@ export function changedCellXml(
   if (content || result !== undefined) {
     if (content) {
       draft.chainIsStale ||= Boolean(formula || content.formula);
-      formula = content.formula ? withPrefix(textTag("f", content.formula), prefix) : "";
+      const kind = array ? { t: "array", ref: array.ref } : {};
+      formula = content.formula ? withPrefix(xmlTag("f", kind, escapeXmlText(content.formula)), prefix) : "";
     }
     const { t, xml } =
       content && !formula
         ? storedValue(content.value, (text) => draft.strings.indexOf(text, content.rich))
         : storedValue(result === undefined ? (content?.value ?? null) : result);
     // The metadata of dynamic arrays and rich values belongs to the former content.
-    tag = patchAttrs(tag, content ? { t, cm: null, vm: null } : { t });
+    tag = patchAttrs(tag, content ? { t, cm: array?.metadata ?? null, vm: null } : { t });
     rest = withPrefix(xml, prefix);
   }
   const opening = tag.replace(/\s*\/?>$/, "");

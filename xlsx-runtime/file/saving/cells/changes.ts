@@ -13,7 +13,7 @@ import {
 import { type Axis, indexAfter, invertShift } from "../../../formulas/index.ts";
 import { rowPosition } from "../../package/index.ts";
 import { formatsOf } from "../../reading/formats/styles.ts";
-import { cellsOfRow } from "../../reading/sheets/cells.ts";
+import { cellsOfRow, type StoredCell } from "../../reading/sheets/cells.ts";
 import {
   type CellChange,
   type CellContent,
@@ -38,22 +38,28 @@ export function newContent(sheet: DraftSheet, row: number, column: number): Cell
   return sheet.cells.get(row)?.get(column)?.content ?? sheet.fills.findLast((fill) => areaContains(fill, row, column));
 }
 
-/** The value that a cell will have in the saved file. */
-export function finalValue(draft: Draft, sheet: DraftSheet, row: number, column: number): CellScalar {
-  const content = newContent(sheet, row, column);
-  if (content) return content.value;
-  const back = sheet.shifts.map(invertShift).reverse();
-  const former = (axis: Axis, index: number) => indexAfter(back, axis, index) ?? -1;
-  const [formerRow, formerColumn] = [former("row", row), former("column", column)];
+/** Where the file has a row or a column of the saved sheet; -1 for an inserted one. */
+export function formerIndex({ shifts }: DraftSheet, axis: Axis, index: number): number {
+  return indexAfter(shifts.map(invertShift).reverse(), axis, index) ?? -1;
+}
+
+/** The cell of the file that ends up at a place. */
+export function storedCellAt(draft: Draft, sheet: DraftSheet, row: number, column: number): StoredCell | undefined {
+  const [formerRow, formerColumn] = [formerIndex(sheet, "row", row), formerIndex(sheet, "column", column)];
   const span = sheet.xml.rows[rowPosition(sheet.xml, formerRow)];
-  if (span?.row !== formerRow || formerColumn < 0) return null;
+  if (span?.row !== formerRow || formerColumn < 0) return undefined;
   const context = {
     strings: draft.opened.package.strings,
     decoded: [],
     palette: formatsOf(undefined, undefined).palette,
     date1904: false,
   };
-  return cellsOfRow(sheet.xml.bytes, span, formerColumn, formerColumn, context)[0]?.value ?? null;
+  return cellsOfRow(sheet.xml.bytes, span, formerColumn, formerColumn, context)[0];
+}
+
+/** The value that a cell will have in the saved file. */
+export function finalValue(draft: Draft, sheet: DraftSheet, row: number, column: number): CellScalar {
+  return (newContent(sheet, row, column) ?? storedCellAt(draft, sheet, row, column))?.value ?? null;
 }
 
 export function gatherCellChanges(

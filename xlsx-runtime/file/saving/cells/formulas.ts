@@ -6,18 +6,21 @@ import { indexAfter, offsetFormula } from "../../../formulas/index.ts";
 import type { DraftSheet } from "../draft/draft.ts";
 import { shiftedAddress } from "../references/addresses.ts";
 import { newContent } from "./changes.ts";
-import { scanCells } from "./stored-cells.ts";
+import { type CellSpan, scanCells } from "./stored-cells.ts";
 
 interface StoredFormula extends CellPosition {
   /** The offset of its element. */
   readonly start: number;
   readonly tag: string;
   readonly text: string;
-  /** Absent when the cell is removed or overwritten. */
+  readonly cell: CellSpan;
+  /** Where the cell ends up; absent when it is removed. */
+  readonly placed: CellPosition | undefined;
+  /** Absent when it is overwritten, too. */
   readonly to: CellPosition | undefined;
 }
 
-function* storedFormulas(sheet: DraftSheet): Generator<StoredFormula> {
+export function* storedFormulas(sheet: DraftSheet): Generator<StoredFormula> {
   const { bytes, rows } = sheet.xml;
   for (const span of rows) {
     if (!span.hasFormula) continue;
@@ -26,7 +29,7 @@ function* storedFormulas(sheet: DraftSheet): Generator<StoredFormula> {
       if (!cell.formula) continue;
       const { start, tagEnd, end } = cell.formula;
       const column = indexAfter(sheet.shifts, "column", cell.column);
-      const stays = row !== undefined && column !== undefined && !newContent(sheet, row, column);
+      const placed = row === undefined || column === undefined ? undefined : { row, column };
       const written = bytes.toString("utf8", tagEnd, end).replace(/<[^<]*$/, "");
       const text = /^<!\[CDATA\[(.*)\]\]>$/s.exec(written)?.[1] ?? decodeCharRefs(written, { lenient: true });
       yield {
@@ -35,18 +38,22 @@ function* storedFormulas(sheet: DraftSheet): Generator<StoredFormula> {
         start,
         tag: bytes.toString("utf8", start, tagEnd),
         text,
-        to: stays ? { row, column } : undefined,
+        cell,
+        placed,
+        to: placed && !newContent(sheet, placed.row, placed.column) ? placed : undefined,
       };
     }
   }
+}
+
+export function rewritten(sheet: DraftSheet, text: string, { row, column }: CellPosition): string {
+  return sheet.rewrites.reduce((formula, step) => step(formula, { sheet, row, column }), text);
 }
 
 /** The new `f` elements, by the offset of the old ones. */
 export function rewrittenFormulas(sheet: DraftSheet): Map<number, string> {
   const changed = new Map<number, string>();
   const groups = new Map<string, StoredFormula[]>();
-  const rewrite = (text: string, to: CellPosition) =>
-    sheet.rewrites.reduce((formula, step) => step(formula, { sheet, ...to }), text);
   const write = (formula: StoredFormula, text: string, attributes: Record<string, string | null | undefined>) => {
     const tag = patchAttrs(formula.tag, attributes);
     if (tag !== formula.tag || text !== formula.text)
@@ -59,7 +66,7 @@ export function rewrittenFormulas(sheet: DraftSheet): Map<number, string> {
       const moved = (name: string) => shiftedAddress(getAttr(tag, name), sheet.shifts);
       write(
         formula,
-        rewrite(text, to),
+        rewritten(sheet, text, to),
         tag.includes("ref") ? { ref: moved("ref"), r1: moved("r1"), r2: moved("r2") } : {},
       );
     }
@@ -71,7 +78,7 @@ export function rewrittenFormulas(sheet: DraftSheet): Map<number, string> {
       .flatMap((formula) => {
         const own =
           formula.text || offsetFormula(master.text, formula.row - master.row, formula.column - master.column);
-        return formula.to ? [{ formula, ...formula.to, text: rewrite(own, formula.to) }] : [];
+        return formula.to ? [{ formula, ...formula.to, text: rewritten(sheet, own, formula.to) }] : [];
       })
       .sort((a, b) => a.row - b.row || a.column - b.column);
     const [first] = placed;

@@ -114,8 +114,8 @@ function statesItsNumber(bytes: Buffer, span: RowSpan): boolean {
 }
 
 /** Absent when no row changes. */
-function rowsXml(draft: Draft, sheet: DraftSheet): Buffer | undefined {
-  const { bytes, prefix, dataStart, dataEnd, extent } = sheet.xml;
+function rowsXml(draft: Draft, sheet: DraftSheet): ByteSink | undefined {
+  const { bytes, prefix, extent } = sheet.xml;
   const changesCells = sheet.cells.size + sheet.fills.length > 0;
   const mayLoseMaster = ({ row, hasFormula, start, end }: RowSpan) =>
     hasFormula && (sheet.cells.has(row) || isFilled(sheet, row)) && bytes.subarray(start, end).includes("shared");
@@ -125,7 +125,7 @@ function rowsXml(draft: Draft, sheet: DraftSheet): Buffer | undefined {
       : new Map<number, string>();
   if (!changesCells && formulas.size + sheet.shifts.length + sheet.rows.size === 0) return undefined;
   const columnsMove = sheet.shifts.some(({ axis }) => axis === "column");
-  const out = new ByteSink(dataEnd - dataStart).text(`<${prefix}sheetData>`);
+  const out = new ByteSink(bytes.length).text(`<${prefix}sheetData>`);
   const writing = {
     draft,
     sheet,
@@ -154,7 +154,7 @@ function rowsXml(draft: Draft, sheet: DraftSheet): Buffer | undefined {
   sheet.frame.child("dimension")?.set({
     ref: areaAddress({ startRow: 0, startColumn: 0, endRow: Math.max(0, previous), endColumn: writing.lastColumn }),
   });
-  return out.text(`</${prefix}sheetData>`).bytes;
+  return out.text(`</${prefix}sheetData>`);
 }
 
 export function writeSheet(draft: Draft, sheet: DraftSheet): void {
@@ -164,9 +164,6 @@ export function writeSheet(draft: Draft, sheet: DraftSheet): void {
   if (!rows && !frame.changed) return;
   const text = XML_DECLARATION + frame;
   const at = text.indexOf(placeholder);
-  const cells = rows ?? xml.bytes.subarray(xml.dataStart, xml.dataEnd);
-  draft.parts.write(
-    sheet.path,
-    Buffer.concat([Buffer.from(text.slice(0, at)), cells, Buffer.from(text.slice(at + placeholder.length))]),
-  );
+  const cells = rows ?? new ByteSink(xml.bytes.length).copy(xml.bytes, xml.dataStart, xml.dataEnd);
+  draft.parts.write(sheet.path, cells.prepend(text.slice(0, at)).text(text.slice(at + placeholder.length)).bytes);
 }

@@ -11,11 +11,12 @@ const STYLES_ORDER = words(
 const FONT_ORDER = words("b i strike condense extend outline shadow u vertAlign sz color name family charset scheme");
 const BORDER_ORDER = words("start left end right top bottom diagonal vertical horizontal");
 const FORMAT_ORDER = words("alignment protection extLst");
+/** Each with the name that strict files have for it. */
 const EDGES = [
-  ["left", "borderLeft"],
-  ["right", "borderRight"],
-  ["top", "borderTop"],
-  ["bottom", "borderBottom"],
+  ["borderLeft", "left", "start"],
+  ["borderRight", "right", "end"],
+  ["borderTop", "top", "top"],
+  ["borderBottom", "bottom", "bottom"],
 ] as const;
 const FIRST_CUSTOM_FORMAT = 164;
 /** The built-in formats that read the same in every locale. */
@@ -56,8 +57,8 @@ function editFont(font: XmlNode, edit: WorkbookStyleEdit): void {
 }
 
 function editBorder(border: XmlNode, edit: WorkbookStyleEdit): void {
-  for (const [side, key] of EDGES) {
-    const edge = edit[key];
+  for (const [key, usual, strict] of EDGES) {
+    const [edge, side] = [edit[key], border.child(strict) ? strict : usual];
     if (edge !== undefined)
       border.put(xmlTag(side, { style: edge?.style }, colorTag("color", edge?.color)), BORDER_ORDER);
   }

@@ -41,6 +41,8 @@ export interface CellChange {
   content?: CellContent;
   /** What the cell's formula comes to. */
   result?: CellScalar;
+  /** Makes the new formula an array over these cells; with `metadata`, one that spills. */
+  array?: { readonly ref: string; readonly metadata?: number };
   /** Applied in order; null resets the format. */
   styles?: (WorkbookStyleEdit | null)[];
 }

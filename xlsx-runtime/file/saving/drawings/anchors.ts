@@ -15,11 +15,15 @@ export function shiftAnchor(anchor: XmlNode, shift: Shift): void {
     const from = Number(corner.ensure(name).text);
     return { corner, from, to: shiftIndex(from, shift) };
   });
+  const [first] = corners;
+  if (!first || anchor.attr("editAs") === "absolute") return;
   if ("before" in shift && new Set(corners.map(({ from, to = from }) => to - from)).size > 1) return;
-  for (const { corner, to } of corners) {
-    corner.ensure(name).text = String(
-      to ?? ("delta" in shift && shift.delta < 0 ? shift.start : LAST_INDEX[shift.axis]),
-    );
-    if (to === undefined) corner.ensure(`${name}Off`).text = "0";
+  const edge = "delta" in shift && shift.delta < 0 ? shift.start : LAST_INDEX[shift.axis];
+  // Such an object, as pictures are, moves with its first cell and keeps its size.
+  const keepsSize = anchor.attr("editAs") === "oneCell";
+  for (const { corner, from, to } of corners) {
+    const index = keepsSize ? Math.min(from + (first.to ?? edge) - first.from, LAST_INDEX[shift.axis]) : to;
+    corner.ensure(name).text = String(index ?? edge);
+    if (index === undefined) corner.ensure(`${name}Off`).text = "0";
   }
 }

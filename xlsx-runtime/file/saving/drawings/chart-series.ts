@@ -71,15 +71,13 @@ export function setSeriesData(
   // A name that is the same keeps its link to a cell.
   if (name !== undefined && name !== series.child("tx")?.find("v")[0]?.text)
     series.put(`<tx>${textTag("v", name)}</tx>`, SERIES_ORDER);
-  if (values) put(up, "num", values, valuesRef);
+  if (values || valuesRef) put(up, "num", values ?? [], valuesRef);
   if (categories?.length === 0 && !categoriesRef) series.drop(across);
-  else if (categories)
-    put(
-      across,
-      across === "xVal" && categories.every((text) => text !== "" && Number.isFinite(Number(text))) ? "num" : "str",
-      categories,
-      categoriesRef,
-    );
+  else if (categories || categoriesRef) {
+    const points = categories ?? [];
+    const areNumbers = across === "xVal" && points.every((text) => text !== "" && Number.isFinite(Number(text)));
+    put(across, areNumbers ? "num" : "str", points, categoriesRef);
+  }
 }
 
 export function addSeries(draft: Draft, plot: XmlNode, index: number, data: SeriesData): PlacedSeries {

@@ -1,7 +1,8 @@
 /** Adding, moving and removing the objects that lie over a sheet. */
 import { CHART_NS, DRAWING_NS, xmlTag } from "../../../../ooxml/index.ts";
-import { maxOf } from "../../../../shared/index.ts";
+import { getOrCreate, maxOf } from "../../../../shared/index.ts";
 import type { WorkbookSavePayload, WorkbookVisualAdd } from "../../../../shared/workbook/index.ts";
+import type { Grid } from "../../reading/drawings/placement.ts";
 import { themePath } from "../book/theme.ts";
 import { type Draft, type DraftSheet, SHEET_ORDER, worksheetOf } from "../draft/draft.ts";
 import { refuse } from "../draft/errors.ts";
@@ -10,11 +11,12 @@ import { officeType } from "../draft/parts.ts";
 import { cornersXml } from "./anchors.ts";
 import { paragraphsXml, solidFill } from "./chart-markup.ts";
 import { createChart } from "./charts.ts";
+import { finalGrid, placeFrame } from "./frames.ts";
 
 const SHEET_DRAWING_NS = "http://schemas.openxmlformats.org/drawingml/2006/spreadsheetDrawing";
 const SIGNATURES = { "image/png": "89504e47", "image/jpeg": "ffd8ff", "image/gif": "47494638" };
 
-export function applyVisualEdits({ parts }: Draft, edits: WorkbookSavePayload["visualEdits"]): void {
+export function applyVisualEdits({ parts, sheets }: Draft, edits: WorkbookSavePayload["visualEdits"]): void {
   // Indexes count the anchors as the file has them, so all are found before any is removed.
   const found = edits.map((edit) => {
     const anchors = parts
@@ -26,6 +28,7 @@ export function applyVisualEdits({ parts }: Draft, edits: WorkbookSavePayload["v
       node: anchors[edit.drawingIndex] ?? refuse(`${edit.drawingPath} has no object ${edit.drawingIndex}.`),
     };
   });
+  const grids = new Map<DraftSheet, Grid>();
   for (const { drawingPath, node, remove, anchor, frameSize } of found) {
     const root = parts.tree(drawingPath);
     if (remove || !anchor) {
@@ -38,11 +41,19 @@ export function applyVisualEdits({ parts }: Draft, edits: WorkbookSavePayload["v
       parts.unlink(drawingPath, ({ id }) => freed.includes(id));
       continue;
     }
-    if (frameSize) node.find("xfrm")[0]?.child("ext")?.set({ cx: frameSize.width, cy: frameSize.height });
+    const sheet =
+      sheets.find(({ path }) => parts.linked(path, "drawing").includes(drawingPath)) ??
+      refuse(`${drawingPath} belongs to no sheet.`);
+    const stored = placeFrame(
+      node,
+      anchor,
+      frameSize,
+      getOrCreate(grids, sheet, () => finalGrid(sheet)),
+    );
     node.drop("from", "to", "pos", "ext");
     if (node.name !== "twoCellAnchor")
       node.set({ editAs: node.name === "oneCellAnchor" ? "oneCell" : "absolute" }).rename("twoCellAnchor");
-    for (const corner of cornersXml(anchor)) node.add(corner, ["from", "to", ...node.children.map(({ name }) => name)]);
+    for (const corner of cornersXml(stored)) node.add(corner, ["from", "to", ...node.children.map(({ name }) => name)]);
   }
 }
 

@@ -3,6 +3,7 @@ import { maxOf, minOf } from "../../../../shared/index.ts";
 import type { WorkbookPivotAdd } from "../../../../shared/workbook/index.ts";
 import { finalValue } from "../cells/changes.ts";
 import { type Draft, worksheetOf } from "../draft/draft.ts";
+import { refuse } from "../draft/errors.ts";
 import { listTag, storedText } from "../draft/markup.ts";
 import { addressesOf } from "../references/addresses.ts";
 import { axesOf, calculatedOf, membersOf } from "./layout.ts";
@@ -21,6 +22,8 @@ function groupedFieldXml(
     const value = finalValue(draft, sheet, row, startColumn + grouping.fieldIndex);
     if (typeof value === "number") numbers.push(value);
   }
+  if (numbers.length === 0)
+    refuse(`The field "${pivot.fieldNames[grouping.fieldIndex]}" has no numbers or dates to group.`);
   const [min, max] = [minOf(numbers, Infinity), maxOf(numbers, -Infinity)];
   const date = (serial: number) =>
     new Date((draft.opened.file.date1904 ? Date.UTC(1904, 0, 1) : Date.UTC(1899, 11, 30)) + serial * DAY_MS)

@@ -118,7 +118,6 @@ export function applyPivots(
   { pivotAdditions, pivotRefreshUpdates, pivotCacheRefreshPaths }: WorkbookSavePayload,
 ): void {
   const { parts, bookPath, book } = draft;
-  const caches = parts.links(bookPath).filter(({ kind }) => kind === CACHE);
   for (const path of pivotCacheRefreshPaths) {
     if (parts.tree(path).name !== CACHE) refuse(`${path} is no pivot cache.`);
     parts.tree(path).set({ refreshOnLoad: 1 });
@@ -136,14 +135,15 @@ export function applyPivots(
     parts.link(path, CACHE, cache.path);
     parts.link(sheet.path, "pivotTable", path);
   }
-  // A cache holds a copy of its source, which must not outlive the last table on it.
-  if (
-    !draft.sheets.some(({ removed }) => removed) &&
-    !pivotRefreshUpdates.some(({ removePivotPath }) => removePivotPath)
-  )
-    return;
-  for (const { id, target } of caches) {
-    if (usersOf(draft, target).length > 0) continue;
+  // A cache holds a copy of its source, which must not outlive the last table on it. Others may serve a data model.
+  const deserted = [
+    ...pivotRefreshUpdates.map(({ cachePath }) => cachePath),
+    ...draft.sheets
+      .flatMap(({ path, removed }) => (removed ? parts.linked(path, "pivotTable") : []))
+      .flatMap((pivot) => parts.linked(pivot, CACHE)),
+  ];
+  for (const { id, target } of parts.links(bookPath)) {
+    if (!deserted.includes(target) || usersOf(draft, target).length > 0) continue;
     book
       .find("pivotCache")
       .find(({ linkIds }) => linkIds.includes(id))

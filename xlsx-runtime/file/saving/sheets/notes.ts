@@ -8,7 +8,9 @@ import {
   type WorkbookNoteState,
 } from "../../../../shared/workbook/index.ts";
 import { indexAfter, type Shift } from "../../../formulas/index.ts";
+import { parseRoot } from "../../package/index.ts";
 import { unescaped } from "../../reading/attributes.ts";
+import { threadsAsNotes } from "../../reading/sheets/threads.ts";
 import { type Draft, type DraftSheet, SHEET_ORDER, worksheetOf } from "../draft/draft.ts";
 import { textTag, textXml } from "../draft/markup.ts";
 import type { XmlNode } from "../draft/node.ts";
@@ -125,21 +127,20 @@ export function applyNotes(draft: Draft, { sheetId, notes }: WorkbookNoteState):
     parts.tree(path).ensure("commentList"),
   ];
   const wanted = new Map(notes.map((note) => [cellAddress(note.row, note.column), note]));
+  const rootOf = (from: string, kind: string) => parts.linked(from, kind).map((own) => parseRoot(parts.text(own)))[0];
+  const threads = threadsAsNotes(rootOf(sheet.path, "threadedComment"), rootOf(draft.bookPath, "person"));
   const unchanged = new Set<string>();
   for (const comment of list.all("comment")) {
     const { row = 0, column = 0 } = parseCell(comment.attr("ref")) ?? {};
     const note = wanted.get(cellAddress(row, column));
-    const text = unescaped(
-      comment
-        .find("t")
-        .map((run) => run.text)
-        .join(""),
-    ).replaceAll("\r\n", "\n");
-    const author = authors.children[comment.int("authorId") ?? 0]?.text ?? "";
+    const runs = comment.find("t").map((run) => run.text);
+    const { author, text } = threads.get(comment.attr("ref")) ?? {
+      author: authors.children[comment.int("authorId") ?? 0]?.text ?? "",
+      text: unescaped(runs.join("")),
+    };
     // The view holds author and text as one text, and may split it elsewhere than the file does.
-    const joined = (name: string, body: string) => (name ? `${name}:\n${body}` : body);
-    if (note && joined(note.author, note.text.replaceAll("\r\n", "\n")) === joined(author, text))
-      unchanged.add(cellAddress(row, column));
+    const joined = (name: string, body: string) => (name ? `${name}:\n${body}` : body).replaceAll("\r\n", "\n");
+    if (note && joined(note.author, note.text) === joined(author, text)) unchanged.add(cellAddress(row, column));
     else comment.remove();
   }
   // A thread would be shown instead of the note that replaces it.

@@ -1,4 +1,5 @@
 /** Structural operations, each in the coordinates that those before it have left. */
+import { isDeepStrictEqual } from "node:util";
 import { xmlTag } from "../../../../ooxml/index.ts";
 import { areasTouch, cellCountOf, parseArea, type WorkbookStructuralOp } from "../../../../shared/workbook/index.ts";
 import { indexAfter, LAST_INDEX, type Shift, sheetsNamed, shiftFormula, shiftOfOp } from "../../../formulas/index.ts";
@@ -76,12 +77,15 @@ export function applyStructuralOps(draft: Draft, ops: readonly WorkbookStructura
     checkRoom(sheet, shift);
     shiftSheet(draft, sheet, shift);
     const shifts = [shift];
+    // A span of sheets has one area for all of them, so it follows a shift only when the last of them has made it.
+    const alike = new Set<DraftSheet | undefined>(
+      draft.sheets.filter((other) => isDeepStrictEqual(other.shifts.slice(0, sheet.shifts.length), sheet.shifts)),
+    );
     rewriteAllFormulas(draft, (formula, place) => {
       if (place.sheet !== sheet && !formula.includes("!")) return formula;
       return shiftFormula(formula, (qualifier) => {
-        // A span of sheets has one area for all of them, so it follows no single sheet.
         const sheets = qualifier === undefined ? [place] : sheetsNamed(qualifier, named);
-        return sheets.length === 1 && sheets[0]?.sheet === sheet ? shifts : [];
+        return sheets.some((one) => one.sheet === sheet) && sheets.every((one) => alike.has(one.sheet)) ? shifts : [];
       });
     });
     draft.chainIsStale = true;

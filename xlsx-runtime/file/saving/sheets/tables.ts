@@ -19,6 +19,7 @@ import { officeType } from "../draft/parts.ts";
 import { addressesOf } from "../references/addresses.ts";
 import { rewriteAllFormulas } from "../references/everywhere.ts";
 import { shiftFilters } from "../references/filters.ts";
+import { matchQueryFields } from "./query-tables.ts";
 
 interface Table {
   readonly path: string;
@@ -90,6 +91,7 @@ function shiftTableColumns(draft: Draft, sheet: DraftSheet, table: Table, after:
   for (let at = after.startColumn; at <= after.endColumn; at++)
     list.add(placed.get(at) ?? xmlTag("tableColumn", { id: ++id, name: claimName("", taken) }));
   list.recount();
+  matchQueryFields(draft.parts, table.path);
   const removed = columns.filter((column) => !list.children.includes(column));
   if (removed.length > 0)
     rewriteAllFormulas(
@@ -116,6 +118,9 @@ export function shiftTables(draft: Draft, sheet: DraftSheet, shift: Shift): void
     else {
       if (root.int("totalsRowCount") && shiftIndex(area.endRow, shift) !== after.endRow)
         root.set({ totalsRowCount: null });
+      // Else the first row of data would be taken for the header, and overwritten with the columns' names.
+      if (shiftIndex(area.startRow, shift) !== after.startRow && root.int("headerRowCount") !== 0)
+        root.set({ headerRowCount: 0 }).drop("autoFilter");
       // A table has at least one row of data.
       after.endRow = Math.max(
         after.endRow,

@@ -1,0 +1,23 @@
+import { z } from "zod";
+import { QuestionSchema } from "../../../shared/conversation/index.ts";
+import { askQuestions } from "../../interactions/questions.ts";
+import { defineTool } from "./tool.ts";
+
+const GO_ON = "Go on with your best judgement, and say what you assumed.";
+
+export const askUserQuestion = defineTool({
+  name: "ask_user_question",
+  description:
+    "Asks the person up to four questions and waits. Use it only when the answer changes the result and can't be inferred. Give each a header of a few characters and two to four options, the one that you recommend first; they can always type an answer of their own.",
+  input: z.object({ questions: z.array(QuestionSchema).min(1).max(4) }),
+  async run({ questions }, context) {
+    const outcome = await askQuestions(context, questions);
+    if (outcome === "timed_out") return `The person did not answer in time. ${GO_ON}`;
+    const answers = outcome.filter(
+      ({ selected_options, custom_input }) => selected_options.length > 0 || custom_input?.trim(),
+    );
+    return answers.length > 0
+      ? `The person answered: ${JSON.stringify(answers)}`
+      : `The person skipped the questions. ${GO_ON}`;
+  },
+});

@@ -1,0 +1,34 @@
+/** The two ends of work on a presentation. The tools in between are the slides editor's own. */
+import { mkdir } from "node:fs/promises";
+import { dirname, join } from "node:path";
+import { z } from "zod";
+import { liesIn } from "../../files/paths.ts";
+import { fileStatus, pathInput, reach } from "./reach.ts";
+import { defineTool } from "./tool.ts";
+
+export const openPresentation = defineTool({
+  name: "open_pptx",
+  description:
+    "Opens a presentation in the editor beside the conversation, and gives you the tools to read and edit it. The file itself stays as it is: the edits are saved under a new, time-stamped name in output/, which is the one to go on from. A presentation that you had open is saved and delivered first.",
+  input: z.object({
+    workingPath: pathInput,
+    createIfMissing: z.boolean().optional().describe("Makes a blank 16:9 deck at a new path in output/"),
+    slideCount: z.int().min(1).max(50).optional().describe("The blank pages of a new deck; 1 unless stated"),
+  }),
+  async run({ workingPath: path, ...creation }, context) {
+    const workingPath = await reach(context, path);
+    const isNew = creation.createIfMissing && liesIn(join(context.thread.projectPath, "output"), workingPath);
+    if (isNew) await mkdir(dirname(workingPath), { recursive: true });
+    else await fileStatus(workingPath, path);
+    await context.slides.open({ workingPath, ...creation }, context.signal);
+    return `${path} is open. Begin with get_deck_outline.`;
+  },
+});
+
+export const savePresentation = defineTool({
+  name: "save_pptx",
+  description:
+    "Saves the open presentation and delivers it to the person. It also happens by itself when you finish your answer.",
+  input: z.object({}),
+  run: async (_, { slides }) => `Saved and delivered: ${await slides.save()}`,
+});

@@ -1,0 +1,37 @@
+/** From the path that a model names to the real one. Out of the project folder it leads only with the person's leave. */
+import type { Stats } from "node:fs";
+import { stat } from "node:fs/promises";
+import { homedir } from "node:os";
+import { join, resolve } from "node:path";
+import { unlessMissing } from "../../../pptx-runtime/src/host-services/index.ts";
+import { PathSchema } from "../../../shared/conversation/index.ts";
+import { liesIn, realLocation } from "../../files/paths.ts";
+import { authorize, type Deed } from "../../interactions/authorizations.ts";
+import { privateFolder } from "../../settings.ts";
+import type { ToolContext } from "./tool.ts";
+
+export const pathInput = PathSchema.describe("Relative to the project folder");
+
+/** Without a deed to ask for, what lies outside is refused. The file need not exist. */
+export async function reach(context: ToolContext, path: string, outside?: Deed): Promise<string> {
+  const { backend, thread } = context;
+  const admit = async (place: string) => {
+    if (liesIn(thread.projectPath, place)) return;
+    const isPrivate = liesIn(privateFolder(backend.settings), place);
+    if (!outside || isPrivate) throw new Error(`${path} lies outside the project folder`);
+    await authorize(context, outside, place);
+  };
+  const named = /^~([\\/]|$)/.test(path) ? join(homedir(), path.slice(1)) : resolve(thread.projectPath, path);
+  // Before the disk is asked, which would tell what exists out there, or call on a network share.
+  await admit(named);
+  const real = await realLocation(named);
+  if (real !== named) await admit(real);
+  return real;
+}
+
+/** Fails for a folder, a device or a pipe, and for what isn't there. */
+export async function fileStatus(real: string, asNamed: string): Promise<Stats> {
+  const status = await unlessMissing(stat(real));
+  if (!status?.isFile()) throw new Error(`${asNamed} ${status ? "is not a file" : "does not exist"}`);
+  return status;
+}

@@ -1,0 +1,25 @@
+import { extname } from "node:path";
+
+/** Room is left for a counter and a time stamp within the 255 bytes of a name. */
+const MAX_STEM_BYTES = 180;
+const MAX_EXTENSION_LENGTH = 16;
+
+/** In lower case, without its dot. */
+export function extensionOf(path: string): string {
+  return extname(path).slice(1).toLowerCase();
+}
+
+/** A name that every system takes for one plain file. */
+export function safeFileName(given: string): string {
+  const name = (given.split(/[\\/]/).at(-1) ?? "")
+    .normalize("NFC")
+    .replace(/[\p{Cc}\p{Cs}\p{Bidi_Control}<>:"|?*]/gu, "_")
+    .replace(/(?<![. ])[. ]+$/, "")
+    .replace(/^(con|prn|aux|nul|com\d|lpt\d)(?=\.|$)/i, "_$1");
+  const extension = extname(name).length <= MAX_EXTENSION_LENGTH ? extname(name) : "";
+  const stem = name.slice(0, name.length - extension.length);
+  const { read } = new TextEncoder().encodeInto(stem, new Uint8Array(MAX_STEM_BYTES));
+  const safe = (stem.slice(0, read) || "未命名文件") + extension;
+  // A cut may have laid bare a dot or a blank.
+  return safe === name ? safe : safeFileName(safe);
+}

@@ -1,0 +1,41 @@
+/** What people have attached. Each upload lies under its own name in a folder of its own, and never changes. */
+import { randomUUID } from "node:crypto";
+import { mkdir, stat, writeFile } from "node:fs/promises";
+import { basename, dirname, join } from "node:path";
+import { classifyAttachmentName } from "../../ai-core/index.ts";
+import { attempt } from "../../pptx-runtime/src/host-services/index.ts";
+import { type Attachment, UPLOAD_MAX_BYTES, UPLOAD_PREFIX } from "../../shared/conversation/index.ts";
+import { refuse } from "../server/handlers.ts";
+import type { Backend } from "../state.ts";
+import { safeFileName } from "./file-name.ts";
+import { mediaTypeOf } from "./file-response.ts";
+
+/** It may be opened in the system's program. What was saved over it there would reach no agent, who reads a copy. */
+const READ_ONLY = 0o444;
+
+const UPLOAD_ADDRESS = new RegExp(`^${UPLOAD_PREFIX}([0-9a-f-]{36})/([^/]+)$`);
+
+export async function keepUpload(backend: Backend, file: File): Promise<Attachment> {
+  if (file.size > UPLOAD_MAX_BYTES) refuse("UPLOAD_TOO_LARGE");
+  const url = `${UPLOAD_PREFIX}${randomUUID()}/${encodeURIComponent(safeFileName(file.name))}`;
+  const path = uploadPath(backend, url);
+  await mkdir(dirname(path), { recursive: true });
+  await writeFile(path, new Uint8Array(await file.arrayBuffer()), { mode: READ_ONLY });
+  return describeUpload(backend, url);
+}
+
+export async function describeUpload(backend: Backend, url: string): Promise<Attachment> {
+  const path = uploadPath(backend, url);
+  const { size: fileSize } = await stat(path).catch(() => refuse("FILE_NOT_FOUND"));
+  const fileName = basename(path);
+  const type = classifyAttachmentName(fileName).kind === "image" ? "image" : "file";
+  return { type, url, fileName, mimeType: mediaTypeOf(path), fileSize };
+}
+
+export function uploadPath({ settings }: Backend, url: string): string {
+  const [, id, encoded = ""] = UPLOAD_ADDRESS.exec(url) ?? [];
+  const name = attempt(() => decodeURIComponent(encoded));
+  return id && name && name === safeFileName(name)
+    ? join(settings.dataRoot, "uploads", id, name)
+    : refuse("FILE_NOT_FOUND");
+}

@@ -1,0 +1,122 @@
+import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import type { AuthorizationAnswer } from "../../shared/conversation/index.ts";
+import type { Client } from "../testing/client.ts";
+import { answered, type Call, temporaryFolder, threadWithModel, until } from "../testing/rig.ts";
+
+const write = (path: string, content: string): Call => ["write_file", { path, content }];
+const ASK: Call = [
+  "ask_user_question",
+  { questions: [{ header: "风格", question: "哪种风格？", options: [{ label: "正式" }] }] },
+];
+
+async function first<Request>(list: () => Promise<{ pending: Request[] }>): Promise<Request> {
+  return until(async () => (await list()).pending[0] ?? Promise.reject(new Error("Nothing waits")));
+}
+
+const nextQuestion = (client: Client) => first(() => client.call("pendingQuestions", {}));
+
+/** Answers the path that was asked about. */
+async function decide(client: Client, granted: boolean, scope: AuthorizationAnswer["scope"]) {
+  const { requestId, context } = await first(() => client.call("pendingAuthorizations", {}));
+  const answer = () => client.call("answerAuthorization", { body: { requestId, granted, scope } });
+  await answer();
+  await expect(answer()).rejects.toThrow("404");
+  return context;
+}
+
+test("a file of the person's is replaced only with their leave, for as long as they gave it", async () => {
+  const { client, projectPath, begin, outputs, run, restart } = await threadWithModel();
+  const path = join(projectPath, "input", "a.txt");
+  writeFileSync(path, "mine");
+  for (const [granted, scope, content, after] of [
+    [false, "thread", "refused", "mine"],
+    [true, "once", "first", "first"],
+    [true, "thread", "second", "second"],
+  ] as const) {
+    await begin([write("input/a.txt", content)]);
+    expect(await decide(client, granted, scope)).toBe(path);
+    expect((await outputs())[0]).toMatch(granted ? /Wrote/ : /refused this/);
+    expect(readFileSync(path, "utf8")).toBe(after);
+  }
+  await restart();
+  expect(await run(["edit_file", { path: "input/a.txt", old_text: "second", new_text: "third" }])).toEqual([
+    "Edited input/a.txt.",
+  ]);
+
+  for (const isAsked of [true, false]) {
+    const other = await client.newThread();
+    writeFileSync(join(other.projectPath, "b.txt"), "mine");
+    await begin([write("b.txt", "theirs")], {}, other.id);
+    if (isAsked) await decide(client, true, "global");
+    expect(await outputs(other.id)).toEqual(["Wrote b.txt."]);
+  }
+});
+
+test("leave to reach outside covers one deed in one folder, also through a link", async () => {
+  const { client, projectPath, begin, outputs } = await threadWithModel();
+  const outside = temporaryFolder();
+  mkdirSync(join(outside, "shared"));
+  for (const name of ["shared/a", "shared/b", "secret"]) writeFileSync(join(outside, name), `text of ${name}`);
+  symlinkSync(outside, join(projectPath, "link"), "junction");
+  const read = (path: string): Call => ["read_file", { path }];
+
+  await begin([
+    read("link/shared/a"),
+    read(join(outside, "shared", "b")),
+    read("link/secret"),
+    write("link/shared/new/c", "x"),
+  ]);
+  expect(await decide(client, true, "thread")).toBe(join(outside, "shared", "a"));
+  expect(await decide(client, false, "once")).toBe(join(outside, "secret"));
+  expect(await decide(client, false, "once")).toBe(join(outside, "shared", "new", "c"));
+  const refused = expect.stringContaining("refused");
+  expect(await outputs()).toEqual(["text of shared/a", "text of shared/b", refused, refused]);
+  expect(readdirSync(join(outside, "shared"))).toEqual(["a", "b"]);
+});
+
+test("a stop withdraws what waits, and tells the pages", async () => {
+  const { client, model, id, params } = await threadWithModel();
+  const socket = await client.connect();
+  const heard: string[] = [];
+  socket.onAny((name) => name.includes(":") && heard.push(name));
+  for (const [name, input] of [ASK, write("../../../x.txt", "x")]) {
+    const before = heard.length;
+    model.script({ toolCalls: [{ name, input }] });
+    await client.send(id, "开始");
+    await until(() => expect(heard).toHaveLength(before + 1));
+    await client.call("stopTurn", { params });
+    await until(() => expect(heard).toHaveLength(before + 2));
+    expect((await answered(client, id))?.extra?.stream?.userStopped).toBe(true);
+  }
+  expect(heard).toEqual([
+    "ask_user_question:request",
+    "ask_user_question:response",
+    "authorization:request",
+    "authorization:response",
+  ]);
+  expect(await client.call("pendingAuthorizations", {})).toEqual({ pending: [] });
+  expect(await client.call("pendingQuestions", {})).toEqual({ pending: [] });
+});
+
+test("a touched question has its countdown stopped, also after a reload, and its answer reaches the model", async () => {
+  const { client, begin, outputs } = await threadWithModel();
+  await begin([ASK]);
+  const { requestId, record } = await nextQuestion(client);
+  expect(record).toMatchObject({ timerState: "running", revision: 1 });
+  for (const _ of [1, 2]) await client.call("touchQuestions", { body: { requestId } });
+  expect((await nextQuestion(client)).record).toMatchObject({ timerState: "stopped", revision: 2 });
+
+  const answers = [{ question: "哪种风格？", selected_options: ["正式"], custom_input: "少用术语" }];
+  await client.call("answerQuestions", { body: { requestId, answers } });
+  expect((await outputs())[0]).toMatch(/正式.*少用术语/);
+});
+
+test("a question that nobody touches is skipped", async () => {
+  const { client, run } = await threadWithModel({ questionCountdownMs: 1 });
+  const socket = await client.connect();
+  const ended = new Promise((resolve) => socket.on("ask_user_question:response", resolve));
+  expect((await run(ASK))[0]).toContain("did not answer in time");
+  expect(await ended).toMatchObject({ resolutionReason: "timed_out" });
+});

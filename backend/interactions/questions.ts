@@ -1,0 +1,56 @@
+/** Questions to the person. Left alone they are skipped after a while, so that work goes on when nobody is there. */
+import {
+  type AskUserQuestionRecord,
+  QUESTION_COUNTDOWN_MS,
+  type Question,
+  type QuestionAnswer,
+  type QuestionRequest,
+} from "../../shared/conversation/index.ts";
+import type { ToolContext } from "../agents/tools/tool.ts";
+import type { Backend } from "../state.ts";
+import { changeThread, threadById } from "../threads/threads.ts";
+import { askedBy, type Waiting, waitFor } from "./waiting.ts";
+
+type Outcome = QuestionAnswer[] | "timed_out";
+export type WaitingQuestions = Waiting<QuestionRequest, Outcome>;
+
+export async function askQuestions(asker: ToolContext, questions: Question[]): Promise<Outcome> {
+  const { backend, signal } = asker;
+  const { questionCountdownMs = QUESTION_COUNTDOWN_MS } = backend.settings;
+  await asker.slides.pause();
+  const asked = askedBy(asker);
+  const { requestId, threadId, createdAt } = asked;
+  const countdown = { requestId, revision: 1, deadlineAt: createdAt + questionCountdownMs, serverNow: createdAt };
+  const request: QuestionRequest = {
+    ...asked,
+    questions,
+    record: { ...countdown, timerState: "running", status: "pending" },
+  };
+
+  const answer = waitFor(backend.questions, request, signal);
+  backend.pages.emit("ask_user_question:request", request);
+  changeThread(backend, threadId, { unreadCount: threadById(backend, threadId).unreadCount + 1 });
+  const timer = setTimeout(() => {
+    const waiting = backend.questions.get(requestId);
+    if (waiting?.request.record.timerState === "running") waiting.settle("timed_out");
+  }, questionCountdownMs);
+  const outcome = await answer;
+  clearTimeout(timer);
+  const resolutionReason = Array.isArray(outcome) ? "answered" : (outcome ?? "cancelled");
+  backend.pages.emit("ask_user_question:response", { requestId, threadId, resolutionReason });
+  signal.throwIfAborted();
+  return outcome ?? [];
+}
+
+export function asOfNow({ request }: WaitingQuestions): QuestionRequest {
+  return { ...request, record: { ...request.record, serverNow: Date.now() } };
+}
+
+export function stopCountdown({ pages }: Backend, waiting: WaitingQuestions): AskUserQuestionRecord {
+  const { record } = asOfNow(waiting);
+  if (record.timerState === "stopped") return record;
+  const stopped = { ...record, revision: record.revision + 1, timerState: "stopped" } as const;
+  waiting.request = { ...waiting.request, record: stopped };
+  pages.emit("ask_user_question:countdown", stopped);
+  return stopped;
+}

@@ -1,0 +1,31 @@
+import * as crypto from "node:crypto";
+import { dirname } from "node:path";
+import { type Thread, UPLOAD_PREFIX } from "../../shared/conversation/index.ts";
+import { isOneOf } from "../../shared/index.ts";
+import { issuePptxArtifactAttestation, type PptxArtifact } from "../../shared/office-tokens/index.ts";
+import { extensionOf } from "../files/file-name.ts";
+import { pathFrom } from "../files/paths.ts";
+import { reachFile } from "../files/reachable.ts";
+import { LOCAL_USER_ID } from "../login/sessions.ts";
+import { refuse } from "../server/handlers.ts";
+import type { Backend } from "../state.ts";
+
+/** Only the thread says which project is meant, so a page can't have one thread's saves published to another. */
+export async function attestPresentation(backend: Backend, thread: Thread, path: string): Promise<string> {
+  const { processToken } = backend.settings.slidesServer ?? refuse("NO_SLIDES_EDITOR");
+  const { path: filePath } = await reachFile(backend, { path, projectPath: thread.projectPath });
+  if (extensionOf(filePath) !== "pptx") refuse("NOT_A_PRESENTATION");
+  const place = placeOf(thread, filePath, path.startsWith(UPLOAD_PREFIX));
+  return issuePptxArtifactAttestation(crypto, processToken, { filePath, userId: LOCAL_USER_ID, ...place });
+}
+
+function placeOf(
+  { id: threadId, projectPath }: Thread,
+  filePath: string,
+  isUpload: boolean,
+): Omit<PptxArtifact, "filePath" | "userId"> {
+  const saves = { threadId, saveWorkspacePath: projectPath };
+  if (isUpload) return { ...saves, projectPath: dirname(filePath), sourceRole: "upload" };
+  const [sourceRole] = pathFrom(projectPath, filePath).split("/");
+  return isOneOf(sourceRole, ["input", "output"]) ? { ...saves, projectPath, sourceRole } : { projectPath };
+}

@@ -1,0 +1,33 @@
+/** A thread's baseline is the latest save of a presentation that the slides host has vouched for. */
+import * as crypto from "node:crypto";
+import { readFile } from "node:fs/promises";
+import { join } from "node:path";
+import { sha256, unlessMissing } from "../../pptx-runtime/src/host-services/index.ts";
+import type { SaveConfirmation } from "../../shared/conversation/index.ts";
+import { readPptxSaveReceipt } from "../../shared/office-tokens/index.ts";
+import { liesIn, pathFrom } from "../files/paths.ts";
+import { refuse } from "../server/handlers.ts";
+import type { Backend } from "../state.ts";
+import { changeThread, threadById } from "../threads/threads.ts";
+
+export async function confirmSave(backend: Backend, receipt: string): Promise<SaveConfirmation> {
+  const { processToken } = backend.settings.slidesServer ?? refuse("NO_SLIDES_EDITOR");
+  const { threadId, path, savedAt, expiresAt, outputHash } =
+    readPptxSaveReceipt(crypto, processToken, receipt) ?? refuse("SAVE_RECEIPT_INVALID");
+  const { projectPath } = threadById(backend, threadId);
+  if (!liesIn(join(projectPath, "output"), path)) refuse("SAVE_RECEIPT_INVALID");
+  // A person may retry long after the receipt's minute. The file then has to speak for it.
+  const stillHolds = expiresAt >= Date.now() || (await hashOf(path)) === outputHash;
+
+  const { pptxLastModified: before } = threadById(backend, threadId);
+  if (before && before.savedAt >= savedAt) return { threadId, advanced: false, baseline: before };
+  if (!stillHolds) refuse("SAVE_RECEIPT_STALE");
+  const baseline = { path: pathFrom(projectPath, path), savedAt, receiptId: sha256(receipt), outputHash };
+  changeThread(backend, threadId, { pptxLastModified: baseline });
+  return { threadId, advanced: true, baseline };
+}
+
+async function hashOf(path: string): Promise<string | undefined> {
+  const bytes = await unlessMissing(readFile(path));
+  return bytes && sha256(bytes);
+}

@@ -1,0 +1,116 @@
+/** The control routes of the slides editor's agent server, which runs in the desktop's main process. */
+import { randomUUID } from "node:crypto";
+import { z } from "zod";
+import { LIVE_MCP_CAPABILITY_HEADER, LIVE_MCP_PROCESS_TOKEN_HEADER } from "../../../pptx-runtime/src/mcp/portable.ts";
+import type { Thread } from "../../../shared/conversation/index.ts";
+import { AsyncMutex, ended } from "../../../shared/index.ts";
+import { type SurfaceHandle, surfaceHandle } from "../../../shared/surfaces/index.ts";
+import type { SlidesServerSettings } from "../../settings.ts";
+
+const REQUEST_TIMEOUT_MS = 30_000;
+const REPORT_RETRY_MS = 2000;
+
+const RefusalSchema = z.object({ error: z.object({ message: z.string(), currentSurface: surfaceHandle.optional() }) });
+
+export class SlidesRefusal extends Error {
+  /** The surface that was asked for, as it has been rebuilt since. */
+  readonly currentSurface: SurfaceHandle | undefined;
+
+  constructor({ message, currentSurface }: z.infer<typeof RefusalSchema>["error"]) {
+    super(message);
+    this.currentSurface = currentSurface;
+  }
+}
+
+export class SlidesServer {
+  readonly mcpUrl: URL;
+  readonly #processToken: string;
+  readonly #generation = randomUUID();
+  readonly #owners = new Map<string, { ownerKey: string; threadId: string; surface: SurfaceHandle | undefined }>();
+  readonly #reporting = new AsyncMutex();
+  #revision = 0;
+  #retry: NodeJS.Timeout | undefined;
+  #isClosed = false;
+
+  constructor({ url, processToken }: SlidesServerSettings) {
+    this.mcpUrl = new URL("/mcp", url);
+    this.#processToken = processToken;
+  }
+
+  /** On hearing of a new backend, the server ends the leases of a killed one, whose runs keep the person from editing. */
+  start(): void {
+    void ended(this.#reportUsage());
+  }
+
+  close(): void {
+    this.#isClosed = true;
+    clearTimeout(this.#retry);
+  }
+
+  /** Answers the lease's capability. With a surface, it is bound to the presentation there. */
+  async lease(thread: Thread, surface: SurfaceHandle | undefined): Promise<string> {
+    const request = {
+      allowOpen: true,
+      clientId: randomUUID(),
+      threadId: thread.id,
+      workspaceRoot: thread.projectPath,
+      surface,
+    };
+    return z.object({ capability: z.string() }).parse(await this.#post("/bootstrap", request)).capability;
+  }
+
+  /** These two never fail: a lease that the server doesn't hear of again lapses. */
+  renew(capability: string): Promise<void> {
+    return ended(this.#post("/renew", {}, capability));
+  }
+
+  release(capability: string): Promise<void> {
+    return ended(this.#post("/release", {}, capability));
+  }
+
+  /** While a turn uses a surface, the desktop neither reclaims nor replaces its editor. It goes before any lease. */
+  beginUse(ownerKey: string, threadId: string, surface: SurfaceHandle | undefined): Promise<void> {
+    this.#owners.set(ownerKey, { ownerKey, threadId, surface });
+    return this.#reportUsage();
+  }
+
+  async endUse(ownerKey: string): Promise<void> {
+    if (this.#owners.delete(ownerKey)) await ended(this.#reportUsage());
+  }
+
+  /** Each report is the whole truth, and is tried until it arrives: at a launch, the server starts after us. */
+  #reportUsage(): Promise<void> {
+    return this.#reporting.run(async () => {
+      clearTimeout(this.#retry);
+      const owners = [...this.#owners.values()];
+      try {
+        await this.#post("/task-usage", {
+          generation: this.#generation,
+          revision: ++this.#revision,
+          ready: true,
+          owners,
+        });
+      } catch (error) {
+        // A desktop that shows presentations in windows has no surfaces to protect.
+        if (error instanceof SlidesRefusal) return;
+        if (!this.#isClosed) this.#retry = setTimeout(() => ended(this.#reportUsage()), REPORT_RETRY_MS).unref();
+        throw error;
+      }
+    });
+  }
+
+  async #post(route: string, body: object, capability?: string): Promise<unknown> {
+    const response = await fetch(new URL(route, this.mcpUrl), {
+      method: "POST",
+      headers: capability
+        ? { [LIVE_MCP_CAPABILITY_HEADER]: capability }
+        : { [LIVE_MCP_PROCESS_TOKEN_HEADER]: this.#processToken },
+      body: JSON.stringify(body),
+      redirect: "error",
+      signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS),
+    }).catch((cause) => Promise.reject(new Error("The slides editor cannot be reached", { cause })));
+    const answer: unknown = await response.json();
+    if (!response.ok) throw new SlidesRefusal(RefusalSchema.parse(answer).error);
+    return answer;
+  }
+}

@@ -1,0 +1,147 @@
+import { readdirSync, readFileSync } from "node:fs";
+import { basename, dirname, join } from "node:path";
+import { expect, test } from "vitest";
+import { parseOpenXmlAttachment } from "../../../ooxml/index.ts";
+import type { TaskUsageSnapshot } from "../../../pptx-runtime/src/mcp/index.ts";
+import { reportDeck, textBox } from "../../../pptx-runtime/src/mcp/testing/decks.ts";
+import { PROCESS_TOKEN, testServer } from "../../../pptx-runtime/src/mcp/testing/test-server.ts";
+import { TINY_PNG } from "../../../pptx-runtime/testing/index.ts";
+import { answered, type Call, threadWithModel, until } from "../../testing/rig.ts";
+
+const NEW_DECK: Call = ["open_pptx", { workingPath: "output/新品.pptx", createIfMissing: true }];
+const page = (text: string): Call => ["append_slide", { ops: [textBox(text)], unit: "px" }];
+const textOf = (path = "") => parseOpenXmlAttachment("pptx", readFileSync(path));
+
+/** A backend beside the real agent server. A surface is named after the file that it shows. */
+async function withEditor(beforeSave?: () => Promise<void>) {
+  const usages: TaskUsageSnapshot[] = [];
+  const server = await testServer({
+    adapterOptions: { beforeSave },
+    onTaskUsage: (usage) => usages.push(usage),
+    snapshotSlide: async ({ slide }) => ({
+      width: slide.widthPx,
+      height: slide.heightPx,
+      pngBase64: Buffer.from(TINY_PNG).toString("base64"),
+    }),
+    async openPptxCopy(path, { workspaceRoot: workspacePath }) {
+      const sourceRole = basename(dirname(path)) === "input" ? "input" : "output";
+      await server.host.savePolicy.registerSource(path, { workspacePath, sourceRole });
+      const copy = server.editors.get(basename(path)) ?? (await server.show(path));
+      server.editors.set(basename(path), copy);
+      return { ...copy, surface: { surfaceId: basename(path), surfaceEpoch: 1 } };
+    },
+  });
+  const rig = await threadWithModel({ slidesServer: { url: server.url, processToken: PROCESS_TOKEN } });
+  const asPerson = (surfaceId: string) => {
+    const token = server.editors.get(surfaceId)?.sourceAccessToken ?? "";
+    const { workspace } = server;
+    return {
+      pages: () => workspace.querySnapshot(token).slides.length,
+      undo: () => workspace.undo(token, workspace.documentMetrics(token).revision),
+    };
+  };
+  const delivered = async () => (await answered(rig.client, rig.id))?.extra?.sendFileReady?.events ?? [];
+  return { ...rig, server, usages, asPerson, delivered };
+}
+
+test("a new deck is built in the editor, saved and delivered once, and one undo takes the run back", async () => {
+  const { model, id, projectPath, run, usages, asPerson, delivered } = await withEditor();
+  const path = join(projectPath, "output", "新品.pptx");
+  await run(
+    NEW_DECK,
+    page("市场"),
+    page("计划"),
+    ["snapshot_slide", { slideIndex: 1 }],
+    ["send_file_to_user", { paths: [path] }],
+  );
+
+  const saved = readdirSync(dirname(path)).map((name) => join(dirname(path), name));
+  expect(await delivered()).toMatchObject([{ paths: saved, metadata: { pptxArtifactRole: "generated" } }]);
+  expect(await textOf(saved[0])).toMatch(/市场.*计划/s);
+  expect(model.requests.map(({ tools }) => tools.includes("append_slide"))).toEqual([false, true]);
+  expect(model.requests[1]?.tools).not.toContain("begin_ai_run");
+  expect(model.requests[1]?.images).toHaveLength(1);
+  expect(usages.flatMap(({ owners }) => owners)).toContainEqual(
+    expect.objectContaining({ threadId: id, surface: { surfaceId: "新品.pptx", surfaceEpoch: 1 } }),
+  );
+  expect(usages.at(-1)?.owners).toEqual([]);
+  const person = asPerson("新品.pptx");
+  expect(person.pages()).toBe(3);
+  await person.undo();
+  expect(person.pages()).toBe(1);
+});
+
+test("an attached deck stays as it was, and the copy that the save answers is delivered", async () => {
+  const { client, projectPath, begin, delivered } = await withEditor();
+  const deck = reportDeck();
+  const attachments = [await client.upload("年报.pptx", deck)];
+  await begin([["open_pptx", { workingPath: "input/年报.pptx" }], page("展望"), NEW_DECK, page("另一份")], {
+    attachments,
+  });
+
+  const [edited, second] = (await delivered()).map(({ paths }) => paths[0] ?? "");
+  expect(edited).toMatch(/output.年报_\d+_\d+\.pptx$/);
+  expect(await textOf(edited)).toMatch(/Annual report.*展望/s);
+  expect(await textOf(second)).toContain("另一份");
+  expect(readFileSync(join(projectPath, "input", "年报.pptx")).equals(deck)).toBe(true);
+});
+
+test("a request from an editor begins bound to its deck, and gets no other tools", async () => {
+  const { model, run, begin, outputs, delivered, asPerson } = await withEditor();
+  await run(NEW_DECK, ["get_deck_outline", {}]);
+  expect(await delivered()).toEqual([]);
+
+  const pptxTranslation = { scope: "deck" as const, targetLanguage: "英语", slideIds: ["s_1"] };
+  const from = (surfaceId: string) => ({
+    pptxSurface: { surfaceId, surfaceEpoch: 1 },
+    toolVisibilityProfile: "pptx_translation" as const,
+    pptxTranslation,
+  });
+  await begin([page("Market"), ["write_file", { path: "a.txt", content: "" }]], from("新品.pptx"));
+  expect((await outputs())[1]).toContain("No tool named write_file");
+  expect(model.requests.at(-1)?.userTexts.at(-1)).toContain("英语");
+  expect(await textOf((await delivered())[0]?.paths[0])).toContain("Market");
+
+  await begin([page("Lost")], from("closed.pptx"));
+  expect((await outputs())[0]).toContain("No tool named append_slide");
+  expect(model.requests.at(-1)?.userTexts.at(-1)).toContain("has been closed");
+  expect(asPerson("新品.pptx").pages()).toBe(2);
+});
+
+test.each(["a stop", "a question"])("after %s in mid-edit the pages stay, and the person can edit", async (event) => {
+  const { client, model, id, params, asPerson } = await withEditor();
+  const ask = { name: "ask_user_question", input: { questions: [{ header: "", question: "继续吗？", options: [] }] } };
+  model.script(
+    { toolCalls: [NEW_DECK, page("市场")].map(([name, input]) => ({ name, input })) },
+    event === "a question" ? { toolCalls: [ask] } : { hold: true },
+  );
+  await client.send(id, "做一份演示");
+  await until(() => expect(model.requests).toHaveLength(2));
+  const person = asPerson("新品.pptx");
+  if (event === "a question") {
+    await until(async () => expect((await client.call("pendingQuestions", {})).pending).toHaveLength(1));
+  } else {
+    await expect(person.undo()).rejects.toThrow();
+    await client.call("stopTurn", { params });
+  }
+  expect(person.pages()).toBe(2);
+  await person.undo();
+  expect(person.pages()).toBe(1);
+});
+
+test.each([1, 99])("a save that fails %i times is tried again, and never passed off as done", async (failures) => {
+  let left = failures;
+  const { client, id, run, delivered, asPerson } = await withEditor(async () => {
+    if (left-- > 0) throw new Error("The editor is busy");
+  });
+  await run(NEW_DECK, page("市场"));
+  const notices = (await answered(client, id))?.extra?.notices ?? [];
+  expect([(await delivered()).length, notices.length]).toEqual(failures === 1 ? [1, 0] : [0, 1]);
+  expect(asPerson("新品.pptx").pages()).toBe(2);
+});
+
+test("without the editor a turn goes on, and the model hears why it can't open a deck", async () => {
+  const { server, run } = await withEditor();
+  await server.close();
+  expect(await run(NEW_DECK)).toEqual([expect.stringContaining("The slides editor cannot be reached")]);
+});

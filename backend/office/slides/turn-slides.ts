@@ -1,0 +1,177 @@
+/** A turn's work in the slides editor: which presentation it holds, and what becomes of that when it ends. */
+import { existsSync } from "node:fs";
+import type { AgentToolDef, JsonObject } from "../../../ai-core/index.ts";
+import { removeQuietly } from "../../../pptx-runtime/src/host-services/index.ts";
+import type { Send, Thread } from "../../../shared/conversation/index.ts";
+import { compact } from "../../../shared/index.ts";
+import type { SurfaceHandle } from "../../../shared/surfaces/index.ts";
+import type { ToolResult } from "../../agents/tools/tool.ts";
+import { logFailure } from "../../log.ts";
+import type { Backend } from "../../state.ts";
+import type { Reply } from "../../turns/reply.ts";
+import { confirmSave } from "../saves.ts";
+import { DeckSession } from "./deck-session.ts";
+import { SlidesRefusal, type SlidesServer } from "./slides-server.ts";
+
+export type SlidesRequest = Pick<Send, "pptxSurface" | "toolVisibilityProfile" | "pptxTranslation">;
+
+interface Deck {
+  readonly session: DeckSession;
+  /** The blank file that it began as, when this turn made it. */
+  readonly blank?: string | undefined;
+  /** As it was opened, and as it has been saved. The file of a surface is known only once it is saved. */
+  readonly paths: Set<string>;
+  isDelivered: boolean;
+}
+
+const NOT_SAVED_NOTICE = "演示文稿未能自动保存，请在编辑器中检查并保存。";
+
+export class TurnSlides {
+  readonly #backend: Backend;
+  readonly #thread: Thread;
+  readonly #reply: Reply;
+  readonly #request: SlidesRequest;
+  #deck: Deck | undefined;
+  #isOver = false;
+
+  constructor(backend: Backend, thread: Thread, reply: Reply, request: SlidesRequest) {
+    this.#backend = backend;
+    this.#thread = thread;
+    this.#reply = reply;
+    this.#request = request;
+  }
+
+  get isAvailable(): boolean {
+    return this.#backend.slidesServer !== undefined;
+  }
+
+  /** The request came from an editor, and is about its presentation alone. */
+  get isConfined(): boolean {
+    return this.#request.toolVisibilityProfile !== undefined;
+  }
+
+  get tools(): AgentToolDef[] {
+    return this.#deck?.session.tools ?? [];
+  }
+
+  /** For the model, with the person's message. */
+  get situation(): string {
+    const { pptxSurface, pptxTranslation } = this.#request;
+    const { coWriting, pptxLastModified } = this.#thread;
+    const facts = [
+      pptxSurface &&
+        (this.#deck
+          ? "The presentation that the person is looking at is open for you; it needs no open_pptx."
+          : "The presentation that the person was looking at has been closed since."),
+      pptxTranslation && `Translate exactly these pages, keeping their layout: ${JSON.stringify(pptxTranslation)}`,
+      !this.#deck &&
+        coWriting?.documentType === "pptx" &&
+        `The person provided the presentation ${coWriting.copyPath}.`,
+      !this.#deck && pptxLastModified && `The presentation saved last, to go on from, is ${pptxLastModified.path}.`,
+    ].filter(Boolean);
+    return facts.length > 0 ? `[System] ${facts.join(" ")}` : "";
+  }
+
+  /** Takes up the presentation that was beside the thread when the message was sent. Never fails. */
+  async begin(surface = this.#request.pptxSurface): Promise<void> {
+    if (!surface || !this.isAvailable) return;
+    try {
+      const session = await this.#lease(surface);
+      this.#deck = { session, paths: new Set(), isDelivered: false };
+    } catch (error) {
+      await this.#server.endUse(this.#reply.invocationId);
+      if (!(error instanceof SlidesRefusal)) return logFailure("taking up a presentation", error);
+      // A rebuilt surface may show another presentation than the one that an editor's request was about.
+      if (error.currentSurface && !this.isConfined) await this.begin(error.currentSurface);
+    }
+  }
+
+  /** Each presentation gets a lease of its own, so nothing of the one before has to be carried over. */
+  async open(
+    request: { workingPath: string; createIfMissing?: boolean; slideCount?: number },
+    signal: AbortSignal,
+  ): Promise<void> {
+    const { workingPath } = request;
+    await this.deliverEdits();
+    await this.#leave();
+    const blank = existsSync(workingPath) ? undefined : workingPath;
+    const session = await this.#lease(undefined);
+    this.#deck = { session, blank, paths: new Set([workingPath]), isDelivered: false };
+    try {
+      const surface = await session.open(compact(request), signal);
+      await this.#server.beginUse(this.#reply.invocationId, this.#thread.id, surface);
+    } catch (error) {
+      await this.#leave();
+      throw error;
+    }
+  }
+
+  call(tool: AgentToolDef, input: JsonObject): Promise<ToolResult> {
+    return this.#openDeck.session.call(tool, input);
+  }
+
+  /** Answers the path that was saved to, which is a new one after the first edit. */
+  async save(): Promise<string> {
+    const deck = this.#openDeck;
+    const { workingPath, saveReceipt } = await deck.session.save();
+    // The page confirms it too, but may be closed.
+    if (saveReceipt)
+      await confirmSave(this.#backend, saveReceipt).catch((error) => logFailure("confirming a save", error));
+    if (deck.blank && deck.blank !== workingPath) await removeQuietly(deck.blank);
+    if (!deck.isDelivered || !deck.paths.has(workingPath)) {
+      const metadata = { pptxArtifactRole: deck.blank ? "generated" : "modified", pptxOpenMode: "editor" } as const;
+      this.#reply.add({ type: "send_file_ready", paths: [workingPath], metadata });
+    }
+    deck.paths.add(workingPath);
+    deck.isDelivered = true;
+    return workingPath;
+  }
+
+  /** Answers the paths that the delivered presentation goes by. */
+  async deliverEdits(): Promise<string[]> {
+    if (this.#deck?.session.isEdited) await this.save();
+    return this.#deck?.isDelivered ? [...this.#deck.paths] : [];
+  }
+
+  /** For a turn that waits for the person, who may want to edit meanwhile. */
+  async pause(): Promise<void> {
+    await this.#deck?.session.commit().catch((error) => logFailure("committing a run", error));
+  }
+
+  /** Work that was broken off stays in the editor, one undo away, and is not delivered. Never fails. */
+  async finish(isComplete: boolean): Promise<void> {
+    try {
+      await (isComplete ? this.deliverEdits() : this.pause());
+    } catch (error) {
+      logFailure("saving a presentation", error);
+      this.#reply.add({ type: "system_info", notice: { variant: "warning", content: NOT_SAVED_NOTICE } });
+    }
+    this.#isOver = true;
+    await this.#leave();
+  }
+
+  get #server(): SlidesServer {
+    if (!this.#backend.slidesServer) throw new Error("There is no slides editor here");
+    return this.#backend.slidesServer;
+  }
+
+  get #openDeck(): Deck {
+    if (!this.#deck) throw new Error("No presentation is open");
+    return this.#deck;
+  }
+
+  async #lease(surface: SurfaceHandle | undefined): Promise<DeckSession> {
+    await this.#server.beginUse(this.#reply.invocationId, this.#thread.id, surface);
+    const session = await DeckSession.begin(this.#server, this.#thread, surface);
+    if (!this.#isOver) return session;
+    await session.end();
+    throw new Error("The turn has ended");
+  }
+
+  async #leave(): Promise<void> {
+    const deck = this.#deck;
+    this.#deck = undefined;
+    await deck?.session.end();
+    await this.#backend.slidesServer?.endUse(this.#reply.invocationId);
+  }
+}

@@ -1,0 +1,89 @@
+/** From what an agent says of its sources and its reasoning to the files beside its report. */
+import { z } from "zod";
+import { getOrCreate } from "../../shared/index.ts";
+import { type CitationAnchor, GRAPH_LIMITS, NODE_TYPES, type ReportCitations } from "../../shared/reports/index.ts";
+
+const SourceSchema = z.object({
+  number: z.int().min(1),
+  url: z.string().describe("As it stands in the report's links"),
+  title: z.string(),
+  source: z.string().optional().describe("The publisher, or the file's name"),
+  snippet: z.string().optional().describe("The words of the source that bear the claim out"),
+});
+type Source = z.infer<typeof SourceSchema>;
+
+const InferenceSchema = z.object({
+  id: z.int().min(1),
+  conclusion: z.string(),
+  inference: z.string().describe("The reasoning, in a few sentences"),
+  nodes: z
+    .array(
+      z.object({
+        id: z.string().min(1),
+        type: z.enum(NODE_TYPES).describe("programmer_node is a calculation"),
+        label: z.string(),
+        number: z.int().optional().describe("For a citation_node, that of its source"),
+      }),
+    )
+    .min(1)
+    .max(GRAPH_LIMITS.nodes),
+  edges: z
+    .array(z.object({ source: z.string(), target: z.string(), label: z.string().optional() }))
+    .max(GRAPH_LIMITS.edges),
+});
+type Inference = z.infer<typeof InferenceSchema>;
+
+export const EvidenceSchema = z.object({
+  sources: z.array(SourceSchema),
+  inferences: z.array(InferenceSchema).max(GRAPH_LIMITS.graphs).default([]),
+});
+
+const CITATION_LINK = /\[\\?\[(\d+)\\?\]\]\(/g;
+
+export function citationsOf(report: string, sources: readonly Source[]): ReportCitations {
+  const counts = new Map<Source, { seen: number }>();
+  const anchors: CitationAnchor[] = [];
+  for (const { 0: opening, 1: digits, index } of report.matchAll(CITATION_LINK)) {
+    const leadsTo = ({ url }: Source) =>
+      [`${url})`, `<${url}>)`].some((rest) => report.startsWith(rest, index + opening.length));
+    const source = sources.find((one) => one.number === Number(digits) && leadsTo(one));
+    if (!source) continue;
+    const occurrence = getOrCreate(counts, source, () => ({ seen: 0 })).seen++;
+    anchors.push({
+      id: source.number,
+      reference_index: source.number,
+      url: source.url,
+      ordinal: anchors.length,
+      occurrence,
+    });
+  }
+  const citations = sources.map(({ number, ...rest }) => ({ id: number, ...rest }));
+  return { schema_version: "1.1", citations, citation_anchors: anchors };
+}
+
+export function graphsOf(inferences: readonly Inference[], sources: readonly Source[]) {
+  const graphs = inferences.map(({ id, nodes, edges, ...texts }) => ({
+    inference_id: id,
+    ...texts,
+    nodes: nodes.map(({ number, ...node }) => {
+      const { url, source, title } = sources.find((one) => one.number === number) ?? {};
+      return { ...node, url, source, title };
+    }),
+    edges: edges.map((edge, index) => ({ id: `e${index}`, ...edge })),
+  }));
+  return { schema_version: 1, graphs };
+}
+
+const escaped = (text: string) => text.replace(/[&<>]/g, (sign) => `&#${sign.charCodeAt(0)};`);
+
+/** For whoever opens it outside this program, where no graph is drawn. */
+export function inferencePage({ conclusion, inference, nodes }: Inference): string {
+  return `<!doctype html>
+<meta charset="utf-8">
+<title>${escaped(conclusion)}</title>
+<body style="max-width: 44em; margin: 2em auto; padding: 0 1em; font: 15px/1.7 sans-serif">
+<h2>${escaped(conclusion)}</h2>
+<p>${escaped(inference)}</p>
+<ol>${nodes.map(({ label }) => `<li>${escaped(label)}</li>`).join("")}</ol>
+`;
+}

@@ -1,0 +1,29 @@
+import { UPLOAD_MAX_BYTES } from "../../shared/conversation/index.ts";
+import { MIB } from "../../shared/index.ts";
+import { refuse } from "./handlers.ts";
+
+const MAX_JSON_BYTES = 4 * MIB;
+const MAX_FORM_BYTES = UPLOAD_MAX_BYTES + MIB;
+
+export async function readJsonBody(request: Request): Promise<unknown> {
+  const bytes = (await readAtMost(request, MAX_JSON_BYTES)) ?? refuse("TOO_LARGE");
+  return new Response(bytes).json().catch(() => refuse("INVALID_REQUEST"));
+}
+
+export async function readFormBody(request: Request): Promise<unknown> {
+  const bytes = (await readAtMost(request, MAX_FORM_BYTES)) ?? refuse("UPLOAD_TOO_LARGE");
+  const headers = { "Content-Type": request.headers.get("Content-Type") ?? "" };
+  return new Response(bytes, { headers }).formData().then(Object.fromEntries, () => refuse("INVALID_REQUEST"));
+}
+
+/** A body that is too large is read to its end without being kept, so that its sender hears the refusal. */
+async function readAtMost(request: Request, limit: number): Promise<Buffer<ArrayBuffer> | undefined> {
+  const chunks: Uint8Array[] = [];
+  let size = 0;
+  const write = (chunk: Uint8Array) => {
+    size += chunk.length;
+    if (size <= limit) chunks.push(chunk);
+  };
+  await request.body?.pipeTo(new WritableStream({ write }));
+  return size <= limit ? Buffer.concat(chunks) : undefined;
+}

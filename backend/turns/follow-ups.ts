@@ -1,0 +1,96 @@
+/** What the person adds while a turn runs. It joins the history at once, and reaches the model with its next request. */
+import { randomUUID } from "node:crypto";
+import {
+  type ChatMessage,
+  type FollowUp,
+  type Steering,
+  type TurnOutcome,
+  threadRoom,
+} from "../../shared/conversation/index.ts";
+import { compact } from "../../shared/index.ts";
+import { attach } from "../office/copies.ts";
+import { refuse } from "../server/handlers.ts";
+import type { Backend } from "../state.ts";
+import { findMessage, saveMessage, userMessage } from "../threads/messages.ts";
+import { threadById } from "../threads/threads.ts";
+import { instructionOf } from "./instruction.ts";
+import { announceQueue, recordSend, removeWaiting, sentBefore, waitingMessages } from "./queue.ts";
+
+export async function sendFollowUp(
+  backend: Backend,
+  threadId: string,
+  invocationId: string,
+  body: FollowUp,
+): Promise<ChatMessage> {
+  const { clientMessageId, content, attachments = [], queueEntryId } = body;
+  const thread = threadById(backend, threadId);
+  const queued = waitingMessages(backend, threadId).find(({ id }) => id === queueEntryId);
+  const said = queued ?? { id: randomUUID(), content, inputs: await attach(backend, threadId, attachments) };
+  const instruction = await instructionOf(thread, said);
+
+  // Nothing waits from here on, so the turn can't end between the check and the hand-over.
+  const earlier = findFollowUp(backend, threadId, clientMessageId);
+  if (earlier) return earlier;
+  if (!queueEntryId && !instruction.text.trim()) refuse("INVALID_REQUEST");
+  const turn = backend.turns.get(threadId);
+  if (turn?.reply.invocationId !== invocationId || !turn.takesFollowUps) return refuse("TURN_ENDED");
+  const { agentId } = turn.request;
+  const steering = {
+    inputId: said.id,
+    clientMessageId,
+    invocationId,
+    agentId,
+    status: "accepted",
+    updatedAt: Date.now(),
+  } as const;
+  const { idempotencyKey, agentContent } = queued ?? {};
+  const message = userMessage(said, compact({ targetAgents: [agentId], steering, idempotencyKey, agentContent }));
+  backend.store.transaction(() => {
+    if (queueEntryId && !removeWaiting(backend, threadId, queueEntryId)) refuse("ALREADY_STARTED");
+    recordSend(backend, threadId, sendKey(clientMessageId), message.id);
+    publish(backend, threadId, message);
+  });
+  turn.addFollowUp(message.id, instruction);
+  if (queueEntryId) announceQueue(backend, threadId, { action: "removed" });
+  return message;
+}
+
+export function findFollowUp(backend: Backend, threadId: string, clientMessageId: string): ChatMessage | undefined {
+  const id = sentBefore(backend, threadId, sendKey(clientMessageId));
+  return id === undefined ? undefined : findMessage(backend.store, id);
+}
+
+export function markApplied(backend: Backend, threadId: string, inputId: string): void {
+  settle(backend, threadId, findMessage(backend.store, inputId), { status: "applied" });
+}
+
+/** When a turn has ended, what it had not taken up yet is never applied. */
+export function closeFollowUps(backend: Backend, threadId: string, replyId: string, reason: TurnOutcome): void {
+  const later = backend.store.records<ChatMessage>(
+    "SELECT record FROM messages WHERE thread_id = ? AND position > (SELECT position FROM messages WHERE id = ?)",
+    threadId,
+    replyId,
+  );
+  for (const message of later) settle(backend, threadId, message, { status: "not_applied", reason });
+}
+
+function settle(
+  backend: Backend,
+  threadId: string,
+  message: ChatMessage | undefined,
+  outcome: Pick<Steering, "status" | "reason">,
+): void {
+  const before = message?.extra?.steering;
+  if (!message || before?.status !== "accepted") return;
+  const steering = compact({ ...before, ...outcome, updatedAt: Math.max(Date.now(), before.updatedAt + 1) });
+  publish(backend, threadId, { ...message, extra: { ...message.extra, steering } });
+}
+
+function publish({ store, pages }: Backend, threadId: string, message: ChatMessage): void {
+  saveMessage(store, threadId, message);
+  pages.to(threadRoom(threadId)).emit("user_message", { threadId, message });
+}
+
+function sendKey(clientMessageId: string): string {
+  return `follow-up:${clientMessageId}`;
+}

@@ -1,0 +1,46 @@
+import type { Locator } from "playwright-core";
+import { expect, test } from "vitest";
+import { sidebarOf, startChat } from "../driver/index.ts";
+import { testHome } from "../driver/test-home.ts";
+import { storeLongThread } from "./long-thread.ts";
+
+test("a search leads to its words far back in a thread, to copy or delete; a task leads to its row", async () => {
+  const home = testHome();
+  await storeLongThread(home, "很长的会话", 160);
+  const chat = await startChat(home);
+  const { page, list } = chat;
+  const search = sidebarOf(page).getByRole("searchbox");
+  async function isInSight(thing: Locator) {
+    const [at, box] = await Promise.all([thing.boundingBox(), list.boundingBox()]);
+    return at !== null && box !== null && at.y > box.y && at.y + at.height < box.y + box.height;
+  }
+
+  await search.fill("回答 12。");
+  await chat.open("很长的会话");
+  await expect.poll(() => isInSight(list.locator("mark"))).toBe(true);
+
+  const question = chat.questions.filter({ hasText: "问题 12。" });
+  await question.getByText("问题 12。").click({ button: "right" });
+  await page.getByRole("menuitem", { name: "复制" }).click();
+  await expect
+    .poll(() => chat.launcher.invoke({ channel: "clipboard.readText" }))
+    .toMatchObject({ data: { text: expect.stringContaining("问题 12。") } });
+
+  await question.getByRole("button", { name: "删除" }).click();
+  await page.getByRole("alertdialog").getByRole("button", { name: "删除" }).click();
+  await question.waitFor({ state: "detached" });
+  await list.getByText("回答 12。").waitFor({ state: "detached" });
+  await list.getByText("问题 13。").waitFor();
+  await search.fill("");
+
+  const tasks = [{ id: "1", subject: "核对数据", status: "completed" }];
+  await chat.goHome();
+  await chat.ask(
+    "写长一点",
+    { toolCalls: [{ name: "update_tasks", input: { tasks } }] },
+    { text: "一段。\n\n".repeat(80) },
+  );
+  await page.getByRole("button", { name: "任务列表", pressed: false }).click();
+  await page.getByRole("listitem").getByRole("button", { name: "核对数据" }).click();
+  await expect.poll(() => isInSight(list.getByText("核对数据"))).toBe(true);
+});

@@ -1,0 +1,79 @@
+import { expect, test } from "vitest";
+import { pickFromMenu, pickFromUserMenu, sidebarOf, startLauncher } from "../driver/index.ts";
+import { testHome } from "../driver/test-home.ts";
+import { askBackend, startThread } from "./behind-the-page.ts";
+
+test("the page answers the desktop, keeps its looks, and lets in only who is logged in", async () => {
+  const { program, window, page } = await startLauncher(testHome());
+  const desktop = (channel: string) =>
+    page.evaluate<Record<string, string>>(`quorvelDesktop.invoke({ channel: "${channel}" }).then(({ data }) => data)`);
+  const go = (path: string) => page.goto(new URL(path, page.url()).href);
+  await sidebarOf(page).waitFor();
+  await expect.poll(() => desktop("recovery.getState")).toMatchObject({ handshake: { complete: true } });
+
+  const id = await startThread(page, "季度报告");
+  await go(`/thread/${id}`);
+  const heading = page.getByRole("heading", { name: "季度报告" });
+  await heading.waitFor();
+
+  // A session that has lapsed is renewed without a word, on the same screen.
+  await askBackend(page, "logout", {});
+  await expect.poll(() => askBackend(page, "loginState", {})).toMatchObject({ islogin: true });
+  await heading.waitFor();
+
+  // The colours are right before the page's script has run.
+  await pickFromUserMenu(page, "主题", "深色");
+  await page.locator("html[data-ui-theme=dark]").waitFor();
+  await window.route("**/assets/index-*.js", (route) => route.fulfill({ contentType: "text/javascript" }), {
+    times: 1,
+  });
+  await go("/models");
+  expect(await page.evaluate("getComputedStyle(document.body).backgroundColor")).toBe("rgb(22, 24, 28)");
+
+  // A screen that breaks says so, and the launcher's log hears of it.
+  const broken = { models: [{ name: "small", baseUrl: "nowhere", labels: [] }], keysPersist: true };
+  await window.route("**/api/model-configs", (route) => route.fulfill({ json: broken }));
+  await go("/models");
+  await page.getByRole("heading", { name: "页面出错了" }).waitFor();
+  await expect.poll(() => program.home.log).toContain("[RouteErrorBoundary]");
+  await window.unrouteAll({ behavior: "wait" });
+
+  // An editor's view makes way for as long as a menu touches its slot.
+  await go("/");
+  await sidebarOf(page).waitFor();
+  await page.evaluate(`document.querySelector("aside").setAttribute("data-native-surface-slot", "")`);
+  const overlays = () =>
+    page.evaluate(`pptxSurface.invoke({ kind: "release-overlay", overlayToken: "none" }).then(({ data }) => data)`);
+  await sidebarOf(page).getByRole("button", { name: "用户菜单" }).click();
+  await expect.poll(overlays).toMatchObject({ activeOverlayCount: 1 });
+  await pickFromMenu(page, "回收站");
+  await expect.poll(overlays).toMatchObject({ activeOverlayCount: 0 });
+
+  // Who logs out stays out.
+  await pickFromUserMenu(page, "退出登录");
+  await page.waitForURL("**/login");
+  await go("/login/callback?code=made&state=up");
+  await page.getByText("登录链接已失效").waitFor();
+  await page.getByRole("button", { name: "重新登录" }).click();
+  await page.getByRole("button", { name: "进入 Lumaro" }).waitFor();
+  await expect(askBackend(page, "listThreads", {})).rejects.toThrow("UNAUTHENTICATED");
+
+  // A callback that arrives twice is exchanged once, and leaves no token where a script could read it.
+  const exchanges: string[] = [];
+  window.on("request", (request) => request.url().endsWith("/api/login/callback") && exchanges.push(request.url()));
+  const callback = `/login/callback?${new URLSearchParams(await desktop("login.requestCode"))}`;
+  for (const _ of [1, 2]) {
+    await go(callback);
+    await sidebarOf(page).getByRole("link", { name: "季度报告" }).waitFor();
+  }
+  expect(exchanges).toHaveLength(1);
+  const session = (await window.context().cookies()).find(({ name }) => name === "qv_sid")?.value ?? "";
+  expect(await page.evaluate("JSON.stringify([localStorage, sessionStorage, document.cookie])")).not.toContain(session);
+
+  await pickFromUserMenu(page, "字体大小", "大");
+  await expect.poll(() => desktop("fontScale.get")).toBe(1.15);
+
+  // Last, since a further launch may reach the page twice.
+  program.launchAgain([`quorvel://notification?threadId=${id}`]);
+  await heading.waitFor();
+});

@@ -1,0 +1,225 @@
+import { readFileSync } from "node:fs";
+import { expect, test } from "vitest";
+import type { ScriptedCall } from "../../ai-core/testing/index.ts";
+import { textBox } from "../../pptx-runtime/src/mcp/testing/decks.ts";
+import { unzipParts } from "../../pptx-runtime/testing/index.ts";
+import { deferred } from "../../shared/index.ts";
+import {
+  Chat,
+  closeDialogOf,
+  closePanelTab,
+  editorInPanel,
+  fileCards,
+  freePort,
+  panelOf,
+  panelTab,
+  pickPath,
+  resizeWindow,
+  restart,
+  type SlidesEditor,
+  shownPath,
+  sidebarOf,
+  startChat,
+  startLauncher,
+  surfacesOf,
+  threadListOf,
+  until,
+} from "../driver/index.ts";
+import { deckSaying, homeWithoutAutosave, setText, shown, textInFile } from "../slides-host/behind-the-page.ts";
+
+const newDeck = (name: string): ScriptedCall => ({
+  name: "open_pptx",
+  input: { workingPath: `output/${name}.pptx`, createIfMissing: true },
+});
+const page = (text: string): ScriptedCall => ({ name: "append_slide", input: { ops: [textBox(text)], unit: "px" } });
+
+function textsIn(path: string): string[] {
+  const slides = [...unzipParts(readFileSync(path))].filter(([name]) => /^ppt\/slides\/slide\d+\.xml$/.test(name));
+  return slides.flatMap(([, xml]) => /<a:t>([^<]*)/.exec(Buffer.from(xml).toString())?.[1] ?? []).sort();
+}
+
+const hasSlides = (editor: SlidesEditor, count: number) => editor.page.getByText(`共 ${count} 张`).waitFor();
+
+/** A deck that has been saved gets the time into its name. */
+const saved = (name: string) => new RegExp(`${name}_\\d+`);
+
+/** The person's edit is refused for as long as an agent's run holds the document. */
+async function editsAgain(editor: SlidesEditor, text: string): Promise<void> {
+  await until("the person's edit", async () => {
+    await setText(editor, text).catch(() => {});
+    return (await shown(editor)).includes(text);
+  });
+}
+
+async function lastRequestAfter(chat: Chat, act: () => Promise<unknown>) {
+  const count = chat.model.requests.length;
+  chat.model.script({ text: `答复${count}` });
+  await act();
+  await chat.list.getByText(`答复${count}`).waitFor();
+  await chat.idle();
+  expect(chat.model.requests).toHaveLength(count + 1);
+  return chat.model.requests[count]!;
+}
+
+test("slides appear beside the thread as they are made, the editor can ask back, and a restart keeps them", async () => {
+  const home = homeWithoutAutosave();
+  const chat = await startChat(home, { QUORVEL_WEB_PORT: await freePort() });
+  const pause = deferred<void>();
+  chat.model.script(
+    { toolCalls: [newDeck("新品")] },
+    { toolCalls: [page("Market")] },
+    { toolCalls: [page("Product"), page("Plan")], hold: pause.promise },
+    { text: "三页都做好了。" },
+  );
+  await chat.send("做三页幻灯片");
+  await hasSlides(await editorInPanel(chat.launcher, "新品"), 2);
+  pause.resolve();
+  await chat.list.getByText("三页都做好了。").waitFor();
+  await chat.idle();
+  const editor = await editorInPanel(chat.launcher, saved("新品"));
+  await hasSlides(editor, 4);
+  expect(textsIn(editor.path)).toEqual(["Market", "Plan", "Product"]);
+  expect(await surfacesOf(chat.launcher)).toHaveLength(1);
+
+  await editor.page.getByRole("treeitem").nth(1).click();
+  await editor.page.getByText("第 2 张，").waitFor();
+  await editor.tab("审阅");
+  const translation = await lastRequestAfter(chat, async () => {
+    await editor.button("翻译").click();
+    await editor.page.getByText("英语", { exact: true }).click();
+  });
+  expect([translation.tools.includes("read_slide"), translation.tools.includes("write_file")]).toEqual([true, false]);
+  const check = await lastRequestAfter(chat, () => editor.button("事实核查").click());
+  expect(check.userTexts.at(-1)).toContain("不要修改文稿");
+  const edit = await lastRequestAfter(chat, async () => {
+    await editor.click([90, 90]);
+    await editor.press("Escape");
+    await editor.press("ControlOrMeta+a");
+    await editor.button("AI 修改所选").click();
+    await editor.page.getByRole("dialog").getByRole("textbox").fill("改成红色");
+    await editor.button("发送").click();
+  });
+  expect(edit.userTexts.at(-1)).toMatch(/页码：2；选中元素映射：\[\{"sourceId".*\n用户指令：改成红色/s);
+  await chat.questions.getByText("改成红色", { exact: true }).waitFor();
+
+  const again = await restart(chat.launcher);
+  await threadListOf(again.page).getByRole("link", { name: "做三页幻灯片" }).click();
+  await hasSlides(await editorInPanel(again, saved("新品")), 4);
+  await panelOf(again.page)
+    .getByRole("button", { name: /^关闭 新品/ })
+    .click();
+  await panelOf(again.page).waitFor({ state: "detached" });
+  await fileCards(new Chat(again, chat.model)).getByRole("button").first().press("Enter");
+  await hasSlides(await editorInPanel(again, saved("新品")), 4);
+});
+
+test("an uploaded deck stays as it was; a run is one undo step, and leaves the editor free however it ends", async () => {
+  const home = homeWithoutAutosave();
+  const chat = await startChat(home);
+  const original = deckSaying("Original");
+  const chooser = chat.window.waitForEvent("filechooser");
+  await chat.page.getByRole("button", { name: "上传 PPT" }).click();
+  await (await chooser).setFiles(home.write("年报.pptx", original));
+  const base = await editorInPanel(chat.launcher, "年报.pptx");
+
+  await chat.ask("加两页", { toolCalls: [page("One"), page("Two")] }, { text: "加好了。" });
+  const editor = await editorInPanel(chat.launcher, saved("年报"));
+  expect(textsIn(editor.path)).toEqual(["One", "Original", "Two"]);
+  expect(readFileSync(base.path).equals(original)).toBe(true);
+  await editor.button("撤销").click();
+  await hasSlides(editor, 1);
+
+  chat.model.script({ toolCalls: [page("Stopped")] }, { text: "还在做", hold: true });
+  await chat.send("再加一页");
+  await chat.list.getByText("还在做").waitFor();
+  await chat.stopButton.click();
+  await editsAgain(editor, "AfterStop");
+  await chat.idle();
+
+  const away = deferred<void>();
+  chat.model.script({ toolCalls: [newDeck("附录"), page("Away")], hold: away.promise }, { text: "附录好了。" });
+  await chat.send("另做附录");
+  await chat.goHome();
+  away.resolve();
+  await until("the saved appendix", async () =>
+    (await surfacesOf(chat.launcher)).some(({ title }) => saved("附录").test(title)),
+  );
+  expect(chat.page.url()).not.toMatch(/thread|slides/);
+  await chat.open("年报");
+  expect(textsIn(await shownPath(chat.page, saved("附录")))).toEqual(["Away"]);
+  await chat.idle();
+
+  await panelOf(chat.page).getByRole("button", { name: /^年报/ }).click();
+  await editorInPanel(chat.launcher, "年报");
+  chat.model.script({ toolCalls: [page("Killed")] }, { text: "做到一半", hold: true });
+  await chat.send("最后一页");
+  await chat.list.getByText("做到一半").waitFor();
+  process.kill(chat.launcher.services.ApiPid, "SIGKILL");
+  await editsAgain(editor, "AfterKill");
+});
+
+test("the person's own decks follow their slot, close as they decide, and make room without loss", async () => {
+  const home = homeWithoutAutosave();
+  const [a = "", b = "", c = ""] = ["a", "b", "c"].map((name) => home.write(`${name}.pptx`, deckSaying("Original")));
+  const launcher = await startLauncher(home, { args: [a], env: { QUORVEL_PPTX_MAX_RESIDENT_SURFACES: "2" } });
+  const { page: shell, window } = launcher;
+  async function open(path: string, name: string) {
+    await panelOf(shell).getByRole("button", { name: "打开演示文稿…" }).click();
+    await pickPath(window, path);
+    return editorInPanel(launcher, name);
+  }
+  async function answer(name: string, button: string) {
+    await closePanelTab(shell, name);
+    const question = await closeDialogOf(launcher);
+    // Until the browser has composited the view, it hands a click to the one beneath.
+    await until("the answer", async () => {
+      await question
+        .getByRole("button", { name: button, exact: true })
+        .press("Enter", { timeout: 1000 })
+        .catch(() => {});
+      return (await surfacesOf(launcher)).every(({ pendingClose }) => pendingClose === null);
+    });
+  }
+
+  const first = await editorInPanel(launcher, "a.pptx");
+  const view = await first.page.frameElement();
+  const overhang = async () => {
+    const [slot, placed] = await Promise.all([
+      shell.locator("[data-native-surface-slot]").boundingBox(),
+      view.boundingBox(),
+    ]);
+    const sides = ["x", "y", "width", "height"] as const;
+    return Math.max(...sides.map((side) => Math.abs((slot?.[side] ?? 0) - (placed?.[side] ?? -99))));
+  };
+  await resizeWindow(window, 1200, 760);
+  await expect.poll(overhang).toBeLessThan(2);
+  // By key, since the browser may hand a click to where a view has just been.
+  await sidebarOf(shell).getByRole("link", { name: "模型" }).press("Enter");
+  await shell.getByRole("heading", { name: "模型", exact: true }).waitFor();
+  await expect.poll(() => view.isVisible()).toBe(false);
+  await sidebarOf(shell).getByRole("link", { name: "演示文稿" }).press("Enter");
+  await launcher.invoke({ channel: "fontScale.set", payload: { value: 1.15 } });
+  await expect.poll(() => view.isVisible()).toBe(true);
+  await expect.poll(() => shell.evaluate("innerWidth")).toBeLessThan(1100);
+  await expect
+    .poll(async () => Math.round(((box) => (box?.x ?? 0) + (box?.width ?? 0))(await view.boundingBox()) / 4))
+    .toBe(300);
+  await launcher.invoke({ channel: "fontScale.set", payload: { value: 1 } });
+  await expect.poll(overhang).toBeLessThan(2);
+
+  await setText(first, "Reclaimed");
+  const second = await open(b, "b.pptx");
+  const third = await open(c, "c.pptx");
+  await panelTab(shell, "a.pptx").waitFor({ state: "detached" });
+  expect(textInFile(a)).toBe("Reclaimed");
+
+  await setText(third, "Kept");
+  await answer("c.pptx", "取消");
+  await editorInPanel(launcher, "c.pptx");
+  await answer("c.pptx", "保存");
+  await editorInPanel(launcher, "b.pptx");
+  await setText(second, "Dropped");
+  await answer("b.pptx", "不保存");
+  await panelOf(shell).waitFor({ state: "detached" });
+  expect([textInFile(b), textInFile(c)]).toEqual(["Original", "Kept"]);
+});

@@ -1,0 +1,98 @@
+import { expect, test } from "vitest";
+import { deferred } from "../../shared/index.ts";
+import {
+  closeDialogOf,
+  editorInPanel,
+  panelOf,
+  pickFromThreadMenu,
+  pickFromUserMenu,
+  startChat,
+  surfacesOf,
+  until,
+} from "../driver/index.ts";
+import { REVIEW_CALLS } from "../screens/agent-deck.ts";
+import { deckSaying, homeWithoutAutosave, setText, shown } from "../slides-host/behind-the-page.ts";
+
+/** Until the page is loaded again, its requests for a snapshot never reach the bridge. */
+const CUT_THE_LINE = `{
+  const { dispatchEvent } = EventTarget.prototype;
+  EventTarget.prototype.dispatchEvent = function (event) {
+    return event.detail?.value?.[0]?.kind !== "snapshot" && dispatchEvent.call(this, event);
+  };
+  void (globalThis.isCut = true);
+}`;
+
+test("an editor comes without taking the keys, outlives a broken line, and can be closed in mid-task", async () => {
+  const chat = await startChat(homeWithoutAutosave());
+  const { launcher } = chat;
+  const typing = deferred<void>();
+  chat.model.script({ toolCalls: REVIEW_CALLS.slice(0, 2), hold: typing.promise }, { text: "封面好了。" });
+  await chat.send("做个封面");
+  await chat.editor.fill("写到");
+  typing.resolve();
+  await chat.list.getByText("封面好了。").waitFor();
+  await chat.idle();
+  const editor = await editorInPanel(launcher, /回顾_\d+/);
+  await chat.window.keyboard.type("half");
+  await expect.poll(() => chat.editor.textContent()).toBe("写到half");
+
+  await chat.page.evaluate(CUT_THE_LINE);
+  await editor.ask(({ slidesApi }) => slidesApi.undo());
+  await until("the reload", () => chat.page.evaluate("!globalThis.isCut").catch(() => false));
+  await expect.poll(() => chat.editor.textContent()).toBe("写到half");
+  await editorInPanel(launcher, "回顾");
+  expect(await surfacesOf(launcher)).toMatchObject([{ dirty: true, surfaceEpoch: 1 }]);
+
+  // So soon after a reload, a second one is not tried.
+  await chat.page.evaluate(CUT_THE_LINE);
+  await editor.ask(({ slidesApi }) => slidesApi.redo());
+  await panelOf(chat.page).getByText("与编辑器的连接已中断").waitFor();
+  await chat.reload();
+  await editorInPanel(launcher, "回顾");
+
+  chat.model.script({ toolCalls: REVIEW_CALLS.slice(2, 3) }, { text: "还在做", hold: true });
+  await chat.send("再加一页");
+  await chat.list.getByText("还在做").waitFor();
+  await panelOf(chat.page)
+    .getByRole("button", { name: /^关闭 / })
+    .click();
+  await editor.button("仍要关闭").press("Enter");
+  await (await closeDialogOf(launcher)).getByRole("button", { name: "中止操作" }).waitFor();
+});
+
+test("a deck of one's own stays in sight under a toast, has an assistant, and outlives its process", async () => {
+  const home = homeWithoutAutosave();
+  const chat = await startChat(home);
+  const { launcher } = chat;
+  await chat.ask("你好", { text: "你好。" });
+  await pickFromUserMenu(chat.page, "主题", "深色");
+  async function open(name: string) {
+    launcher.program.launchAgain([home.write(name, deckSaying("Original"))]);
+    return editorInPanel(launcher, name);
+  }
+  await setText(await open("other.pptx"), "Other");
+  const editor = await open("own.pptx");
+  await editor.page.locator("html[data-ui-theme=dark]").waitFor();
+
+  const [toast] = await Promise.all([
+    chat.page.getByRole("dialog", { name: "已归档" }).boundingBox(),
+    pickFromThreadMenu(chat.page, "你好", "归档"),
+  ]);
+  const slot = await chat.page.locator("[data-native-surface-slot]").boundingBox();
+  expect(toast && slot && toast.y + toast.height <= slot.y).toBe(true);
+
+  await editorInPanel(launcher, "own.pptx");
+  await editor.page.getByRole("tab", { name: "审阅" }).press("Enter");
+  await editor.button("事实核查").press("Enter");
+  await editor.page.getByRole("textbox").filter({ hasText: "请核查" }).waitFor();
+
+  await setText(editor, "Unsaved");
+  const session = await chat.window.context().newCDPSession(editor.page);
+  const crashed = new Promise((resolve) => chat.window.once("crash", resolve));
+  session.send("Page.crash").catch(() => {});
+  await crashed;
+  const again = await launcher.rejoin();
+  await again.page.getByRole("button", { name: "恢复编辑器" }).press("Enter");
+  expect(await shown(await editorInPanel(again, "own.pptx"))).toContain("Unsaved");
+  expect(await surfacesOf(again)).toMatchObject([{ surfaceEpoch: 1, dirty: true }, { surfaceEpoch: 2 }]);
+});

@@ -1,0 +1,129 @@
+/** The full program with a model added, and what a person does in a thread. */
+import { PassThrough } from "node:stream";
+import type { Frame, Locator, Page } from "playwright-core";
+import type { ScriptedModel, ScriptedReply } from "../../ai-core/testing/index.ts";
+import { addModel, sidebarOf, threadListOf } from "./conversation.ts";
+import { type Launcher, startLauncher } from "./launcher.ts";
+import { startScriptedModel } from "./models.ts";
+import type { Home } from "./program.ts";
+import { until } from "./waiting.ts";
+
+export const CHAT_API_KEY = "k3y-0f-the-person-4471";
+
+/** Ends on the home screen. The model closes when the program ends. */
+export async function startChat(home: Home, env?: NodeJS.ProcessEnv): Promise<Chat> {
+  const chat = await startChatWithoutModel(home, env);
+  await chat.addModel();
+  return chat;
+}
+
+export async function startChatWithoutModel(home: Home, env?: NodeJS.ProcessEnv): Promise<Chat> {
+  const scripted = await startScriptedModel(home);
+  const launcher = await startLauncher(home, { env: { ...scripted.env, ...env } }).catch(async (error) => {
+    await scripted.model.close();
+    throw error;
+  });
+  void launcher.program.exited.then(() => scripted.model.close());
+  return new Chat(launcher, scripted.model);
+}
+
+export class Chat {
+  constructor(
+    readonly launcher: Launcher,
+    readonly model: ScriptedModel,
+  ) {}
+
+  get window(): Page {
+    return this.launcher.window;
+  }
+
+  get page(): Frame {
+    return this.launcher.page;
+  }
+
+  get editor(): Locator {
+    return this.page.locator("main [contenteditable][aria-label=消息]");
+  }
+
+  get list(): Locator {
+    return this.page.getByRole("region", { name: "对话消息" });
+  }
+
+  /** The bubbles that are drawn: those in sight, and a few more. */
+  get replies(): Locator {
+    return this.list.getByRole("article", { name: "的回复" });
+  }
+
+  get questions(): Locator {
+    return this.list.getByRole("article", { name: "我的消息" });
+  }
+
+  get stopButton(): Locator {
+    return this.page.getByRole("button", { name: "停止", exact: true });
+  }
+
+  get threadId(): string {
+    return /\/thread\/([^/?#]+)/.exec(this.page.url())?.[1] ?? "";
+  }
+
+  /** Forgets the request that tests the connection. */
+  async addModel(name?: string): Promise<void> {
+    this.model.script({ text: "好" });
+    await addModel(this.page, this.model.url, { apiKey: CHAT_API_KEY, name });
+    await this.editor.waitFor();
+    this.model.requests.length = 0;
+  }
+
+  /** The text of each reply that is drawn, without its timeline. */
+  answers(): Promise<string[]> {
+    return this.replies.getByTestId("answer").allTextContents();
+  }
+
+  /** Scripts a reply that goes on with whatever is written to what this gives, until that is ended. */
+  scriptStream(reply: ScriptedReply = {}): PassThrough {
+    const more = new PassThrough({ objectMode: true });
+    this.model.script({ ...reply, more });
+    return more;
+  }
+
+  /** Waits until it stands in the thread or in its queue. */
+  async send(text: string): Promise<void> {
+    await this.editor.fill(text);
+    await this.page.getByRole("button", { name: /^(排队)?发送$/, disabled: false }).click();
+    const queue = this.page.getByLabel("排队中的消息");
+    const [firstLine = ""] = text.split("\n");
+    await this.questions.or(queue).filter({ hasText: firstLine }).first().waitFor();
+  }
+
+  /** Sends, lets the model say these, and waits for the turn's end. */
+  async ask(text: string, ...replies: ScriptedReply[]): Promise<void> {
+    const requests = this.model.requests.length + replies.length;
+    const idOfLast = async () => (await this.replies.evaluateAll((all) => all.at(-1)?.dataset.messageId)) ?? "";
+    const before = await idOfLast();
+    this.model.script(...replies);
+    await this.send(text);
+    await until("the reply", async () => this.model.requests.length >= requests && (await idOfLast()) !== before);
+    await this.idle();
+  }
+
+  async idle(): Promise<void> {
+    await this.list.locator("article[aria-busy=true]").waitFor({ state: "hidden" });
+    await this.stopButton.waitFor({ state: "hidden" });
+  }
+
+  async goHome(): Promise<void> {
+    await sidebarOf(this.page).getByRole("link", { name: "新建会话" }).click();
+    await this.page.getByRole("heading", { name: "今天想完成什么？" }).waitFor();
+  }
+
+  async open(title: string): Promise<void> {
+    await threadListOf(this.page).getByRole("link", { name: title }).click();
+    await this.page.getByRole("heading", { level: 1, name: title }).waitFor();
+  }
+
+  async reload(): Promise<void> {
+    const { page } = this;
+    await page.goto(page.url());
+    await this.editor.waitFor();
+  }
+}

@@ -1,0 +1,65 @@
+/** What a person does around a conversation: adding a model, and finding the way in the sidebar. */
+import type { Frame, Locator } from "playwright-core";
+
+export function sidebarOf(page: Frame): Locator {
+  return page.getByRole("complementary", { name: "侧栏" });
+}
+
+export function threadListOf(page: Frame): Locator {
+  return page.getByRole("navigation", { name: "会话列表" });
+}
+
+/** Picks an item of the open menu, through the submenus before it. */
+export async function pickFromMenu(page: Frame, ...names: string[]): Promise<void> {
+  for (const name of names) {
+    const item = page.getByRole("menuitem", { name, exact: true });
+    await item.or(page.getByRole("menuitemcheckbox", { name, exact: true })).click();
+  }
+  await page.getByRole("menu").first().waitFor({ state: "hidden" });
+}
+
+export async function pickFromUserMenu(page: Frame, ...names: string[]): Promise<void> {
+  await sidebarOf(page).getByRole("button", { name: "用户菜单" }).click();
+  await pickFromMenu(page, ...names);
+}
+
+export async function pickFromThreadMenu(page: Frame, title: string, item: string): Promise<void> {
+  await threadListOf(page).getByRole("link", { name: title }).click({ button: "right" });
+  await pickFromMenu(page, item);
+}
+
+export interface ModelAccess {
+  readonly name?: string;
+  readonly apiKey?: string;
+}
+
+/** Opens the form on the models page and fills it in, without sending it. */
+export async function fillModelForm(page: Frame, baseUrl: string, access?: ModelAccess): Promise<Locator> {
+  await sidebarOf(page).getByRole("link", { name: "模型", exact: true }).click();
+  await page.getByRole("heading", { name: "模型", exact: true }).waitFor();
+  await page.getByRole("button", { name: "添加模型" }).click();
+  return fillOpenModelForm(page, baseUrl, access);
+}
+
+export async function fillOpenModelForm(
+  page: Frame,
+  baseUrl: string,
+  { name = "small", apiKey = "k3y-0f-the-person-4471" }: ModelAccess = {},
+): Promise<Locator> {
+  const form = page.getByRole("dialog", { name: "添加模型" });
+  await form.getByRole("tab", { name: "自定义" }).click();
+  await form.getByRole("textbox", { name: "接口地址" }).fill(baseUrl);
+  await form.getByLabel("模型名称").fill(name);
+  await form.getByLabel("API Key").fill(apiKey);
+  return form;
+}
+
+/** Ends on the home screen. The test of the connection takes one reply of the model's script. */
+export async function addModel(page: Frame, baseUrl: string, access?: ModelAccess): Promise<void> {
+  const form = await fillModelForm(page, baseUrl, access);
+  await form.getByRole("button", { name: "测试并添加" }).click();
+  await page.getByRole("button", { name: "我已同意" }).click();
+  await page.getByText("模型接入成功").waitFor();
+  await form.waitFor({ state: "hidden" });
+  await sidebarOf(page).getByRole("link", { name: "新建会话" }).click();
+}

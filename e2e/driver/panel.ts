@@ -1,0 +1,55 @@
+/** The panel beside a thread, and the editors that are laid over it. */
+import type { Frame, Locator } from "playwright-core";
+import type { SurfaceHostSnapshot } from "../../shared/surfaces/index.ts";
+import type { Launcher } from "./launcher.ts";
+import { SlidesEditor } from "./slides.ts";
+import { until } from "./waiting.ts";
+
+export function panelOf(page: Frame): Locator {
+  return page.getByRole("region", { name: "文件和链接预览" });
+}
+
+export function panelTab(page: Frame, title: string): Locator {
+  return panelOf(page).getByRole("listitem").getByRole("button", { name: title, exact: true });
+}
+
+export async function closePanelTab(page: Frame, title: string): Promise<void> {
+  await panelOf(page)
+    .getByRole("button", { name: `关闭 ${title}`, exact: true })
+    .click();
+}
+
+/** What the main process says of its editors. */
+export async function surfacesOf({ page }: Launcher): Promise<SurfaceHostSnapshot["surfaces"]> {
+  return page.evaluate(`pptxSurface.invoke({ kind: "snapshot" }).then(({ data }) => data.surfaces)`);
+}
+
+async function viewInSight({ window }: Launcher, address: string, shows: (frame: Frame) => Locator) {
+  return until(`a view of ${address}`, async () => {
+    for (const frame of window.mainFrame().childFrames()) {
+      const isInSight = async () => (await (await frame.frameElement()).isVisible()) && shows(frame).isVisible();
+      // A view may go while it is being asked.
+      if (frame.url().includes(address) && (await isInSight().catch(() => false))) return frame;
+    }
+    return undefined;
+  });
+}
+
+/** The path of the tab in front, once that is a file whose name matches. A save may have given it a new one. */
+export async function shownPath(page: Frame, name: string | RegExp): Promise<string> {
+  return (await panelOf(page).locator("[aria-current=true]", { hasText: name }).getAttribute("title")) ?? "";
+}
+
+/** Waits until the editor in sight has the file of this name on its stage. */
+export async function editorInPanel(launcher: Launcher, name: string | RegExp): Promise<SlidesEditor> {
+  const path = await shownPath(launcher.page, name);
+  const page = await viewInSight(launcher, "/pages/slides/", (frame) => frame.getByText(name).first());
+  const editor = new SlidesEditor(launcher.program, launcher.window, page, path);
+  await editor.stage.waitFor();
+  return editor;
+}
+
+/** The question of a close, which lies over the whole window. */
+export function closeDialogOf(launcher: Launcher): Promise<Frame> {
+  return viewInSight(launcher, "close-dialog", (frame) => frame.getByRole("button").first());
+}

@@ -1,0 +1,133 @@
+import { readdirSync } from "node:fs";
+import { expect, test } from "vitest";
+import { probeGet } from "../../main/services/index.ts";
+import {
+  answerDialog,
+  nextEditor,
+  pressClose,
+  resizeWindow,
+  START_PATIENCE_MS,
+  sidebarOf,
+  startLauncher,
+  startToSplash,
+  until,
+} from "../driver/index.ts";
+import { testHome } from "../driver/test-home.ts";
+import {
+  deckSaying,
+  homeWithoutAutosave,
+  locksIn,
+  setText,
+  shown,
+  textInFile,
+} from "../slides-host/behind-the-page.ts";
+import { browserOf, CAN_LIST_PROCESSES, launch, processesOf } from "./processes.ts";
+
+const onLinux = test.runIf(CAN_LIST_PROCESSES);
+const READY = "Phase 1b-iii ready";
+
+async function withUnsavedDeck() {
+  const home = homeWithoutAutosave();
+  const path = home.write("deck.pptx", deckSaying("Original"));
+  const app = await startLauncher(home, { args: ["deck.pptx"], env: { QUORVEL_PPTX_SURFACE_MODE: "native-window" } });
+  const editor = await nextEditor(app.program, path);
+  await setText(editor, "Unsaved");
+  return { home, path, app, editor };
+}
+
+onLinux("both profiles reach the conversation page, and a quit leaves nothing but the window's size", async () => {
+  const home = testHome();
+  for (const profile of ["powershell", "native"]) {
+    const app = await startToSplash(home, { args: [`--${profile}-service-host`] });
+    await app.ready();
+    await sidebarOf(app.page).waitFor();
+    expect(app.log).toContain(`service_host_profile=${profile} source=cli:${profile}`);
+    expect(await app.invoke({ channel: "app.getStartupState" })).toMatchObject({ data: { phase: "READY" } });
+    // The first start leaves a size that fits every display, and the second must come back to it.
+    if (profile === "powershell") await resizeWindow(app.window, 800, 640);
+    await expect
+      .poll(() => app.invoke({ channel: "window.getState" }))
+      .toMatchObject({ data: { bounds: { width: 800 } } });
+
+    const { FrontendUrl, ApiUrl } = app.services;
+    expect(await app.quit()).toBe(0);
+    await expect.poll(() => processesOf(home)).toEqual([]);
+    expect(readdirSync(home.path("run")).filter((name) => name !== "runtime-state.json")).toEqual([]);
+    for (const url of [FrontendUrl, ApiUrl]) expect((await probeGet(url, 5000)).ok).toBe(false);
+  }
+});
+
+onLinux("a quit with an unsaved deck asks; cancelled, it leaves all working and no restart behind", async () => {
+  const { home, path, app, editor } = await withUnsavedDeck();
+  await app.invoke({ channel: "window.restart" });
+  await app.window.getByText("有 1 个演示文稿尚未保存。").waitFor();
+  app.program.launchAgain([]);
+  await app.logged("relaunch queued");
+  await answerDialog(app.window, "取消");
+  await app.logged("upgrade mode cleared");
+  await expect.poll(() => setText(editor, "Later").then(() => shown(editor), String)).toContain("Later");
+  expect(await app.invoke({ channel: "login.requestCode" })).toMatchObject({ ok: true });
+  expect(textInFile(path)).toBe("Original");
+
+  app.program.requestQuit();
+  await answerDialog(app.window, "全部保存");
+  expect([await app.program.exited, textInFile(path), locksIn(home)]).toEqual([0, "Later", []]);
+  expect(app.log).not.toMatch(/restart armed|relaunching/);
+  await expect.poll(() => processesOf(home)).toEqual([]);
+});
+
+onLinux.each(["at work", "while a quit is asking"])(
+  "when the browser dies %s, the program ends with its services, and the next start offers the work",
+  async (when) => {
+    const { home, path, app } = await withUnsavedDeck();
+    if (when !== "at work") {
+      app.program.requestQuit();
+      await app.window.getByRole("dialog").waitFor();
+    }
+    process.kill(browserOf(home)!, "SIGKILL");
+    expect([await app.program.exited, textInFile(path), locksIn(home)]).toEqual([1, "Original", []]);
+    await expect.poll(() => processesOf(home)).toEqual([]);
+
+    const { program } = await startLauncher(home);
+    const offers = () => Promise.all(program.windows.map((window) => window.getByText("deck.pptx").count()));
+    await expect.poll(offers).toContain(1);
+  },
+);
+
+onLinux.each(["main process", "browser"])(
+  "with the %s killed in each phase nothing is orphaned, and the next start is READY",
+  async (victim) => {
+    const home = testHome();
+    for (const phase of ["services host spawned", "main window created", "loading frontend URL", READY]) {
+      const earlier = home.log.length;
+      const program = launch(home);
+      await until(phase, () => home.log.includes(phase, earlier), START_PATIENCE_MS);
+      if (victim === "browser") process.kill(await until("the browser", () => browserOf(home)), "SIGKILL");
+      else program.process.kill("SIGKILL");
+      await expect.poll(() => processesOf(home), { message: phase }).toEqual([]);
+    }
+    expect(await (await startLauncher(home)).quit()).toBe(0);
+  },
+);
+
+test("a failed start says why on the splash page, and closing the window then quits", async () => {
+  const env = { QUORVEL_DESKTOP_DEV_FRONTEND_URL: "https://127.0.0.1:2/", QUORVEL_PPTX_SURFACE_NONCE: "too short" };
+  const home = testHome();
+  const app = await startToSplash(home, { env });
+  await app.logged("startup failure classified");
+  await app.page
+    .getByRole("alert")
+    .getByText(/错误码：STARTUP_UNKNOWN.*Invalid PPT surface bootstrap nonce/s)
+    .waitFor();
+  expect(readdirSync(home.path("logs/crash"))).toHaveLength(1);
+  await pressClose(app.window);
+  expect(await app.program.exited).toBe(0);
+});
+
+test("without a browser the program says so, and ends with 1", async () => {
+  const home = testHome();
+  const program = launch(home, [], { QUORVEL_BROWSER: home.path("no-browser") });
+  expect(await program.exited).toBe(1);
+  await expect.poll(() => program.output).toContain("Lumaro 没有成功启动");
+  if (CAN_LIST_PROCESSES) await expect.poll(() => processesOf(home)).toEqual([]);
+});

@@ -1,0 +1,118 @@
+import { once } from "node:events";
+import { cpSync, readdirSync, readFileSync, symlinkSync } from "node:fs";
+import { type AddressInfo, createServer } from "node:net";
+import { join } from "node:path";
+import { expect, onTestFinished, test } from "vitest";
+import { BUILD_FOLDER } from "../../scripts/build/folder.mjs";
+import { ROOT } from "../../scripts/source-files.ts";
+import {
+  freePort,
+  type Home,
+  type Launcher,
+  sidebarOf,
+  startChat,
+  startLauncher,
+  startToSplash,
+} from "../driver/index.ts";
+import { testHome } from "../driver/test-home.ts";
+import { CAN_LIST_PROCESSES, processesOf } from "./processes.ts";
+
+const onLinux = test.runIf(CAN_LIST_PROCESSES);
+const NATIVE = ["--native-service-host"];
+const MISCHIEF = { NODE_OPTIONS: `--import=${new URL("mischief.mjs", import.meta.url)}` };
+
+const RECORDS = ".quorvel/run/windows";
+
+const readRecord = (home: Home, name: string) => JSON.parse(readFileSync(home.path(`${RECORDS}/${name}`), "utf8"));
+
+async function quitLeavesNothing(app: Launcher): Promise<void> {
+  expect(await app.quit()).toBe(0);
+  await expect.poll(() => processesOf(app.program.home)).toEqual([]);
+}
+
+async function failsWith(code: string, home: Home, args: string[], env?: NodeJS.ProcessEnv): Promise<void> {
+  const app = await startToSplash(home, { args, env: { ...MISCHIEF, ...env } });
+  await app.logged("startup failure classified");
+  await expect.poll(async () => app.page.getByRole("alert").textContent()).toContain(`错误码：${code}`);
+  await quitLeavesNothing(app);
+  expect(readRecord(home, "reliability-launcher.ndjson").causeCode).toBe(code);
+}
+
+// The agents' server starts when the conversation page has taken the window already.
+onLinux.each(["QUORVEL_API_PORT", "TOVEL_PPTX_MCP_PORT"])("a busy %s is named on the splash page", async (setting) => {
+  const stranger = createServer().listen(0, "127.0.0.1");
+  onTestFinished(() => void stranger.close());
+  await once(stranger, "listening");
+  await failsWith("PORT_IN_USE", testHome(), [], { [setting]: String((stranger.address() as AddressInfo).port) });
+});
+
+onLinux("so is a missing script", async () => {
+  const home = testHome();
+  for (const part of ["main", "bridges", "pages/splash"]) {
+    cpSync(join(BUILD_FOLDER, part), home.path(`copy/build/${part}`), { recursive: true });
+  }
+  for (const part of ["node_modules", "package.json"]) symlinkSync(join(ROOT, part), home.path(`copy/${part}`));
+  home.entry = home.path("copy/build/main/entry.js");
+  await failsWith("STARTUP_SCRIPT_MISSING", home, []);
+});
+
+onLinux("so is a backend that exits early", async () => {
+  const home = testHome();
+  home.write("exit-backend", "");
+  await failsWith("LOCAL_SERVICES_EXITED", home, NATIVE);
+});
+
+onLinux("so are three kills from outside, each of which leaves a snapshot", async () => {
+  const home = testHome();
+  home.write("kill-service-host", "");
+  await failsWith("NATIVE_SERVICE_HOST_SUSPECTED_EXTERNAL_KILL", home, NATIVE);
+  const incidents = readdirSync(home.path(RECORDS)).filter((name) => name.startsWith("incident-"));
+  expect(incidents.map((name) => readRecord(home, name).incident.attempt).sort()).toEqual([1, 2, 3]);
+});
+
+onLinux(
+  "a frozen backend is replaced under the open page; a killed host or backend, until it is given up",
+  async () => {
+    const home = testHome();
+    // As on a person's machine, each backend needs the very ports that the last one had.
+    const ports = { QUORVEL_WEB_PORT: await freePort(), QUORVEL_API_PORT: await freePort() };
+    const app = await startLauncher(home, { args: NATIVE, env: { ...MISCHIEF, ...ports } });
+    await sidebarOf(app.page).waitFor();
+    await app.page.evaluate("window.wasNotReloaded = true");
+
+    const { HostPid, ApiPid, ApiUrl } = app.services;
+    process.kill(ApiPid, "SIGSTOP");
+    home.write("frozen-backend", String(ApiPid));
+    await app.logged("controlled backend recovery ready: api=");
+    expect(app.services).toMatchObject({ HostPid, ApiUrl });
+    expect(await app.page.evaluate("window.wasNotReloaded")).toBe(true);
+    expect(await app.invoke({ channel: "login.requestCode" })).toMatchObject({ ok: true });
+
+    for (const [earlier, victim] of (["HostPid", "ApiPid"] as const).entries()) {
+      process.kill(app.services[victim], "SIGKILL");
+      await app.logged("watchdog restart ready", earlier + 1);
+      await sidebarOf(app.page).waitFor();
+    }
+    expect(app.timesLogged("service host death classified: external-termination")).toBe(1);
+
+    await app.page.evaluate(`void quorvelDesktop.subscribe("backend-gave-up", ({ reason }) => (window.told = reason))`);
+    process.kill(app.services.ApiPid, "SIGKILL");
+    await app.logged("backend watchdog gave up: restart budget exhausted");
+    await expect.poll(() => app.page.evaluate("window.told")).toBe("restart budget exhausted");
+    await quitLeavesNothing(app);
+  },
+);
+
+onLinux("a script's supervisor that is killed is replaced, and the person is back in their thread", async () => {
+  const chat = await startChat(testHome(), MISCHIEF);
+  const app = chat.launcher;
+  await chat.ask("你好", { text: "还在这里" });
+  const { threadId } = chat;
+  const { HostPid } = app.services;
+  process.kill(HostPid, "SIGKILL");
+  await app.logged("watchdog restart ready");
+  await chat.replies.getByText("还在这里").waitFor();
+  expect(chat.threadId).toBe(threadId);
+  expect(app.services.HostPid).not.toBe(HostPid);
+  await quitLeavesNothing(app);
+});

@@ -1,0 +1,77 @@
+/** What the launcher adds to the things that it waits for. */
+import "../../scripts/prepare.mjs";
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import { join } from "node:path";
+import { pathToFileURL } from "node:url";
+import { build } from "vite";
+import { BUILD_FOLDER } from "../../scripts/build/folder.mjs";
+import { nodePrograms } from "../../scripts/build/targets.ts";
+import { median, printRatio, sideBySide } from "../../scripts/measure.ts";
+import { Home, START_PATIENCE_MS, startLauncher, until } from "../driver/index.ts";
+import { FREE_PORTS, launch } from "./processes.ts";
+
+const ROUNDS = 3;
+const POLL_MS = 500;
+const BARE_PLATFORM = pathToFileURL(join(BUILD_FOLDER, "bare-platform", "index.js"));
+
+function loggedAt(home: Home, text: string): Promise<number> {
+  const line = () => home.log.split("\n").find((entry) => entry.includes(text));
+  return until(text, line, START_PATIENCE_MS).then((entry) => Date.parse(entry.slice(0, entry.indexOf(" "))));
+}
+
+async function inNewHome<Result>(work: (home: Home) => Promise<Result>): Promise<Result> {
+  const home = new Home();
+  return work(home).finally(() => home.remove());
+}
+
+/** Until the program's first line of output. */
+async function timeProgram(home: Home, args: string[]): Promise<number> {
+  const env = { ...process.env, ...FREE_PORTS, HOME: home.folder, XDG_CONFIG_HOME: home.folder };
+  const start = Date.now();
+  const child = spawn(process.execPath, args, { env, stdio: ["ignore", "pipe", "inherit"] });
+  await once(child.stdout, "data");
+  const elapsed = Date.now() - start;
+  child.kill();
+  await once(child, "exit");
+  return elapsed;
+}
+
+/** The platform alone, from the same build, shows an empty page. */
+function bareWindow(home: Home): Promise<number> {
+  const page = JSON.stringify(home.write("bare/index.html", "<p>bare"));
+  const script = `const { DesktopApp } = await import(${JSON.stringify(BARE_PLATFORM)});
+    const app = new DesktopApp({ name: "bare" });
+    await app.start({ headless: true });
+    await (await app.createWindow({ bounds: { width: 1440, height: 900 } })).page.loadFile(${page});
+    console.log("shown");`;
+  return timeProgram(home, ["--input-type=module", "--eval", script]);
+}
+
+async function fullStart(home: Home) {
+  const start = Date.now();
+  launch(home);
+  return { splash: (await loggedAt(home, "splash shown")) - start, ready: (await loggedAt(home, "iii ready")) - start };
+}
+
+await build(nodePrograms("bare-platform", { index: "packages/desktop/index.ts" }));
+const rounds: Record<"window" | "backend" | "splash" | "ready", number>[] = [];
+for (let round = 0; round < ROUNDS; round++) {
+  rounds.push({
+    window: await inNewHome(bareWindow),
+    backend: await inNewHome((home) => timeProgram(home, [join(BUILD_FOLDER, "backend", "main.js")])),
+    ...(await inNewHome(fullStart)),
+  });
+}
+const typical = (name: keyof (typeof rounds)[number]) => median(rounds.map((round) => round[name]));
+const slower = Math.max(typical("window"), typical("backend"));
+printRatio("splash", typical("splash"), "a bare window", typical("window"));
+printRatio("READY, less one poll", typical("ready") - POLL_MS, "the slower of window and backend", slower);
+
+await inNewHome(async (home) => {
+  const { program } = await startLauncher(home);
+  // An invalid mode ends the launcher as soon as it has loaded.
+  const loadOnly = () => launch(home, [], { QUORVEL_PPTX_SURFACE_MODE: "none" }).exited;
+  const { second, load } = await sideBySide(9, { second: () => once(program.launchAgain([]), "exit"), load: loadOnly });
+  printRatio("a second launch", second, "the launcher's load", load);
+});

@@ -1,0 +1,112 @@
+/** The windows that show surfaces: what their pages are told, and what becomes of the views when a page goes. */
+import { randomUUID } from "node:crypto";
+import { runUnobserved } from "../../shared/index.ts";
+import {
+  type DocumentSaved,
+  MAX_SURFACES_IN_SNAPSHOT,
+  type OverlayAck,
+  type SurfaceControlEvent,
+  type SurfaceHandle,
+  type SurfaceHostSnapshot,
+  type SurfaceVisibility,
+} from "../../shared/surfaces/index.ts";
+import {
+  isResident,
+  type Manager,
+  requireHost,
+  type ShellHost,
+  type Surface,
+  snapshotOf,
+  surfacesOf,
+} from "./state.ts";
+
+const MAX_TOMBSTONES = 16;
+
+type Notice = { kind: "snapshot-changed" | "host-suspended" } | (DocumentSaved & { surface: SurfaceHandle });
+
+export function registerHost({ hosts }: Manager, key: string): void {
+  const rendererEpoch = randomUUID();
+  hosts.set(key, { key, rendererEpoch, suspended: false, overlays: new Set(), listeners: new Set(), sequence: 0 });
+}
+
+export function subscribeHost(manager: Manager, key: string, listener: (event: SurfaceControlEvent) => void) {
+  const { listeners } = requireHost(manager, key);
+  listeners.add(listener);
+  return () => void listeners.delete(listener);
+}
+
+export function emitHost(host: ShellHost, notice: Notice = { kind: "snapshot-changed" }): void {
+  const event = { ...notice, protocolVersion: 1, sequence: ++host.sequence } as const;
+  for (const listener of host.listeners) runUnobserved(() => listener(event));
+}
+
+export function snapshotForHost(manager: Manager, key: string): SurfaceHostSnapshot {
+  const host = requireHost(manager, key);
+  pruneTerminalRecords(manager, host);
+  const { rendererEpoch, suspended } = host;
+  return { host: key, rendererEpoch, suspended, surfaces: surfacesOf(manager, host).map(snapshotOf) };
+}
+
+function pruneTerminalRecords(manager: Manager, host: ShellHost): void {
+  const all = surfacesOf(manager, host);
+  const tombstones = all.filter((surface) => !isResident(surface));
+  const room = Math.min(MAX_TOMBSTONES, MAX_SURFACES_IN_SNAPSHOT - (all.length - tombstones.length));
+  for (const { id } of tombstones.slice(0, Math.max(0, tombstones.length - room))) {
+    manager.surfaces.delete(id);
+    manager.protection.prune(id);
+  }
+}
+
+/** The one place where a view is shown or hidden, so that it always is as the page has been told. */
+export function setVisibility({ editors }: Manager, surface: Surface, visibility: SurfaceVisibility): void {
+  if (surface.hosted) editors.setHostedVisible(surface.hosted, visibility === "visible");
+  surface.visibility = visibility;
+}
+
+/** As far as the surface in the slot can be seen now. */
+export function visibilityInSlot({ host, lastLayoutRevision }: Surface): SurfaceVisibility {
+  if (host.suspended || lastLayoutRevision === 0) return "hidden";
+  return host.overlays.size > 0 ? "occluded" : "visible";
+}
+
+export function suspendHost(manager: Manager, key: string): void {
+  const host = requireHost(manager, key);
+  // A page that has gone can no longer release what it reserved.
+  manager.protection.clearSendingForHost(key);
+  host.suspended = true;
+  for (const surface of surfacesOf(manager, host)) setVisibility(manager, surface, "hidden");
+  emitHost(host, { kind: "host-suspended" });
+}
+
+/** Shows nothing: the page attaches its slot again, under the new epoch. */
+export function restoreHost(manager: Manager, key: string): void {
+  const host = requireHost(manager, key);
+  host.rendererEpoch = randomUUID();
+  host.suspended = false;
+  host.overlays.clear();
+  for (const surface of surfacesOf(manager, host)) {
+    setVisibility(manager, surface, "hidden");
+    surface.lastLayoutRevision = 0;
+  }
+  emitHost(host);
+}
+
+export function acquireOverlay(manager: Manager, key: string, token: string): OverlayAck {
+  const host = requireHost(manager, key);
+  host.overlays.add(token);
+  return applyOcclusion(manager, host);
+}
+
+export function releaseOverlay(manager: Manager, key: string, token: string): OverlayAck {
+  const host = requireHost(manager, key);
+  host.overlays.delete(token);
+  return applyOcclusion(manager, host);
+}
+
+function applyOcclusion(manager: Manager, host: ShellHost): OverlayAck {
+  for (const surface of surfacesOf(manager, host)) {
+    if (surface.state.lifecycle === "active-visible") setVisibility(manager, surface, visibilityInSlot(surface));
+  }
+  emitHost(host);
+  return { host: host.key, occluded: host.overlays.size > 0, activeOverlayCount: host.overlays.size };
+}

@@ -1,0 +1,83 @@
+import { expect, test } from "vitest";
+import { testShell } from "./testing/test-shell.ts";
+
+const HOUR_MS = 3_600_000;
+
+test("at the limit the least recently used surface that nobody needs is saved and closed", async () => {
+  const { manager, open, clock } = testShell(7);
+  const [sending, named, ofThread, busy, untitled, used, idle] = [
+    await open(),
+    await open(),
+    await open(),
+    await open(),
+    await open(),
+    await open(),
+    await open({ dirty: true }),
+  ];
+  manager.reserveSending(sending.handle, "main", "send", true);
+  manager.registerThread(ofThread.handle, "main", "t2");
+  const owners = [
+    { ownerKey: "a", threadId: "t1", surface: named.handle },
+    { ownerKey: "b", threadId: "t2" },
+  ];
+  manager.updateTaskUsage({ generation: "g", revision: 5, owners });
+  manager.updateTaskUsage({ generation: "g", revision: 4, owners: [] });
+  busy.editor.activity = { ...busy.editor.activity, busy: true };
+  untitled.editor.activity = { ...untitled.editor.activity, canAutoClose: false };
+  used.editor.activity = { ...used.editor.activity, lastActivityAt: clock.now + 1 };
+
+  const newcomers = [await open()];
+  expect(idle.seen()).toMatchObject({ lifecycle: "disposed", reclaimed: true });
+  expect([idle.editor.history, used.editor.history]).toEqual([["save", "destroyed"], []]);
+
+  for (const { handle } of [used, ...newcomers]) manager.reserveSending(handle, "main", "send", true);
+  await expect(open()).rejects.toMatchObject({ code: "LIMIT" });
+  manager.updateTaskUsage({ generation: "restarted", revision: 1, owners: [] });
+  await open();
+  expect(named.seen()?.lifecycle).toBe("disposed");
+});
+
+test("an idle pass closes all that have long been unused, counting from the end of their protection", async () => {
+  const { manager, open, clock } = testShell();
+  const decks = [await open(), await open(), await open()] as const;
+  const lifecycles = () => decks.map(({ seen }) => seen()?.lifecycle);
+  manager.reserveSending(decks[2].handle, "main", "send", true);
+  await manager.reclaimIdleSurfaces();
+  expect(lifecycles()).not.toContain("disposed");
+  clock.now += HOUR_MS;
+  manager.reserveSending(decks[2].handle, "main", "send", false);
+  await manager.reclaimIdleSurfaces();
+  expect(lifecycles()).toEqual(["disposed", "disposed", "active-visible"]);
+});
+
+type Shell = ReturnType<typeof testShell>;
+const fails = () => Promise.reject(new Error("no"));
+
+test.each<[string, (shell: Shell) => void, string, boolean]>([
+  [
+    "a key press during the flush",
+    ({ host, made: [editor], clock }) => {
+      host.flushHostedEditor = async () => {
+        if (editor) editor.activity = { ...editor.activity, lastActivityAt: clock.now + 1 };
+        return { kind: "flushed" };
+      };
+    },
+    "active-visible",
+    true,
+  ],
+  ["a failed save", ({ host }) => Object.assign(host, { resolveClose: fails }), "active-visible", true],
+  [
+    "a close that cannot be called off",
+    ({ host }) => Object.assign(host, { resolveClose: fails, cancelClose: fails }),
+    "close-pending",
+    false,
+  ],
+])("a reclaim gives up after %s", async (_, script, lifecycle, visible) => {
+  const shell = testShell(1);
+  const { editor, seen } = await shell.open({ dirty: true });
+  script(shell);
+  await expect(shell.open()).rejects.toMatchObject({ code: "LIMIT" });
+  expect(seen()?.lifecycle).toBe(lifecycle);
+  expect(editor).toMatchObject({ visible, reclaiming: false });
+  expect(editor.history).not.toContain("destroyed");
+});

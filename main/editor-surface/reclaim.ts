@@ -1,0 +1,95 @@
+/**
+ * Editors that are idle, or must make room, are saved and closed without a question. At the first sign that one is in
+ * use, or that its close won't end cleanly, it is left as it was.
+ */
+import { applyCloseResult, holdPending, reserve, restoreCloseOrigin } from "./close-attempt.ts";
+import { retryClosedSurfaces } from "./closing.ts";
+import type { HostedEditorIdentity } from "./hosted-editor.ts";
+import { setVisibility } from "./hosts.ts";
+import { isOrdinaryReady, type Manager, type Surface } from "./state.ts";
+
+const IDLE_MS = 30 * 60_000;
+const REAPER_INTERVAL_MS = 30_000;
+
+export function startIdleReaper(manager: Manager): void {
+  if (manager.admission === "closed") return;
+  manager.reaper ??= setInterval(() => reclaimIdleSurfaces(manager).catch(() => {}), REAPER_INTERVAL_MS).unref();
+}
+
+export function reclaimIdleSurfaces(manager: Manager): Promise<void> {
+  return manager.admissions.run(async () => {
+    await retryClosedSurfaces(manager);
+    for (const surface of candidates(manager, false)) await reclaimSurface(manager, surface, false);
+  });
+}
+
+export async function reclaimOneUnderPressure(manager: Manager): Promise<void> {
+  for (const surface of candidates(manager, true)) if (await reclaimSurface(manager, surface, true)) return;
+}
+
+/** The least recently used first. */
+function candidates(manager: Manager, pressure: boolean): Surface[] {
+  return [...manager.surfaces.values()]
+    .filter((surface) => isOrdinaryReady(surface.state) && isDispensable(manager, surface, pressure))
+    .sort((a, b) => lastActivity(manager, a) - lastActivity(manager, b));
+}
+
+function lastActivity({ editors }: Manager, { touchedAt, hosted }: Surface): number {
+  return Math.max(touchedAt, hosted ? editors.getHostedActivity(hosted).lastActivityAt : 0);
+}
+
+function isDispensable(manager: Manager, surface: Surface, pressure: boolean): boolean {
+  if (manager.admission !== "accepting" || !surface.hosted || manager.protection.isProtected(surface.id)) return false;
+  const { busy, canAutoClose } = manager.editors.getHostedActivity(surface.hosted);
+  if (busy || !canAutoClose || surface.display.documentState !== "ready") return false;
+  return pressure || manager.now() - lastActivity(manager, surface) >= IDLE_MS;
+}
+
+/** Never fails. */
+async function reclaimSurface(manager: Manager, surface: Surface, pressure: boolean): Promise<boolean> {
+  const { editors } = manager;
+  const { hosted, state } = surface;
+  if (!hosted || !isOrdinaryReady(state) || !isDispensable(manager, surface, pressure)) return false;
+  const usedAt = lastActivity(manager, surface);
+  const attempt = reserve(surface, state.lifecycle);
+  surface.reclaim = "running";
+  editors.setHostedReclaiming(hosted, true);
+  setVisibility(manager, surface, "hidden");
+
+  const isWanted = () =>
+    surface.closeAttempt !== attempt ||
+    lastActivity(manager, surface) !== usedAt ||
+    !isDispensable(manager, surface, pressure);
+  const outcome = await saveAndClose(manager, hosted, isWanted);
+  surface.reclaim = outcome.kind === "closed" ? "done" : undefined;
+  if (outcome.kind === "closed") {
+    await applyCloseResult(manager, surface, hosted, outcome, attempt);
+    return true;
+  }
+  if (surface.hosted) editors.setHostedReclaiming(surface.hosted, false);
+  if (surface.closeAttempt !== attempt) return false;
+  // A document that may still be closing is never shown as editable: the user decides.
+  if (outcome.kind === "uncertain") holdPending(surface, outcome.handle, { kind: "decision-required" });
+  else restoreCloseOrigin(manager, surface, { focus: false });
+  return false;
+}
+
+async function saveAndClose({ editors }: Manager, hosted: HostedEditorIdentity, isWanted: () => boolean) {
+  let handle: string | undefined;
+  try {
+    if ((await editors.flushHostedEditor(hosted, "close")).kind === "flushed" && !isWanted()) {
+      let result = await editors.beginClose(hosted, "tab-close");
+      if ("handle" in result) handle = result.handle;
+      if (result.kind === "decision-required") result = await editors.resolveClose(result.handle, "save");
+      if (result.kind === "closed") return result;
+    }
+  } catch {
+    // The editor stays, with its changes and its recovery data.
+  }
+  try {
+    if (handle !== undefined) await editors.cancelClose(handle);
+  } catch {
+    if (handle !== undefined) return { kind: "uncertain", handle } as const;
+  }
+  return { kind: "kept" } as const;
+}

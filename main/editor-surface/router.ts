@@ -1,0 +1,99 @@
+/** The main process's end of the page's control requests: who may ask, what, and how an outcome is wrapped. */
+import type { Sender } from "@quorvel/desktop";
+import { CodedError, errorMessage, isRecord } from "../../shared/index.ts";
+import {
+  isControlRequest,
+  type SurfaceControlData,
+  type SurfaceControlKind,
+  type SurfaceControlReply,
+  type SurfaceControlRequest,
+} from "../../shared/surfaces/index.ts";
+import type { HostedSurfaceManager } from "./manager.ts";
+
+export type SurfaceControlHandlers = {
+  readonly [Kind in SurfaceControlKind]?: (
+    request: SurfaceControlRequest<Kind>,
+  ) => SurfaceControlData[Kind] | Promise<SurfaceControlData[Kind]>;
+};
+
+/** The only kind of error whose code reaches the page. */
+export class SurfaceRefusal extends CodedError {}
+
+export interface SurfaceRouterOptions {
+  readonly manager: HostedSurfaceManager;
+  readonly host: string;
+  readonly noun: string;
+  readonly shellPageId: number;
+  readonly allowsFrameUrl: (url: string) => boolean;
+  /** For the requests that are not the manager's. A kind without a handler is an unknown one. */
+  readonly handlers?: SurfaceControlHandlers;
+}
+
+export class HostedSurfaceControlRouter {
+  readonly #options: SurfaceRouterOptions;
+  readonly #handlers: SurfaceControlHandlers;
+
+  constructor(options: SurfaceRouterOptions) {
+    this.#options = options;
+    this.#handlers = { ...managerHandlers(options), ...options.handlers };
+  }
+
+  /** The platform takes requests from main frames alone. */
+  isShell({ page, url }: Pick<Sender<{ readonly id: number }>, "page" | "url">): boolean {
+    return page.id === this.#options.shellPageId && this.#options.allowsFrameUrl(url);
+  }
+
+  /** Never fails. */
+  async invoke(sender: Parameters<typeof this.isShell>[0], payload: unknown): Promise<SurfaceControlReply> {
+    const { noun } = this.#options;
+    if (!this.isShell(sender)) return refusal("UNTRUSTED_SENDER", `${noun} surface control sender is not trusted`);
+    if (!isRecord(payload) || typeof payload.kind !== "string")
+      return refusal("INVALID_REQUEST", "Invalid control request");
+    const operation = isControlRequest(payload) && operationFor(this.#handlers, payload);
+    if (!operation) return refusal("INVALID_REQUEST", `Unknown fields or invalid ${noun} surface control request`);
+    try {
+      return { protocolVersion: 1, ok: true, data: await operation() };
+    } catch (error) {
+      return refusal(error instanceof SurfaceRefusal ? error.code : "CONTROL_REJECTED", errorMessage(error));
+    }
+  }
+}
+
+function operationFor<Kind extends SurfaceControlKind>(
+  handlers: SurfaceControlHandlers,
+  request: { readonly kind: Kind } & SurfaceControlRequest<Kind>,
+) {
+  const handler = handlers[request.kind];
+  return handler && (() => handler(request));
+}
+
+function refusal(code: string, message: string): SurfaceControlReply {
+  return { protocolVersion: 1, ok: false, code, message };
+}
+
+function managerHandlers({ manager, host }: SurfaceRouterOptions): SurfaceControlHandlers {
+  return {
+    snapshot: () => manager.snapshotForHost(host),
+    "open-artifact": ({ attestation }) => manager.openAuthorized(host, { source: "artifact-attestation", attestation }),
+    "attach-slot": ({ surface, ...layout }) => manager.attachSlot(surface, layout),
+    activate: ({ surface, focus }) => manager.activate(surface, { focus }),
+    deactivate: ({ surface }) => manager.deactivate(surface),
+    "begin-close": ({ surface, reason }) =>
+      reason === "replacement" ? manager.beginReplacement(surface) : manager.beginClose(surface, reason),
+    "inspect-close": ({ surface }) => manager.inspectClose(surface),
+    "resolve-close": ({ surface, decision }) => manager.resolveClose(surface, decision),
+    "continue-close": ({ surface, action }) => manager.continueClose(surface, action),
+    "cancel-close": ({ surface }) => manager.cancelClose(surface),
+    recover: ({ surface, action }) => manager.recover(surface, action),
+    "acquire-overlay": ({ overlayToken }) => manager.acquireOverlay(host, overlayToken),
+    "release-overlay": ({ overlayToken }) => manager.releaseOverlay(host, overlayToken),
+    "register-thread"({ surface, threadId }) {
+      manager.registerThread(surface, host, threadId);
+      return null;
+    },
+    "reserve-send"({ surface, ownerKey, active }) {
+      manager.reserveSending(surface, host, ownerKey, active);
+      return null;
+    },
+  };
+}

@@ -1,0 +1,120 @@
+import { expect, test } from "vitest";
+import { HostedSurfaceControlRouter } from "./router.ts";
+import { SLOT, testShell } from "./testing/test-shell.ts";
+
+test("one surface of a window is shown, and none while the page holds an overlay", async () => {
+  const { manager, open } = testShell();
+  const [first, second] = [await open(), await open()];
+  expect([first.seen()?.lifecycle, first.editor.visible]).toEqual(["inactive-hidden", false]);
+  expect(second.editor).toMatchObject({ visible: true, bounds: SLOT });
+
+  for (const token of ["menu", "menu", "toast"]) manager.acquireOverlay("main", token);
+  expect(manager.activate(first.handle)).toMatchObject({ lifecycle: "active-visible", visibility: "occluded" });
+  expect(manager.releaseOverlay("main", "menu")).toMatchObject({ occluded: true, activeOverlayCount: 1 });
+  expect(first.editor.visible).toBe(false);
+  manager.releaseOverlay("main", "toast");
+  expect([first.editor.visible, second.editor.visible]).toEqual([true, false]);
+});
+
+test("after a reload nothing shows until the new page has attached its slot", async () => {
+  const { manager, open, attach, snapshot, events } = testShell();
+  const { handle, editor } = await open();
+  const old = { rendererEpoch: snapshot().rendererEpoch, revision: 1, bounds: { ...SLOT, x: 0 } };
+  expect(manager.attachSlot(handle, old)).toEqual({ kind: "ignored-stale", revision: 1 });
+
+  manager.suspendHost("main");
+  manager.releaseOverlay("main", "left behind");
+  expect(editor.visible).toBe(false);
+  await expect(open()).rejects.toThrow("Host renderer is suspended");
+  manager.restoreHost("main");
+  expect(() => manager.activate(handle)).toThrow("Surface is not ready to activate");
+  expect(manager.attachSlot(handle, { ...old, revision: 9 })).toEqual({ kind: "rejected", reason: "stale-renderer" });
+  attach(handle);
+  expect(editor).toMatchObject({ visible: true, bounds: SLOT });
+  expect(events.map(({ sequence }) => sequence)).toEqual(events.map((_, index) => index + 1));
+});
+
+test("a crashed editor comes back under a new epoch, and the others go on", async () => {
+  const { manager, open } = testShell();
+  const [other, { handle, editor, seen }] = [await open(), await open()];
+  await expect(manager.recover(handle, "rebuild-view")).rejects.toThrow("Surface is not recoverable");
+  editor.emit({ kind: "renderer-crash-contained", reason: "oom", recovery: editor.handle });
+  await manager.recover(handle, "save-recovery-copy");
+  expect([seen()?.lifecycle, editor.visible]).toEqual(["failed-recoverable", false]);
+
+  await manager.recover(handle, "rebuild-view");
+  expect(seen()).toMatchObject({ lifecycle: "awaiting-handshake", surfaceEpoch: 2 });
+  expect(manager.resolveCurrentHandle(handle.surfaceId)).toBeUndefined();
+  editor.becomeReady();
+  expect(() => manager.activate(handle)).toThrow("Stale surface handle");
+  expect(manager.resolveCurrentHandle(handle.surfaceId)).toEqual({ ...handle, surfaceEpoch: 2 });
+  expect(manager.activate(other.handle).visibility).toBe("visible");
+});
+
+test("a save is passed on with its surface, and a gap in the events is made up for", async () => {
+  const { open, events } = testShell();
+  const { handle, editor, seen } = await open();
+  const saved = { documentId: "d", path: "/w/output/a.pptx", revision: 3, threadId: "t", receipt: "r" };
+  events.length = 0;
+  editor.emit({ kind: "document-saved", ...saved });
+  expect(events).toMatchObject([{ kind: "document-saved", ...saved, surface: handle }]);
+
+  editor.generation += 2;
+  editor.dirty = true;
+  editor.emit({ kind: "display-changed", display: editor.snapshot.display });
+  expect(seen()?.dirty).toBe(false);
+  for (const deliver of [...editor.subscribers]) {
+    deliver({ kind: "resync-required", handle: editor.handle, currentGeneration: 2, reason: "cursor-gap" });
+  }
+  expect(seen()).toMatchObject({ dirty: true, surfaceEpoch: 2, lifecycle: "ready-hidden" });
+  expect(editor.subscribers.size).toBe(1);
+});
+
+test("failed opens leave tombstones, which take no room and are pruned", async () => {
+  const { manager, host, made, open, snapshot } = testShell(2);
+  await manager.openAuthorized("main", { source: "untitled" });
+  made[0]?.emit({ kind: "renderer-initialization-failed" });
+  expect(made[0]?.history).toEqual(["destroyed"]);
+  await open();
+  host.createHostedEditor = () => Promise.reject(new Error("refused"));
+  for (let tries = 0; tries < 20; tries++) await expect(open()).rejects.toThrow("refused");
+  expect(snapshot().surfaces.map(({ lifecycle }) => lifecycle)).toEqual([
+    "active-visible",
+    ...Array(16).fill("failed-terminal"),
+  ]);
+});
+
+test("a quit hides the surfaces and admits none, until it is called off", async () => {
+  const { manager, open, attach } = testShell();
+  const { handle, editor } = await open();
+  manager.beginQuiesce();
+  expect(editor.visible).toBe(false);
+  await expect(open()).rejects.toThrow("PPT Surface admission is closed");
+  manager.cancelQuiesce();
+  attach(handle);
+  expect(editor.visible).toBe(true);
+  expect(manager.commitQuiesce).toThrow("PPT Surface Manager is not quiescing");
+  manager.beginQuiesce();
+  manager.commitQuiesce();
+  expect(manager.beginQuiesce).toThrow("PPT Surface Manager is closed");
+});
+
+const SHELL = { page: { id: 7 }, url: "https://127.0.0.1:4000/thread/1" };
+const surface = { surfaceId: "nobody", surfaceEpoch: 1 };
+
+test.each([
+  ["another page", { ...SHELL, page: { id: 8 } }, { kind: "snapshot" }, "UNTRUSTED_SENDER"],
+  ["another address", { ...SHELL, url: "https://example.com/" }, { kind: "snapshot" }, "UNTRUSTED_SENDER"],
+  ["no record", SHELL, ["snapshot"], "INVALID_REQUEST"],
+  ["an inherited name", SHELL, { kind: "constructor" }, "INVALID_REQUEST"],
+  ["a key too many", SHELL, { kind: "activate", surface, reason: "tab-hidden" }, "INVALID_REQUEST"],
+  ["a kind that nobody serves", SHELL, { kind: "hide-close-dialog", requestId: "a" }, "INVALID_REQUEST"],
+  ["a failing operation", SHELL, { kind: "activate", surface }, "CONTROL_REJECTED"],
+  ["an open at the limit", SHELL, { kind: "open-artifact", attestation: "a" }, "LIMIT"],
+])("the router refuses %s", async (_, sender, request, code) => {
+  const { manager, open } = testShell(1);
+  manager.reserveSending((await open()).handle, "main", "send", true);
+  const allowsFrameUrl = (url: string) => url === SHELL.url;
+  const router = new HostedSurfaceControlRouter({ manager, host: "main", noun: "PPT", shellPageId: 7, allowsFrameUrl });
+  expect(await router.invoke(sender, request)).toMatchObject({ protocolVersion: 1, ok: false, code });
+});

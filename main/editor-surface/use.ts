@@ -1,0 +1,77 @@
+/** Surfaces as tasks and other callers of the main process find and hold them. */
+import type { SurfaceHandle } from "../../shared/surfaces/index.ts";
+import type { HostedEditorIdentity } from "./hosted-editor.ts";
+import {
+  findCurrent,
+  handleOf,
+  isOrdinaryReady,
+  type Manager,
+  requireCurrent,
+  requireHost,
+  type Surface,
+  surfacesOf,
+} from "./state.ts";
+import type { TaskUsage } from "./task-protection.ts";
+
+/** Also while its page is still loading. */
+export function getHostedIdentity(manager: Manager, handle: SurfaceHandle, host: string): HostedEditorIdentity {
+  const surface = requireCurrent(manager, handle);
+  if (surface.host.key === host && surface.hosted && isUsable(surface)) return surface.hosted;
+  throw unavailable(manager);
+}
+
+/** The editors of a window that are ready or about to be. */
+export function usableEditors(manager: Manager, host: string) {
+  return surfacesOf(manager, requireHost(manager, host)).flatMap((surface) =>
+    surface.hosted && isUsable(surface) ? { surface: handleOf(surface), identity: surface.hosted } : [],
+  );
+}
+
+export function resolveHostedEditor(manager: Manager, handle: SurfaceHandle): HostedEditorIdentity | undefined {
+  const surface = findCurrent(manager, handle);
+  return surface && isOrdinaryReady(surface.state) ? surface.hosted : undefined;
+}
+
+/** For a caller that holds an older epoch. */
+export function resolveCurrentHandle({ surfaces }: Manager, surfaceId: string): SurfaceHandle | undefined {
+  const surface = surfaces.get(surfaceId);
+  return surface && isOrdinaryReady(surface.state) ? handleOf(surface) : undefined;
+}
+
+export function registerThread(manager: Manager, handle: SurfaceHandle, host: string, threadId: string): void {
+  if (requireCurrent(manager, handle).host.key !== host) throw unavailable(manager);
+  manager.protection.registerThread(handle.surfaceId, threadId);
+}
+
+/** A reservation can be given up whatever has become of the surface. */
+export function reserveSending(
+  manager: Manager,
+  handle: SurfaceHandle,
+  host: string,
+  ownerKey: string,
+  active: boolean,
+): void {
+  if (active) getHostedIdentity(manager, handle, host);
+  touchProtected(manager);
+  manager.protection.reserveSending(handle.surfaceId, host, ownerKey, active);
+}
+
+export function updateTaskUsage(manager: Manager, usage: TaskUsage): void {
+  const wanted = usage.owners.find(({ ownerKey }) => ownerKey === usage.acquire)?.surface;
+  if (wanted && !resolveCurrentHandle(manager, wanted.surfaceId)) throw unavailable(manager);
+  touchProtected(manager);
+  manager.protection.updateTaskUsage(usage);
+}
+
+/** Idleness counts from when the last task let go. */
+function touchProtected({ surfaces, protection, now }: Manager): void {
+  for (const surface of surfaces.values()) if (protection.isProtected(surface.id)) surface.touchedAt = now();
+}
+
+function isUsable({ state }: Surface): boolean {
+  return isOrdinaryReady(state) || state.lifecycle === "awaiting-handshake";
+}
+
+function unavailable({ noun }: Manager): Error {
+  return new Error(`The requested ${noun} surface is not available in this Shell`);
+}

@@ -1,0 +1,110 @@
+/** Carries activations out in the main window, and holds one back while its page can't take it. */
+import type { DesktopEvent } from "../../../shared/desktop/index.ts";
+import { errorMessage } from "../../../shared/index.ts";
+import type { DesktopActivation } from "../../base/index.ts";
+import type { MainWindow } from "../../window/index.ts";
+import { logMain } from "../log.ts";
+
+/** One launch may arrive by two roads, and a code can be exchanged only once. */
+const ACTIVATION_DEDUP_MS = 5000;
+
+export interface ActivationTarget extends Pick<MainWindow, "send" | "bringToFront"> {
+  /** Loads a route of the conversation page. */
+  loadRoute(routeAndQuery: string): Promise<void>;
+  flashTaskbar(): void;
+}
+
+export class Activations {
+  readonly #target: ActivationTarget;
+  /** A later one replaces an earlier one. */
+  #pendingActivation: DesktopActivation | undefined;
+  readonly #unheardEvents: DesktopEvent[] = [];
+  #frontendReady = false;
+  #rendererListenersReady = false;
+  #lastCallback = { key: "", at: 0 };
+
+  constructor(target: ActivationTarget) {
+    this.#target = target;
+  }
+
+  /** Whether the conversation page is in the window, and its services are not being restarted. */
+  get frontendReady(): boolean {
+    return this.#frontendReady;
+  }
+
+  dispatchActivation(activation: DesktopActivation): void {
+    if (activation.kind === "none") return;
+    if (this.#canTake(activation)) {
+      this.#applyActivation(activation);
+      return;
+    }
+    this.#pendingActivation = activation;
+    logMain(
+      this.#frontendReady
+        ? "renderer listeners not ready, stashed push activation for replay"
+        : "frontend not ready, stashed activation for replay after load",
+    );
+  }
+
+  /** For an event that follows a load: a page subscribes only after it has drawn. */
+  sendWhenListening(event: DesktopEvent): void {
+    if (this.#rendererListenersReady) this.#target.send(event);
+    else this.#unheardEvents.push(event);
+  }
+
+  onFrontendLoaded(): void {
+    this.#frontendReady = true;
+    this.#replayPendingActivation();
+  }
+
+  onFrontendLost(): void {
+    this.#frontendReady = false;
+  }
+
+  onRendererListenersReady(): void {
+    this.#rendererListenersReady = true;
+    for (const event of this.#unheardEvents.splice(0)) this.#target.send(event);
+    this.#replayPendingActivation();
+  }
+
+  /** The window has set out for another document, whose listeners are yet to come. */
+  onNavigation(): void {
+    this.#rendererListenersReady = false;
+  }
+
+  #replayPendingActivation(): void {
+    const activation = this.#pendingActivation;
+    if (!activation || !this.#canTake(activation)) return;
+    this.#pendingActivation = undefined;
+    this.#applyActivation(activation);
+  }
+
+  /** What reaches the page as an event needs its listeners. */
+  #canTake({ kind }: DesktopActivation): boolean {
+    return this.#frontendReady && (this.#rendererListenersReady || (kind !== "thread" && kind !== "open"));
+  }
+
+  #applyActivation(activation: DesktopActivation): void {
+    const target = this.#target;
+    if (activation.kind === "thread") target.send({ type: "thread-activation", threadId: activation.threadId });
+    else if (activation.kind === "open") target.send({ type: "quick-action", quickAction: activation.quickAction });
+    else if (activation.kind === "oauth") this.#loadCallback("login/callback", activation.oauthQuery);
+    else if (activation.kind === "connector") this.#loadCallback("connector/callback", activation.connectorQuery);
+    else {
+      target.bringToFront();
+      target.flashTaskbar();
+    }
+  }
+
+  #loadCallback(route: string, query: string): void {
+    const [key, at] = [`${route}?${query}`, Date.now()];
+    if (key === this.#lastCallback.key && at - this.#lastCallback.at < ACTIVATION_DEDUP_MS) {
+      logMain(`applyActivation dedup skip (same key within ${ACTIVATION_DEDUP_MS}ms): ${route}`);
+      return;
+    }
+    this.#lastCallback = { key, at };
+    this.#target
+      .loadRoute(key)
+      .catch((error) => logMain(`applyActivation loadURL failed: ${errorMessage(error)}`, "ERROR"));
+  }
+}

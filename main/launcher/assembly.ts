@@ -1,0 +1,53 @@
+/** Puts the launcher's record together. Nothing here needs the browser, or starts anything. */
+import type { StartupStateSnapshot } from "../../shared/desktop/index.ts";
+import { DeckQueue, FontScale, Preferences } from "../base/index.ts";
+import { getDesktopSpoolWriter, StartupStateController } from "../services/index.ts";
+import { createShellServices, restartApp } from "../shell/index.ts";
+import { createDesktopRecovery, MainWindow } from "../window/index.ts";
+import { Activations } from "./activation/dispatch.ts";
+import { requestRestartExit } from "./quit/intent.ts";
+import { type Launcher, type LaunchFacts, launchIdentity } from "./state.ts";
+import { emitResourceSample } from "./supervision/resource-sample.ts";
+
+export function assembleLauncher(facts: LaunchFacts): Launcher {
+  const { app, installation } = facts;
+  const preferences = new Preferences(app.paths.userData);
+  const fontScale = new FontScale(app, preferences);
+  const base = { app, installation, preferences, fontScale };
+  const mainWindow = new MainWindow(base);
+  const startupState = new StartupStateController((snapshot) => publishStartupState(mainWindow, snapshot));
+  const shell = createShellServices({ ...base, mainWindow, requestRestart: () => requestRestartExit(launcher) });
+  const recovery = createDesktopRecovery({
+    ...base,
+    ...launchIdentity({ startupState, installation }),
+    mainWindow,
+    emitEvent: (envelope) => getDesktopSpoolWriter().append(envelope),
+    restartApp: () => restartApp(shell.host),
+    onRendererRecoveryTerminal: (trigger, desktopRecoveryId) =>
+      emitResourceSample(launcher, { causeCode: "RESOURCE_RENDERER_RECOVERY_TERMINAL", trigger, desktopRecoveryId }),
+  });
+  const activations = new Activations({
+    send: mainWindow.send,
+    bringToFront: mainWindow.bringToFront,
+    flashTaskbar: () => shell.notifications.flashTaskbar(),
+    loadRoute: async (route) => mainWindow.getMainWindow()?.page.load(new URL(route, launcher.urls?.frontendUrl).href),
+  });
+  const launcher: Launcher = {
+    ...facts,
+    ...base,
+    mainWindow,
+    shell,
+    recovery,
+    startupState,
+    activations,
+    decks: new DeckQueue(),
+    handledPptxActivationIds: new Set(),
+  };
+  return launcher;
+}
+
+function publishStartupState({ send }: MainWindow, snapshot: StartupStateSnapshot): void {
+  const { phase, errorCode = "STARTUP_UNKNOWN", message } = snapshot;
+  send({ type: "startup-state", ...snapshot });
+  if (phase === "FAILED") send({ type: "startup-failure", code: errorCode, message });
+}

@@ -1,0 +1,77 @@
+/** What every launch does, up to learning whether it is the first. It loads little, since most launches end here. */
+import type { DesktopApp, Launch } from "@quorvel/desktop";
+import { errorMessage } from "../../shared/index.ts";
+import {
+  appendLog,
+  bootstrap,
+  configureLumaroUserDataRoot,
+  createDesktopApp,
+  decksAmong,
+  engineSettings,
+  type Installation,
+  isSchemeUri,
+  launcherProxy,
+} from "../base/index.ts";
+import { createEnvelope } from "./activation/envelope.ts";
+import { leaveLaunchBehind } from "./activation/hand-over.ts";
+import { GpuCompatibility } from "./engine/gpu-compat.ts";
+import { attempt, logMain } from "./log.ts";
+import { developmentUrls, resolvePptxSurfaceMode } from "./settings.ts";
+
+/** Answers when the start has succeeded or failed; the program then lives until it is quit. */
+export async function runLauncher(installation: Installation): Promise<void> {
+  const args = process.argv.slice(2);
+  const development = developmentUrls();
+  if (development) process.env.SUPPORT_DEV_TOOLS = "1";
+  // Before the first log line: an installed build's log lies there.
+  configureLumaroUserDataRoot();
+  bootstrap();
+  appendLog("[main] launcher starting");
+  const pptxSurfaceMode = resolvePptxSurfaceMode();
+  const app = createDesktopApp();
+  const gpu = new GpuCompatibility(app.paths.userData, args);
+
+  // The lock opens the line on which further launches come, and a login callback must not be lost.
+  const earlyLaunches: Launch[] = [];
+  const earlyFiles: string[] = [];
+  const collectors = [
+    app.on("second-instance", (launch) => earlyLaunches.push(launch)),
+    app.on("open-file", (path) => earlyFiles.push(path)),
+  ];
+  const envelope = createEnvelope(decksAmong(args, process.cwd()));
+  const hasLock = await app.requestSingleInstanceLock(envelope);
+  logInstance(app, installation, hasLock);
+  if (!hasLock) {
+    const uri = args.find(isSchemeUri);
+    await attempt("activation payload write", () => leaveLaunchBehind(installation.system, app.paths, uri, envelope));
+    logMain("another instance holds the lock; exiting");
+    return app.exit(0);
+  }
+
+  const browserStarted = app.start({
+    ...engineSettings(installation),
+    ...gpu.engineSettings(),
+    ...launcherProxy(app.paths.appData),
+    trustLoopbackCertificates: true,
+  });
+  // The start-up meets this failure when it gets there.
+  browserStarted.catch((error) => logMain(`the browser did not start: ${errorMessage(error)}`, "ERROR"));
+  const { runFirstInstance } = await import("./first-instance.ts");
+  for (const stop of collectors) stop();
+  const given = { app, installation, args, development, pptxSurfaceMode, gpu };
+  await runFirstInstance(given, { browserStarted, earlyLaunches, earlyFiles });
+}
+
+function logInstance(app: DesktopApp, { version }: Installation, singleInstanceLockAcquired: boolean): void {
+  const instance = {
+    pid: process.pid,
+    parentPid: process.ppid,
+    executablePath: process.execPath,
+    appName: app.name,
+    buildVersion: version,
+    userDataPath: app.paths.userData,
+    backendDataRoot: process.env.LUMARO_USER_DATA_ROOT,
+    singleInstanceLockAcquired,
+  };
+  logMain(`instance ${JSON.stringify(instance)}`);
+}

@@ -1,0 +1,15 @@
+import { errorMessage } from "../../shared/index.ts";
+import { appendLog, type LogLevel } from "../base/index.ts";
+
+export function logMain(message: string, level: LogLevel = "INFO"): void {
+  appendLog(`[main] ${message}`, level, "main");
+}
+
+/** A step whose failure is logged, and stops nothing else. */
+export async function attempt(what: string, step: () => unknown, level: LogLevel = "WARN"): Promise<void> {
+  try {
+    await step();
+  } catch (error) {
+    logMain(`${what} failed: ${errorMessage(error)}`, level);
+  }
+}

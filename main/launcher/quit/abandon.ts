@@ -1,0 +1,21 @@
+/** The browser has died. Nobody can be asked, so unsaved work goes to the recovery store and the process ends. */
+import { ended } from "../../../shared/index.ts";
+import { attempt, logMain } from "../log.ts";
+import type { Launcher } from "../state.ts";
+import { tearDown } from "./teardown.ts";
+
+export function abandon(launcher: Launcher): void {
+  // A browser that never started is a failure of the start.
+  if (!launcher.app.isReady) return;
+  logMain("the browser has ended", "ERROR");
+  launcher.watchdog?.markUpgrading();
+  launcher.quitting = leave(launcher, launcher.quitting);
+}
+
+async function leave(launcher: Launcher, runningQuit: Promise<void> | undefined): Promise<void> {
+  // One that was asking has lost its question, and gives the documents back first.
+  await runningQuit;
+  await attempt("keeping unsaved work", () => launcher.slides?.host.abandon(), "ERROR");
+  if (launcher.watchdog) await ended(launcher.watchdog.waitForIdle());
+  await tearDown(launcher, 1);
+}

@@ -1,0 +1,50 @@
+/** What a quit is for, and what follows the exit. */
+import { isSchemeUri } from "../../base/index.ts";
+import type { LifecycleIntent } from "../../slides-host/index.ts";
+import { GPU_COMPAT_RESET } from "../engine/gpu-compat.ts";
+import { logMain } from "../log.ts";
+import type { Launcher } from "../state.ts";
+
+export function requestedLifecycleIntent({ osShutdownOnly, pendingTerminalEffect }: Launcher): LifecycleIntent {
+  return osShutdownOnly ? "os-shutdown" : (pendingTerminalEffect ?? "quit");
+}
+
+/** The relaunch is armed only at the quit's end, so one that is refused leaves none behind. */
+export function requestRestartExit(launcher: Launcher): void {
+  if (launcher.osShutdownOnly || launcher.quitting) {
+    logMain("restart rejected: another update or shutdown attempt already owns the terminal flow", "WARN");
+    return;
+  }
+  launcher.pendingTerminalEffect = "restart";
+  void launcher.app.quit();
+}
+
+/** It doesn't quit by itself: the system asks for that next. */
+export function enterOsShutdownOnly(launcher: Launcher): void {
+  if (launcher.osShutdownOnly) return;
+  launcher.osShutdownOnly = true;
+  launcher.pendingTerminalEffect = undefined;
+  launcher.watchdog?.markUpgrading();
+  logMain("OS session end detected; suppressing restart/update side effects", "WARN");
+}
+
+/** The lock is held to the last, so a launch during a quit can only be served by starting again afterwards. */
+export function queueReopen(launcher: Launcher): void {
+  launcher.relaunchAfterQuit = true;
+  logMain("reopen requested during shutdown; relaunch queued");
+  // The exit may be under way already, and still takes this in.
+  if (!launcher.app.isReady) armRelaunch(launcher);
+}
+
+export function armRelaunch({ app, args, pendingTerminalEffect, relaunchAfterQuit }: Launcher): void {
+  // An address has been carried out, and a reset holds for one launch.
+  const lasting = args.filter((arg) => !isSchemeUri(arg) && arg !== GPU_COMPAT_RESET);
+  if (pendingTerminalEffect === "restart") {
+    logMain("restart armed after PPT workspace shutdown commit", "WARN");
+    app.relaunch(lasting);
+  } else if (relaunchAfterQuit) {
+    logMain("shutdown complete; relaunching after queued reopen request");
+    // That launch has left its own documents in the spool, and did not ask for this one's.
+    app.relaunch(lasting.filter((arg) => !/\.(pptx|xlsx)$/i.test(arg)));
+  }
+}

@@ -1,0 +1,31 @@
+/** The steps past the point of no return. Each runs whether or not the one before it failed. */
+import { type ServiceHostHandle, stopManagedServices, stopManagedServicesDetached } from "../../services/index.ts";
+import { attempt, logMain } from "../log.ts";
+import type { Launcher } from "../state.ts";
+import { armRelaunch } from "./intent.ts";
+
+const STOP_TIMEOUT_MS = 10_000;
+
+export async function tearDown(launcher: Launcher, exitCode: number): Promise<never> {
+  const { app, shell, serviceChild } = launcher;
+  launcher.watchdog?.stop();
+  await attempt("native service stop", () => serviceChild && stopServices(serviceChild), "ERROR");
+  await attempt("disposeTray", () => shell.tray.disposeTray());
+  await attempt("stopPreventSleepForShutdown", () => shell.sleepBlocking.stopPreventSleepForShutdown());
+  armRelaunch(launcher);
+  logMain("before-quit cleanup complete, exiting process");
+  await app.exit(exitCode);
+  return process.exit(exitCode);
+}
+
+/** It never waits for the ports: the lock is held until the exit, and the next instance waits for the marker instead. */
+async function stopServices(handle: ServiceHostHandle): Promise<void> {
+  if (handle.profile === "powershell" && handle.installation.system === "win32") {
+    stopManagedServicesDetached({ handle });
+    handle.child.kill("SIGKILL");
+    return;
+  }
+  const result = await stopManagedServices({ handle, reason: "application-exit", timeoutMs: STOP_TIMEOUT_MS });
+  if (result.status !== "blocked") return;
+  logMain(`native service stop blocked; retaining marker: ${result.detail || result.code}`, "ERROR");
+}

@@ -1,0 +1,36 @@
+/** The table of desktop requests. It is served before the window exists, so the splash page can ask at once. */
+import { type DesktopHandlers, failure, ok } from "../../../shared/desktop/index.ts";
+import { registerIpcHandlers } from "../../desktop-bridge/index.ts";
+import { createDesktopHandlers, registerTessaryAppBridge } from "../../shell/index.ts";
+import { handlePellixOpenWebsite } from "../edition/pellix.ts";
+import type { Launcher } from "../state.ts";
+
+export function serveRequests(launcher: Launcher): void {
+  const { app, installation, mainWindow, shell, recovery } = launcher;
+  const handlers: DesktopHandlers = {
+    ...createDesktopHandlers(shell),
+    ...recovery.handlers,
+    "app.ping": () => ok("pong"),
+    "app.getStartupState": () => ok(launcher.startupState.getSnapshot()),
+    "app.listenersReady"() {
+      launcher.activations.onRendererListenersReady();
+      return ok();
+    },
+    async "login.requestCode"() {
+      // It brings the backend's whole contract, which the first paint should not wait for.
+      const { requestLoginCode } = await import("./login-code.ts");
+      return ok(await requestLoginCode(launcher.urls?.apiUrl));
+    },
+    async "sites.localThumbnail"(request) {
+      const { requestSiteThumbnail } = await import("./site-thumbnail.ts");
+      return ok(await requestSiteThumbnail(launcher.urls?.apiUrl, request));
+    },
+    "pptx.open": async () =>
+      launcher.slides
+        ? ok(await launcher.slides.openPptx())
+        : failure("PPT_SURFACE_DISABLED", "The native Slides surface is not active"),
+    "pellix.openWebsite": () => handlePellixOpenWebsite(app, installation),
+  };
+  registerIpcHandlers(launcher, handlers, (page) => page === mainWindow.getMainWindow()?.page);
+  registerTessaryAppBridge(shell.host, shell.tessary);
+}

@@ -1,0 +1,22 @@
+/** What the environment decides for one run. */
+import { randomBytes } from "node:crypto";
+import type { PptxSurfaceMode } from "../../shared/desktop/index.ts";
+import type { ServiceUrls } from "../services/index.ts";
+
+/** In development mode somebody else runs the services, at these addresses. */
+export function developmentUrls(env = process.env): ServiceUrls | undefined {
+  const frontendUrl = env.QUORVEL_DESKTOP_DEV_FRONTEND_URL;
+  return frontendUrl ? { frontendUrl, apiUrl: env.QUORVEL_DESKTOP_DEV_API_URL ?? "" } : undefined;
+}
+
+export function resolvePptxSurfaceMode(env = process.env): PptxSurfaceMode {
+  const mode = env.QUORVEL_PPTX_SURFACE_MODE || "native-view";
+  if (mode === "native-view" || mode === "native-window") return mode;
+  throw new Error(`Invalid QUORVEL_PPTX_SURFACE_MODE: ${mode}`);
+}
+
+/** The nonce proves to the slides agents' server that a request comes from this launch's own backend. */
+export function createPptxSurfaceBootstrap(mode: PptxSurfaceMode, nonce = randomBytes(24).toString("base64url")) {
+  if (!/^[\w-]{32}$/.test(nonce)) throw new Error("Invalid PPT surface bootstrap nonce");
+  return { mode, nonce };
+}

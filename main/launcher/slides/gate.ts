@@ -1,0 +1,92 @@
+/** Before the process may end, every open presentation is saved or knowingly discarded, and nothing runs on it. */
+import { ended, errorMessage } from "../../../shared/index.ts";
+import {
+  type AttemptResult,
+  type LifecycleIntent,
+  type NativeSlidesLifecyclePort,
+  type Question,
+  stillBusy,
+  unsavedAtQuit,
+} from "../../slides-host/index.ts";
+import { logMain } from "../log.ts";
+
+type Ask = <Answer>(question: Question<Answer>) => Promise<Answer>;
+type OpenResult = Extract<AttemptResult, { kind: "blocked" | "decision-required" }>;
+
+export type ShutdownOutcome =
+  | { readonly ok: true }
+  /** Unless editing can resume, the permit stays held, and the next shutdown takes up where this one stopped. */
+  | { readonly ok: false; readonly message: string; readonly isResumable: boolean };
+
+export class SlidesGate {
+  readonly #port: NativeSlidesLifecyclePort;
+  readonly #ask: Ask;
+  #prepared: { readonly attemptId: string; readonly permit: string } | undefined;
+  #running: Promise<boolean> | undefined;
+
+  constructor(port: NativeSlidesLifecyclePort, ask: Ask) {
+    this.#port = port;
+    this.#ask = ask;
+  }
+
+  /** True when a permit is held afterwards. Never fails; a caller that comes meanwhile shares the outcome. */
+  async drivePptxLifecycle(intent: LifecycleIntent): Promise<boolean> {
+    if (this.#prepared) return true;
+    this.#running ??= this.#run(intent).finally(() => {
+      this.#running = undefined;
+    });
+    return this.#running;
+  }
+
+  /** Closes the workspace for good, with the permit that is held. */
+  async shutDown(): Promise<ShutdownOutcome> {
+    if (!this.#prepared) throw new Error("The slides gate holds no permit");
+    const { attemptId, permit } = this.#prepared;
+    const port = this.#port;
+    try {
+      const isCommitted = port.getRecoveryState(permit) === "committed";
+      await port.shutdown(isCommitted ? { permit, armedUpdateCommitted: false } : await port.commit(permit));
+      return { ok: true };
+    } catch (error) {
+      logMain(`PPT native host shutdown failed: ${errorMessage(error)}`, "ERROR");
+      if (port.getRecoveryState(permit) === "active") {
+        await port.cancel(attemptId).catch((cause) => logMain(`PPT shutdown rollback failed: ${cause}`, "ERROR"));
+      }
+      const isResumable = port.getRecoveryState(permit) === "cancelled";
+      if (isResumable) this.#prepared = undefined;
+      return { ok: false, message: errorMessage(error), isResumable };
+    }
+  }
+
+  async #run(intent: LifecycleIntent): Promise<boolean> {
+    let result: AttemptResult | undefined;
+    try {
+      result = await this.#port.begin(intent);
+      while (result.kind === "blocked" || result.kind === "decision-required") {
+        // While the system ends the session, nobody is there to ask.
+        const next: AttemptResult | undefined = intent === "os-shutdown" ? undefined : await this.#consult(result);
+        result = next ?? (await this.#port.cancel(result.attemptId));
+      }
+      if (result.kind === "ready") this.#prepared = result;
+      return result.kind === "ready";
+    } catch (error) {
+      if (result) await ended(this.#port.cancel(result.attemptId));
+      logMain(`PPT quit gate failed: ${errorMessage(error)}`, "ERROR");
+      return false;
+    }
+  }
+
+  /** Nothing when the person calls the quit off. */
+  async #consult(result: OpenResult): Promise<AttemptResult | undefined> {
+    if (result.kind === "blocked") {
+      const action = await this.#ask(stillBusy("quit", result.operations));
+      return action === "cancel" ? undefined : this.#port.continue(result.handle, action);
+    }
+    const decision = await this.#ask(unsavedAtQuit(result.dirtyDocumentIds.length, true));
+    if (decision === "cancel") return undefined;
+    return this.#port.resolve(
+      result.handle,
+      result.dirtyDocumentIds.map((documentId) => ({ documentId, decision })),
+    );
+  }
+}

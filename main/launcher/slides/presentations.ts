@@ -1,0 +1,54 @@
+/** Where presentations are shown: in the main window beside the conversation, or each in a window of its own. */
+import type { DesktopData } from "../../../shared/desktop/index.ts";
+import { PptxSurfaces } from "../../pptx-surface/index.ts";
+import type { LiveMcpOptions, PptxNativeHost, SurfaceAdmission } from "../../slides-host/index.ts";
+import type { Launcher } from "../state.ts";
+import { WindowAdmission } from "./window-admission.ts";
+
+export interface Presentations {
+  readonly admission: SurfaceAdmission;
+  readonly agentHooks: Omit<LiveMcpOptions, "processToken">;
+  /** Whether a deck can be opened now. */
+  isReady(): boolean;
+  open(path: string): Promise<unknown>;
+  pickAndOpen(): Promise<DesktopData<"pptx.open">>;
+  /** After the slides host has shut down. */
+  dispose(): void;
+}
+
+export function inMainWindow(launcher: Launcher, slides: PptxNativeHost, frontendUrl: string): Presentations {
+  const { app, installation, fontScale, mainWindow, activations, decks } = launcher;
+  const window = mainWindow.getMainWindow();
+  if (!window) throw new Error("The main window has closed");
+  const surfaces = new PptxSurfaces({
+    ...{ app, installation, fontScale, slides, window },
+    frontendUrl: () => launcher.urls?.frontendUrl ?? frontendUrl,
+    isPageReady: () => activations.frontendReady,
+    send: mainWindow.send,
+    onRestored: () => void decks.drain(),
+  });
+  return {
+    admission: surfaces.admission,
+    agentHooks: surfaces.agentHooks,
+    isReady: () => activations.frontendReady && surfaces.isShowingConversation,
+    open: (path) => surfaces.openPath(path),
+    async pickAndOpen() {
+      const surface = await surfaces.pickAndOpen();
+      return surface ? { status: "opened", surface } : { status: "cancelled" };
+    },
+    dispose: () => surfaces.dispose(),
+  };
+}
+
+export function inWindows(slides: PptxNativeHost): Presentations {
+  return {
+    admission: new WindowAdmission(),
+    // A window is no surface; but with this given, every client needs a capability.
+    agentHooks: { resolveSurfaceAccessToken: () => undefined },
+    isReady: () => true,
+    open: slides.openWindow,
+    pickAndOpen: async () => ({ status: await slides.pickAndOpen() }),
+    // The host's shutdown has closed all that editor windows hold.
+    dispose() {},
+  };
+}

@@ -1,0 +1,48 @@
+/** The slides host joins the launcher. This module brings the whole engine, so the first paint doesn't wait for it. */
+import { errorMessage } from "../../../shared/index.ts";
+import { ask, NativeSlidesLifecyclePort, PptxNativeHost } from "../../slides-host/index.ts";
+import { logMain } from "../log.ts";
+import type { StartedServices } from "../startup/services.ts";
+import type { Launcher } from "../state.ts";
+import { SlidesGate } from "./gate.ts";
+import { inMainWindow, inWindows, type Presentations } from "./presentations.ts";
+
+export async function startSlides(launcher: Launcher, services: StartedServices): Promise<void> {
+  const { app, installation, fontScale } = launcher;
+  const devRendererUrl = process.env.QUORVEL_PPTX_RENDERER_DEV_URL;
+  const host = new PptxNativeHost({ app, installation, fontScale, devRendererUrl });
+  const presentations =
+    launcher.pptxSurfaceMode === "native-view" ? inMainWindow(launcher, host, services.frontendUrl) : inWindows(host);
+  launcher.slides = { host, gate: createGate(launcher, host, presentations), openPptx: presentations.pickAndOpen };
+  await host.startLiveMcp({ ...presentations.agentHooks, processToken: services.options.pptxSurfaceBootstrap.nonce });
+
+  const open = async (path: string) => void (await presentations.open(path));
+  const fixture = process.env.QUORVEL_PPTX_WALKING_SKELETON_FIXTURE;
+  if (fixture) await open(fixture);
+  await launcher.decks.start(
+    (path) => open(path).catch((error) => logMain(`PPTX activation rejected: ${errorMessage(error)}`, "WARN")),
+    presentations.isReady,
+  );
+}
+
+function createGate(
+  { app, mainWindow }: Launcher,
+  host: PptxNativeHost,
+  { admission, dispose }: Presentations,
+): SlidesGate {
+  const port = new NativeSlidesLifecyclePort(
+    {
+      begin: host.beginLifecycle,
+      continue: host.continueLifecycle,
+      resolve: host.resolveLifecycle,
+      cancel: host.cancelLifecycle,
+      commit: host.commitLifecycle,
+      shutdown: dispose,
+    },
+    admission,
+  );
+  return new SlidesGate(port, (question) => {
+    mainWindow.bringToFront();
+    return ask(app, question, mainWindow.getMainWindow());
+  });
+}

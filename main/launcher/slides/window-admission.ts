@@ -1,0 +1,24 @@
+import type { SurfaceAdmission } from "../../slides-host/index.ts";
+
+/** Stands in a quit where the surfaces' manager would, when every deck has a window of its own. */
+export class WindowAdmission implements SurfaceAdmission {
+  #state: "accepting" | "quiescing" | "closed" = "accepting";
+
+  beginQuiesce(): void {
+    if (this.#state === "closed") throw new Error("Native window admission is closed");
+    this.#state = "quiescing";
+  }
+
+  cancelQuiesce(): void {
+    this.#leaveQuiescing("accepting");
+  }
+
+  commitQuiesce(): void {
+    this.#leaveQuiescing("closed");
+  }
+
+  #leaveQuiescing(next: "accepting" | "closed"): void {
+    if (this.#state !== "quiescing") throw new Error("Native window admission is not quiescing");
+    this.#state = next;
+  }
+}

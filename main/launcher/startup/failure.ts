@@ -1,0 +1,60 @@
+/** A start that failed is recorded, given a code, and shown: on the splash page, or without a window in a box. */
+import { writeCrashReport } from "../../base/index.ts";
+import {
+  buildStartupDiagnosticText,
+  buildStartupErrorMessage,
+  classifyStartupFailure,
+  describeStartupFailure,
+  readStartupFailureFirstCause,
+  recordLauncherStartupFailure,
+  resolveRuntimeStatePath,
+} from "../../services/index.ts";
+import { ORLET_PELLIX_NOT_INSTALLED } from "../edition/pellix.ts";
+import { attempt, logMain } from "../log.ts";
+import { type Launcher, launchIdentity } from "../state.ts";
+
+const MAX_BOX_TEXT_LENGTH = 4096;
+const PELLIX_GUIDANCE = { code: ORLET_PELLIX_NOT_INSTALLED, message: "未检测到Pellix助手" };
+
+export async function handleStartupFailure(launcher: Launcher, thrown: unknown): Promise<void> {
+  const { app, installation, mainWindow } = launcher;
+  const error = thrown instanceof Error ? thrown : new Error(String(thrown));
+  // A quit stops the services, and what fails then is the person's own wish.
+  if (launcher.quitting) return logMain(`startup aborted by user quit: ${error.message}`);
+  const hasWindow = mainWindow.getMainWindow() !== undefined;
+  if (!hasWindow && mainWindow.wasCreated) {
+    // The quit or the abandoning that follows a destroyed window is on its way.
+    return logMain(`startup aborted by destroyed-window race: ${error.message}`, "WARN");
+  }
+
+  logMain(`startup failed: ${error.message}`, "ERROR");
+  await attempt("startup crash report", () => writeCrashReport(error, { phase: "1b-i startup" }), "ERROR");
+  const logPath = resolveRuntimeStatePath(installation);
+  const verdict = classify(launcher, error, logPath);
+  // Only the error's own message counts: the logs may hold an earlier launch's.
+  const { code, message } = hasWindow && error.message.includes(ORLET_PELLIX_NOT_INSTALLED) ? PELLIX_GUIDANCE : verdict;
+  recordLauncherStartupFailure({ ...launchIdentity(launcher), causeCode: code, suggestion: message, logPath });
+  if (hasWindow) {
+    launcher.startupState.update({ phase: "FAILED", errorCode: code, rootCauseCode: code, message, logPath });
+    mainWindow.bringToFront();
+    return;
+  }
+
+  const text = `${message}\n\n错误码：${code}`.slice(0, MAX_BOX_TEXT_LENGTH);
+  // Where the browser itself is the trouble, a terminal is all there is.
+  console.error(text);
+  const showBox = () => app.dialogs.showMessageBox({ type: "error", title: "Lumaro 启动失败", message: text });
+  await attempt("startup error dialog", () => app.start().then(showBox), "ERROR");
+  // At once, so that the next launch is not refused by an instance with nothing to show.
+  await app.exit(1);
+}
+
+function classify({ installation }: Launcher, error: Error, runtimeStatePath: string | undefined) {
+  const firstCause = readStartupFailureFirstCause(installation);
+  const code = firstCause?.code ?? classifyStartupFailure(buildStartupDiagnosticText(error, installation));
+  if (firstCause) {
+    logMain(`startup failure first-cause: ${firstCause.hostCode}${firstCause.hostCode === code ? "" : ` -> ${code}`}`);
+  }
+  logMain(`startup failure classified: [${code}] ${describeStartupFailure(code)}`, "ERROR");
+  return { code, message: buildStartupErrorMessage(error, code, installation, runtimeStatePath) };
+}

@@ -1,0 +1,77 @@
+/** From the splash page to READY. Whatever this throws is a failed start. */
+import { ended } from "../../../shared/index.ts";
+import { appendLog, parseActivationUri } from "../../base/index.ts";
+import { injectMigratedSessionCookie, keepSessionCookiePersisted, settleIn } from "../../shell/index.ts";
+import { watchLaunchFiles } from "../activation/launches.ts";
+import { migrateVespinUserData } from "../edition/data-move.ts";
+import { pellixDownloadUrl } from "../edition/pellix.ts";
+import { attempt, logMain } from "../log.ts";
+import { serveRequests } from "../requests/handlers.ts";
+import type { Launcher } from "../state.ts";
+import { emitResourceSample } from "../supervision/resource-sample.ts";
+import { superviseServices } from "../supervision/watchdog.ts";
+import { installMacosFonts } from "./macos-fonts.ts";
+import { loadPageAndSlides } from "./page-and-slides.ts";
+import { bringUpServices } from "./services.ts";
+
+const SERVICES_ORIGIN = "https://127.0.0.1";
+
+export async function startUp(launcher: Launcher, browserStarted: Promise<void>): Promise<void> {
+  const { installation, mainWindow, shell, activations, development } = launcher;
+  appendLog(`[main] projectRoot resolved to ${installation.root}`);
+  const moved = development ? null : migrateVespinUserData(installation.system);
+  if (moved) appendLog(`[vespin-user-data-migration] completed: ${JSON.stringify(moved)}`, "INFO", "main");
+
+  // The services start beside the browser. If they fail, that is met once there is a page to show it.
+  const servicesStarted = bringUpServices(launcher);
+  void ended(servicesStarted);
+  await browserStarted;
+  logMain("app.whenReady fired");
+  await showMainWindow(launcher);
+  const services = await servicesStarted;
+  await injectMigratedSessionCookie(launcher, services.apiUrl);
+
+  await launcher.quitting;
+  await loadPageAndSlides(launcher, services);
+  activations.onFrontendLoaded();
+  await launcher.decks.drain();
+  logMain("frontend ready; startup phase complete");
+
+  keepSessionCookiePersisted(launcher, () => launcher.urls?.apiUrl ?? "");
+  void attempt("createTray", () => shell.tray.createTray());
+  await mainWindow.applyWindowPlacement();
+  void attempt("restorePreventSleepFromPrefs", () => shell.sleepBlocking.restorePreventSleepFromPrefs());
+  mainWindow.setCloseActionHandler(() => shell.closeAction.decide());
+  mainWindow.setActivationHandler((uri) => {
+    const activation = parseActivationUri(uri);
+    logMain(`activation handler dispatched: kind=${activation.kind}`);
+    activations.dispatchActivation(activation);
+  });
+  await launcher.quitting;
+  if (development) logMain("dev mode: skipping backend watchdog (dev servers managed externally)");
+  else superviseServices(launcher, services);
+
+  launcher.startupState.update({ phase: "READY", message: "Lumaro 已启动" });
+  emitResourceSample(launcher, { causeCode: "RESOURCE_STARTUP_COMPLETE" });
+  appendLog("[main] Phase 1b-iii ready. Watchdog + notifications wired.");
+  void launcher.slides?.host.offerRecoveredWork();
+}
+
+/** Answers when the splash page has loaded: nothing slow may get in the way of its first paint. */
+async function showMainWindow(launcher: Launcher): Promise<void> {
+  const { app, installation, mainWindow, development, pptxSurfaceMode } = launcher;
+  serveRequests(launcher);
+  const { page } = await mainWindow.createMainWindow({
+    pptxSurfaceMode,
+    frontendOrigin: development?.frontendUrl ?? SERVICES_ORIGIN,
+    pellixDownloadUrl: pellixDownloadUrl(installation),
+  });
+  launcher.recovery.monitor.attach(page);
+  page.on("load-started", () => launcher.activations.onNavigation());
+  // Started by an installer or at login, the program may have been refused the foreground.
+  mainWindow.bringToFront();
+  await mainWindow.splashShown;
+  watchLaunchFiles(launcher);
+  void settleIn(launcher.shell);
+  void attempt("macOS font install", () => installMacosFonts(installation, app.paths));
+}

@@ -1,0 +1,115 @@
+/** The local services are started, found and waited for. */
+import { randomBytes } from "node:crypto";
+import { setTimeout as pause } from "node:timers/promises";
+import { errorMessage } from "../../../shared/index.ts";
+import { appendLog, readBundledDistributionPayload } from "../../base/index.ts";
+import {
+  captureIncidentSnapshot,
+  examineHostDeath,
+  NativeServiceHostError,
+  resolveServiceHostProfile,
+  resolveServiceUrls,
+  type ServiceUrls,
+  type StartOptions,
+  startManagedServices,
+  waitForServices,
+} from "../../services/index.ts";
+import { logMain } from "../log.ts";
+import { createPptxSurfaceBootstrap } from "../settings.ts";
+import { type Launcher, launchIdentity } from "../state.ts";
+import { adoptServiceHost, cutoverMessage } from "../supervision/service-host.ts";
+
+/** How the services of this launch are started, the first time and at every restart. */
+export interface ServicePlan {
+  readonly options: StartOptions & Required<Pick<StartOptions, "pptxSurfaceBootstrap">>;
+  readonly serviceReadyTimeoutMs: number;
+}
+
+export type StartedServices = ServicePlan & ServiceUrls;
+
+/** Longer than the host's own worst case, so that its failure shows with its own code and not as a time-out. */
+const NATIVE_SERVICE_READY_TIMEOUT_MS = 480_000;
+const LEGACY_SERVICE_READY_TIMEOUT_MS = 420_000;
+const HOST_STARTUP_ATTEMPT_LIMIT = 3;
+const HOST_STARTUP_RETRY_DELAY_MS = 2000;
+
+export async function bringUpServices(launcher: Launcher): Promise<StartedServices> {
+  const { startupState, development } = launcher;
+  process.env.QUORVEL_DESKTOP_CAPABILITY_TOKEN ||= randomBytes(32).toString("base64");
+  const plan = planServices(launcher);
+  const urls = development ?? (await startHost(launcher, plan));
+  const addresses = `frontend=${urls.frontendUrl} api=${urls.apiUrl || "(unset)"}`;
+  logMain(
+    development
+      ? `dev mode: using ${addresses} (skipping startManagedServices)`
+      : `service urls resolved: ${addresses}`,
+  );
+  launcher.urls = urls;
+
+  startupState.update({ phase: "PROBING_SERVICES", message: "正在检查 Redis、API 和前端健康状态..." });
+  await waitForServices({
+    ...urls,
+    serviceHandle: launcher.serviceChild,
+    timeoutMs: plan.serviceReadyTimeoutMs,
+    onProgress({ frontendReady, apiReady }) {
+      appendLog(`[main] waitForServices progress: frontend=${frontendReady}, api=${apiReady}`);
+      if (!frontendReady || !apiReady)
+        startupState.update({ phase: "PROBING_SERVICES", message: "正在启动本地服务..." });
+    },
+  });
+  return { ...plan, ...urls };
+}
+
+function planServices(launcher: Launcher): ServicePlan {
+  const { installation, development, startupState } = launcher;
+  const { profile, source } = resolveServiceHostProfile(installation, launcher.args);
+  if (!development) logMain(`service_host_profile=${profile} source=${source}`);
+  // A development starter runs the backend itself, and shares one nonce between the two.
+  const nonce = development && process.env.QUORVEL_PPTX_SURFACE_NONCE;
+  return {
+    serviceReadyTimeoutMs: profile === "native" ? NATIVE_SERVICE_READY_TIMEOUT_MS : LEGACY_SERVICE_READY_TIMEOUT_MS,
+    options: {
+      ...launchIdentity(launcher),
+      installation,
+      profile,
+      pptxSurfaceBootstrap: createPptxSurfaceBootstrap(launcher.pptxSurfaceMode, nonce),
+      readBundledDistributionPayload: () => readBundledDistributionPayload(installation),
+      onStdoutLine(line) {
+        const message = cutoverMessage(installation.system, line);
+        if (message) startupState.update({ phase: "RESOLVING_SERVICES", message });
+      },
+    },
+  };
+}
+
+/** A host that was killed from outside, as security software does, gets two more chances. */
+async function startHost(launcher: Launcher, plan: ServicePlan): Promise<ServiceUrls> {
+  const { installation, startupState } = launcher;
+  startupState.update({ phase: "RECOVERING_HOST", message: "正在检查上一次本地服务是否已安全退出..." });
+  for (let attempt = 1; ; attempt++) {
+    await launcher.quitting;
+    const handle = await startManagedServices(plan.options);
+    adoptServiceHost(launcher, handle);
+    logMain(`services host spawned (attempt ${attempt}), pid=${handle.child.pid ?? "n/a"}`);
+    startupState.update({ phase: "RESOLVING_SERVICES", message: "本地服务已启动，正在获取服务地址..." });
+    launcher.startupCaptureOwned = true;
+    try {
+      return await resolveServiceUrls(handle, { timeoutMs: plan.serviceReadyTimeoutMs });
+    } catch (cause) {
+      const death = examineHostDeath(handle);
+      if (launcher.quitting || launcher.osShutdownOnly || !death.isExternal) throw cause;
+      logMain(
+        `startup host death classified: ${death.deathKind} (attempt ${attempt}/${HOST_STARTUP_ATTEMPT_LIMIT})`,
+        "ERROR",
+      );
+      await captureIncidentSnapshot({ ...death, installation, phase: "startup", attempt });
+      if (attempt === HOST_STARTUP_ATTEMPT_LIMIT) {
+        throw new NativeServiceHostError("NATIVE_SERVICE_HOST_SUSPECTED_EXTERNAL_KILL", errorMessage(cause), { cause });
+      }
+    } finally {
+      launcher.startupCaptureOwned = false;
+    }
+    logMain("retrying native service host spawn after suspected external termination", "WARN");
+    await pause(HOST_STARTUP_RETRY_DELAY_MS);
+  }
+}

@@ -1,0 +1,66 @@
+/**
+ * What the launcher's concerns share; each is a folder of plain functions over this record. They interleave wherever
+ * one waits, and a quit may begin at any such point.
+ */
+import type { DesktopApp } from "@quorvel/desktop";
+import type { DesktopData, PptxSurfaceMode } from "../../shared/desktop/index.ts";
+import type { DeckQueue, FontScale, Installation, Preferences } from "../base/index.ts";
+import type { BackendWatchdog, ServiceHostHandle, ServiceUrls, StartupStateController } from "../services/index.ts";
+import type { ShellServices } from "../shell/index.ts";
+import type { PptxNativeHost } from "../slides-host/index.ts";
+import type { DesktopRecovery, MainWindow } from "../window/index.ts";
+import type { Activations } from "./activation/dispatch.ts";
+import type { GpuCompatibility } from "./engine/gpu-compat.ts";
+import type { SlidesGate } from "./slides/gate.ts";
+
+/** What is settled before the first instance takes over. */
+export interface LaunchFacts {
+  readonly app: DesktopApp;
+  readonly installation: Installation;
+  readonly args: readonly string[];
+  /** Set in development mode, where the services are somebody else's. */
+  readonly development: ServiceUrls | undefined;
+  readonly pptxSurfaceMode: PptxSurfaceMode;
+  readonly gpu: GpuCompatibility;
+}
+
+export interface Slides {
+  readonly host: PptxNativeHost;
+  readonly gate: SlidesGate;
+  /** Lets the person pick a presentation, and opens it. */
+  openPptx(): Promise<DesktopData<"pptx.open">>;
+}
+
+export interface Launcher extends LaunchFacts {
+  readonly preferences: Preferences;
+  readonly fontScale: FontScale;
+  readonly mainWindow: MainWindow;
+  readonly shell: ShellServices;
+  readonly recovery: DesktopRecovery;
+  readonly startupState: StartupStateController;
+  readonly activations: Activations;
+  readonly decks: DeckQueue;
+  /** Of the envelopes whose decks have been queued, oldest first. */
+  readonly handledPptxActivationIds: Set<string>;
+
+  // Filled as the start goes on
+  serviceChild?: ServiceHostHandle;
+  /** While the start-up loop deals with a host's death itself. */
+  startupCaptureOwned?: boolean;
+  urls?: ServiceUrls;
+  slides?: Slides | undefined;
+  watchdog?: BackendWatchdog;
+
+  // The end
+  /** The running way out. It settles only when a quit is refused. */
+  quitting?: Promise<void> | undefined;
+  pendingTerminalEffect?: "restart" | undefined;
+  /** A further launch came during this quit. */
+  relaunchAfterQuit?: boolean;
+  /** The system is ending the session: nobody is asked, and nothing is started again. */
+  osShutdownOnly?: boolean;
+}
+
+export function launchIdentity({ startupState, installation }: Pick<Launcher, "startupState" | "installation">) {
+  return { launchId: startupState.getSnapshot().launchId, buildVersion: installation.version };
+}

@@ -1,0 +1,82 @@
+/** The watchdog's restart: a stuck API is rebuilt under its live host where that can be; else everything starts anew. */
+import {
+  apiRoute,
+  childHasExited,
+  getNativeRuntimeState,
+  type RestartTrigger,
+  resolveServiceUrls,
+  restartManagedServicesAndReload,
+  type ServiceUrls,
+  tryControlledBackendRecovery,
+} from "../../services/index.ts";
+import { attempt, logMain } from "../log.ts";
+import type { ServicePlan } from "../startup/services.ts";
+import { type Launcher, launchIdentity } from "../state.ts";
+import { adoptServiceHost } from "./service-host.ts";
+
+export async function restartServices(
+  launcher: Launcher,
+  plan: ServicePlan,
+  signal: AbortSignal,
+  trigger: RestartTrigger,
+): Promise<void> {
+  const check = () => {
+    signal.throwIfAborted();
+    if (launcher.quitting || launcher.osShutdownOnly) {
+      throw new Error("Backend recovery superseded by application shutdown or update");
+    }
+  };
+  check();
+  if (trigger !== "probe-failure" && (await recoverInPlace(launcher, plan, signal))) return;
+  check();
+  launcher.activations.onFrontendLost();
+  const { frontendUrl, apiUrl } = await restartManagedServicesAndReload({
+    ...plan.options,
+    serviceReadyTimeoutMs: plan.serviceReadyTimeoutMs,
+    serviceChild: launcher.serviceChild,
+    signal,
+    check,
+    publishChild: (handle) => adoptServiceHost(launcher, handle),
+    reload(urls) {
+      adoptUrls(launcher, urls);
+      return launcher.mainWindow.loadFrontend(urls.frontendUrl);
+    },
+  });
+  launcher.activations.onFrontendLoaded();
+  logMain(`watchdog restart ready: frontend=${frontendUrl} api=${apiUrl}`);
+}
+
+/** False when everything must be restarted. */
+async function recoverInPlace(launcher: Launcher, plan: ServicePlan, signal: AbortSignal): Promise<boolean> {
+  const { serviceChild: handle, urls } = launcher;
+  if (handle?.profile !== "native" || childHasExited(handle.child) || !urls) return false;
+  const control = getNativeRuntimeState(launcher.installation, handle);
+  if (!control) {
+    logMain("native host control state unavailable; using full-stack restart", "WARN");
+    return false;
+  }
+  const apiReadyUrl = apiRoute(urls.apiUrl, "/health/ready");
+  const { coordinator } = launcher.recovery;
+  const result = await tryControlledBackendRecovery(
+    { ...control, ...launchIdentity(launcher), apiReadyUrl, coordinator },
+    signal,
+  );
+  if (result.outcome === "full-stack") {
+    logMain(`controlled recovery fell back to full-stack: ${result.reason}`, "WARN");
+    return false;
+  }
+  if (result.outcome === "controlled-succeeded") {
+    // With random ports the rebuilt API may listen elsewhere.
+    await attempt("post-controlled-recovery URL refresh", async () => {
+      const { apiUrl } = await resolveServiceUrls(handle, { timeoutMs: plan.serviceReadyTimeoutMs, signal });
+      adoptUrls(launcher, { ...urls, apiUrl });
+    });
+    logMain(`controlled backend recovery ready: api=${launcher.urls?.apiUrl}`);
+  }
+  return true;
+}
+
+function adoptUrls(launcher: Launcher, urls: ServiceUrls): void {
+  launcher.urls = urls;
+  launcher.watchdog?.setProbeUrl(urls.apiUrl);
+}

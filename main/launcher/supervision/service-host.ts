@@ -1,0 +1,39 @@
+/** What the launcher makes of a service host's output, and of its end. */
+import { orElse } from "../../../shared/index.ts";
+import {
+  captureIncidentSnapshot,
+  describeExitCode,
+  examineHostDeath,
+  type ServiceHostHandle,
+} from "../../services/index.ts";
+import { logMain } from "../log.ts";
+import type { Launcher } from "../state.ts";
+
+const CUTOVER_PROGRESS = "[cutover:progress]";
+
+/** From here on it is the host that a quit stops. */
+export function adoptServiceHost(launcher: Launcher, handle: ServiceHostHandle): void {
+  launcher.serviceChild = handle;
+  handle.child.once("exit", (code, signal) => {
+    const death = examineHostDeath(handle);
+    const details = `signal=${signal}, uptime=${death.uptimeSec}s, profile=${handle.profile}`;
+    logMain(`service host exited with code ${code}, ${details}; ${describeExitCode(code, signal)}`, "WARN");
+    // A logoff ends the host just as a kill from outside does.
+    if (death.isExternal && !launcher.quitting && !launcher.osShutdownOnly && !launcher.startupCaptureOwned) {
+      logMain(`service host death classified: ${death.deathKind}`, "ERROR");
+      void captureIncidentSnapshot({ ...death, installation: launcher.installation, phase: "runtime" });
+    }
+    if (launcher.serviceChild === handle) launcher.watchdog?.notifyServiceHostExited(code ?? 0);
+  });
+}
+
+/** On macOS a backend may import older conversations once, and tells how far it has come. */
+export function cutoverMessage(system: NodeJS.Platform, line: string): string | undefined {
+  if (system !== "darwin") return undefined;
+  if (line.startsWith("[cutover:start]")) return "正在恢复历史会话数据，请耐心等待...";
+  if (!line.startsWith(CUTOVER_PROGRESS)) return undefined;
+  return orElse(() => {
+    const { pct, done, total } = JSON.parse(line.slice(CUTOVER_PROGRESS.length));
+    return `正在恢复历史会话数据... ${pct}% (${done}/${total})`;
+  }, undefined);
+}

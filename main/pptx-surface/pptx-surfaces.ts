@@ -1,0 +1,103 @@
+import type { Unsubscribe } from "@quorvel/desktop";
+import { errorCode } from "../../shared/index.ts";
+import type { SurfaceHandle } from "../../shared/surfaces/index.ts";
+import { appendLog } from "../base/index.ts";
+import {
+  type HostedEditorOpenRequest,
+  HostedSurfaceManager,
+  MAX_RESIDENT_SURFACES,
+  resolveDevelopmentSurfaceLimit,
+  SurfaceRefusal,
+} from "../editor-surface/index.ts";
+import type { SurfaceAdmission } from "../slides-host/index.ts";
+import { type AgentHooks, agentHooks } from "./agent-hooks.ts";
+import { PptxCloseDialogView } from "./close-dialog-view.ts";
+import { serveControl } from "./control.ts";
+import { serveEditorRequests } from "./editor-requests.ts";
+import { EditorRequests, McpSurfaceOpenRequests, type SendToPage } from "./relays.ts";
+import { allowsFrameUrl, followShellPage, isSuspended } from "./shell-page.ts";
+import { MAIN_HOST, type PptxSurfaceOptions, type Shell } from "./state.ts";
+
+/** The slides editors of the main window, joined to its page and to the agent server for as long as this lives. */
+export class PptxSurfaces {
+  /** For the lifecycle port. */
+  readonly admission: SurfaceAdmission;
+  /** For `startLiveMcp`. */
+  readonly agentHooks: AgentHooks;
+  readonly #shell: Shell;
+  readonly #subscriptions: Unsubscribe[];
+
+  constructor(options: PptxSurfaceOptions) {
+    const shell = { ...options, manager: createManager(options) };
+    const send: SendToPage = (event) => {
+      const canTake = shell.isPageReady() && !shell.window.isDestroyed && !isSuspended(shell);
+      if (!canTake) throw new Error("The Lumaro conversation panel is unavailable");
+      shell.send(event);
+    };
+    const relays = { factChecks: new EditorRequests(send), translations: new EditorRequests(send) };
+    const opens = new McpSurfaceOpenRequests(send);
+    const closeDialog = new PptxCloseDialogView(shell, () => visibleEditor(shell));
+    this.#shell = shell;
+    this.admission = shell.manager;
+    this.agentHooks = agentHooks(shell, opens);
+    this.#subscriptions = [
+      ...serveEditorRequests(shell, relays),
+      ...serveControl(shell, { ...relays, opens, closeDialog }),
+      ...followShellPage(shell),
+      () => closeDialog.dispose(),
+    ];
+  }
+
+  /** So that a deck can be opened beside it. */
+  get isShowingConversation(): boolean {
+    return !isSuspended(this.#shell) && allowsFrameUrl(this.#shell, this.#shell.window.page.url);
+  }
+
+  /** A path that the main process holds itself, as from the command line. */
+  async openPath(path: string): Promise<SurfaceHandle> {
+    return this.#open({ source: "open-grant", grantId: await this.#shell.slides.issueHostedOpenGrant(path) });
+  }
+
+  /** Nothing when the user cancels the picker. */
+  async pickAndOpen(): Promise<SurfaceHandle | undefined> {
+    try {
+      return await this.#open({ source: "native-picker" });
+    } catch (error) {
+      if (errorCode(error) === "OPEN_CANCELLED") return undefined;
+      throw error;
+    }
+  }
+
+  dispose(): void {
+    for (const unsubscribe of this.#subscriptions.splice(0)) unsubscribe();
+  }
+
+  async #open(request: HostedEditorOpenRequest): Promise<SurfaceHandle> {
+    const { surfaceId, surfaceEpoch } = await this.#shell.manager.openAuthorized(MAIN_HOST, request);
+    return { surfaceId, surfaceEpoch };
+  }
+}
+
+function createManager({ slides, window, installation }: PptxSurfaceOptions): HostedSurfaceManager {
+  const limit = installation.packaged
+    ? MAX_RESIDENT_SURFACES
+    : resolveDevelopmentSurfaceLimit(process.env.QUORVEL_PPTX_MAX_RESIDENT_SURFACES);
+  const atLimit = `最多可同时打开 ${limit} 份 PPT，其他会话中的文稿也会计入。请结束编辑或关闭一份后重试。`;
+  const manager = new HostedSurfaceManager({
+    editors: slides,
+    maxResidentSurfaces: limit,
+    noun: "PPT",
+    limitError: () => new SurfaceRefusal("PPT_EDITOR_LIMIT_REACHED", atLimit),
+  });
+  appendLog(`[pptx-native] resident surface limit=${limit}`, "INFO", "pptx-native");
+  slides.registerShellWindow(MAIN_HOST, window);
+  manager.registerHost(MAIN_HOST);
+  manager.startIdleReaper();
+  return manager;
+}
+
+function visibleEditor({ manager, slides }: Shell) {
+  const shown = manager.snapshotForHost(MAIN_HOST).surfaces.find(({ visibility }) => visibility === "visible");
+  const identity = shown && manager.resolveHostedEditor(shown);
+  return identity && slides.getHostedPage(identity);
+}

@@ -1,0 +1,14 @@
+import { builtFiles } from "@quorvel/service-host";
+import { placeOf, type Site } from "./site.ts";
+
+/** Our environment less what a desktop sets for its own processes, and with what the scripts need to find their way. */
+export function sanitizeChildEnv(site: Site): NodeJS.ProcessEnv {
+  const { env, dataRoot } = placeOf(site);
+  const kept = Object.entries(env).filter(([name]) => name !== "CHROME_DESKTOP" && !name.startsWith("ORIGINAL_"));
+  return {
+    ...Object.fromEntries(kept),
+    QUORVEL_DATA_DIR: dataRoot,
+    QUORVEL_NODE: process.execPath,
+    QUORVEL_SUPERVISOR: builtFiles(site.buildFolder).supervisor,
+  };
+}

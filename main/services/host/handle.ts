@@ -1,0 +1,45 @@
+/** A service host that this process has started. */
+import type { ChildProcessWithoutNullStreams } from "node:child_process";
+import { withDeadline } from "../../../shared/index.ts";
+import type { Site } from "../site.ts";
+
+/** "powershell" stands for the start and stop scripts, on every system. */
+export type ServiceHostProfile = "native" | "powershell";
+
+export interface ServiceHostHandle {
+  readonly child: ChildProcessWithoutNullStreams;
+  readonly profile: ServiceHostProfile;
+  readonly installation: Site;
+  /** When the start was asked for. Older files belong to an earlier launch. */
+  readonly launchStartedAt: number;
+  /** When the earlier host was out of the way. Until then it may still have written the runtime state. */
+  readonly spawnedAt: number;
+}
+
+type Child = ServiceHostHandle["child"];
+
+export function childHasExited(child: Child): boolean {
+  return child.exitCode !== null || child.signalCode !== null;
+}
+
+/** On Windows a start script may end and leave the services running. Every other host lasts as long as they do. */
+export function exitMeansFailure({ profile, installation }: ServiceHostHandle): boolean {
+  return profile === "native" || installation.system !== "win32";
+}
+
+/** `ended` settles at the child's exit or error, unless `cleanup` came first. */
+export function watchChildEnd(child: Child): { ended: Promise<void>; cleanup(): void } {
+  let onEnd = () => {};
+  const ended = new Promise<void>((resolve) => {
+    onEnd = () => resolve();
+  });
+  child.on("exit", onEnd).on("error", onEnd);
+  if (childHasExited(child)) onEnd();
+  return { ended, cleanup: () => void child.off("exit", onEnd).off("error", onEnd) };
+}
+
+export function waitForChildExit(child: Child, timeoutMs: number): Promise<boolean> {
+  const { ended, cleanup } = watchChildEnd(child);
+  const exited = ended.then(() => true);
+  return withDeadline(exited, timeoutMs, () => false).finally(cleanup);
+}

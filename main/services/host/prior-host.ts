@@ -1,0 +1,112 @@
+/** Two hosts would fight over the ports and the store, so each start first makes sure that the last one has gone. */
+import { existsSync } from "node:fs";
+import { uptime } from "node:os";
+import { setTimeout as sleep } from "node:timers/promises";
+import {
+  isPidAlive,
+  isPipeGone,
+  readShutdownMarkerPid,
+  removeFile,
+  shutdownMarkerPath,
+  waitForPidExit,
+} from "@quorvel/service-host";
+import { appendLog } from "../../base/index.ts";
+import { requestNativeServiceHostStatusWithRetry, requestNativeServiceHostStopWithRetry } from "../native/control.ts";
+import { NativeServiceHostError } from "../native/errors.ts";
+import { placeOf, type Site } from "../site.ts";
+import {
+  clearNativeRuntimeState,
+  getNativeRuntimeState,
+  isSameProjectRoot,
+  type NativeHostControl,
+} from "./runtime-state.ts";
+
+const PRIOR_EXIT_TIMEOUT_MS = 15_000;
+
+const warn = (text: string) => appendLog(`[services] ${text}`, "WARN", "services");
+const blocked = (message: string) => new NativeServiceHostError("NATIVE_SERVICE_HOST_RECOVERY_BLOCKED", message);
+
+/** For the script profile: waits out the shutdown marker of the last stop. */
+export async function waitForPriorShutdown(site: Site, { timeoutMs = 60_000, pollIntervalMs = 500 } = {}) {
+  const marker = shutdownMarkerPath(placeOf(site));
+  if (!existsSync(marker)) return;
+  appendLog("[services] prior shutdown in progress, waiting for it to finish...", "WARN");
+  for (const deadline = Date.now() + timeoutMs; Date.now() < deadline; ) {
+    await sleep(pollIntervalMs);
+    if (!existsSync(marker)) return appendLog("[services] prior shutdown marker cleared");
+    const pid = readShutdownMarkerPid(marker);
+    if (pid !== undefined && !isPidAlive(pid)) {
+      appendLog(`[services] prior shutdown stop process ${pid} no longer running; removing stale marker`, "WARN");
+      removeFile(marker);
+      return;
+    }
+  }
+  const message = `PRIOR_SHUTDOWN_TIMEOUT: shutdown marker is still active after ${timeoutMs}ms; refusing to start overlapping services`;
+  appendLog(`[services] ${message}`, "ERROR");
+  throw new Error(message);
+}
+
+/** For the native profile. An earlier host that still answers is asked to stop, and never killed. */
+export async function prepareNativeServiceHostStart(site: Site): Promise<void> {
+  const prior = getNativeRuntimeState(site);
+  if (prior && isPidAlive(prior.hostPid)) {
+    await stopPriorHost(site, prior);
+  } else if (prior && nativeRuntimeStatePredatesCurrentSystemBoot(prior.hostStartedAtUtc)) {
+    clearNativeRuntimeState(site, prior);
+    warn(`ignoring native runtime state from before the current system boot (pid=${prior.hostPid})`);
+  } else if (prior) {
+    warn(`ignoring stale native runtime state host pid=${prior.hostPid}`);
+  }
+  await clearShutdownMarker(shutdownMarkerPath(placeOf(site)));
+}
+
+async function stopPriorHost(site: Site, prior: NativeHostControl): Promise<void> {
+  const pid = prior.hostPid;
+  if (!isSameProjectRoot(prior.projectRoot, site.root)) {
+    throw blocked(`A live native service host belongs to another project root (pid=${pid})`);
+  }
+  const status = await requestNativeServiceHostStatusWithRetry({ ...prior, timeoutMs: 1500 });
+  if (status.accepted) {
+    const stop = await requestNativeServiceHostStopWithRetry({
+      ...prior,
+      reason: "launcher-recovery",
+      timeoutMs: 3000,
+    });
+    // A host that was already on its way out can leave between the two requests.
+    if (!(await waitForPidExit(pid, stop.accepted ? PRIOR_EXIT_TIMEOUT_MS : 0))) {
+      throw blocked(`Existing native service host did not stop safely (pid=${pid})`);
+    }
+    warn(`recovered stale native service host pid=${pid}`);
+  } else if (isPipeGone(status)) {
+    clearNativeRuntimeState(site, prior);
+    warn(`native control pipe is gone for pid=${pid}; ignoring stale runtime state`);
+  } else if (isPidAlive(pid)) {
+    const error = status.error || "status request failed";
+    throw blocked(`Unable to verify the existing native service host (pid=${pid}): ${error}`);
+  } else {
+    const error = status.error || "unknown error";
+    warn(`native host pid=${pid} exited during status probe (${error}); ignoring stale runtime state`);
+  }
+}
+
+async function clearShutdownMarker(marker: string): Promise<void> {
+  const pid = readShutdownMarkerPid(marker);
+  if (pid !== undefined && isPidAlive(pid)) {
+    warn(`native shutdown in progress, waiting for pid=${pid} to exit`);
+    if (!(await waitForPidExit(pid, PRIOR_EXIT_TIMEOUT_MS))) {
+      throw blocked(`Native shutdown is still in progress (pid=${pid}); refusing to start a second host`);
+    }
+  }
+  if (existsSync(marker) && !removeFile(marker)) {
+    throw blocked(`Unable to clear stale native shutdown marker: ${marker}`);
+  }
+}
+
+export function nativeRuntimeStatePredatesCurrentSystemBoot(
+  hostStartedAt: number | null,
+  now = Date.now(),
+  uptimeSeconds = uptime(),
+): boolean {
+  if (hostStartedAt === null || !Number.isFinite(uptimeSeconds)) return false;
+  return hostStartedAt < now - Math.max(0, uptimeSeconds) * 1000;
+}

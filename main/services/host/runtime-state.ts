@@ -1,0 +1,92 @@
+/** The file in which a host says who it is and where the services are. Only hosts write it. */
+import { existsSync } from "node:fs";
+import { join } from "node:path";
+import {
+  type ControlAddress,
+  RUN_FILES,
+  readJsonRecord,
+  removeFile,
+  removePipe,
+  stateFolder,
+} from "@quorvel/service-host";
+import { wasModifiedSince } from "../file-age.ts";
+import { placeOf, type Site } from "../site.ts";
+import type { ServiceHostHandle } from "./handle.ts";
+
+/** What the file doesn't say is empty, or 0. */
+export interface RuntimeState {
+  readonly frontendUrl: string;
+  /** Ends in "/". */
+  readonly apiUrl: string;
+  readonly ports: readonly number[];
+  readonly state: string;
+  readonly pipeName: string;
+  readonly instanceId: string;
+  readonly hostPid: number;
+  /** Milliseconds since the epoch. */
+  readonly hostStartedAtUtc: number | null;
+  readonly projectRoot: string;
+}
+
+export type NativeHostControl = ControlAddress & Pick<RuntimeState, "hostPid" | "hostStartedAtUtc" | "projectRoot">;
+
+function runtimeStateCandidates(site: Site): string[] {
+  const place = placeOf(site);
+  const local = join(site.root, ".quorvel", "run");
+  const others = place.env.QUORVEL_RUN_DIR ? [] : [join(local, site.system === "win32" ? "windows" : "macos"), local];
+  return [stateFolder(place), ...others].map((folder) => join(folder, RUN_FILES.runtimeState));
+}
+
+export function resolveRuntimeStatePath(site: Site): string | undefined {
+  return runtimeStateCandidates(site).find((path) => existsSync(path));
+}
+
+/** For a host that is known to be unreachable. */
+export function clearNativeRuntimeState(site: Site, { pipeName }: NativeHostControl): void {
+  removePipe(pipeName);
+  const path = resolveRuntimeStatePath(site);
+  if (path) removeFile(path);
+}
+
+/** Nothing while the file is missing, older than `notBeforeMs`, or no JSON. */
+export function readRuntimeState(site: Site, notBeforeMs = 0): RuntimeState | undefined {
+  const path = resolveRuntimeStatePath(site);
+  const file = path && wasModifiedSince(path, notBeforeMs) && readJsonRecord(path);
+  if (!file) return undefined;
+  const apiUrl = addressOf(file.ApiUrl, file.apiPort);
+  const ports = [file.WebPort ?? file.frontendPort, file.ApiPort ?? file.apiPort];
+  return {
+    frontendUrl: addressOf(file.FrontendUrl, file.frontendPort),
+    apiUrl: !apiUrl || apiUrl.endsWith("/") ? apiUrl : `${apiUrl}/`,
+    ports: ports.filter((port): port is number => typeof port === "number" && port > 0),
+    state: String(file.State ?? file.state ?? ""),
+    pipeName: String(file.PipeName ?? file.pipeName ?? ""),
+    instanceId: String(file.InstanceId ?? file.instanceId ?? ""),
+    hostPid: Number(file.HostPid ?? file.hostPid) || 0,
+    hostStartedAtUtc: Date.parse(String(file.HostStartedAtUtc ?? file.hostStartedAtUtc)) || null,
+    projectRoot: String(file.ProjectRoot ?? file.projectRoot ?? ""),
+  };
+}
+
+function addressOf(url: unknown, port: unknown): string {
+  const address = url ?? (port ? `http://127.0.0.1:${port}/` : "");
+  return typeof address === "string" ? address : "";
+}
+
+export function isSameProjectRoot(one: string, other: string): boolean {
+  const normalizeProjectRoot = (root: string) => root.replace(/[\\/]+$/, "").toLowerCase();
+  return normalizeProjectRoot(one) === normalizeProjectRoot(other);
+}
+
+export function belongsTo({ child, installation }: ServiceHostHandle, state: RuntimeState): boolean {
+  return state.hostPid === child.pid && isSameProjectRoot(state.projectRoot, installation.root);
+}
+
+/** How to reach the host's control pipe; with a handle, only when it is that host's. */
+export function getNativeRuntimeState(site: Site, expected?: ServiceHostHandle): NativeHostControl | undefined {
+  const state = readRuntimeState(site);
+  if (!state || (expected && !belongsTo(expected, state))) return undefined;
+  const { pipeName, instanceId, hostPid, hostStartedAtUtc, projectRoot } = state;
+  if (!pipeName || !instanceId || !hostPid || !projectRoot) return undefined;
+  return { system: site.system, pipeName, instanceId, hostPid, hostStartedAtUtc, projectRoot };
+}

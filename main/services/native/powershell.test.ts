@@ -1,0 +1,127 @@
+/** PowerShell itself isn't run: its texts are parsed, and its callers meet a program that records them. */
+import { readdirSync, readFileSync } from "node:fs";
+import { createRequire } from "node:module";
+import { basename, join } from "node:path";
+import { beforeAll, describe, expect, test } from "vitest";
+import { Language, Parser } from "web-tree-sitter";
+import { WRITE_SHORTCUT } from "../../../packages/desktop/launching/shortcut.ts";
+import { NOTIFY_ICON_SCRIPT } from "../../../packages/desktop/tray/notify-icon.ts";
+import { ROOT } from "../../../scripts/source-files.ts";
+import { waitForChildExit } from "../host/handle.ts";
+import { captureIncidentSnapshot, startManagedServices, stopManagedServices } from "../index.ts";
+import { type ScratchSite, scratchSite } from "../testing/scratch-site.ts";
+
+const DEATH = {
+  phase: "startup",
+  exitCode: 0,
+  uptimeSec: 3,
+  deathKind: "external-termination",
+  notBeforeMs: 0,
+} as const;
+
+let parser: Parser;
+
+beforeAll(async () => {
+  await Parser.init();
+  const grammar = createRequire(import.meta.url).resolve("tree-sitter-powershell/tree-sitter-powershell.wasm");
+  parser = new Parser().setLanguage(await Language.load(grammar));
+});
+
+const isWellFormed = (text: string) => parser.parse(`${text}\n`)?.rootNode.hasError === false;
+
+/** It prints the answer whose key stands in its arguments. */
+function recordPowerShell(site: ScratchSite, answers: Record<string, unknown> = {}): () => string[][] {
+  const calls = site.write("calls", "");
+  // A shell script starts within the probes' time limit even on a crowded machine.
+  const cases = Object.keys(answers).map((key, index) => {
+    return `*${key}*) cat "${site.write(`answer-${index}`, JSON.stringify(answers[key]))}";;`;
+  });
+  const record = `(IFS='\t'; printf '%s\\n' "$*" >> "${calls}")`;
+  site.write("bin/powershell.exe", `#!/bin/sh\n${record}\ncase "$*" in ${cases.join(" ")} esac\n`, 0o755);
+  return () =>
+    readFileSync(calls, "utf8")
+      .trim()
+      .split("\n")
+      .map((line) => line.split("\t"));
+}
+
+test.each(["start-windows.ps1", "stop-windows.ps1"])("%s is well formed", (name) => {
+  const script = readFileSync(join(ROOT, "scripts", name), "utf8");
+  expect([isWellFormed(script), isWellFormed(`${script}}`)]).toEqual([true, false]);
+});
+
+test.each(Object.entries({ NOTIFY_ICON_SCRIPT, WRITE_SHORTCUT }))("the platform's %s is well formed", (_, script) => {
+  expect(isWellFormed(script)).toBe(true);
+});
+
+describe.skipIf(process.platform === "win32")("on Windows", () => {
+  test("the scripts are run with their arguments", async () => {
+    const installation = scratchSite({ system: "win32" });
+    const calls = recordPowerShell(installation);
+    installation.write("scripts/start-windows.ps1", "");
+    const start = async () => {
+      const handle = await startManagedServices({ installation, profile: "powershell" });
+      await waitForChildExit(handle.child, 60_000);
+      return handle;
+    };
+    await start();
+    installation.write("build/backend/main.js", "");
+    const handle = await start();
+    expect(await stopManagedServices({ handle, timeoutMs: 60_000 })).toEqual({ status: "stopped" });
+    expect(calls().map((args) => args.join(" ").replace("-NoProfile -ExecutionPolicy Bypass -File ", ""))).toEqual([
+      "start-windows.ps1",
+      "start-windows.ps1 -Quick",
+      `stop-windows.ps1 -ServiceHostProcessId ${handle.child.pid}`,
+    ]);
+  });
+
+  test("an incident is recorded with what the probes found, and five are kept", async () => {
+    const site = scratchSite({ system: "win32", packaged: true });
+    const installation = { ...site, root: site.path("O'Neil’s") };
+    site.write("O'Neil’s/LumaroServiceHost.exe", "four");
+    for (const day of [1, 2, 3, 4, 5, 6]) site.write(`data/run/windows/incident-2001010${day}.json`, "");
+    const inside = `${installation.root.toUpperCase().replaceAll("/", "\\")}\\tools\\node.exe`;
+    const calls = recordPowerShell(site, {
+      Win32_Process: [
+        { ProcessId: 7, Name: "node.exe", ExecutablePath: inside },
+        { ProcessId: 8, Name: "neighbour.exe", ExecutablePath: `${installation.root}-2/neighbour.exe` },
+        { ProcessId: "9", Name: "odd" },
+      ],
+      AntiVirusProduct: { displayName: "Guard" },
+      AuthenticodeSignature: { Status: "Valid" },
+      "=?System?": { Id: 41, Message: "x".repeat(700) },
+    });
+
+    const path = (await captureIncidentSnapshot({ installation, ...DEATH, attempt: 2 }))!;
+    expect(JSON.parse(readFileSync(path, "utf8"))).toMatchObject({
+      incident: { attempt: 2, deathKind: "external-termination", lifecycleEvents: [] },
+      hostFile: { exists: true, sizeBytes: 4 },
+      hostSignature: { available: true, status: "Valid", signer: null },
+      antivirusProducts: { products: [{ displayName: "Guard", productExe: null }] },
+      windowsDefender: { available: false },
+      processes: { entries: [{ pid: 7 }, { pid: 8 }] },
+      childProcessesRemaining: [{ pid: 7 }],
+      eventLog: { application: [], system: [{ eventId: 41, provider: null, message: "x".repeat(500) }] },
+    });
+    expect(basename(path)).toMatch(/^incident-\d{8}-\d{6}-[0-9a-f]{4}\.json$/);
+    expect(readdirSync(site.path("data/run/windows")).sort()[0]).toBe("incident-20010103.json");
+
+    const commands = calls().map((args) => args.at(-1)!);
+    expect(commands).toHaveLength(6);
+    expect(commands.filter((command) => !isWellFormed(command))).toEqual([]);
+    expect(commands.join()).toContain("O''Neil’’s/LumaroServiceHost.exe' |");
+  });
+
+  test("without PowerShell the incident is still written; without a folder, nothing fails", async () => {
+    const installation = scratchSite({ system: "win32", packaged: true, env: { PATH: "/nowhere" } });
+    const path = (await captureIncidentSnapshot({ installation, ...DEATH }))!;
+    expect(JSON.parse(readFileSync(path, "utf8"))).toMatchObject({
+      hostFile: { exists: false },
+      hostSignature: { status: "FileMissing" },
+      processes: { unavailableReason: expect.stringContaining("ENOENT") },
+      eventLog: { available: false },
+    });
+    installation.env.LUMARO_USER_DATA_ROOT = installation.write("a-file", "");
+    expect(await captureIncidentSnapshot({ installation, ...DEATH })).toBeNull();
+  });
+});

@@ -1,0 +1,80 @@
+/** Samples of what the program uses. They are for the record only: no value triggers anything. */
+import {
+  createReliabilityEnvelope,
+  type ReliabilityEnvelope,
+  type ReliabilityEventSpoolWriter,
+} from "@quorvel/reliability";
+
+export const DESKTOP_RESOURCE_CAUSE_CODES = {
+  startupComplete: "RESOURCE_STARTUP_COMPLETE",
+  rendererRecoveryTerminal: "RESOURCE_RENDERER_RECOVERY_TERMINAL",
+} as const;
+
+/** Null stands for what could not be measured. */
+export interface ResourceSample {
+  readonly rssBytes: number | null;
+  readonly handles: null;
+  readonly windowCount: number | null;
+  readonly rendererCount: number | null;
+  readonly rendererMemoryBytes: number | null;
+}
+
+export interface ResourceMeasures {
+  readonly getMemoryUsage?: () => { readonly rss: number };
+  readonly getWindowCount?: () => number;
+  /** Pages run in processes of the type "Tab". Sizes are in KiB. */
+  readonly getProcessMetrics?: () =>
+    | readonly { readonly type: string; readonly memory: { readonly workingSetSize: number } }[]
+    | undefined;
+}
+
+export interface ResourceObservation {
+  readonly causeCode: (typeof DESKTOP_RESOURCE_CAUSE_CODES)[keyof typeof DESKTOP_RESOURCE_CAUSE_CODES];
+  readonly launchId: string;
+  readonly buildVersion: string;
+  readonly sample: ResourceSample;
+  readonly desktopRecoveryId?: string | null;
+  readonly trigger?: string;
+}
+
+export function sampleDesktopProcessResources(measures: ResourceMeasures = {}): ResourceSample {
+  const { getMemoryUsage = process.memoryUsage, getWindowCount, getProcessMetrics } = measures;
+  const renderers = measure(() => getProcessMetrics?.()?.filter(({ type }) => type === "Tab"));
+  return {
+    rssBytes: measure(() => getMemoryUsage().rss),
+    handles: null,
+    windowCount: measure(() => getWindowCount?.()),
+    rendererCount: renderers?.length ?? null,
+    rendererMemoryBytes: renderers?.reduce((sum, { memory }) => sum + memory.workingSetSize * 1024, 0) ?? null,
+  };
+}
+
+function measure<Value>(read: () => Value | undefined): Value | null {
+  try {
+    return read() ?? null;
+  } catch {
+    return null;
+  }
+}
+
+export function buildDesktopResourceObservationEnvelope(observation: ResourceObservation): ReliabilityEnvelope {
+  const { causeCode, launchId, buildVersion, sample, desktopRecoveryId, trigger } = observation;
+  return createReliabilityEnvelope({
+    eventType: "resource_observation",
+    component: "desktop",
+    stage: "resource.desktop",
+    causeCode,
+    terminal: false,
+    launchId,
+    buildVersion,
+    ...(desktopRecoveryId && { desktopRecoveryId }),
+    payload: { ...sample, ...(trigger && { trigger }) },
+  });
+}
+
+export function emitDesktopResourceObservation(
+  writer: Pick<ReliabilityEventSpoolWriter, "append">,
+  observation: ResourceObservation,
+): boolean {
+  return writer.append(buildDesktopResourceObservationEnvelope(observation));
+}

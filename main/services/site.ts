@@ -1,0 +1,16 @@
+/** The installation, as far as the services need it. */
+import { hostLogFolder, type Place } from "@quorvel/service-host";
+import { type Installation, resolveLumaroUserDataRoot } from "../base/index.ts";
+
+export interface Site extends Pick<Installation, "system" | "root" | "buildFolder" | "packaged"> {
+  /** The process's own, when absent. */
+  readonly env?: NodeJS.ProcessEnv;
+}
+
+export function placeOf({ system, root, env = process.env }: Site): Place {
+  return { system, root, env, dataRoot: resolveLumaroUserDataRoot(env) };
+}
+
+export function runFolder(site: Site): string {
+  return hostLogFolder(placeOf(site));
+}

@@ -1,0 +1,47 @@
+import { mkdirSync, mkdtempSync, realpathSync, writeFileSync } from "node:fs";
+import { rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { dirname, join } from "node:path";
+import { onTestFinished, vi } from "vitest";
+import type { Site } from "../site.ts";
+
+export type ScratchSite = ReturnType<typeof scratchSite>;
+
+/** An empty installation with a data root of its own, for as long as the test lasts. `bin/` is first on its PATH. */
+export function scratchSite({ env, ...others }: Partial<Site> = {}) {
+  const root = realpathSync.native(mkdtempSync(join(tmpdir(), "quorvel-site-")));
+  onTestFinished(() => rm(root, { recursive: true, force: true, maxRetries: 20 }));
+  const path = (name: string) => join(root, name);
+  const write = (name: string, content: string | object, mode?: number) => {
+    mkdirSync(dirname(path(name)), { recursive: true });
+    writeFileSync(path(name), typeof content === "string" ? content : JSON.stringify(content), { mode });
+    return path(name);
+  };
+  const ownEnv: NodeJS.ProcessEnv = {
+    PATH: `${path("bin")}:${process.env.PATH}`,
+    LUMARO_USER_DATA_ROOT: path("data"),
+    QUORVEL_RUN_DIR: path("run"),
+    QUORVEL_API_PORT: "0",
+    ...env,
+  };
+  return {
+    system: process.platform,
+    root,
+    buildFolder: path("build"),
+    packaged: false,
+    ...others,
+    env: ownEnv,
+    path,
+    write,
+    /** A program written in JavaScript, with `fs` and its `args` at hand. */
+    writeProgram(name: string, code: string): void {
+      const preamble = `const fs = require("node:fs"), args = process.argv.slice(2);`;
+      const source = write(`${name}.cjs`, `${preamble}\n${code}`);
+      write(name, `#!/bin/sh\nexec "${process.execPath}" "${source}" "$@"\n`, 0o755);
+    },
+  };
+}
+
+export function eventually<Value>(check: () => Value | Promise<Value>): Promise<Value> {
+  return vi.waitFor(check, { timeout: 60_000, interval: 20 });
+}

@@ -1,0 +1,77 @@
+/** One update as a state machine, whose only failure exit leaves a record. */
+import { runUnobserved } from "../../../shared/index.ts";
+
+type State = "idle" | "armed" | "committed" | "aborted";
+type Action = "begin" | "commit" | "abort";
+
+interface Failure {
+  readonly code: string;
+  readonly message: string;
+}
+
+export interface UpdateTransactionRecord extends Failure {
+  /** Absent when the transaction never began. */
+  readonly reason?: string;
+  readonly state: "aborted";
+  readonly ts: string;
+}
+
+export interface UpdateTransaction {
+  readonly state: State;
+  begin(start: { readonly reason: string }): UpdateTransaction;
+  commit(): UpdateTransaction;
+  abort(failure: Failure): UpdateTransaction;
+}
+
+const TRANSITIONS = {
+  begin: { from: "idle", to: "armed" },
+  commit: { from: "armed", to: "committed" },
+  abort: { from: "armed", to: "aborted" },
+} as const;
+
+export class UpdateTransactionStateError extends Error {
+  override readonly name = "UpdateTransactionStateError";
+
+  constructor(
+    readonly action: Action,
+    readonly from: State,
+  ) {
+    super(`Cannot ${action}: invalid state '${from}' (expected '${TRANSITIONS[action].from}')`);
+  }
+}
+
+export function createUpdateTransaction({
+  onRecord,
+}: {
+  readonly onRecord?: (record: UpdateTransactionRecord) => void;
+} = {}): UpdateTransaction {
+  let state: State = "idle";
+  let begun: { readonly reason: string } | undefined;
+  const move = (action: Action) => {
+    if (state !== TRANSITIONS[action].from) throw new UpdateTransactionStateError(action, state);
+    state = TRANSITIONS[action].to;
+  };
+  const transaction: UpdateTransaction = {
+    get state() {
+      return state;
+    },
+    begin({ reason }) {
+      move("begin");
+      begun = { reason };
+      return transaction;
+    },
+    commit() {
+      move("commit");
+      return transaction;
+    },
+    abort({ code, message }) {
+      const record = () => onRecord?.({ code, message, ...begun, state: "aborted", ts: new Date().toISOString() });
+      // An abort that comes at the wrong time is refused, but not lost.
+      if (state !== "armed") runUnobserved(record);
+      move("abort");
+      record();
+      return transaction;
+    },
+  };
+  return transaction;
+}

@@ -1,0 +1,90 @@
+/** The views that the main window's page has asked for. None outlives that page's document. */
+import type { DesktopView, DesktopWindow, Rectangle, ViewOptions } from "@quorvel/desktop";
+
+export interface ViewRegistration extends Pick<ViewOptions, "session" | "bridge"> {
+  readonly id: string;
+  readonly group: string;
+  readonly host: DesktopWindow;
+  /** Called once, however the view ends. */
+  readonly onDestroyed: () => void;
+}
+
+interface ViewRecord extends ViewRegistration {
+  readonly view: DesktopView;
+  /** In the CSS pixels of the host's page. */
+  rect?: Rectangle;
+}
+
+/** An unknown id is ignored everywhere. */
+export class EmbeddedViewManager {
+  readonly #records = new Map<string, ViewRecord>();
+  readonly #observedHosts = new WeakSet<DesktopWindow>();
+
+  /** The view starts detached. */
+  create(registration: ViewRegistration): DesktopView {
+    const { id, group, host, onDestroyed, ...options } = registration;
+    this.destroy(id);
+    this.#observe(host);
+    const view = host.createView(options);
+    this.#records.set(id, { ...registration, view });
+    view.page.once("destroyed", () => {
+      this.#records.delete(id);
+      onDestroyed();
+    });
+    return view;
+  }
+
+  /** Attaching lays the view over all others, unless it was attached already. */
+  setAttached(id: string, isAttached: boolean): void {
+    const view = this.#records.get(id)?.view;
+    if (!view || view.isVisible === isAttached) return;
+    if (isAttached) view.raise();
+    view.setVisible(isAttached);
+  }
+
+  /** `rect` is in the CSS pixels of the host's page, so the view follows the font scale. */
+  setBounds(id: string, rect: Rectangle): void {
+    const record = this.#records.get(id);
+    if (!record) return;
+    const scaled = (length: number) => Math.round(length * record.host.page.zoomFactor);
+    record.rect = rect;
+    record.view.setBounds({
+      x: scaled(rect.x),
+      y: scaled(rect.y),
+      width: scaled(rect.width),
+      height: scaled(rect.height),
+    });
+  }
+
+  destroy(id: string): void {
+    this.#records.get(id)?.view.close();
+  }
+
+  destroyGroup(group: string): void {
+    this.#destroyWhere((record) => record.group === group);
+  }
+
+  destroyAll(): void {
+    this.#destroyWhere(() => true);
+  }
+
+  #destroyWhere(matches: (record: ViewRecord) => boolean): void {
+    for (const { view } of [...this.#records.values()].filter(matches)) view.close();
+  }
+
+  /** A window that closes takes its views along by itself. */
+  #observe(host: DesktopWindow): void {
+    if (this.#observedHosts.has(host)) return;
+    this.#observedHosts.add(host);
+    const destroyForHost = () => this.#destroyWhere((record) => record.host === host);
+    host.page.on("load-started", destroyForHost);
+    host.page.on("renderer-gone", destroyForHost);
+    host.page.on("zoom-changed", () => {
+      for (const { id, rect } of this.#records.values()) if (rect) this.setBounds(id, rect);
+    });
+  }
+}
+
+export function hasArea({ width, height }: Rectangle): boolean {
+  return width > 0 && height > 0;
+}

@@ -1,0 +1,20 @@
+/** The desktop requests that the shell answers. The launcher adds those about the start, and the recovery's. */
+import type { DesktopHandlers } from "../../../shared/desktop/index.ts";
+import type { ShellServices } from "../services.ts";
+import { command } from "./command.ts";
+import { embeddedViewHandlers } from "./embedded-views.ts";
+import { pngHandlers } from "./png-images.ts";
+import { settingsHandlers } from "./settings.ts";
+import { systemHandlers } from "./system.ts";
+import { windowHandlers } from "./window.ts";
+
+export function createDesktopHandlers(shell: ShellServices): DesktopHandlers {
+  return {
+    ...windowHandlers(shell.host),
+    ...settingsHandlers(shell),
+    ...systemHandlers(shell),
+    ...pngHandlers(shell.host),
+    ...embeddedViewHandlers(shell),
+    "closeDialog.submit": command((submission) => shell.closeAction.handleCloseDialogSubmit(submission)),
+  };
+}

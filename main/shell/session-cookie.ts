@@ -1,0 +1,106 @@
+/**
+ * Keeps a person logged in across the two launchers of Windows, which can't read each other's cookies: both keep the
+ * session cookie in one file, under the system's data protection. Nothing here fails, or logs the cookie.
+ */
+import { existsSync } from "node:fs";
+import { mkdir, readFile, rename, writeFile } from "node:fs/promises";
+import { dirname, join } from "node:path";
+import type { CookieJar } from "@quorvel/desktop";
+import { z } from "zod";
+import { compact, errorMessage } from "../../shared/index.ts";
+import { appendLog, type Installation, resolveLumaroUserDataRoot } from "../base/index.ts";
+import { runNativeDpapiHelper } from "../services/index.ts";
+
+const SESSION_COOKIE_NAME = "qv_sid";
+const MAGIC_LINE = "QV-DPAPI-1\n";
+const PERSIST_INTERVAL_MS = 5 * 60_000;
+
+const storedSchema = z.object({ value: z.string().min(1), expires: z.number().optional().catch(undefined) });
+type StoredCookie = z.infer<typeof storedSchema>;
+
+export interface CookieSurroundings {
+  readonly app: { readonly cookies: Pick<CookieJar, "get" | "set"> };
+  readonly installation: Installation;
+}
+
+/** The session's own cookie is never replaced. */
+export async function injectMigratedSessionCookie({ app, installation }: CookieSurroundings, apiUrl: string) {
+  await orWarn("inject failed", async () => {
+    const own = { url: apiOrigin(apiUrl), name: SESSION_COOKIE_NAME };
+    if ((await app.cookies.get(own)).length > 0) return;
+    const stored = await orWarn("failed to read migrated cookie", () => readMigratedSessionCookie(installation));
+    if (!stored) return;
+    const { value, expires } = stored;
+    const traits = { secure: true, httpOnly: true, sameSite: "Strict", path: "/" } as const;
+    await app.cookies.set({ ...own, value, ...traits, ...(expires && { expires }) });
+    appendLog("[session-migration] injected qv_sid from shared file", "INFO", "session-migration");
+  });
+}
+
+/** Elsewhere than on Windows it writes nothing: the value is never stored unprotected. */
+export async function persistCurrentSessionCookie({ app, installation }: CookieSurroundings, apiUrl: string) {
+  if (installation.system !== "win32") return;
+  const own = { url: apiOrigin(apiUrl), name: SESSION_COOKIE_NAME };
+  const [cookie] = (await orWarn("persist failed", () => app.cookies.get(own))) ?? [];
+  if (!cookie?.value) return;
+  const stored = compact({ value: cookie.value, expires: cookie.expires });
+  await orWarn("failed to write migrated cookie", () => writeMigratedSessionCookie(stored, installation));
+}
+
+/** Now, and from time to time while the program runs. */
+export function keepSessionCookiePersisted(surroundings: CookieSurroundings, apiUrl: () => string): void {
+  const persist = () => void persistCurrentSessionCookie(surroundings, apiUrl());
+  persist();
+  setInterval(persist, PERSIST_INTERVAL_MS).unref();
+}
+
+async function readMigratedSessionCookie(installation: Installation): Promise<StoredCookie | undefined> {
+  if (!existsSync(sharedFile())) return undefined;
+  const content = await readFile(sharedFile(), "utf8");
+  const isProtected = installation.system === "win32" && content.startsWith(MAGIC_LINE);
+  const text = isProtected ? await dpapiUnprotect(content, installation) : content;
+  try {
+    return storedSchema.safeParse(JSON.parse(text)).data;
+  } catch {
+    // The parser's own message quotes the text.
+    throw new Error("the file is not valid JSON");
+  }
+}
+
+async function writeMigratedSessionCookie(cookie: StoredCookie, installation: Installation): Promise<void> {
+  const path = sharedFile();
+  await mkdir(dirname(path), { recursive: true });
+  await writeFile(`${path}.tmp`, await dpapiProtect(JSON.stringify(cookie), installation));
+  await rename(`${path}.tmp`, path);
+}
+
+async function dpapiProtect(text: string, installation: Installation): Promise<string> {
+  const inputBase64 = Buffer.from(text).toString("base64");
+  return MAGIC_LINE + (await runNativeDpapiHelper({ installation, mode: "dpapi-protect", inputBase64 }));
+}
+
+async function dpapiUnprotect(content: string, installation: Installation): Promise<string> {
+  const inputBase64 = content.slice(MAGIC_LINE.length).trim();
+  return Buffer.from(
+    await runNativeDpapiHelper({ installation, mode: "dpapi-unprotect", inputBase64 }),
+    "base64",
+  ).toString();
+}
+
+function sharedFile(): string {
+  return join(resolveLumaroUserDataRoot(), "session.cookie");
+}
+
+/** The cookie has no domain, so it holds for every port of the host. */
+function apiOrigin(apiUrl: string): string {
+  return URL.canParse(apiUrl) ? new URL(apiUrl).origin : "https://127.0.0.1";
+}
+
+async function orWarn<Result>(failure: string, work: () => Promise<Result>): Promise<Result | undefined> {
+  try {
+    return await work();
+  } catch (error) {
+    appendLog(`[session-migration] ${failure}: ${errorMessage(error)}`, "WARN", "session-migration");
+    return undefined;
+  }
+}

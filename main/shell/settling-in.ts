@@ -1,0 +1,37 @@
+/** What the system is told of the program at every start. None of it can fail the start. */
+import { errorMessage } from "../../shared/index.ts";
+import { appendLog, URL_SCHEMES } from "../base/index.ts";
+import { setupApplicationMenu } from "./application-menu.ts";
+import type { ShellHost } from "./host.ts";
+import type { ShellServices } from "./services.ts";
+import { ensureAppUserModelId, ensureStartMenuShortcut, repairTrayNotifyCacheOnce } from "./windows-repairs.ts";
+
+const TRAY_CACHE_CLEARED =
+  "cleared stale Windows notification-icon cache; tray icon needs one Explorer re-read (reboot/reconnect/explorer restart) to surface reliably";
+
+/** It runs the system's tools, so it is best left until the window has been painted. */
+export async function settleIn({ host, autoStart }: ShellServices): Promise<void> {
+  ensureAppUserModelId(host);
+  await Promise.all([
+    step("scheme registration", () => registerProtocol(host), "registered as the handler of the URL schemes"),
+    step("application menu", () => setupApplicationMenu(host)),
+    ensureStartMenuShortcut(host),
+    step("auto-start repair", () => autoStart.repairAutoStartIfEnabled(), "repaired enabled auto-start Run entry"),
+    step("tray-notify cache repair", () => repairTrayNotifyCacheOnce(host), TRAY_CACHE_CLEARED),
+  ]);
+}
+
+/** Whether the system took the program for both schemes. */
+async function registerProtocol({ app, installation: { launchCommand, system } }: ShellHost): Promise<boolean> {
+  const outcomes = [];
+  for (const scheme of URL_SCHEMES) outcomes.push(await app.system.registerUrlScheme(scheme, launchCommand, system));
+  return outcomes.every(({ ok }) => ok);
+}
+
+async function step(name: string, work: () => Promise<unknown>, whenDone?: string): Promise<void> {
+  try {
+    if ((await work()) && whenDone) appendLog(`[main] ${whenDone}`, "INFO", "main");
+  } catch (error) {
+    appendLog(`[main] ${name} failed: ${errorMessage(error)}`, "WARN", "main");
+  }
+}

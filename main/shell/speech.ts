@@ -1,0 +1,66 @@
+/** Native speech transcription, from a package that an installation may or may not bring along. Nothing here throws. */
+import { createRequire } from "node:module";
+import { errorMessage, runUnobserved } from "../../shared/index.ts";
+import { appendLog, type LogLevel } from "../base/index.ts";
+
+const SPEECH_PACKAGE = "@quorvel/desktop-speech";
+
+export interface SpeechCapabilities {
+  /** Transcription can be started. */
+  readonly supported: boolean;
+  /** The package is loaded. */
+  readonly nativeEngine: boolean;
+}
+
+interface SpeechPackage {
+  readonly startTranscription?: (options: unknown) => unknown;
+  readonly stopTranscription?: (sessionId: string) => unknown;
+}
+
+export class NativeSpeech {
+  readonly #load: () => SpeechPackage;
+  /** Null once loading has failed. */
+  #loaded: SpeechPackage | null | undefined;
+
+  constructor(load: () => SpeechPackage = () => createRequire(import.meta.url)(SPEECH_PACKAGE)) {
+    this.#load = load;
+  }
+
+  getSpeechCapabilities(): SpeechCapabilities {
+    const engine = this.#package();
+    return { supported: typeof engine?.startTranscription === "function", nativeEngine: engine !== null };
+  }
+
+  startNativeTranscription(options: unknown): SpeechCapabilities {
+    const capabilities = this.getSpeechCapabilities();
+    if (!capabilities.supported) return capabilities;
+    const supported = call("startTranscription", "ERROR", () => this.#package()?.startTranscription?.(options));
+    return { supported, nativeEngine: true };
+  }
+
+  stopNativeTranscription(sessionId: string): void {
+    call("stopTranscription", "WARN", () => this.#package()?.stopTranscription?.(sessionId));
+  }
+
+  #package(): SpeechPackage | null {
+    if (this.#loaded !== undefined) return this.#loaded;
+    try {
+      this.#loaded = this.#load();
+    } catch (error) {
+      appendLog(`[speech] native module unavailable: ${errorMessage(error)}`, "WARN", "speech");
+      this.#loaded = null;
+    }
+    return this.#loaded;
+  }
+}
+
+function call(name: string, level: LogLevel, operation: () => unknown): boolean {
+  try {
+    const outcome = operation();
+    runUnobserved(() => outcome);
+    return true;
+  } catch (error) {
+    appendLog(`[speech] ${name} failed: ${errorMessage(error)}`, level, "speech");
+    return false;
+  }
+}

@@ -1,0 +1,77 @@
+/** Showing, raising, hiding, minimising, maximising and closing the main window. */
+import type { DesktopEvent, WindowState } from "../../shared/desktop/index.ts";
+import { DESKTOP_EVENT_CHANNEL } from "../../shared/desktop/index.ts";
+import { logWindow } from "./log.ts";
+import { liveWindow, type WindowRecord } from "./state.ts";
+import { DESKTOP_WINDOW_MODE_ENV, isWindowActivationSuppressed, resolveDesktopWindowMode } from "./window-mode.ts";
+
+/** Dropped when there is no window. */
+export function send(record: WindowRecord, event: DesktopEvent): void {
+  liveWindow(record)?.page.send(DESKTOP_EVENT_CHANNEL, event);
+}
+
+export function getWindowState(record: WindowRecord): WindowState {
+  const window = liveWindow(record);
+  return {
+    isMaximized: window?.state === "maximized",
+    isMinimized: window?.state === "minimized",
+    bounds: window?.bounds ?? null,
+  };
+}
+
+/** Where the system refuses the foreground it marks the taskbar button: the window cannot be forced above others. */
+export function bringToFront(record: WindowRecord): void {
+  const window = liveWindow(record);
+  if (!window) return;
+  const mode = resolveDesktopWindowMode(record.installation);
+  if (mode === "default") void window.focus();
+  else if (mode === "hidden") logWindow(`bringToFront suppressed (${DESKTOP_WINDOW_MODE_ENV}=hidden)`);
+  else {
+    if (!window.isVisible) void window.show();
+    logWindow(`bringToFront reduced to showing without activation (${DESKTOP_WINDOW_MODE_ENV}=inactive)`);
+  }
+}
+
+export function revealWindowInMode(record: WindowRecord): void {
+  if (resolveDesktopWindowMode(record.installation) !== "hidden") void liveWindow(record)?.show();
+  else logWindow(`revealWindowInMode suppressed (${DESKTOP_WINDOW_MODE_ENV}=hidden)`);
+}
+
+export function hideToTray(record: WindowRecord): void {
+  logWindow("hideToTray");
+  void liveWindow(record)?.hide();
+}
+
+export function restoreFromTray(record: WindowRecord): void {
+  if (!liveWindow(record)) return;
+  logWindow("restoreFromTray");
+  bringToFront(record);
+}
+
+export async function minimizeWindow(record: WindowRecord): Promise<void> {
+  const window = liveWindow(record);
+  if (!window || isSkipped(record, "minimize")) return;
+  logWindow("minimize (IPC/programmatic)");
+  await window.setState("minimized");
+}
+
+export async function toggleMaximizeWindow(record: WindowRecord): Promise<void> {
+  const window = liveWindow(record);
+  if (!window || isSkipped(record, "toggleMaximize")) return;
+  const isMaximized = window.state === "maximized";
+  logWindow(`${isMaximized ? "unmaximize" : "maximize"} (toggle, IPC/programmatic)`);
+  await window.setState(isMaximized ? "normal" : "maximized");
+}
+
+/** Exactly as the system's close button: the close action decides. */
+export function closeMainWindow(record: WindowRecord): void {
+  logWindow("closeMainWindow (renderer close button)");
+  liveWindow(record)?.close();
+}
+
+/** These changes activate a window, and would show a hidden one. */
+function isSkipped({ installation }: WindowRecord, change: string): boolean {
+  const isSuppressed = isWindowActivationSuppressed(installation);
+  if (isSuppressed) logWindow(`${change} skipped (${DESKTOP_WINDOW_MODE_ENV} != default)`);
+  return isSuppressed;
+}

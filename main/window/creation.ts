@@ -1,0 +1,96 @@
+/** The main window comes into being, and shows the splash page. */
+import { readFile } from "node:fs/promises";
+import type { DesktopWindow, Permission } from "@quorvel/desktop";
+import { DESKTOP_REQUEST_CHANNEL, PPTX_SURFACE_MODE_SWITCH, type PptxSurfaceMode } from "../../shared/desktop/index.ts";
+import { errorMessage } from "../../shared/index.ts";
+import { PPTX_SURFACE_CHANNELS } from "../../shared/surfaces/index.ts";
+import { appendLog, bridgePath, iconPath, logLack, pagePath } from "../base/index.ts";
+import { getWindowState, send } from "./controls.ts";
+import { offerDeveloperTools } from "./developer-tools.ts";
+import { MIN_WINDOW_HEIGHT, MIN_WINDOW_WIDTH } from "./geometry.ts";
+import { logWindow } from "./log.ts";
+import { guardNavigation } from "./navigation.ts";
+import { injectWebDiagnostics } from "./page-diagnostics.ts";
+import { liveWindow, type WindowRecord } from "./state.ts";
+import { resolveDesktopWindowMode } from "./window-mode.ts";
+
+export interface CreationOptions {
+  readonly pptxSurfaceMode: PptxSurfaceMode;
+  /** Whose cookies the window must send: the local services', unless a development server stands in. */
+  readonly frontendOrigin: string;
+  /** Shown by the splash page where an edition's start fails for want of its carrier's assistant. */
+  readonly pellixDownloadUrl: string | undefined;
+}
+
+/** The channels that `bridges/main-window` speaks on. */
+const BRIDGE_CHANNELS = [DESKTOP_REQUEST_CHANNEL, PPTX_SURFACE_CHANNELS.control, PPTX_SURFACE_CHANNELS.theme];
+const PERMISSIONS: readonly Permission[] = ["microphone", "loopback-network", "fullscreen", "clipboard-write"];
+/** The colour of the splash picture's corners, so that nothing flashes before it is painted. */
+const BACKGROUND = "#FEF5F2";
+const STATE_QUIET_MS = 150;
+
+export async function openWindow(record: WindowRecord, options: CreationOptions): Promise<DesktopWindow> {
+  const { app, installation } = record;
+  const mode = resolveDesktopWindowMode(installation);
+  app.defaultSession.setPermissionHandler((permission) => PERMISSIONS.includes(permission));
+  const window = await app.createWindow({
+    title: "Lumaro",
+    icon: await readFile(iconPath(installation)),
+    bounds: { width: 1440, height: 900 },
+    minimumSize: { width: MIN_WINDOW_WIDTH, height: MIN_WINDOW_HEIGHT },
+    backgroundColor: BACKGROUND,
+    show: mode !== "hidden",
+    traits: mode === "inactive" ? ["show-inactive"] : [],
+    firstPartyWith: options.frontendOrigin,
+    bridge: {
+      script: { path: bridgePath(installation, "main-window") },
+      channels: BRIDGE_CHANNELS,
+      startArguments: [PPTX_SURFACE_MODE_SWITCH + options.pptxSurfaceMode],
+    },
+  });
+  record.window = window;
+  window.unmet.forEach(logLack);
+  window.page.setZoomFactor(record.fontScale.getFontScale());
+  if (process.env.SUPPORT_DEV_TOOLS === "1") offerDeveloperTools(window);
+  window.page.on("dom-ready", () => void injectWebDiagnostics(window.page));
+  guardNavigation(record, window.page);
+  reportState(record, window);
+  window.on("close", (request) => {
+    logWindow(`close event (closeActionHandler set=${record.closeActionHandler !== undefined})`);
+    // The window lives until the process ends.
+    request.preventDefault();
+    if (record.closeActionHandler) record.closeActionHandler();
+    else void app.quit();
+  });
+  window.on("closed", () => logWindow("main window closed"));
+  appendLog(`[window] main window created, loading splash ${pagePath(installation, "splash")}`);
+  return window;
+}
+
+/** Never fails. */
+export async function showSplash(record: WindowRecord, { pellixDownloadUrl = "" }: CreationOptions): Promise<void> {
+  await liveWindow(record)
+    ?.page.loadFile(pagePath(record.installation, "splash"), { query: { pellix: pellixDownloadUrl } })
+    .then(
+      () => logWindow("splash shown"),
+      (error) => logWindow(`splash load failed: ${errorMessage(error)}`, "WARN"),
+    );
+}
+
+function reportState(record: WindowRecord, window: DesktopWindow): void {
+  let timer: NodeJS.Timeout | undefined;
+  const pushSoon = () => {
+    clearTimeout(timer);
+    timer = setTimeout(() => send(record, { type: "window-state", ...getWindowState(record) }), STATE_QUIET_MS);
+  };
+  window.on("resize", pushSoon);
+  window.on("move", pushSoon);
+  window.on("state-changed", (state, previous) => {
+    if (state === "minimized") logWindow("minimized");
+    else if (previous === "minimized") logWindow("restored from minimized");
+    else if (state === "maximized" || previous === "maximized") {
+      logWindow(state === "maximized" ? "maximized" : "unmaximized");
+      pushSoon();
+    }
+  });
+}

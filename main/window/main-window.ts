@@ -1,0 +1,89 @@
+import type { DesktopWindow } from "@quorvel/desktop";
+import { readMakerDomains } from "./allow-list.ts";
+import * as controls from "./controls.ts";
+import { type CreationOptions, openWindow, showSplash } from "./creation.ts";
+import { FrontendLoader, type WindowRecoveryObserver } from "./frontend-loader.ts";
+import { applyWindowPlacement, saveWindowPlacement, watchDisplays } from "./placement.ts";
+import { liveWindow, type MainWindowOptions, type WindowRecord } from "./state.ts";
+
+/**
+ * The program's one main window. This is there before the window and after it, and what needs a window does nothing
+ * without one. Most methods are the function of the same name in the file of its concern, less its first argument.
+ */
+export class MainWindow {
+  readonly #record: WindowRecord;
+  readonly #loader: FrontendLoader;
+  #creation: CreationOptions | undefined;
+  #splash = Promise.resolve();
+
+  constructor(options: MainWindowOptions) {
+    const domains = readMakerDomains(options.installation);
+    this.#record = { ...options, domains };
+    this.#loader = new FrontendLoader(domains);
+  }
+
+  /** Answers while the splash page is still loading. */
+  async createMainWindow(options: CreationOptions): Promise<DesktopWindow> {
+    const window = await openWindow(this.#record, options);
+    this.#loader.attach(window);
+    this.#creation = options;
+    this.#splash = showSplash(this.#record, options);
+    // Asking for the displays takes a page of its own, which the first paint should not wait for.
+    this.#record.screen = this.#splash.then(() => watchDisplays(this.#record)).catch(() => undefined);
+    return window;
+  }
+
+  /** For a start that fails after the conversation page has begun to load. */
+  async returnToSplash(): Promise<void> {
+    if (this.#creation) await showSplash(this.#record, this.#creation);
+  }
+
+  get wasCreated(): boolean {
+    return this.#record.window !== undefined;
+  }
+
+  /** Settles when the splash page has loaded, or could not. */
+  get splashShown(): Promise<void> {
+    return this.#splash;
+  }
+
+  /** Nothing before its creation, and once it is destroyed. */
+  readonly getMainWindow = this.#bind(liveWindow);
+  readonly send = this.#bind(controls.send);
+
+  // Who is told
+  setCloseActionHandler(handler: () => void): void {
+    this.#record.closeActionHandler = handler;
+  }
+
+  setActivationHandler(handler: (uri: string) => void): void {
+    this.#record.activationHandler = handler;
+  }
+
+  setWindowRecoveryObserver(observer: WindowRecoveryObserver): void {
+    this.#loader.observer = observer;
+  }
+
+  // Its state and place
+  readonly getWindowState = this.#bind(controls.getWindowState);
+  readonly bringToFront = this.#bind(controls.bringToFront);
+  readonly revealWindowInMode = this.#bind(controls.revealWindowInMode);
+  readonly hideToTray = this.#bind(controls.hideToTray);
+  readonly restoreFromTray = this.#bind(controls.restoreFromTray);
+  readonly minimizeWindow = this.#bind(controls.minimizeWindow);
+  readonly toggleMaximizeWindow = this.#bind(controls.toggleMaximizeWindow);
+  readonly closeMainWindow = this.#bind(controls.closeMainWindow);
+  readonly saveWindowPlacement = this.#bind(saveWindowPlacement);
+  readonly applyWindowPlacement = this.#bind(applyWindowPlacement);
+
+  // Its page
+  readonly loadFrontend = (url: string) => this.#loader.loadFrontend(url);
+  readonly reloadMainWindowForRecovery = (reason: string) => this.#loader.reloadMainWindowForRecovery(reason);
+  readonly acknowledgeRendererRecovery = () => this.#loader.acknowledgeRendererRecovery();
+  readonly manualReloadFromRecoveryPage = (reason: string) => this.#loader.manualReloadFromRecoveryPage(reason);
+  readonly getRecoveryFrontendUrl = () => this.#loader.getRecoveryFrontendUrl();
+
+  #bind<Args extends unknown[], Result>(operation: (record: WindowRecord, ...args: Args) => Result) {
+    return (...args: Args): Result => operation(this.#record, ...args);
+  }
+}

@@ -1,0 +1,68 @@
+/** The window stays where it was left, between runs and when displays change, but never out of reach. */
+import type { DesktopScreen, Rectangle } from "@quorvel/desktop";
+import { z } from "zod";
+import { clampToWorkArea, describeRect, exceedsWorkArea, isBoundsVisible, sameRect } from "./geometry.ts";
+import { logWindow } from "./log.ts";
+import { liveWindow, type WindowRecord } from "./state.ts";
+import { DESKTOP_WINDOW_MODE_ENV, isWindowActivationSuppressed } from "./window-mode.ts";
+
+const windowPlacement = z.object({
+  x: z.number().catch(0),
+  y: z.number().catch(0),
+  width: z.number(),
+  height: z.number(),
+  isMaximized: z.boolean().catch(false),
+});
+
+/** The bounds of a hidden or minimised window say nothing, so what is stored stays. */
+export function saveWindowPlacement(record: WindowRecord): void {
+  const window = liveWindow(record);
+  if (!window?.isVisible || window.state === "minimized") return;
+  record.preferences.write("window-placement", { ...window.normalBounds, isMaximized: window.state === "maximized" });
+}
+
+export async function applyWindowPlacement(record: WindowRecord): Promise<void> {
+  const stored = windowPlacement.safeParse(record.preferences.read("window-placement"));
+  if (!stored.success) return;
+  const { isMaximized, ...saved } = stored.data;
+  const screen = await record.screen;
+  const window = liveWindow(record);
+  if (!window) return;
+  const workAreas = screen?.displays.map(({ workArea }) => workArea);
+  if (!isBoundsVisible(saved, workAreas)) return logWindow("saved placement is off-screen, skipping restore", "WARN");
+  // Windows takes a normal window that spans a whole monitor for a full-screen one, and hides the taskbar.
+  const bounds = clampToWorkArea(saved, getWorkAreaFor(saved, screen));
+  if (!sameRect(bounds, saved)) {
+    logWindow(`clamped saved placement ${describeRect(saved)} → ${describeRect(bounds)} (work area)`, "WARN");
+  }
+  await window.setBounds(bounds);
+  if (!isMaximized) return;
+  if (!isWindowActivationSuppressed(record.installation)) return window.setState("maximized");
+  logWindow(`applyWindowPlacement: skipping maximize (${DESKTOP_WINDOW_MODE_ENV} != default)`);
+}
+
+export async function watchDisplays(record: WindowRecord): Promise<DesktopScreen> {
+  const screen = await record.app.system.screen();
+  screen.on("display-changed", () => reclampToWorkArea(record, screen, "display-metrics-changed"));
+  screen.on("display-removed", () => reclampToWorkArea(record, screen, "display-removed"));
+  record.window?.on("state-changed", (state) => {
+    const bounds = record.window?.bounds;
+    if (state !== "maximized" || !bounds || !exceedsWorkArea(bounds, getWorkAreaFor(bounds, screen))) return;
+    logWindow(`maximized rect ${describeRect(bounds)} EXCEEDS work area — taskbar may be occluded`, "ERROR");
+  });
+  return screen;
+}
+
+/** In every state but the normal one the geometry is the system's. */
+function reclampToWorkArea(record: WindowRecord, screen: DesktopScreen, reason: string): void {
+  const window = liveWindow(record);
+  if (window?.state !== "normal" || !window.isVisible) return;
+  const clamped = clampToWorkArea(window.bounds, getWorkAreaFor(window.bounds, screen));
+  if (sameRect(clamped, window.bounds)) return;
+  logWindow(`${reason}: re-clamped ${describeRect(window.bounds)} → ${describeRect(clamped)}`, "WARN");
+  void window.setBounds(clamped);
+}
+
+function getWorkAreaFor(rect: Rectangle, screen: DesktopScreen | undefined): Rectangle | undefined {
+  return screen?.displayMatching(rect)?.workArea;
+}

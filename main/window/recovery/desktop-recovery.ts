@@ -1,0 +1,51 @@
+/** Coordinator, monitor and recovery page, joined to the main window and to the requests of its pages. */
+import { type DesktopHandlers, ok } from "../../../shared/desktop/index.ts";
+import type { MainWindow } from "../main-window.ts";
+import { type CoordinatorOptions, DesktopRecoveryCoordinator } from "./coordinator.ts";
+import { observed } from "./log.ts";
+import { RendererRecoveryMonitor } from "./monitor.ts";
+import { RecoveryPage, type RecoveryPageOptions } from "./recovery-page.ts";
+
+export type DesktopRecoveryOptions = RecoveryPageOptions &
+  Pick<CoordinatorOptions, "onRendererRecoveryTerminal"> & { readonly mainWindow: MainWindow };
+
+export interface DesktopRecovery {
+  readonly coordinator: DesktopRecoveryCoordinator;
+  /** To be attached to the main window's page, once there is one. */
+  readonly monitor: RendererRecoveryMonitor;
+  readonly handlers: DesktopHandlers;
+}
+
+export function createDesktopRecovery(options: DesktopRecoveryOptions): DesktopRecovery {
+  const { mainWindow } = options;
+  const page = new RecoveryPage(options);
+  const coordinator = new DesktopRecoveryCoordinator({
+    ...options,
+    onTerminal() {
+      const snapshot = coordinator.getSnapshot();
+      observed("[recovery-page] state broadcast failed", () =>
+        mainWindow.send({ type: "recovery-state", ...snapshot }),
+      );
+      page.showRecoveryPage(snapshot);
+    },
+  });
+  const monitor = new RendererRecoveryMonitor({
+    coordinator,
+    reloadForRecovery: mainWindow.reloadMainWindowForRecovery,
+    resetRecoveryBudget: mainWindow.acknowledgeRendererRecovery,
+  });
+  mainWindow.setWindowRecoveryObserver(coordinator);
+
+  const handlers: DesktopHandlers = {
+    ...page.createRecoveryActionHandlers(coordinator),
+    "recovery.getState": () => ok(coordinator.getSnapshot()),
+    "recovery.handshake"({ generation, ...elements }) {
+      const result = coordinator.onHandshake(generation, elements);
+      if (result.complete) monitor.noteRecoveryComplete("handshake-complete");
+      return ok(result);
+    },
+    "recovery.acknowledgeResume": ({ desktopRecoveryId, outcome }) =>
+      ok({ accepted: coordinator.onWebResumeAck(desktopRecoveryId, outcome) }),
+  };
+  return { coordinator, monitor, handlers };
+}

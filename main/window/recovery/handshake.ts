@@ -1,0 +1,26 @@
+/** What a page has reported of itself, for one renderer generation. Reports add up. */
+import type { DesktopPayload, HandshakeSnapshot } from "../../../shared/desktop/index.ts";
+
+export type HandshakeElements = Omit<DesktopPayload<"recovery.handshake">, "generation">;
+
+type Gathered = Omit<HandshakeSnapshot, "complete">;
+
+export function isHandshakeComplete({ clientVersion, mainContentReady, socketState }: Gathered): boolean {
+  return clientVersion !== null && mainContentReady && socketState !== null;
+}
+
+/** A report of another generation than the one gathered so far starts afresh. */
+export function addToHandshake(
+  gathered: HandshakeSnapshot | null,
+  generation: number,
+  elements: HandshakeElements,
+): HandshakeSnapshot {
+  const before = gathered?.generation === generation ? gathered : undefined;
+  const now: Gathered = {
+    generation,
+    clientVersion: elements.clientVersion || (before?.clientVersion ?? null),
+    mainContentReady: elements.mainContentReady ?? before?.mainContentReady ?? false,
+    socketState: elements.socketState || (before?.socketState ?? null),
+  };
+  return { ...now, complete: isHandshakeComplete(now) };
+}

@@ -1,0 +1,15 @@
+import { errorMessage } from "../../../shared/index.ts";
+import { appendLog, type LogLevel } from "../../base/index.ts";
+
+export function logRecovery(line: string, level: LogLevel = "INFO"): void {
+  appendLog(line, level, "recovery");
+}
+
+/** For observers: their failure is logged, and never holds a recovery up. */
+export function observed(failure: string, step: () => unknown): void {
+  try {
+    step();
+  } catch (error) {
+    logRecovery(`${failure}: ${errorMessage(error)}`, "WARN");
+  }
+}

@@ -1,0 +1,15 @@
+import type { RecoveryPhase } from "../../../shared/desktop/index.ts";
+
+/** Only the user's retry leaves ACTION_REQUIRED. */
+export const ALLOWED_TRANSITIONS: Readonly<Record<RecoveryPhase, readonly RecoveryPhase[]>> = {
+  RUNNING: ["SUSPENDED", "RENDERER_RECOVERING", "ACTION_REQUIRED"],
+  SUSPENDED: ["RESUMING"],
+  RESUMING: ["RUNNING", "ACTION_REQUIRED"],
+  RENDERER_RECOVERING: ["RUNNING", "ACTION_REQUIRED"],
+  ACTION_REQUIRED: ["RENDERER_RECOVERING"],
+};
+
+/** The page has yet to confirm that it works. */
+export function isRecovering(phase: RecoveryPhase): boolean {
+  return phase === "RENDERER_RECOVERING" || phase === "RESUMING";
+}

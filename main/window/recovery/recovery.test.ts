@@ -1,0 +1,191 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { PageEvents } from "@quorvel/desktop";
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
+import { Emitter } from "../../../packages/desktop/base/events.ts";
+import { deferred } from "../../../shared/index.ts";
+import { describeInstallation } from "../../base/index.ts";
+import { type CoordinatorOptions, DesktopRecoveryCoordinator } from "./coordinator.ts";
+import { HANDSHAKE_TIMEOUT_MS, RendererRecoveryMonitor } from "./monitor.ts";
+import { RecoveryPage } from "./recovery-page.ts";
+
+const WHOLE_HANDSHAKE = { clientVersion: "1.0", mainContentReady: true, socketState: "connected" } as const;
+
+function coordinate(options: Partial<CoordinatorOptions> = {}) {
+  const told: string[] = [];
+  let ids = 0;
+  const coordinator = new DesktopRecoveryCoordinator({
+    launchId: "launch",
+    buildVersion: "1",
+    newId: () => `id${++ids}`,
+    emitEvent: ({ causeCode, desktopRecoveryId = "-", terminal }) =>
+      told.push(`${causeCode} ${desktopRecoveryId}${terminal ? " terminal" : ""}`),
+    onTerminal: (reason) => told.push(`page for ${reason}`),
+    onRendererRecoveryTerminal: (trigger) => told.push(`ended by ${trigger}`),
+    ...options,
+  });
+  return { coordinator, told };
+}
+
+describe("the coordinator", () => {
+  it("ends a crash's cycle only on the whole handshake of the newest generation", () => {
+    const { coordinator, told } = coordinate();
+    coordinator.onRendererGone("crashed", 1);
+    coordinator.onHandshake(1, { clientVersion: "1.0", mainContentReady: true });
+    coordinator.onRendererGone("crashed");
+    expect(coordinator.onHandshake(1, WHOLE_HANDSHAKE)).toEqual({ accepted: false, complete: false });
+    expect(coordinator.onHandshake(2, { socketState: "connected" })).toEqual({ accepted: true, complete: false });
+    coordinator.onHandshake(2, { clientVersion: "1.0", socketState: "" });
+    expect(coordinator.getSnapshot()).toMatchObject({ phase: "RENDERER_RECOVERING", attempt: 2 });
+    expect(coordinator.onHandshake(2, { mainContentReady: true }).complete).toBe(true);
+    expect(coordinator.onHandshake(2, {}).complete).toBe(true);
+    expect(told).toEqual([
+      "RENDERER_GONE id1",
+      "RENDERER_GONE id1",
+      "HANDSHAKE_COMPLETE id1",
+      "RECOVERY_COMPLETE id1 terminal",
+      "ended by handshake",
+    ]);
+  });
+
+  it("absorbs repeated and late notices of sleep", () => {
+    const { coordinator, told } = coordinate();
+    expect(coordinator.onResume()).toBeNull();
+    coordinator.onSuspend();
+    coordinator.onSuspend();
+    coordinator.onRendererGone("killed");
+    expect([coordinator.onResume(), coordinator.onSuspend(), coordinator.onResume()]).toEqual([
+      "id1",
+      undefined,
+      "id1",
+    ]);
+    coordinator.markWebResumeSent();
+    expect(coordinator.getSnapshot()).toMatchObject({ rendererGeneration: 1, attempt: 1, webResumeDelivery: "sent" });
+    coordinator.onHandshake(1, WHOLE_HANDSHAKE);
+    expect(["id0", "id1"].map((id) => coordinator.onWebResumeAck(id, "deferred"))).toEqual([false, true]);
+    expect(coordinator.getSnapshot()).toMatchObject({ phase: "RUNNING", webResumeDelivery: "deferred" });
+    expect(told.slice(0, 3)).toEqual(["OS_SUSPEND -", "RENDERER_GONE -", "OS_RESUME id1"]);
+  });
+
+  it("waits for the user once it has given up, whatever the backend does meanwhile", () => {
+    const { coordinator, told } = coordinate();
+    expect(coordinator.onManualRendererRetry()).toBe(false);
+    coordinator.onLoadFailure(-102, "ERR_CONNECTION_REFUSED");
+    coordinator.onRecoveryBudgetExhausted("initial-load");
+    coordinator.onRecoveryBudgetExhausted("renderer-crash");
+    coordinator.onRendererGone("crashed");
+    expect(coordinator.onHandshake(1, WHOLE_HANDSHAKE).accepted).toBe(false);
+    coordinator.beginBackendRecovery("watchdog");
+    coordinator.onBackendRecoveryOutcome("budget-exhausted", null);
+    expect(coordinator.getSnapshot()).toMatchObject({
+      terminal: true,
+      desktopRecoveryId: "id1",
+      rendererGeneration: 1,
+    });
+    expect(coordinator.onManualRendererRetry()).toBe(true);
+    expect(coordinator.getSnapshot()).toMatchObject({
+      phase: "RENDERER_RECOVERING",
+      attempt: 1,
+      rendererGeneration: 2,
+    });
+    expect(told).toEqual([
+      "LOAD_FAILURE id1",
+      "ACTION_REQUIRED id1 terminal",
+      "page for RECOVERY_BUDGET_EXHAUSTED",
+      "ended by action-required",
+      "BACKEND_RECOVERY_REQUESTED id2",
+      "BACKEND_RECOVERY_BUDGET_EXHAUSTED id2 terminal",
+      "MANUAL_RETRY id3",
+    ]);
+  });
+
+  it("is not held up by observers that fail", () => {
+    const fail = () => expect.unreachable("observer");
+    const { coordinator, told } = coordinate({ emitEvent: fail, onTerminal: fail });
+    coordinator.markActionRequired("X");
+    expect([coordinator.getSnapshot().phase, ...told]).toEqual(["ACTION_REQUIRED", "ended by action-required"]);
+  });
+});
+
+describe("the monitor", () => {
+  beforeEach(() => void vi.useFakeTimers());
+  afterEach(() => void vi.useRealTimers());
+
+  function watchCrashedPage(probe: () => Promise<boolean>, reloads = 0) {
+    const { coordinator, told } = coordinate();
+    const events = new Emitter<PageEvents>();
+    let left = reloads;
+    const monitor = new RendererRecoveryMonitor({
+      coordinator,
+      reloadForRecovery: () => left-- > 0,
+      resetRecoveryBudget: () => told.push("budget reset"),
+    });
+    monitor.attach({ on: events.on.bind(events), evaluate: probe, isDestroyed: false });
+    coordinator.onRendererGone("crashed");
+    told.length = 0;
+    const loadAndWait = (ms = HANDSHAKE_TIMEOUT_MS) => {
+      events.emit("load-finished");
+      return vi.advanceTimersByTimeAsync(ms);
+    };
+    return { told, events, loadAndWait };
+  }
+
+  it("takes a silent page with content for a sound one, counting from its last load", async () => {
+    const { told, loadAndWait } = watchCrashedPage(async () => true);
+    await loadAndWait(HANDSHAKE_TIMEOUT_MS - 1);
+    await loadAndWait(HANDSHAKE_TIMEOUT_MS - 1);
+    expect(told).toEqual([]);
+    await vi.advanceTimersByTimeAsync(1);
+    expect(told.slice(-2)).toEqual(["ended by handshake-timeout", "budget reset"]);
+  });
+
+  it("reloads a blank page until the budget is spent, and then leaves the recovery page alone", async () => {
+    const { told, loadAndWait } = watchCrashedPage(async () => false, 1);
+    for (let loads = 0; loads < 3; loads++) await loadAndWait();
+    expect(told.slice(0, 3)).toEqual(["BLANK_SCREEN id1", "BLANK_SCREEN id1", "ACTION_REQUIRED id1 terminal"]);
+    expect(told).toHaveLength(5);
+  });
+
+  it.each(["fails", "is overtaken by a crash"])("concludes nothing from a probe that %s", async (fate) => {
+    const probe = deferred<boolean>();
+    const { told, events, loadAndWait } = watchCrashedPage(() => probe.promise);
+    await loadAndWait();
+    if (fate === "fails") probe.reject(new Error("navigating"));
+    else events.emit("renderer-gone", { reason: "crashed", exitCode: 1 });
+    probe.resolve(false);
+    await vi.runAllTimersAsync();
+    expect(told).toEqual([]);
+  });
+});
+
+it("an action of the recovery page that could not be done is not used up", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "recovery-"));
+  onTestFinished(() => {
+    vi.unstubAllEnvs();
+    rmSync(folder, { recursive: true });
+  });
+  const logs = join(folder, "logs");
+  writeFileSync(logs, "in the way");
+  vi.stubEnv("QUORVEL_LOG_DIR", logs);
+  const reload = vi.fn(() => true).mockReturnValueOnce(false);
+  const handlers = new RecoveryPage({
+    ...{ launchId: "launch", buildVersion: "1", emitEvent() {}, restartApp() {} },
+    app: { system: { showItemInFolder: async () => ({ ok: true }) } },
+    installation: { ...describeInstallation(), root: folder },
+    mainWindow: { getMainWindow: () => undefined, manualReloadFromRecoveryPage: reload },
+  }).createRecoveryActionHandlers(coordinate().coordinator);
+
+  const codes = async () => {
+    const results = [await handlers["recovery.retryRenderer"]?.(), await handlers["recovery.exportDiagnostics"]?.()];
+    return results.map((result) => result?.ok || result?.code);
+  };
+  expect(await codes()).toEqual(["NO_FRONTEND_URL", "WRITE_FAILED"]);
+  rmSync(logs);
+  expect(await codes()).toEqual([true, true]);
+  expect(await codes()).toEqual(["ALREADY_USED", "ALREADY_USED"]);
+  const reports = readdirSync(logs).filter((name) => /^recovery-diagnostics-[\d-]{10}T\d{9}Z\.txt$/.test(name));
+  expect(reports.map((name) => JSON.parse(readFileSync(join(logs, name), "utf8")).recovery.launchId)).toEqual([
+    "launch",
+  ]);
+});

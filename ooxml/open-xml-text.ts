@@ -1,0 +1,100 @@
+/** The text of Word, PowerPoint and Excel files, for a model to read. */
+import { decodeCharRefs, findElement, findElements, getAttr, innerXml } from "./xml/index.ts";
+import { readZip } from "./zip/index.ts";
+
+export const MAX_EXTRACTED_CHARS = 4_000_000;
+
+const MAX_ALIGNED_COLUMNS = 256;
+
+type Parts = ReadonlyMap<string, Uint8Array>;
+
+const READERS = new Map([
+  ["docx", documentText],
+  ["pptx", presentationText],
+  ["xlsx", workbookText],
+  ["xlsm", workbookText],
+]);
+
+/** Nothing for another kind of file; fails on a broken one. */
+export async function parseOpenXmlAttachment(extension: string, bytes: Uint8Array): Promise<string | undefined> {
+  const read = READERS.get(extension);
+  if (!read) return undefined;
+  const text = read(await readZip(bytes));
+  return text.length > MAX_EXTRACTED_CHARS ? `${text.slice(0, MAX_EXTRACTED_CHARS)}\n\n[truncated]` : text;
+}
+
+function documentText(parts: Parts): string {
+  const xml = xmlOf(parts, "word/document.xml");
+  if (!xml) throw new Error("Invalid docx: missing word/document.xml");
+  return paragraphs(xml, "w:p").join("\n");
+}
+
+function presentationText(parts: Parts): string {
+  const slides = numberedParts(parts, /^ppt\/slides\/slide(\d+)\.xml$/i, "Invalid pptx: no slides found");
+  return slides.map(({ number, xml }) => [`## Slide ${number}`, ...paragraphs(xml, "a:p")].join("\n")).join("\n\n");
+}
+
+function workbookText(parts: Parts): string {
+  const shared = contents(xmlOf(parts, "xl/sharedStrings.xml"), "si").map((item) =>
+    textOf(item).trim().replaceAll("\n", ""),
+  );
+  const rowText = (row: string) => {
+    const texts: string[] = [];
+    for (const cell of findElements(row, "c")) {
+      const value =
+        findElement(row, "v", cell.innerStart, cell.innerEnd) ?? findElement(row, "is", cell.innerStart, cell.innerEnd);
+      const text = value ? textOf(innerXml(row, value)) : "";
+      const shown = getAttr(row, "t", cell.start) === "s" ? (shared[Number.parseInt(text, 10)] ?? "") : text;
+      // A file leaves its empty cells out, and the values after them must stay under their headings.
+      while (shown && texts.length < Math.min(columnOf(getAttr(row, "r", cell.start)), MAX_ALIGNED_COLUMNS))
+        texts.push("");
+      texts.push(shown);
+    }
+    return texts;
+  };
+  return numberedParts(parts, /^xl\/worksheets\/sheet(\d+)\.xml$/i, "Invalid xlsx: no worksheets found")
+    .map(({ number, xml }) =>
+      [`# sheet${number}`, ...contents(xml, "row").map((row) => rowText(row).join(" | "))].join("\n"),
+    )
+    .join("\n\n");
+}
+
+/** From 0; -1 for a cell that names no place. */
+function columnOf(reference = ""): number {
+  return (
+    [...(/^[A-Z]*/.exec(reference)?.[0] ?? "")].reduce((column, letter) => column * 26 + letter.charCodeAt(0) - 64, 0) -
+    1
+  );
+}
+
+function numberedParts(parts: Parts, pattern: RegExp, whenNone: string) {
+  const names = [...parts.keys()].filter((name) => pattern.test(name));
+  if (names.length === 0) throw new Error(whenNone);
+  return names
+    .map((name) => ({ number: Number(pattern.exec(name)?.[1]), xml: xmlOf(parts, name) }))
+    .filter(({ xml }) => xml !== "")
+    .sort((left, right) => left.number - right.number);
+}
+
+function xmlOf(parts: Parts, name: string): string {
+  return new TextDecoder().decode(parts.get(name));
+}
+
+function contents(xml: string, name: string): string[] {
+  return findElements(xml, name).map((element) => innerXml(xml, element));
+}
+
+function paragraphs(xml: string, name: string): string[] {
+  return contents(xml, name).flatMap((paragraph) => textOf(paragraph).trim() || []);
+}
+
+/** The paragraphs of a text box lie inside another, and each gets a line of its own. */
+function textOf(fragment: string): string {
+  const bare = fragment
+    .replace(/<w:tab(?:\s[^<>]*)?\/?>/g, "\t")
+    .replace(/<[wa]:(?:br|cr)(?:\s[^<>]*)?\/?>|<\/w:p>/g, "\n")
+    .replace(/<[^<>]*>/g, "");
+  return decodeCharRefs(bare)
+    .replace(/\r\n?/g, "\n")
+    .replace(/[^\t\n -\uFFFF]/g, "");
+}

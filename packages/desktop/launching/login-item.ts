@@ -1,0 +1,68 @@
+/** Starting the program when its user logs in. */
+import { readFile, rm } from "node:fs/promises";
+import { homedir } from "node:os";
+import { join } from "node:path";
+import { runTool } from "../system/system-tool.ts";
+import { desktopEntry, type Launchable, replaceFile, windowsCommandLine, windowsWords } from "./launch-command.ts";
+
+export interface LoginItem {
+  /** An entry that starts a copy of the program in another folder doesn't count. */
+  isEnabled(): Promise<boolean>;
+  /** Fails when the entry can't be written. */
+  setEnabled(enabled: boolean): Promise<void>;
+}
+
+const RUN_KEY = "HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Run";
+
+export function loginItem(program: Launchable): LoginItem {
+  if (program.system === "win32") return runValue(program);
+  return program.system === "darwin" ? launchAgent(program) : autostartEntry(program);
+}
+
+function runValue({ name, command }: Launchable): LoginItem {
+  const value = [RUN_KEY, "/v", name];
+  return {
+    async isEnabled() {
+      const { exitCode, output } = await runTool(["reg", "query", ...value]);
+      const words = windowsWords(/REG_[A-Z_]+\s(.*)/.exec(output)?.[1] ?? "");
+      return exitCode === 0 && command.every((word, at) => word.toLocaleLowerCase() === words[at]?.toLocaleLowerCase());
+    },
+    async setEnabled(enabled) {
+      // Deleting fails for a value that is absent already.
+      if (!enabled) return void (await runTool(["reg", "delete", ...value, "/f"]));
+      const added = await runTool(["reg", "add", ...value, "/t", "REG_SZ", "/d", windowsCommandLine(command), "/f"]);
+      if (added.exitCode !== 0) throw new Error(added.complaint || `reg failed (${added.exitCode})`);
+    },
+  };
+}
+
+function autostartEntry(program: Launchable): LoginItem {
+  const folder = join(process.env.XDG_CONFIG_HOME || join(homedir(), ".config"), "autostart");
+  const text = desktopEntry(program, {});
+  const execOf = (entry: string) => /^Exec=.*$/m.exec(entry)?.[0];
+  // The desktops' own settings switch an entry off by adding a line.
+  const isSwitchedOff = (entry: string) => /^(Hidden=true|X-GNOME-Autostart-enabled=false)$/m.test(entry);
+  const holds = (entry: string) => execOf(entry) === execOf(text) && !isSwitchedOff(entry);
+  return entryFile(join(folder, `${program.name.toLowerCase()}.desktop`), text, holds);
+}
+
+function launchAgent({ name, command }: Launchable): LoginItem {
+  const label = `${name.toLowerCase()}.login`;
+  const string = (text: string) => `<string>${text.replaceAll("&", "&amp;").replaceAll("<", "&lt;")}</string>`;
+  const text = `<?xml version="1.0" encoding="UTF-8"?>
+<plist version="1.0"><dict>
+<key>Label</key>${string(label)}
+<key>ProgramArguments</key><array>${command.map(string).join("")}</array>
+<key>RunAtLoad</key><true/>
+<key>AbandonProcessGroup</key><true/>
+</dict></plist>
+`;
+  return entryFile(join(homedir(), "Library", "LaunchAgents", `${label}.plist`), text, (found) => found === text);
+}
+
+function entryFile(path: string, text: string, holds: (found: string) => boolean): LoginItem {
+  return {
+    isEnabled: () => readFile(path, "utf8").then(holds, () => false),
+    setEnabled: (enabled) => (enabled ? replaceFile(path, text) : rm(path, { force: true })),
+  };
+}

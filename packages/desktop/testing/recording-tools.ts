@@ -1,0 +1,34 @@
+/** Stand-ins for the system's tools, ahead of the real ones on the search path. They end with the test. */
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { delimiter, join } from "node:path";
+import { onTestFinished, vi } from "vitest";
+
+/** Its folder is the test's home folder, too. */
+export function recordingTools() {
+  const home = mkdtempSync(join(tmpdir(), "desktop-tools-"));
+  const bin = join(home, "bin");
+  mkdirSync(bin);
+  vi.stubEnv("PATH", bin + delimiter + process.env.PATH);
+  vi.stubEnv("HOME", home);
+  for (const name of ["XDG_CONFIG_HOME", "XDG_DATA_HOME"]) vi.stubEnv(name, home);
+  onTestFinished(() => {
+    vi.unstubAllEnvs();
+    rmSync(home, { recursive: true, force: true, maxRetries: 10 });
+  });
+  return {
+    home,
+    bin,
+    /** The tool notes its arguments, and then runs the shell script in the home folder. Answers its path. */
+    install(name: string, script = ""): string {
+      const note = `(IFS='|'; printf '%s\\n' "$*") >> '${name}.calls'`;
+      writeFileSync(join(bin, name), `#!/bin/sh\ncd '${home}'\n${note}\n${script}\n`, { mode: 0o755 });
+      return join(bin, name);
+    },
+    /** The arguments of each call, joined by bars. */
+    calls(name: string): string[] {
+      const path = join(home, `${name}.calls`);
+      return existsSync(path) ? readFileSync(path, "utf8").split("\n").slice(0, -1) : [];
+    },
+  };
+}

@@ -1,0 +1,30 @@
+import { readFile } from "node:fs/promises";
+import { type Lack, lack } from "../base/lacks.ts";
+import { ignore, within } from "../base/waiting.ts";
+import { connectSessionBus } from "../system/session-bus.ts";
+import type { SystemPage } from "../system/system-page.ts";
+import { createNotifyIcon } from "./notify-icon.ts";
+import { createStatusNotifier } from "./status-notifier.ts";
+import { TRAY_ICON_SIDE, type Tray, type TrayOptions } from "./tray.ts";
+
+const CONNECT_LIMIT_MS = 5000;
+
+export async function createTray(
+  page: SystemPage,
+  system: NodeJS.Platform,
+  options: TrayOptions,
+): Promise<Tray | Lack> {
+  const content = async () => ({ ...options, rgba: await iconPixels(page, options.iconPath).catch(ignore) });
+  if (system === "darwin") return lack("tray");
+  if (system === "win32") return (await createNotifyIcon(await content())) ?? lack("tray");
+  const connecting = connectSessionBus(process.env.DBUS_SESSION_BUS_ADDRESS);
+  const bus = await within(CONNECT_LIMIT_MS, "Reaching the session bus", connecting).catch(ignore);
+  return (bus && (await createStatusNotifier(bus, await content()).catch(ignore))) ?? lack("tray");
+}
+
+async function iconPixels(page: SystemPage, path: string): Promise<Uint8Array> {
+  // The browser tells every other format by its content.
+  const type = path.endsWith(".svg") ? "image/svg+xml" : "image/png";
+  const address = `data:${type};base64,${await readFile(path, "base64")}`;
+  return Uint8Array.from(await page.call("squarePixels", address, TRAY_ICON_SIDE));
+}

@@ -1,0 +1,27 @@
+import { randomUUID } from "node:crypto";
+
+export interface ReliabilityEvent {
+  readonly eventType: "recovery" | "startup_failure" | "resource_observation";
+  readonly component: string;
+  readonly stage: string;
+  readonly causeCode: string;
+  /** Whether the event ends its cycle or its failure. */
+  readonly terminal: boolean;
+  readonly terminalOwner?: "system";
+  readonly launchId: string;
+  readonly buildVersion: string;
+  readonly desktopRecoveryId?: string;
+  readonly safeSuggestion?: string;
+  readonly payload?: Readonly<Record<string, unknown>>;
+}
+
+export interface ReliabilityEnvelope extends ReliabilityEvent {
+  readonly schemaVersion: 1;
+  /** Lets a collector that reads a spool twice count the event once. */
+  readonly eventId: string;
+  readonly occurredAt: string;
+}
+
+export function createReliabilityEnvelope(event: ReliabilityEvent): ReliabilityEnvelope {
+  return { schemaVersion: 1, eventId: randomUUID(), occurredAt: new Date().toISOString(), ...event };
+}

@@ -1,0 +1,41 @@
+/** Where the programs lie, and where a running host leaves its files. */
+import { existsSync } from "node:fs";
+import { join, resolve } from "node:path";
+
+export interface Place {
+  readonly system: NodeJS.Platform;
+  readonly root: string;
+  readonly dataRoot: string;
+  readonly env: NodeJS.ProcessEnv;
+}
+
+export const RUN_FILES = {
+  runtimeState: "runtime-state.json",
+  shutdownMarker: "shutdown-in-progress.json",
+  startupFailure: "startup-failure.json",
+  lifecycle: "lifecycle.ndjson",
+  apiErrors: "api-stderr.log",
+  webErrors: "web-stderr.log",
+} as const;
+
+export function builtFiles(buildFolder: string) {
+  return {
+    supervisor: join(buildFolder, "service-host", "main.js"),
+    backend: join(buildFolder, "backend", "main.js"),
+    frontend: join(buildFolder, "pages", "conversation", "index.html"),
+  };
+}
+
+/** Holds the runtime state and the shutdown marker. `QUORVEL_RUN_DIR` lets several launches share one checkout. */
+export function stateFolder({ system, root, dataRoot, env }: Place): string {
+  if (env.QUORVEL_RUN_DIR) return resolve(env.QUORVEL_RUN_DIR);
+  const base = existsSync(join(root, ".quorvel-release.json"))
+    ? env.LUMARO_USER_DATA_ROOT?.trim() || env.QUORVEL_GLOBAL_CONFIG_ROOT?.trim() || dataRoot
+    : join(root, ".quorvel");
+  return resolve(base, "run", system === "win32" ? "windows" : "macos");
+}
+
+/** Holds logs, failure reports and spools. It has this name on every system. */
+export function hostLogFolder({ dataRoot }: Pick<Place, "dataRoot">): string {
+  return join(dataRoot, "run", "windows");
+}

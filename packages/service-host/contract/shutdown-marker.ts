@@ -1,0 +1,29 @@
+/** While this file exists, the process that it names is shutting the services down, and the next start waits. */
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { readJsonRecord } from "./json-file.ts";
+import { type Place, RUN_FILES, stateFolder } from "./run-files.ts";
+
+export function shutdownMarkerPath(place: Place): string {
+  return join(stateFolder(place), RUN_FILES.shutdownMarker);
+}
+
+export function writeShutdownMarker(
+  place: Place,
+  reason: "stop" | "background-stop",
+  pid = process.pid,
+  profile?: "native" | "powershell",
+): string {
+  const path = shutdownMarkerPath(place);
+  try {
+    writeFileSync(path, JSON.stringify({ reason, pid, profile, createdAtUtc: new Date().toISOString() }));
+  } catch {
+    // The stop matters more than its announcement.
+  }
+  return path;
+}
+
+export function readShutdownMarkerPid(path: string): number | undefined {
+  const pid = readJsonRecord(path)?.pid;
+  return typeof pid === "number" && pid > 0 ? pid : undefined;
+}

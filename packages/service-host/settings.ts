@@ -1,0 +1,61 @@
+import { homedir } from "node:os";
+import { dirname, join, resolve } from "node:path";
+import { parseArgs } from "node:util";
+import { builtFiles, type Place } from "./contract/run-files.ts";
+
+export interface Settings extends Place {
+  readonly mode: string;
+  readonly files: ReturnType<typeof builtFiles>;
+  readonly launchId: string | undefined;
+  readonly buildVersion: string | undefined;
+  /** The stop script, when that is a process apart from this one. */
+  readonly ownerPid: number;
+  /** What the backend gets. */
+  readonly backendEnv: NodeJS.ProcessEnv;
+}
+
+const TEXT = { type: "string" } as const;
+const SWITCH = { type: "boolean" } as const;
+
+const OPTIONS = {
+  mode: TEXT,
+  "project-root": TEXT,
+  "user-data-root": TEXT,
+  "launch-id": TEXT,
+  "build-version": TEXT,
+  "distribution-id": TEXT,
+  "owner-pid": TEXT,
+  "random-ports": SWITCH,
+  // An installed native host needs these. We learn of the launcher's end from our standard input instead.
+  "enable-native-runtime": SWITCH,
+  "packaged-production": SWITCH,
+  "stop-on-launcher-exit": SWITCH,
+  "launcher-pid": TEXT,
+  "launcher-started-at": TEXT,
+};
+
+export function readSettings(args: string[], env: NodeJS.ProcessEnv): Settings {
+  const { values } = parseArgs({ args, options: OPTIONS });
+  const chosenDataRoot = values["user-data-root"] || env.LUMARO_USER_DATA_ROOT?.trim() || env.QUORVEL_DATA_DIR?.trim();
+  const dataRoot = resolve(chosenDataRoot || join(homedir(), ".quorvel"));
+  const anyPort = values["random-ports"] || /^(1|true|yes)$/i.test(env.QUORVEL_WINDOWS_RANDOM_PORTS ?? "");
+  return {
+    mode: values.mode ?? "",
+    system: process.platform,
+    root: resolve(values["project-root"] ?? "."),
+    dataRoot,
+    env,
+    files: builtFiles(dirname(import.meta.dirname)),
+    launchId: values["launch-id"],
+    buildVersion: values["build-version"],
+    ownerPid: Number(values["owner-pid"]) || process.pid,
+    backendEnv: {
+      ...env,
+      LUMARO_USER_DATA_ROOT: dataRoot,
+      QUORVEL_LAUNCH_ID: values["launch-id"],
+      QUORVEL_DISTRIBUTION_ID: values["distribution-id"] ?? env.QUORVEL_DISTRIBUTION_ID,
+      QUORVEL_WEB_PORT: anyPort ? "0" : (env.QUORVEL_WEB_PORT ?? env.FRONTEND_PORT),
+      QUORVEL_API_PORT: anyPort ? "0" : (env.QUORVEL_API_PORT ?? env.API_SERVER_PORT),
+    },
+  };
+}

@@ -1,0 +1,26 @@
+/** What the stop scripts do. */
+import { isPipeGone } from "./contract/control.ts";
+import { removeFile } from "./contract/json-file.ts";
+import { removePipe } from "./contract/pipe-name.ts";
+import { waitForPidExit } from "./contract/processes.ts";
+import { writeShutdownMarker } from "./contract/shutdown-marker.ts";
+import { readRecordedHost, runtimeStatePath } from "./recorded-host.ts";
+import type { Settings } from "./settings.ts";
+
+const EXIT_TIMEOUT_MS = 15_000;
+
+export async function stopRunningHost(settings: Settings): Promise<void> {
+  const marker = writeShutdownMarker(settings, "stop", settings.ownerPid, "powershell");
+  try {
+    const host = readRecordedHost(settings);
+    if (!host) return;
+    const reply = await host.ask("Stop", "stop-script");
+    // One that was leaving anyway may hang up without a word.
+    const isGone = isPipeGone(reply) || (await waitForPidExit(host.pid, reply.accepted ? EXIT_TIMEOUT_MS : 1000));
+    if (!isGone) throw new Error(`host pid=${host.pid} did not stop: ${reply.error ?? "still running"}`);
+    removePipe(host.pipeName);
+    removeFile(runtimeStatePath(settings));
+  } finally {
+    removeFile(marker);
+  }
+}

@@ -1,0 +1,145 @@
+/** The attachments of each draft. A file is uploaded as soon as it comes, and what is uploaded outlives the page. */
+import { z } from "zod";
+import { create } from "zustand";
+import {
+  ATTACHMENTS_MAX_COUNT,
+  type AttachmentBlock,
+  AttachmentBlockSchema,
+} from "../../../shared/conversation/index.ts";
+import { errorMessage, fileNameOf, mapValues } from "../../../shared/index.ts";
+import { uploadFile } from "../backend-access/index.ts";
+import { onSocketEvent } from "../socket/index.ts";
+import { storedState } from "../stored-state.ts";
+import { mergeAttachments } from "./merging.ts";
+import { t } from "./texts.ts";
+
+export type DraftAttachment = { readonly id: string; readonly name: string } & (
+  | { readonly status: "uploading"; readonly share: number; readonly upload: AbortController }
+  | { readonly status: "failed"; readonly file: File; readonly reason: string }
+  | { readonly status: "uploaded"; readonly record: AttachmentBlock }
+);
+
+interface Draft {
+  readonly items: readonly DraftAttachment[];
+  /** Why something was not taken, or can't be sent. */
+  readonly error?: { readonly key: string; readonly message: string };
+}
+
+const EMPTY: Draft = { items: [] };
+
+const stored = storedState("quorvel:draft-attachments", z.record(z.string(), z.array(AttachmentBlockSchema)), {});
+
+const useDrafts = create<Readonly<Record<string, Draft>>>(() =>
+  mapValues(stored.getState(), (records) => ({ items: records.map(uploaded) })),
+);
+
+const draftOf = (draftId: string) => useDrafts.getState()[draftId] ?? EMPTY;
+
+export function useAttachmentDraft(draftId: string): Draft {
+  return useDrafts((drafts) => drafts[draftId] ?? EMPTY);
+}
+
+export function useHasAttachments(draftId: string): boolean {
+  return useDrafts((drafts) => Boolean(drafts[draftId]?.items.length));
+}
+
+/** In any draft. These would not outlive the page. */
+export function hasUnfinishedAttachments(): boolean {
+  return Object.values(useDrafts.getState()).some(({ items }) => items.some(({ status }) => status !== "uploaded"));
+}
+
+function uploaded(record: AttachmentBlock): DraftAttachment {
+  return { id: crypto.randomUUID(), name: record.fileName ?? fileNameOf(record.url), status: "uploaded", record };
+}
+
+function recordsOf(items: readonly DraftAttachment[]): AttachmentBlock[] {
+  return items.flatMap((item) => (item.status === "uploaded" ? item.record : []));
+}
+
+export function useUploadedAttachments(draftId: string): AttachmentBlock[] {
+  return recordsOf(useAttachmentDraft(draftId).items);
+}
+
+/** An upload that is no longer among them is called off. */
+function setItems(draftId: string, items: readonly DraftAttachment[]): void {
+  const draft = draftOf(draftId);
+  useDrafts.setState({ [draftId]: { ...draft, items } });
+  for (const before of draft.items) {
+    if (before.status === "uploading" && !items.some(({ id }) => id === before.id)) before.upload.abort();
+  }
+  const { [draftId]: kept = [], ...others } = stored.getState();
+  const records = recordsOf(items);
+  if (JSON.stringify(records) === JSON.stringify(kept)) return;
+  stored.setState(records.length > 0 ? { ...others, [draftId]: records } : others, true);
+}
+
+function replaceItem(draftId: string, id: string, next: DraftAttachment | undefined): void {
+  setItems(
+    draftId,
+    draftOf(draftId).items.flatMap((item) => (item.id === id ? (next ?? []) : item)),
+  );
+}
+
+function startUpload(draftId: string, file: File): DraftAttachment {
+  const named = { id: crypto.randomUUID(), name: file.name };
+  const uploading = { ...named, status: "uploading", share: 0, upload: new AbortController() } as const;
+  const become = (next: DraftAttachment) => replaceItem(draftId, named.id, next);
+  uploadFile(file, (share) => become({ ...uploading, share }), uploading.upload.signal).then(
+    (record) => become({ ...named, status: "uploaded", record }),
+    (error) => become({ ...named, status: "failed", file, reason: errorMessage(error) }),
+  );
+  return uploading;
+}
+
+export function showAttachmentError(draftId: string, message: string | undefined): void {
+  const error = message ? { key: crypto.randomUUID(), message } : undefined;
+  useDrafts.setState({ [draftId]: { ...draftOf(draftId), error } });
+}
+
+/** Answers for how many there was no room. */
+export function addAttachments(draftId: string, incoming: readonly File[]): number {
+  const { files, dropped } = mergeAttachments(draftOf(draftId).items, incoming);
+  setItems(
+    draftId,
+    files.map((one) => (one instanceof File ? startUpload(draftId, one) : one)),
+  );
+  return dropped;
+}
+
+export function removeAttachment(draftId: string, id: string): void {
+  showAttachmentError(draftId, undefined);
+  replaceItem(draftId, id, undefined);
+}
+
+export function uploadAgain(draftId: string, id: string, file: File): void {
+  showAttachmentError(draftId, undefined);
+  replaceItem(draftId, id, startUpload(draftId, file));
+}
+
+/** Empties the draft for a send. While one is not uploaded it keeps them all, says why, and answers nothing. */
+export function takeAttachments(draftId: string): AttachmentBlock[] | undefined {
+  const { items } = draftOf(draftId);
+  const records = recordsOf(items);
+  if (records.length < items.length) {
+    const hasFailed = items.some(({ status }) => status === "failed");
+    showAttachmentError(draftId, hasFailed ? t.notUploaded() : t.stillUploading());
+    return undefined;
+  }
+  showAttachmentError(draftId, undefined);
+  setItems(draftId, []);
+  return records;
+}
+
+/** Those of a send that failed, or of a message that is edited again, join what the draft holds. */
+export function restoreAttachments(draftId: string, records: readonly AttachmentBlock[] = []): void {
+  const { items } = draftOf(draftId);
+  const held = new Set(recordsOf(items).map(({ url }) => url));
+  const all = [...items, ...records.filter(({ url }) => !held.has(url)).map(uploaded)];
+  setItems(draftId, all.slice(0, ATTACHMENTS_MAX_COUNT));
+  const n = all.length - ATTACHMENTS_MAX_COUNT;
+  if (n > 0) showAttachmentError(draftId, t.tooMany({ limit: ATTACHMENTS_MAX_COUNT, n }));
+}
+
+export function followAttachmentDrafts(): () => void {
+  return onSocketEvent("thread_purged", ({ threadId }) => setItems(threadId, []));
+}

@@ -1,0 +1,14 @@
+/** Files that the person hands in: on their way in the composer, and in the message that they were sent with. */
+export { classifyComposerFiles } from "./accepted-files.ts";
+export { AttachButton } from "./attach-button.tsx";
+export {
+  followAttachmentDrafts,
+  hasUnfinishedAttachments,
+  restoreAttachments,
+  takeAttachments,
+  useHasAttachments,
+  useUploadedAttachments,
+} from "./draft.ts";
+export { DraftAttachments } from "./draft-attachments.tsx";
+export { attachPasted } from "./intake.ts";
+export { SentAttachments } from "./sent-attachments.tsx";

@@ -1,0 +1,31 @@
+import { defineMessages } from "../../ui-kit/index.ts";
+
+export const t = defineMessages({
+  attach: ["添加附件", "Attach files"],
+  draft: ["待发送的附件", "Attachments to send"],
+  sent: ["附件", "Attachments"],
+  remove: ["移除 {name}", "Remove {name}"],
+  retry: ["重试", "Try again"],
+  uploadAgain: ["重新上传 {name}", "Upload {name} again"],
+  uploading: ["正在上传 {name}", "Uploading {name}"],
+  uploadFailed: ["上传失败", "Upload failed"],
+  stillUploading: ["附件上传完成后即可发送", "You can send once the attachments are uploaded"],
+  notUploaded: ["有附件未能上传，请重试或移除", "An attachment failed to upload. Try it again or remove it."],
+  rejectedMedia: ["暂不支持音频和视频：{names}", "Audio and video are not supported: {names}"],
+  rejectedExecutable: ["不能添加可执行文件：{names}", "Programs cannot be attached: {names}"],
+  rejectedFormat: ["不支持的文件格式：{names}", "This format is not supported: {names}"],
+  rejectedOversize: ["单个文件不能超过 {size}：{names}", "A file must not exceed {size}: {names}"],
+  rejectedFolder: ["不能添加文件夹：{names}", "Folders cannot be attached: {names}"],
+  tooMany: ["最多添加 {limit} 个附件，{n} 个未添加", "A message holds {limit} attachments. {n} left out."],
+  dropTitle: ["将附件拖放到此处完成上传", "Drop files here to attach them"],
+  dropHint: [
+    "总计最多上传 {limit} 个文件（文档、表格、演示文稿、图片等，单个不超过 {size}）",
+    "Up to {limit} files (documents, workbooks, presentations, pictures; {size} each)",
+  ],
+  previewPicture: ["预览图片 {n}", "Preview picture {n}"],
+  picture: ["图片 {n}", "Picture {n}"],
+  copyMissing: ["编辑副本缺失", "The working copy is missing"],
+  workbookFailed: ["Excel 打开失败", "The workbook could not be opened"],
+  tryLater: ["请稍后重试", "Try again later"],
+  restoreFile: ["恢复文件", "Restore the file"],
+});

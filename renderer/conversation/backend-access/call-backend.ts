@@ -1,0 +1,64 @@
+import {
+  ApiFailureSchema,
+  ROUTES,
+  type RouteAnswer,
+  type RouteInput,
+  type RouteName,
+  routeBody,
+  routePath,
+} from "../../../shared/conversation/index.ts";
+import { CodedError } from "../../../shared/index.ts";
+import { defineMessages } from "../../ui-kit/index.ts";
+import { type ApiOptions, apiFetch } from "./api-fetch.ts";
+
+const t = defineMessages({
+  unreachable: ["无法连接本地服务，请稍后重试。", "The local service can't be reached. Try again in a moment."],
+  failed: ["请求失败（{status}），请重试。", "The request failed ({status}). Try again."],
+});
+
+/** Its message is a sentence for people. Where no answer came, the code is "NETWORK" and the status 0. */
+export class BackendError extends CodedError {
+  readonly status: number;
+
+  constructor(code: string, message: string, status: number, options?: ErrorOptions) {
+    super(code, message, options);
+    this.status = status;
+  }
+}
+
+type CallOptions = Omit<ApiOptions, "method" | "body">;
+type CallArguments<Name extends RouteName> =
+  object extends RouteInput<Name>
+    ? [input?: RouteInput<Name>, options?: CallOptions]
+    : [input: RouteInput<Name>, options?: CallOptions];
+
+/** Throws a `BackendError`, or the signal's reason when the caller has aborted. */
+export function callBackend<Name extends RouteName>(
+  name: Name,
+  ...rest: CallArguments<Name>
+): Promise<RouteAnswer<Name>>;
+export function callBackend(
+  name: RouteName,
+  input: { params?: object; query?: unknown; body?: unknown } = {},
+  options: CallOptions = {},
+): Promise<unknown> {
+  const { body, headers } = routeBody(name, input.body);
+  const sent = { body, headers: { ...headers, ...options.headers } };
+  const request = apiFetch(routePath(name, input), { ...options, ...sent, method: ROUTES[name].method });
+  return readAnswer(request, options.signal);
+}
+
+/** The JSON of a good answer, which the backend has held against its record; anything else is thrown. */
+export async function readAnswer(request: Promise<Response>, signal?: AbortSignal): Promise<unknown> {
+  let response: Response;
+  try {
+    response = await request;
+    if (response.ok) return await response.json();
+  } catch (cause) {
+    signal?.throwIfAborted();
+    throw new BackendError("NETWORK", t.unreachable(), 0, { cause });
+  }
+  const { status } = response;
+  const refusal = ApiFailureSchema.safeParse(await response.json().catch(() => undefined)).data;
+  throw new BackendError(refusal?.code ?? "HTTP", refusal?.error ?? t.failed({ status }), status);
+}

@@ -1,0 +1,6 @@
+/** The page's one road to the backend's routes. */
+export { type ApiOptions, apiFetch, onSessionRefused } from "./api-fetch.ts";
+export { BackendError, callBackend } from "./call-backend.ts";
+export { type Identity, useIdentity } from "./identity.ts";
+export { loadDistributionPolicy, useDistributionPolicy } from "./policy.ts";
+export { uploadFile } from "./upload.ts";

@@ -1,0 +1,43 @@
+/** What this edition offers. */
+import { create } from "zustand";
+import { type DistributionPolicy, LOCAL_POLICY } from "../../../shared/conversation/index.ts";
+import { BackendError, callBackend } from "./call-backend.ts";
+
+const FIRST_PAUSE_MS = 2000;
+const LONGEST_PAUSE_MS = 30_000;
+
+interface PolicyState {
+  /** The built-in one until the backend has answered. */
+  readonly policy: DistributionPolicy;
+  readonly status: "waiting" | "loaded" | "failed";
+}
+
+export const useDistributionPolicy = create<PolicyState>(() => ({ policy: LOCAL_POLICY, status: "waiting" }));
+
+function mayPass(error: unknown): boolean {
+  return error instanceof BackendError && ([0, 408, 429].includes(error.status) || error.status >= 500);
+}
+
+/** Keeps asking a backend that isn't ready, with growing pauses. Gives a function that ends that. */
+export function loadDistributionPolicy(): () => void {
+  const run = new AbortController();
+  const options = { signal: run.signal, cookieOnly: true, suppressAuthRedirect: true };
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  async function attempt(pause: number) {
+    try {
+      useDistributionPolicy.setState({
+        policy: await callBackend("distributionPolicy", {}, options),
+        status: "loaded",
+      });
+    } catch (error) {
+      if (run.signal.aborted) return;
+      useDistributionPolicy.setState(({ status }) => ({ status: status === "loaded" ? status : "failed" }));
+      if (mayPass(error)) timer = setTimeout(attempt, pause, Math.min(2 * pause, LONGEST_PAUSE_MS));
+    }
+  }
+  void attempt(FIRST_PAUSE_MS);
+  return () => {
+    run.abort();
+    clearTimeout(timer);
+  };
+}

@@ -1,0 +1,3 @@
+/** Links of messages, opened beside the thread. */
+export { useBrowserTabs } from "./browser-page.tsx";
+export { followBrowserTabs, openLinkInBrowserTab } from "./browser-tabs.ts";

@@ -1,0 +1,65 @@
+import { afterEach, expect, test, vi } from "vitest";
+import {
+  allOcrToolsSelected,
+  loadCodeAgentModels,
+  NO_OCR_TOOLS,
+  persistedTeamDrafts,
+  refreshCodeAgentModels,
+  selectedOcrTools,
+} from "./index.ts";
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+function answer(body: unknown, status = 200) {
+  const fetch = vi.fn(async () => Response.json(body, { status }));
+  vi.stubGlobal("fetch", fetch);
+  return fetch;
+}
+
+test("a model is listed once, at its first place with its last values", async () => {
+  const result = [
+    { model_name: "旧", model_parameters: { model_id: " a " } },
+    { model_name: "b", model_parameters: { model_id: " " } },
+    { model_parameters: { model_id: "unnamed" } },
+    { model_name: "新", modelIcon: "/a.svg", model_parameters: { model_id: "a" } },
+  ];
+  answer({ status: "ok", result });
+  expect(await loadCodeAgentModels()).toEqual([
+    { modelId: "a", model_name: "新", modelIcon: "/a.svg" },
+    { modelId: "b", model_name: "b" },
+  ]);
+  answer({ status: "ok", result: {} });
+  await expect(loadCodeAgentModels()).rejects.toThrow("响应格式异常");
+});
+
+test("a list that fails is tried again a few times, and a refresh begins the count anew", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  const fetch = answer({}, 503);
+  await refreshCodeAgentModels();
+  await refreshCodeAgentModels();
+  await vi.runAllTimersAsync();
+  expect(fetch).toHaveBeenCalledTimes(1 + 4);
+});
+
+test("team drafts come back from storage when they are whole, and last in memory when it fails", () => {
+  const stored: Record<string, string> = { whole: '{"selectionKey":"k","name":"甲"}', keyless: "{}", broken: "{" };
+  vi.stubGlobal("sessionStorage", { getItem: (key: string) => stored[key.split(":")[2] ?? ""] ?? null });
+  expect(Object.keys(stored).map(persistedTeamDrafts.get)).toEqual([
+    { selectionKey: "k", name: "甲" },
+    undefined,
+    undefined,
+  ]);
+  persistedTeamDrafts.set("unstored", { selectionKey: "m" });
+  expect(persistedTeamDrafts.get("unstored")).toEqual({ selectionKey: "m" });
+  persistedTeamDrafts.delete("unstored");
+  expect(persistedTeamDrafts.get("unstored")).toBeUndefined();
+});
+
+test("OCR tools are named in the catalogue's order", () => {
+  const both = { "smart-document-recognizer": true, "general-text": true };
+  expect(selectedOcrTools(both)).toEqual(["general-text", "smart-document-recognizer"]);
+  expect([both, { ...NO_OCR_TOOLS, "general-text": true }].map(allOcrToolsSelected)).toEqual([true, false]);
+});

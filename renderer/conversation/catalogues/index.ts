@@ -1,0 +1,16 @@
+/** Small lists and caches that screens share. */
+export {
+  type CodeAgentModel,
+  loadCodeAgentModels,
+  refreshCodeAgentModels,
+  useCodeAgentModels,
+} from "./code-agent-models.ts";
+export {
+  allOcrToolsSelected,
+  NO_OCR_TOOLS,
+  OCR_TOOLS,
+  type OcrSelection,
+  ocrToolTitle,
+  selectedOcrTools,
+} from "./ocr-tools.ts";
+export { NEW_TEAM, persistedTeamDrafts, type TeamDraft, teamDrafts } from "./team-drafts.ts";

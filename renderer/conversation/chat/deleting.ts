@@ -1,0 +1,19 @@
+import { confirm, toast } from "../../ui-kit/index.ts";
+import { callBackend } from "../backend-access/index.ts";
+import { reportErrorToast } from "../notices/index.ts";
+import { forgetMessages } from "./history.ts";
+import { t } from "./texts.ts";
+import { isRunning, UNREAD_THREAD } from "./thread-state.ts";
+import { getThreadState } from "./thread-store.ts";
+
+/** The question and the reply that this message is part of. It asks first, since nothing brings them back. */
+export async function deleteExchange(id: string, messageId: string): Promise<void> {
+  if (isRunning(getThreadState(id) ?? UNREAD_THREAD)) return void toast(t.deleteLater(), { tone: "warning" });
+  if (!(await confirm({ title: t.deleteTitle(), message: t.deleteText(), confirmLabel: t.delete(), danger: true })))
+    return;
+  try {
+    forgetMessages(id, (await callBackend("deleteExchange", { params: { id, messageId } })).messageIds);
+  } catch (error) {
+    reportErrorToast(error, { fallbackTitle: t.deleteFailed() });
+  }
+}

@@ -1,0 +1,75 @@
+/** Keeps the followed threads current, the open one and those in the background alike. */
+import { type AgentEvent, applyAgentEvent, followsGap, type SocketEvent } from "../../../shared/conversation/index.ts";
+import { ended } from "../../../shared/index.ts";
+import { callBackend } from "../backend-access/index.ts";
+import { hasPending } from "../interactions/index.ts";
+import { onSocketEvent, useSocketStatus } from "../socket/index.ts";
+import { forgetMessages } from "./history.ts";
+import { catchUp, unfollowThread } from "./rooms.ts";
+import { findMessage, withMessage, withQueue, withTimeout } from "./thread-state.ts";
+import { changeThreadState, followedThreadIds, getThreadState } from "./thread-store.ts";
+
+const RESPONSE_TIMEOUT_MS = 120_000;
+
+const continuing = new Set<string>();
+
+/** For as long as someone is logged in. What it gives stops it, and forgets what was read. */
+export function followConversations(): () => void {
+  const stops = [
+    onSocketEvent("agent_message", handleAgentMessage),
+    onSocketEvent("user_message", ({ threadId, message }) =>
+      changeThreadState(threadId, (state) => withMessage(state, message)),
+    ),
+    onSocketEvent("messages_deleted", ({ threadId, messageIds }) => forgetMessages(threadId, messageIds)),
+    onSocketEvent("queue_updated", ({ threadId, queue }) =>
+      changeThreadState(threadId, (state) => withQueue(state, queue)),
+    ),
+    onSocketEvent("queue_paused", handleQueuePaused),
+    onSocketEvent("thread_purged", ({ threadId }) =>
+      changeThreadState(threadId, (state) => ({ ...state, messages: [], historyStatus: "missing" })),
+    ),
+    armResponseTimeout(),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+    for (const threadId of followedThreadIds()) unfollowThread(threadId);
+  };
+}
+
+function handleAgentMessage(event: AgentEvent): void {
+  const { threadId, messageId } = event;
+  const held = getThreadState(threadId);
+  if (!held) return;
+  const message = findMessage(held, messageId);
+  if (followsGap(message, event)) catchUp(threadId);
+  else changeThreadState(threadId, (state) => withMessage(state, applyAgentEvent(message, event)), "soon");
+}
+
+/** Stopping a turn, or its failure, ends that turn alone: the next message goes ahead. */
+async function handleQueuePaused({ threadId, queue, reason }: SocketEvent<"queue_paused">): Promise<void> {
+  changeThreadState(threadId, (state) => withQueue(state, queue, reason));
+  if (continuing.has(threadId) || !queue.some(({ status }) => status === "queued")) return;
+  continuing.add(threadId);
+  await ended(callBackend("continueQueue", { params: { id: threadId } }));
+  continuing.delete(threadId);
+}
+
+/** A backend that is there ends each turn itself, however long it takes. So only the time without one is counted. */
+function armResponseTimeout(): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  function timeOut() {
+    // Where a card waits, it is the person who is to answer.
+    const silent = followedThreadIds().filter((threadId) => !hasPending(threadId));
+    for (const threadId of silent) changeThreadState(threadId, (state) => withTimeout(state, Date.now()));
+  }
+  const unsubscribe = useSocketStatus.subscribe((status) => {
+    if (status === "connected") {
+      clearTimeout(timer);
+      timer = undefined;
+    } else timer ??= setTimeout(timeOut, RESPONSE_TIMEOUT_MS);
+  });
+  return () => {
+    unsubscribe();
+    clearTimeout(timer);
+  };
+}

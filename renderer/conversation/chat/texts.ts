@@ -1,0 +1,14 @@
+import { defineMessages } from "../../ui-kit/index.ts";
+
+export const t = defineMessages({
+  sendFailed: ["发送失败", "The message was not sent"],
+  delete: ["删除", "Delete"],
+  deleteTitle: ["删除这轮对话？", "Delete this exchange?"],
+  deleteText: [
+    "这条提问和它的回复会一起删除，无法恢复，智能体也不再记得它们。已生成的文件会保留。",
+    "The question and its reply go for good, and the agent forgets them. Files that were made stay.",
+  ],
+  deleteLater: ["当前回复结束或停止后才能删除。", "That can be deleted once the reply has ended, or is stopped."],
+  deleteFailed: ["未能删除", "Nothing was deleted"],
+  stopFailed: ["未能停止", "The turn was not stopped"],
+});

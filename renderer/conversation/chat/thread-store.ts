@@ -1,0 +1,54 @@
+/** The threads that the page follows. Every change counts at once; what a stream brings is shown a frame at a time. */
+import { create } from "zustand";
+import { type ThreadState, UNREAD_THREAD } from "./thread-state.ts";
+
+const STREAM_BATCH_MS = 32;
+
+const threadStates = new Map<string, ThreadState>();
+const useShown = create<ReadonlyMap<string, ThreadState>>(() => new Map());
+let batch: ReturnType<typeof setTimeout> | undefined;
+
+export function useThreadState<Part>(threadId: string, select: (state: ThreadState) => Part): Part {
+  return useShown((shown) => select(shown.get(threadId) ?? UNREAD_THREAD));
+}
+
+export const onThreadStatesShown = useShown.subscribe;
+
+export function getThreadState(threadId: string): ThreadState | undefined {
+  return threadStates.get(threadId);
+}
+
+/** The one that was opened last stands last. */
+export function followedThreadIds(): string[] {
+  return [...threadStates.keys()];
+}
+
+export function keepThread(threadId: string): void {
+  const state = threadStates.get(threadId) ?? UNREAD_THREAD;
+  threadStates.delete(threadId);
+  threadStates.set(threadId, state);
+}
+
+export function forgetThread(threadId: string): void {
+  threadStates.delete(threadId);
+  show();
+}
+
+/** Does nothing to a thread that is not followed. */
+export function changeThreadState(
+  threadId: string,
+  change: (state: ThreadState) => ThreadState,
+  shown: "now" | "soon" = "now",
+): void {
+  const state = threadStates.get(threadId);
+  if (!state) return;
+  threadStates.set(threadId, change(state));
+  if (shown === "now") show();
+  else batch ??= setTimeout(show, STREAM_BATCH_MS);
+}
+
+function show(): void {
+  clearTimeout(batch);
+  batch = undefined;
+  useShown.setState(new Map(threadStates), true);
+}

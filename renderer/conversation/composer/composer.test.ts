@@ -1,0 +1,88 @@
+import { EditorState, TextSelection } from "prosemirror-state";
+import { expect, test } from "vitest";
+import { QUORVEL_CONFIGS } from "../../../shared/conversation/index.ts";
+import { mapValues } from "../../../shared/index.ts";
+import { classifyComposerFiles } from "../attachments/accepted-files.ts";
+import { composerTextOf, contentOf, positionalText, schema } from "./editor/document.ts";
+import { cutToLength, removeToken, replaceSelection } from "./editor/edits.ts";
+import { parsePromptTemplate } from "./editor/template.ts";
+import { buildPickerOptions } from "./menus/agent-options.ts";
+import { detectMention, detectPathCompletion } from "./menus/triggers.ts";
+
+function stateOf(text: string, caret = 0, isTemplate = false) {
+  const doc = schema.node("doc", null, contentOf(text, isTemplate));
+  return EditorState.create({ doc, selection: TextSelection.create(doc, caret) });
+}
+
+test.each([
+  ["[[quick_action:网页]] 甲\n\n  乙", "甲\n\n  乙"],
+  ["甲 [[quick_action:网页]] 乙  丙", "甲 乙  丙"],
+  ["a[[quick_action:网页]] b [[skill:x]]", "a b [[skill:x]]"],
+])("removing the chip of %j leaves the rest as it was", (text, rest) => {
+  const state = stateOf(text);
+  expect(composerTextOf(removeToken(state, positionalText(state.doc).indexOf("\ufffc")).doc.content)).toBe(rest);
+});
+
+test("too long a paste loses its own end, never half a character or what stood there", () => {
+  const before = stateOf("12345", 2);
+  const state = before.apply(replaceSelection(before, "a\r\nb😀c"));
+  expect(composerTextOf(cutToLength(state, 9)!.doc.content)).toBe("12a\nb345");
+  expect(cutToLength(state, 11)).toBeUndefined();
+});
+
+test("a template's blanks say their label until touched, hints nothing; other braces are text", () => {
+  const text = "写{{周报}}{{hint:篇幅}}，参考{{file:材料}}{{语气}}";
+  expect(composerTextOf(stateOf(text).doc.content)).toBe(text);
+  const { tr } = stateOf(text, 0, true);
+  expect(composerTextOf(tr.doc.content)).toBe("写周报，参考语气");
+  tr.setNodeAttribute(2, "typed", "一页").setNodeAttribute(7, "typed", "");
+  expect(composerTextOf(tr.doc.content)).toBe("写周报一页，参考");
+});
+
+test.each([
+  ["{{file:材料}}", { fileType: "document", formats: [] }],
+  ["{{file:图:image:[png, jpg,]}}", { fileType: "image", formats: ["png", "jpg"] }],
+  ["{{file:表:![exe]}}", { fileType: "document", formats: ["exe"], formatsExclude: true }],
+])("%s", (text, fields) => {
+  expect(parsePromptTemplate(text)).toEqual([{ type: "file", defaultText: expect.any(String), ...fields }]);
+});
+
+test.each([
+  ["请＠办公|", "mention 办公"],
+  ["@|后文", "mention "],
+  ["a.b@qq|", undefined],
+  ["@办公助理 |", undefined],
+  ["看 /报|", "path 报"],
+  ["看/| 后文", "path "],
+  ["看 /报|告", undefined],
+  ["./|", undefined],
+  ["~/a/b|", undefined],
+  ["https://a.cn/b|", undefined],
+  ["3/4|", undefined],
+])("what %j asks for", (marked, wanted) => {
+  const [text, caret] = [marked.replace("|", ""), marked.indexOf("|")];
+  const trigger = detectMention(text, caret) ?? detectPathCompletion(text, caret);
+  expect(trigger && `${trigger.kind} ${trigger.query}`).toBe(wanted);
+});
+
+test("agents are listed once: pinned, recent, the others", () => {
+  const ids = (query: string) =>
+    buildPickerOptions(Object.values(QUORVEL_CONFIGS), query, {
+      pinned: ["gemini", "gone"],
+      recent: ["ombrelvarn", "gemini"],
+    }).map(({ id }) => id);
+  expect(ids("")).toEqual(["gemini", "ombrelvarn", "opus", "codex"]);
+  expect(ids(" OFFICE")).toEqual(["ombrelvarn", "opus"]);
+});
+
+test("a list of allowed formats decides alone", () => {
+  const files = ["a.PDF", "b.mp4", "c.exe", "d.txt"].map((name) => new File([], name));
+  const names = (sorted: Record<string, File[]>) => mapValues(sorted, (list) => list.map(({ name }) => name).join());
+  expect(names(classifyComposerFiles(files, { excludedFormats: ["TXT"] }))).toMatchObject({
+    accepted: "a.PDF",
+    rejectedMedia: "b.mp4",
+    rejectedExecutable: "c.exe",
+    rejectedFormat: "d.txt",
+  });
+  expect(names(classifyComposerFiles(files, { allowedFormats: ["mp4"] })).accepted).toBe("b.mp4");
+});

@@ -1,0 +1,30 @@
+import type { Fragment } from "prosemirror-model";
+import { type EditorState, TextSelection, type Transaction } from "prosemirror-state";
+import { composerTextOf, contentOf, positionalText } from "./document.ts";
+
+/** The caret goes behind what is put in. */
+export function replaceRange(state: EditorState, from: number, to: number, content: Fragment): Transaction {
+  const tr = state.tr.replaceWith(from, to, content);
+  return tr.setSelection(TextSelection.create(tr.doc, from + content.size)).scrollIntoView();
+}
+
+export function replaceSelection(state: EditorState, text: string): Transaction {
+  return replaceRange(state, state.selection.from, state.selection.to, contentOf(text));
+}
+
+/** Takes a chip away with the blank that set it off, and leaves the rest of the draft as it is. */
+export function removeToken(state: EditorState, at: number): Transaction {
+  const text = positionalText(state.doc);
+  const takesBlank = text[at + 1] === " " && (at === 0 || /\s/.test(text.charAt(at - 1)));
+  return replaceRange(state, at, at + (takesBlank ? 2 : 1), contentOf(""));
+}
+
+/** Cuts what was just put in before the caret until the whole fits. */
+export function cutToLength(state: EditorState, maxLength: number): Transaction | undefined {
+  const excess = composerTextOf(state.doc.content).length - maxLength;
+  if (excess <= 0) return undefined;
+  const end = state.selection.head >= excess ? state.selection.head : state.doc.content.size;
+  const start = Math.max(0, end - excess);
+  const splitsPair = /[\udc00-\udfff]/.test(positionalText(state.doc).charAt(start));
+  return state.tr.delete(splitsPair ? start - 1 : start, end);
+}

@@ -1,0 +1,7 @@
+/** Where a message is written: the editor, its drafts and suggestions, the toolbar and the queue. */
+
+export { normalizeMentions, normalizeSkillPhrases } from "./clean-ups.ts";
+export { Composer, type ComposerMessage } from "./composer.tsx";
+export { followDrafts, saveDraftsForReload } from "./drafts.ts";
+export { NEW_THREAD, type PendingChatInsert, setPendingChatInsert } from "./pending-insert.ts";
+export { contextUsageOf } from "./toolbar/context-usage.tsx";

@@ -1,0 +1,15 @@
+import { useState } from "react";
+
+/** The highlighted row of a list that is worked from a text field. A new query starts at the top. */
+export function useHighlight(count: number, query: string) {
+  const [moved, setMoved] = useState({ query, index: 0 });
+  const index = moved.query === query && moved.index < count ? moved.index : 0;
+  const highlight = (next: number) => setMoved({ query, index: next });
+  /** Whether the key was an arrow, and so is taken. */
+  function move(key: string): boolean {
+    if (count === 0 || (key !== "ArrowDown" && key !== "ArrowUp")) return false;
+    highlight((index + (key === "ArrowDown" ? 1 : count - 1)) % count);
+    return true;
+  }
+  return { index, highlight, move };
+}

@@ -1,0 +1,31 @@
+import { create } from "zustand";
+
+/** Stands for the thread that the home screen will make. */
+export const NEW_THREAD = "__new__";
+
+export interface PendingChatInsert {
+  readonly threadId: string;
+  readonly text: string;
+  /** Otherwise it follows what is typed, on a line of its own. */
+  readonly replaceAll?: boolean;
+  /** Its `{{blanks}}` become fields. */
+  readonly isTemplate?: boolean;
+}
+
+export const usePendingInserts = create<readonly PendingChatInsert[]>(() => []);
+
+/** The thread's composer takes it as soon as it shows. Nothing is sent. */
+export function setPendingChatInsert(insert: PendingChatInsert): void {
+  usePendingInserts.setState((waiting) => [...waiting, insert], true);
+}
+
+export function takePendingInserts(threadId: string): PendingChatInsert[] {
+  const waiting = usePendingInserts.getState();
+  const taken = waiting.filter((insert) => insert.threadId === threadId);
+  if (taken.length > 0)
+    usePendingInserts.setState(
+      waiting.filter((insert) => !taken.includes(insert)),
+      true,
+    );
+  return taken;
+}

@@ -1,0 +1,69 @@
+import type { QueueEntry, QueueState } from "../../../shared/conversation/index.ts";
+import { InlineText } from "../../rich-content/index.ts";
+import { Button, Icon, IconButton } from "../../ui-kit/index.ts";
+import { restoreAttachments } from "../attachments/index.ts";
+import { callBackend } from "../backend-access/index.ts";
+import { QueuedFollowUpButton } from "../follow-ups/index.ts";
+import { reportErrorToast } from "../notices/index.ts";
+import styles from "./composer.module.css";
+import { setPendingChatInsert } from "./pending-insert.ts";
+import { t } from "./texts.ts";
+
+/** The socket brings each change of the queue, so the answers to these requests go unread. */
+export function QueuePanel({ threadId: id, state }: { readonly threadId: string; readonly state: QueueState }) {
+  const waiting = state.queue.filter(({ status }) => status === "queued");
+  if (waiting.length === 0) return null;
+  const ask = (route: "continueQueue" | "clearQueue") => callBackend(route, { params: { id } }).catch(reportErrorToast);
+  const remove = (entry: QueueEntry) => callBackend("removeQueued", { params: { id, entryId: entry.id } });
+  async function takeBack(entry: QueueEntry) {
+    await remove(entry);
+    setPendingChatInsert({ threadId: id, text: entry.content });
+    restoreAttachments(id, entry.attachments);
+  }
+  return (
+    <section aria-label={t.queue()} className={styles.queue} data-density="compact">
+      <div className={styles.queueRow}>
+        <Icon name={state.paused ? "pause" : "clock"} size={14} />
+        <span role="status">
+          {t[state.paused ? (state.pauseReason ?? "canceled") : "queued"]({ n: waiting.length })}
+        </span>
+        {state.paused && (
+          <Button variant="link" onClick={() => ask("continueQueue")}>
+            {t.continueQueue()}
+          </Button>
+        )}
+        <Button variant="ghost" onClick={() => ask("clearQueue")}>
+          {t.clearQueue()}
+        </Button>
+      </div>
+      <ol>
+        {waiting.map((entry) => (
+          <li key={entry.id} className={styles.queueRow}>
+            <span>
+              <InlineText
+                text={
+                  entry.content.slice(0, 300) || (entry.attachments ?? []).map(({ fileName }) => fileName).join("、")
+                }
+              />
+            </span>
+            <QueuedFollowUpButton threadId={id} entry={entry} />
+            <IconButton
+              icon="edit"
+              size="sm"
+              // Only its caption would come back.
+              disabled={entry.hasAgentContent}
+              label={t.editQueued()}
+              onClick={() => takeBack(entry).catch(reportErrorToast)}
+            />
+            <IconButton
+              icon="close"
+              size="sm"
+              label={t.removeQueued()}
+              onClick={() => remove(entry).catch(reportErrorToast)}
+            />
+          </li>
+        ))}
+      </ol>
+    </section>
+  );
+}

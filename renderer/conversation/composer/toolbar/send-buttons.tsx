@@ -1,0 +1,45 @@
+import { Icon, keepFocus, Tooltip } from "../../../ui-kit/index.ts";
+import { t } from "../texts.ts";
+import styles from "./toolbar.module.css";
+
+interface SendButtonsProps {
+  readonly running: boolean;
+  readonly canSend: boolean;
+  readonly onSend: () => void;
+  readonly onStop?: () => void;
+}
+
+/** The one under the pointer at the right edge is "send" whenever there is something to send. */
+export function SendButtons({ running, canSend, onSend, onStop }: SendButtonsProps) {
+  const label = running ? t.enqueue() : t.send();
+  return (
+    <>
+      {running && onStop && (
+        <Tooltip content={t.stop()} side="top">
+          <button
+            type="button"
+            aria-label={t.stop()}
+            className={styles.stop}
+            onMouseDown={keepFocus}
+            // It takes the place of "send", so the second half of a double click would land on it.
+            onClick={({ detail }) => detail < 2 && onStop()}
+          />
+        </Tooltip>
+      )}
+      {(canSend || !running) && (
+        <Tooltip content={label} keys="Enter" side="top">
+          <button
+            type="button"
+            aria-label={label}
+            className={styles.send}
+            disabled={!canSend}
+            onMouseDown={keepFocus}
+            onClick={onSend}
+          >
+            <Icon name="arrowUp" size={18} />
+          </button>
+        </Tooltip>
+      )}
+    </>
+  );
+}

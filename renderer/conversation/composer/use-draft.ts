@@ -1,0 +1,52 @@
+import { closeHistory } from "prosemirror-history";
+import type { EditorState } from "prosemirror-state";
+import type { EditorView } from "prosemirror-view";
+import { useEffect, useRef, useState } from "react";
+import { keepDraft, knownDraft, storedDraft } from "./drafts.ts";
+import { contentOf } from "./editor/document.ts";
+import { createEditorState } from "./editor/editor.tsx";
+import { replaceRange } from "./editor/edits.ts";
+import { type PendingChatInsert, takePendingInserts, usePendingInserts } from "./pending-insert.ts";
+
+function takeIn(view: EditorView, { text, replaceAll, isTemplate }: PendingChatInsert): void {
+  const end = view.state.doc.content.size;
+  const from = replaceAll ? 0 : end;
+  view.dispatch(
+    closeHistory(replaceRange(view.state, from, end, contentOf(from > 0 && text ? `\n${text}` : text, isTemplate))),
+  );
+  view.focus();
+}
+
+/** The editor's state for one thread: kept as it changes, brought back, and added to from elsewhere. */
+export function useDraft(threadId: string) {
+  const viewRef = useRef<EditorView>(null);
+  const [state, setState] = useState(() => createEditorState(knownDraft(threadId)));
+  const kept = useRef(state.doc);
+
+  function onChange(next: EditorState) {
+    setState(next);
+    if (next.doc !== kept.current) keepDraft(threadId, next.doc);
+    kept.current = next.doc;
+  }
+
+  useEffect(() => {
+    let stop: (() => void) | undefined;
+    let isShown = true;
+    void storedDraft(threadId).then((stored) => {
+      const view = viewRef.current;
+      if (!isShown || !view) return;
+      if (stored) view.dispatch(replaceRange(view.state, 0, 0, stored.content).setMeta("addToHistory", false));
+      const takeWaiting = () => {
+        for (const insert of takePendingInserts(threadId)) takeIn(view, insert);
+      };
+      takeWaiting();
+      stop = usePendingInserts.subscribe(takeWaiting);
+    });
+    return () => {
+      isShown = false;
+      stop?.();
+    };
+  }, [threadId]);
+
+  return { viewRef, state, onChange };
+}

@@ -1,0 +1,19 @@
+/** The desktop goes first: the browser refuses a page that has no focus. */
+import { invokeDesktopChannel } from "./bridge.ts";
+
+export async function writeClipboardText(text: string): Promise<boolean> {
+  if (!text) return false;
+  try {
+    await invokeDesktopChannel("clipboard.writeText", { text }).catch(() => navigator.clipboard.writeText(text));
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+export function readClipboardText(): Promise<string> {
+  return invokeDesktopChannel("clipboard.readText")
+    .then(({ text }) => text)
+    .catch(() => navigator.clipboard.readText())
+    .catch(() => "");
+}

@@ -1,0 +1,33 @@
+import { folderOf, isSamePath, stemOf } from "../../../shared/index.ts";
+import type { GeneratedFileEntry } from "./generated-files.ts";
+
+export interface AudioCompanions {
+  readonly coverPath?: string;
+  readonly lyricsPath?: string;
+}
+
+/** Gives each audio file, by its path, a picture and lyrics from its folder. Those then have no cards of their own. */
+export function pairAudioCompanions(entries: readonly GeneratedFileEntry[]) {
+  const companions = new Map<string, AudioCompanions>();
+  const absorbed = new Set<string>();
+  const audios = entries.filter(({ kind }) => kind === "audio");
+  const belongsTo = (audio: GeneratedFileEntry, path: string) => stemOf(path).startsWith(stemOf(audio.path));
+
+  function take(audio: GeneratedFileEntry, fits: (entry: GeneratedFileEntry) => boolean): string | undefined {
+    const free = entries
+      .filter((entry) => fits(entry) && !absorbed.has(entry.path))
+      .map(({ path }) => path)
+      .filter((path) => isSamePath(folderOf(path), folderOf(audio.path)));
+    const taken = free.find((path) => belongsTo(audio, path)) ?? free[0];
+    if (taken) absorbed.add(taken);
+    return taken;
+  }
+
+  for (const audio of audios) {
+    companions.set(audio.path, {
+      coverPath: take(audio, ({ kind }) => kind === "image"),
+      lyricsPath: take(audio, ({ path }) => /\.lrc$/i.test(path)),
+    });
+  }
+  return { companions, absorbed };
+}

@@ -1,0 +1,25 @@
+/** The newest delivery of the thread on screen opens by itself, once. */
+import { useEffect } from "react";
+import { useShallow } from "zustand/react/shallow";
+import { useThreadState } from "../chat/index.ts";
+import { changePanel, getPanel } from "../panel/index.ts";
+import { openThreadFile } from "../previews/index.ts";
+import { useThread } from "../threads/index.ts";
+import { latestFileDelivery } from "./deliveries.ts";
+
+export function useAutoOpenDeliveredFile(threadId: string): void {
+  const projectPath = useThread(threadId)?.projectPath;
+  const delivery = useThreadState(
+    threadId,
+    useShallow(({ messages }) => (projectPath ? latestFileDelivery(messages, projectPath) : undefined)),
+  );
+  useEffect(() => {
+    if (!delivery) return;
+    const eventKey = `${delivery.timestamp}:${delivery.path}`;
+    const consumed = getPanel(threadId).autoOpenConsumedKey ?? "";
+    // When the newest reply is deleted, an earlier delivery becomes the latest again.
+    if (eventKey === consumed || delivery.timestamp < Number.parseFloat(consumed)) return;
+    changePanel(threadId, { autoOpenConsumedKey: eventKey });
+    openThreadFile(threadId, delivery.path);
+  }, [threadId, delivery]);
+}

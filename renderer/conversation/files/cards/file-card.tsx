@@ -1,0 +1,69 @@
+import { routePath } from "../../../../shared/conversation/index.ts";
+import { isSamePath } from "../../../../shared/index.ts";
+import { Spinner, Tag } from "../../../ui-kit/index.ts";
+import { openThreadFile, useHtmlHoverPrefetch } from "../../previews/index.ts";
+import { useThread } from "../../threads/index.ts";
+import { formatMoment } from "../../time-stamp.tsx";
+import { FileFace } from "../file-face.tsx";
+import { formatFileKindLabel } from "../file-kinds.ts";
+import { FileMenu } from "../file-menu.tsx";
+import type { GeneratedFileEntry } from "../generated-files.ts";
+import { useShownPath } from "../shown-file.ts";
+import { t } from "../texts.ts";
+import styles from "./cards.module.css";
+import { type FileMeta, useFileMeta } from "./use-file-meta.ts";
+
+interface FileCardProps {
+  readonly threadId: string;
+  readonly entry: GeneratedFileEntry;
+  /** Of an audio file. */
+  readonly coverPath?: string;
+}
+
+const addressOf = (path: string) => routePath("streamFile", { query: { path } });
+
+function describe(path: string, meta: FileMeta): string {
+  if (meta.status === "missing") return t.missing();
+  if (meta.status !== "exists") return formatFileKindLabel(path);
+  return `${formatFileKindLabel(path, meta.size)} · ${formatMoment(meta.generatedAt)}`;
+}
+
+export function FileCard({ threadId, entry, coverPath }: FileCardProps) {
+  const { name, path, kind, role } = entry;
+  const meta = useFileMeta(entry);
+  const isShown = isSamePath(useShownPath(threadId), path);
+  const prefetch = useHtmlHoverPrefetch(path, useThread(threadId)?.projectPath);
+  if (kind === "audio" && meta.status === "checking") {
+    return (
+      <div className={styles.audioLoading} data-testid="audio-player-card-loading">
+        <Spinner decorative />
+        {t.audioLoading()}
+      </div>
+    );
+  }
+  const cover = coverPath && <img src={addressOf(coverPath)} alt="" className={styles.cover} />;
+  const isPlayable = kind === "audio" && meta.status === "exists";
+  return (
+    <div className={styles.card} data-shown={isShown} data-status={meta.status} data-playable={isPlayable}>
+      <div className={styles.head}>
+        <button
+          type="button"
+          aria-current={isShown}
+          className={styles.open}
+          {...prefetch}
+          onClick={() => openThreadFile(threadId, path, { userInitiated: true })}
+        >
+          <FileFace name={name} icon={cover}>
+            {describe(path, meta)}
+          </FileFace>
+          {(role === "source" || role === "modified") && <Tag size="sm">{t[role]()}</Tag>}
+        </button>
+        {meta.status !== "missing" && <FileMenu threadId={threadId} name={name} path={path} />}
+      </div>
+      {isPlayable && (
+        // biome-ignore lint/a11y/useMediaCaption: its lyrics show in the preview
+        <audio key={meta.generatedAt} controls preload="metadata" aria-label={name} src={addressOf(path)} />
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,64 @@
+import { isSamePath } from "../../../../shared/index.ts";
+import { fileIconForName } from "../../../rich-content/index.ts";
+import { Spinner } from "../../../ui-kit/index.ts";
+import { useThreadState } from "../../chat/index.ts";
+import { closePreviewTab, previewTab } from "../../panel/index.ts";
+import { openThreadFile } from "../../previews/index.ts";
+import { useThread } from "../../threads/index.ts";
+import { FileFace } from "../file-face.tsx";
+import { useShownPath } from "../shown-file.ts";
+import { pagedDecksOf } from "../slide-pages.ts";
+import { t } from "../texts.ts";
+import styles from "./cards.module.css";
+
+interface PagedDeckCardProps {
+  readonly threadId: string;
+  readonly displayName: string;
+  readonly pagesDir: string;
+  readonly status: "streaming" | "failed" | "done";
+}
+
+/** It offers all pages of its folder, also those that other turns have written. */
+export function PagedDeckCard({ threadId, displayName, pagesDir, status }: PagedDeckCardProps) {
+  const messages = useThreadState(threadId, (state) => state.messages);
+  const decks = pagedDecksOf(messages, useThread(threadId)?.projectPath);
+  const slides = decks.find((deck) => isSamePath(deck.pagesDir, pagesDir))?.slides ?? [];
+  const shownPath = useShownPath(threadId);
+  const line = { streaming: t.deckStreaming(), failed: t.deckFailed(), done: t.deckDone({ n: slides.length }) }[status];
+  /** Turning the pages keeps to one tab. */
+  function turnTo(path: string) {
+    openThreadFile(threadId, path, { userInitiated: true });
+    const isTurned = !isSamePath(path, shownPath) && slides.some(({ htmlPath }) => isSamePath(htmlPath, shownPath));
+    if (isTurned) closePreviewTab(threadId, previewTab({ type: "local", path: shownPath }).id);
+  }
+  const icon = (
+    <span className={styles.deckIcon} title={status === "streaming" ? t.generating() : t.file()}>
+      {status === "streaming" ? (
+        <Spinner size={20} decorative />
+      ) : (
+        <img src={fileIconForName(".pptx")} alt="" width={36} />
+      )}
+    </span>
+  );
+  return (
+    <div className={styles.deck} data-status={status} data-testid="cli-output-ppt-card">
+      <FileFace name={displayName} icon={icon}>
+        <span title={line}>{line}</span>
+      </FileFace>
+      <ol aria-label={t.pages()}>
+        {slides.map(({ pageNumber, htmlPath }) => (
+          <li key={pageNumber}>
+            <button
+              type="button"
+              aria-label={t.page({ n: pageNumber })}
+              aria-current={isSamePath(htmlPath, shownPath)}
+              onClick={() => turnTo(htmlPath)}
+            >
+              {pageNumber}
+            </button>
+          </li>
+        ))}
+      </ol>
+    </div>
+  );
+}

@@ -1,0 +1,51 @@
+import { fileNameOf, MIB } from "../../../shared/index.ts";
+import { extensionOf } from "../../rich-content/index.ts";
+
+const KINDS = [
+  { kind: "markdown", label: "Markdown", extensions: "md markdown" },
+  { kind: "docx", label: "Word", extensions: "doc docx" },
+  { kind: "xlsx", label: "Excel", extensions: "xls xlsm xlsx csv" },
+  { kind: "pdf", label: "PDF", extensions: "pdf" },
+  { kind: "txt", label: "Text", extensions: "txt log" },
+  { kind: "html", label: "HTML", extensions: "html htm" },
+  { kind: "ppt", label: "PowerPoint", extensions: "ppt pptx pot potx" },
+  { kind: "image", label: "Image", extensions: "png jpg jpeg gif svg webp bmp tif tiff ico avif heic heif" },
+  { kind: "audio", label: "Audio", extensions: "mp3 aac m4a wav ogg oga flac" },
+  {
+    kind: "code",
+    label: "Code",
+    extensions: `ts tsx js jsx mjs cjs json jsonc json5 css scss less sass py pyw rb rs go java kt kts c cpp cc cxx h hpp
+      cs php swift sh bash zsh fish ps1 psm1 r lua dart scala clj cljs ex exs zig toml yaml yml ini conf config env xml
+      graphql gql prisma dockerfile makefile cmake gradle groovy vim el lisp erl hrl ml mli fs fsi fsx nim cr v tf
+      tfvars hcl proto thrift avro sol vue svelte astro mdx rst tex bib nix`,
+  },
+] as const;
+
+export type FileKind = (typeof KINDS)[number]["kind"] | "other";
+
+const KIND_BY_EXTENSION = new Map(
+  KINDS.flatMap(({ kind, extensions }) => extensions.split(/\s+/).map((extension) => [extension, kind] as const)),
+);
+
+const SETTINGS_FILE = /^\.[a-z][\w-]*$|\.env\.[a-z]+$/;
+
+function kindOfName(name: string): FileKind | undefined {
+  return KIND_BY_EXTENSION.get(extensionOf(name)) ?? (SETTINGS_FILE.test(name) ? "code" : undefined);
+}
+
+/** A "#" begins the fragment of an address, but is a letter like any other in a file's name. */
+export function fileKindOf(path: string): FileKind {
+  const name = fileNameOf(path).toLowerCase();
+  return kindOfName(name) ?? kindOfName(name.replace(/[?#].*/, "")) ?? "other";
+}
+
+export function formatFileSize(bytes: number): string {
+  if (bytes < 1024) return `${bytes}B`;
+  const [value, unit] = bytes < MIB ? [bytes / 1024, "KB"] : [bytes / MIB, "MB"];
+  return `${value.toFixed(value >= 10 ? 0 : 1)}${unit}`;
+}
+
+export function formatFileKindLabel(path: string, sizeBytes = -1): string {
+  const label = KINDS.find(({ kind }) => kind === fileKindOf(path))?.label ?? "File";
+  return Number.isFinite(sizeBytes) && sizeBytes >= 0 ? `${label} | ${formatFileSize(sizeBytes)}` : label;
+}

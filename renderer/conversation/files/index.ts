@@ -1,0 +1,8 @@
+/** What agents have made: the cards under a reply, opening a delivery by itself, and the list of a thread's files. */
+export { useAutoOpenDeliveredFile } from "./auto-open.ts";
+export { CoWritingFile } from "./cards/co-writing-file.tsx";
+export { TurnFiles } from "./cards/turn-files.tsx";
+export { FileFace } from "./file-face.tsx";
+export { formatFileKindLabel, formatFileSize } from "./file-kinds.ts";
+export { FilePane, FilesButton } from "./list/file-list-places.tsx";
+export { useShownTab } from "./shown-file.ts";

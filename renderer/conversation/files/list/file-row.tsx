@@ -1,0 +1,38 @@
+import type { ReactNode } from "react";
+import { isSamePath } from "../../../../shared/index.ts";
+import { fileIconForName } from "../../../rich-content/index.ts";
+import { openThreadFile, useHtmlHoverPrefetch } from "../../previews/index.ts";
+import { useThread } from "../../threads/index.ts";
+import { FileMenu } from "../file-menu.tsx";
+import { useShownPath } from "../shown-file.ts";
+import styles from "./list.module.css";
+
+interface FileRowProps {
+  readonly threadId: string;
+  readonly name: string;
+  readonly path: string;
+  readonly depth?: number;
+  readonly tag?: ReactNode;
+  readonly onOpened?: () => void;
+}
+
+export const indentOf = (depth: number) => ({ paddingLeft: 8 + depth * 20 });
+
+export function FileRow({ threadId, name, path, depth = 0, tag, onOpened }: FileRowProps) {
+  const isShown = isSamePath(useShownPath(threadId), path);
+  const prefetch = useHtmlHoverPrefetch(path, useThread(threadId)?.projectPath);
+  function open() {
+    onOpened?.();
+    openThreadFile(threadId, path, { userInitiated: true });
+  }
+  return (
+    <li className={styles.row} data-shown={isShown} {...prefetch}>
+      <button type="button" aria-current={isShown} className={styles.name} style={indentOf(depth)} onClick={open}>
+        <img src={fileIconForName(path)} alt="" width={18} height={18} draggable={false} />
+        <span title={name}>{name}</span>
+        {tag}
+      </button>
+      <FileMenu threadId={threadId} name={name} path={path} />
+    </li>
+  );
+}

@@ -1,0 +1,50 @@
+/** A project's listing as the rows of a tree. */
+import type { ProjectEntry } from "../../../../shared/conversation/index.ts";
+import { folderOf, groupBy, normalizePath } from "../../../../shared/index.ts";
+
+export interface TreeRow extends ProjectEntry {
+  readonly depth: number;
+  readonly isExpanded: boolean;
+}
+
+const NAMES = new Intl.Collator("zh", { numeric: true });
+
+export function nameMatches({ name }: { readonly name: string }, query: string): boolean {
+  return name.toLowerCase().includes(query.trim().toLowerCase());
+}
+
+/** The path itself, and each folder between it and the project's own. */
+function ancestry(path: string, projectRoot: string): string[] {
+  const paths: string[] = [];
+  const rootLength = normalizePath(projectRoot).length;
+  for (let one = normalizePath(path); one.length > rootLength; one = folderOf(one)) paths.push(one);
+  return paths;
+}
+
+/** What matches, the folders above it, and all that lies in a folder that matches. */
+export function filterFileTree(entries: readonly ProjectEntry[], query: string, projectRoot: string): ProjectEntry[] {
+  const matching = new Set(entries.filter((entry) => nameMatches(entry, query)).map(({ path }) => normalizePath(path)));
+  const leading = new Set([...matching].flatMap((path) => ancestry(path, projectRoot)));
+  return entries.filter(
+    ({ path }) => leading.has(normalizePath(path)) || ancestry(path, projectRoot).some((one) => matching.has(one)),
+  );
+}
+
+/** Those in sight, from top to bottom; folders come first. */
+export function treeRows(
+  entries: readonly ProjectEntry[],
+  projectRoot: string,
+  isOpen: (folder: ProjectEntry, depth: number) => boolean,
+): TreeRow[] {
+  const byFolder = groupBy(entries, ({ path }) => normalizePath(folderOf(path)));
+  const rowsIn = (folder: string, depth: number): TreeRow[] =>
+    (byFolder.get(normalizePath(folder)) ?? [])
+      .toSorted(
+        (one, other) => Number(other.isDirectory) - Number(one.isDirectory) || NAMES.compare(one.name, other.name),
+      )
+      .flatMap((entry) => {
+        const isExpanded = entry.isDirectory && isOpen(entry, depth);
+        return [{ ...entry, depth, isExpanded }, ...(isExpanded ? rowsIn(entry.path, depth + 1) : [])];
+      });
+  return rowsIn(projectRoot, 0);
+}

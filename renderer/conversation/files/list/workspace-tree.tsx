@@ -1,0 +1,61 @@
+import { useState } from "react";
+import { Icon } from "../../../ui-kit/index.ts";
+import { type ThreadState, useThreadState } from "../../chat/index.ts";
+import { t } from "../texts.ts";
+import { FileRow, indentOf } from "./file-row.tsx";
+import { filterFileTree, treeRows } from "./file-tree.ts";
+import styles from "./list.module.css";
+import { type ListProps, ListStatus } from "./list-status.tsx";
+import { useProjectFileList } from "./use-project-file-list.ts";
+
+/** Another one whenever a message or a tool may have brought a file. */
+function workRevision({ messages }: ThreadState): string {
+  const reply = messages.findLast(({ type }) => type === "assistant");
+  return [messages.at(-1)?.id, reply?.toolEvents?.length, reply?.isStreaming].join();
+}
+
+export function WorkspaceTree({ thread: { id, projectPath, pptxLastModified }, query, onOpened }: ListProps) {
+  const revision = `${useThreadState(id, workRevision)},${pptxLastModified?.receiptId}`;
+  const { entries, status, reload } = useProjectFileList(projectPath, revision);
+  // A search opens every folder, and leaves them as they were when it is over.
+  const [chosen, setChosen] = useState<Readonly<Record<string, boolean>>>({});
+  const keyOf = (path: string) => `${query.trim()}\n${path}`;
+  const rows = treeRows(
+    filterFileTree(entries, query, projectPath),
+    projectPath,
+    ({ path }, depth) => chosen[keyOf(path)] ?? (depth === 0 || query.trim() !== ""),
+  );
+  return (
+    <>
+      <ul aria-label={t.workspace()}>
+        {rows.map(({ name, path, depth, isDirectory, isExpanded }) =>
+          isDirectory ? (
+            <li key={path} className={styles.row}>
+              <button
+                type="button"
+                aria-expanded={isExpanded}
+                title={isExpanded ? t.collapse() : t.expand()}
+                className={styles.name}
+                style={indentOf(depth)}
+                onClick={() => setChosen({ ...chosen, [keyOf(path)]: !isExpanded })}
+              >
+                <Icon name={isExpanded ? "chevronDown" : "chevronRight"} size={14} />
+                <span>{name}</span>
+              </button>
+            </li>
+          ) : (
+            <FileRow key={path} threadId={id} name={name} path={path} depth={depth} onOpened={onOpened} />
+          ),
+        )}
+      </ul>
+      <ListStatus
+        status={status}
+        retry={reload}
+        isEmpty={rows.length === 0}
+        query={query}
+        title={t.noFiles()}
+        description={t.noFilesHint()}
+      />
+    </>
+  );
+}

@@ -1,0 +1,40 @@
+/** Why something can't be added to the running turn. Each rule gives "" when it can. */
+import { type Attachment, FOLLOW_UP_MAX_LENGTH, type QueueEntry } from "../../../shared/conversation/index.ts";
+import { t } from "./texts.ts";
+
+export interface FollowUpSituation {
+  readonly busy: boolean;
+  /** Nobody knows yet whether the last one arrived. */
+  readonly unresolved: boolean;
+  readonly active: boolean;
+  /** The running turn, once its reply has begun. */
+  readonly selected?: { readonly invocationId: string; readonly agentId: string | undefined } | undefined;
+}
+
+export interface FollowUpDraft {
+  readonly text: string;
+  readonly attachments?: readonly Pick<Attachment, "type">[] | undefined;
+  readonly composing?: boolean | undefined;
+  readonly blockedReason?: string | undefined;
+}
+
+export function followUpBlockReason(situation: FollowUpSituation, draft: FollowUpDraft): string {
+  const { text, attachments = [], composing, blockedReason } = draft;
+  if (situation.busy) return t.busy();
+  if (situation.unresolved) return t.unresolved();
+  if (composing) return t.composing();
+  if (blockedReason) return blockedReason;
+  if (attachments.some(({ type }) => type !== "image")) return t.onlyImages();
+  if (/\[\[(skill|quick_action):/.test(text)) return t.noSkills();
+  if (text.length > FOLLOW_UP_MAX_LENGTH) return t.tooLong({ n: FOLLOW_UP_MAX_LENGTH });
+  if (!situation.active) return t.noTask();
+  if (!situation.selected) return t.confirming();
+  return text.trim() || attachments.length > 0 ? "" : t.empty();
+}
+
+export function queuedFollowUpBlockReason(situation: FollowUpSituation, entry: QueueEntry): string {
+  const { content: text, attachments, targetAgents } = entry;
+  const isForAnother = situation.selected && situation.selected.agentId !== targetAgents[0];
+  const blockedReason = targetAgents.length !== 1 ? t.severalTargets() : isForAnother ? t.otherTarget() : "";
+  return followUpBlockReason(situation, { text, attachments, blockedReason });
+}

@@ -1,0 +1,31 @@
+/** For each thread, the follow-up that is not known to have arrived. It outlives a reload, lest its text be lost. */
+import { z } from "zod";
+import { AttachmentBlockSchema } from "../../../shared/conversation/index.ts";
+import { storedState } from "../stored-state.ts";
+
+const pendingSchema = z.object({
+  clientMessageId: z.string(),
+  invocationId: z.string(),
+  content: z.string(),
+  attachments: z.array(AttachmentBlockSchema),
+  queueEntryId: z.string().optional(),
+  /** "sending" and "querying" are never read back: the answer went with the page that had asked. */
+  status: z
+    .enum(["sending", "querying", "unknown", "not_applied"])
+    .transform((status): typeof status => (status === "not_applied" ? status : "unknown")),
+});
+
+export type PendingFollowUp = Readonly<z.output<typeof pendingSchema>>;
+
+export type Said = Pick<PendingFollowUp, "content" | "attachments">;
+
+export const usePendingFollowUps = storedState<Partial<Record<string, PendingFollowUp>>>(
+  "quorvel:follow-ups",
+  z.record(z.string(), pendingSchema),
+  {},
+  "sessionStorage",
+);
+
+export function setPendingFollowUp(threadId: string, pending: PendingFollowUp | undefined): void {
+  usePendingFollowUps.setState({ [threadId]: pending });
+}

@@ -1,0 +1,37 @@
+import { defineMessages } from "../../ui-kit/index.ts";
+
+export const t = defineMessages({
+  add: ["立即补充", "Add now"],
+  addHint: ["不排队，直接补充给正在执行的任务", "Pass the queue, and add it to the running task"],
+  busy: ["正在发送或查询", "Sending or checking"],
+  unresolved: ["上一条补充状态待确认，请先查询原记录", "First check what became of the last follow-up"],
+  composing: ["请先完成当前文字输入", "Finish typing first"],
+  onlyImages: [
+    "补充仅支持文字和图片，请移除其他附件或使用普通发送",
+    "A follow-up holds text and pictures only. Remove the other files, or send it as a message.",
+  ],
+  noSkills: ["技能和模板请使用普通发送", "Send skills and templates as a message"],
+  tooLong: ["补充内容不能超过 {n} 字", "A follow-up holds {n} characters"],
+  noTask: ["当前没有可追加的活动任务", "No task is running"],
+  confirming: ["正在确认当前任务…", "Looking for the running task…"],
+  empty: ["请输入文字或添加图片", "Write something or add a picture"],
+  severalTargets: [
+    "这条消息涉及多个执行目标，请编辑为单个目标后补充",
+    "This message goes to several agents. Edit it to go to one.",
+  ],
+  otherTarget: ["没有找到这条消息对应的唯一活动任务", "The agent of this message is not at work"],
+  notSent: ["补充未送达", "The follow-up was not delivered"],
+  status: ["补充 · {status}", "Follow-up · {status}"],
+  accepted: ["已送达，将在下一步采纳", "Delivered, and taken up at the next step"],
+  applied: ["已采纳", "Taken up"],
+  not_applied: ["未采纳", "Not taken up"],
+  unknown: ["状态待确认", "Not confirmed"],
+  because: ["{status}：{reason}", "{status}: {reason}"],
+  completed: ["任务已结束", "the task had ended"],
+  failed: ["任务执行失败", "the task failed"],
+  stopped: ["任务已停止", "the task was stopped"],
+  interrupted: ["服务重启，任务已中断", "the service restarted"],
+  query: ["查询状态", "Check"],
+  restore: ["放回输入框", "Put it back"],
+  dismiss: ["忽略", "Dismiss"],
+});

@@ -1,0 +1,20 @@
+import { type ReactNode, Suspense } from "react";
+import { Sidebar } from "../sidebar/index.ts";
+import styles from "./frame.module.css";
+import { PageLoadingFallback } from "./plain-screen.tsx";
+import { TroubleBars } from "./trouble-bars.tsx";
+
+/** The frame of every signed-in screen. */
+export function AppLayoutShell({ children }: { readonly children: ReactNode }) {
+  return (
+    <div className={styles.frame}>
+      <Sidebar />
+      <main className={styles.column} data-chat-drop-scope="">
+        <TroubleBars />
+        <div className={styles.screen}>
+          <Suspense fallback={<PageLoadingFallback />}>{children}</Suspense>
+        </div>
+      </main>
+    </div>
+  );
+}

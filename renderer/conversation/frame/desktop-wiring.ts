@@ -1,0 +1,55 @@
+/** What the desktop tells the page, and what it needs to hear back. */
+import { create } from "zustand";
+import { ended, runUnobserved } from "../../../shared/index.ts";
+import { setOverlayGuard } from "../../ui-kit/index.ts";
+import { guardNativeSurfaces, invokeDesktopChannel, isDesktopApp, subscribeDesktopMessages } from "../desktop/index.ts";
+import { BUILD_VERSION } from "../diagnostics/index.ts";
+import { navigateTo, PATHS, threadPath } from "../navigation.ts";
+import { checkSession } from "../session/index.ts";
+import { useSocketStatus } from "../socket/index.ts";
+import { stopAll } from "../stop-all.ts";
+
+export const useDesktopTrouble = create(() => ({ backendGaveUp: false, diskLow: false }));
+
+const handledResumes = new Set<string>();
+
+/** Until it hears this after a crash or a sleep, the desktop suspects a blank page. */
+function reportHandshake(): void {
+  runUnobserved(async () => {
+    const { rendererGeneration } = await invokeDesktopChannel("recovery.getState");
+    await invokeDesktopChannel("recovery.handshake", {
+      generation: rendererGeneration,
+      clientVersion: BUILD_VERSION,
+      mainContentReady: true,
+      socketState: useSocketStatus.getState(),
+    });
+  });
+}
+
+async function answerResume(desktopRecoveryId: string | undefined): Promise<void> {
+  if (!desktopRecoveryId || handledResumes.has(desktopRecoveryId)) return;
+  handledResumes.add(desktopRecoveryId);
+  const outcome = await checkSession();
+  await ended(invokeDesktopChannel("recovery.acknowledgeResume", { desktopRecoveryId, outcome }));
+  reportHandshake();
+}
+
+/** To be called once the page has drawn something. */
+export function wireDesktop(): (() => void) | undefined {
+  if (!isDesktopApp()) return undefined;
+  setOverlayGuard(guardNativeSurfaces);
+  const stops = [
+    subscribeDesktopMessages("thread-activation", ({ threadId }) => navigateTo(threadPath(threadId))),
+    subscribeDesktopMessages("quick-action", () => navigateTo(PATHS.home)),
+    subscribeDesktopMessages("system-resume", ({ desktopRecoveryId }) => void answerResume(desktopRecoveryId)),
+    subscribeDesktopMessages("backend-gave-up", () => useDesktopTrouble.setState({ backendGaveUp: true })),
+    subscribeDesktopMessages("disk-low", () => useDesktopTrouble.setState({ diskLow: true })),
+    useSocketStatus.subscribe((status) => {
+      if (status === "connected") useDesktopTrouble.setState({ backendGaveUp: false });
+      reportHandshake();
+    }),
+  ];
+  void ended(invokeDesktopChannel("app.listenersReady"));
+  reportHandshake();
+  return stopAll(stops);
+}

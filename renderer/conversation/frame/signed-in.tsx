@@ -1,0 +1,48 @@
+import { type ReactNode, useEffect } from "react";
+import { followAgents } from "../agents/index.ts";
+import { followAttachmentDrafts } from "../attachments/index.ts";
+import { useDistributionPolicy } from "../backend-access/index.ts";
+import { followBrowserTabs } from "../browser/index.ts";
+import { followConversations } from "../chat/index.ts";
+import { followDrafts } from "../composer/index.ts";
+import { isDesktopApp } from "../desktop/index.ts";
+import { followInteractions } from "../interactions/index.ts";
+import { followModels } from "../models/index.ts";
+import { checkSession, LoginGuard } from "../session/index.ts";
+import { followSlides } from "../slides/index.ts";
+import { connectSocket } from "../socket/index.ts";
+import { stopAll } from "../stop-all.ts";
+import { followThreads } from "../threads/index.ts";
+import { AppLayoutShell } from "./app-layout-shell.tsx";
+import { PageLoadingFallback } from "./plain-screen.tsx";
+
+/** All that runs while someone is signed in. */
+function followBackend(): () => void {
+  return stopAll([
+    followThreads(),
+    followModels(),
+    followAgents(),
+    followConversations(),
+    followInteractions(),
+    followDrafts(),
+    followAttachmentDrafts(),
+    followSlides(),
+    followBrowserTabs(),
+    connectSocket(checkSession),
+  ]);
+}
+
+function Connected({ children }: { readonly children: ReactNode }) {
+  useEffect(followBackend, []);
+  const policy = useDistributionPolicy(({ status }) => status);
+  const knowsEdition = policy === "loaded" || (policy === "failed" && isDesktopApp());
+  return knowsEdition ? <AppLayoutShell>{children}</AppLayoutShell> : <PageLoadingFallback />;
+}
+
+export function SignedIn({ children }: { readonly children: ReactNode }) {
+  return (
+    <LoginGuard>
+      <Connected>{children}</Connected>
+    </LoginGuard>
+  );
+}

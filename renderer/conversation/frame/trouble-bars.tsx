@@ -1,0 +1,61 @@
+/** What stands in the way of working, above every screen. */
+import { useEffect, useState } from "react";
+import { runUnobserved } from "../../../shared/index.ts";
+import { Button } from "../../ui-kit/index.ts";
+import { callBackend } from "../backend-access/index.ts";
+import { invokeDesktopChannel } from "../desktop/index.ts";
+import { BUILD_VERSION, compareVersions } from "../diagnostics/index.ts";
+import { AlertBar, reportErrorToast } from "../notices/index.ts";
+import { registerReconnectCallback, useSocketStatus } from "../socket/index.ts";
+import { useDesktopTrouble } from "./desktop-wiring.ts";
+import styles from "./frame.module.css";
+import { t } from "./texts.ts";
+
+/** A connection that is back sooner is not worth a word. */
+const PATIENCE_MS = 1500;
+
+function useIsOffline(): boolean {
+  const isConnected = useSocketStatus((status) => status === "connected");
+  const [isLong, setLong] = useState(false);
+  useEffect(() => {
+    if (isConnected) return setLong(false);
+    const timer = setTimeout(setLong, PATIENCE_MS, true);
+    return () => clearTimeout(timer);
+  }, [isConnected]);
+  return isLong;
+}
+
+/** The backend may have been replaced under an open page. One that doesn't tell its version counts as the same. */
+function useVersionMatch(): boolean {
+  const [version, setVersion] = useState(BUILD_VERSION);
+  useEffect(() => {
+    const ask = () => runUnobserved(async () => setVersion((await callBackend("version")).curversion));
+    return registerReconnectCallback(ask);
+  }, []);
+  return compareVersions(version, BUILD_VERSION) === 0;
+}
+
+export function TroubleBars() {
+  const { backendGaveUp, diskLow } = useDesktopTrouble();
+  const isOffline = useIsOffline();
+  const matched = useVersionMatch();
+  const restart = () => invokeDesktopChannel("window.restart").catch(reportErrorToast);
+  return (
+    <div className={styles.bars}>
+      {backendGaveUp && (
+        <AlertBar mode="error" action={<Button onClick={restart}>{t.restart()}</Button>}>
+          {t.gaveUp()}
+        </AlertBar>
+      )}
+      {isOffline && !backendGaveUp && <AlertBar mode="warning">{t.reconnecting()}</AlertBar>}
+      {diskLow && (
+        <AlertBar mode="warning" onClose={() => useDesktopTrouble.setState({ diskLow: false })}>
+          {t.diskLow()}
+        </AlertBar>
+      )}
+      {!matched && (
+        <AlertBar action={<Button onClick={() => location.reload()}>{t.reload()}</Button>}>{t.outdated()}</AlertBar>
+      )}
+    </div>
+  );
+}

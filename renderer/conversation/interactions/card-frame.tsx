@@ -1,0 +1,44 @@
+import type { MouseEvent, ReactNode } from "react";
+import { Icon, type IconName } from "../../ui-kit/index.ts";
+import styles from "./cards.module.css";
+
+interface CardFrameProps {
+  readonly icon: IconName;
+  readonly title: string;
+  /** At the end of the title's line. */
+  readonly aside?: ReactNode;
+  readonly failure: string | undefined;
+  readonly actions: ReactNode;
+  /** Any press or key in the card. */
+  readonly onTouch?: () => void;
+  readonly children: ReactNode;
+}
+
+/** The next card or question comes in the same place, where the second half of a double click would answer it unread. */
+function dropSecondClick(event: MouseEvent): void {
+  if (event.detail > 1) event.stopPropagation();
+}
+
+export function CardFrame({ icon, title, aside, failure, actions, onTouch, children }: CardFrameProps) {
+  return (
+    <section aria-label={title} className={styles.card} onPointerDownCapture={onTouch} onKeyDownCapture={onTouch}>
+      <div className={styles.heading}>
+        <Icon name={icon} />
+        <span role="status">{title}</span>
+        {aside}
+      </div>
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls, also by keyboard */}
+      <div tabIndex={0} className={styles.body}>
+        {children}
+      </div>
+      {failure && (
+        <p role="alert" className={styles.failure}>
+          {failure}
+        </p>
+      )}
+      <div className={styles.actions} onClickCapture={dropSecondClick}>
+        {actions}
+      </div>
+    </section>
+  );
+}

@@ -1,0 +1,48 @@
+/** What the person has chosen and typed so far. It is kept while they look at another thread. */
+import { create } from "zustand";
+import type { Question, QuestionAnswer } from "../../../shared/conversation/index.ts";
+import { findInteraction } from "./store.ts";
+
+export interface Choice {
+  /** Places among the options, whose labels need not differ. */
+  readonly picked: readonly number[];
+  readonly typed: string;
+}
+
+/** By the question's place. */
+export type Choices = Readonly<Record<number, Choice>>;
+
+export const NO_CHOICE: Choice = { picked: [], typed: "" };
+
+/** Where there is one answer only, an option and the person's own words take each other's place. */
+export function withPick({ multi_select }: Question, { picked, typed }: Choice, place: number): Choice {
+  if (!multi_select) return { picked: [place], typed: "" };
+  return { picked: picked.includes(place) ? picked.filter((one) => one !== place) : [...picked, place], typed };
+}
+
+export function withTyped({ multi_select }: Question, { picked }: Choice, typed: string): Choice {
+  return { picked: multi_select ? picked : [], typed };
+}
+
+export function isAnswered({ picked, typed }: Choice = NO_CHOICE): boolean {
+  return picked.length > 0 || typed.trim() !== "";
+}
+
+export function answersOf(questions: readonly Question[], choices: Choices): QuestionAnswer[] {
+  return questions.flatMap(({ question, options }, place) => {
+    const choice = choices[place];
+    if (!choice || !isAnswered(choice)) return [];
+    const selected_options = options.filter((_, index) => choice.picked.includes(index)).map(({ label }) => label);
+    const typed = choice.typed.trim();
+    return [{ question, selected_options, ...(typed && { custom_input: typed }) }];
+  });
+}
+
+export const useChoices = create<Readonly<Record<string, Choices>>>(() => ({}));
+
+export function keepChoice(requestId: string, place: number, choice: Choice): void {
+  useChoices.setState((all) => {
+    const stillAsked = Object.entries(all).filter(([id]) => findInteraction(id));
+    return { ...Object.fromEntries(stillAsked), [requestId]: { ...all[requestId], [place]: choice } };
+  }, true);
+}

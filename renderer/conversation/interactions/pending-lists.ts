@@ -1,0 +1,26 @@
+import type { AuthorizationRequest, QuestionRequest } from "../../../shared/conversation/index.ts";
+import { syncAuthorizations, syncQuestions, useInteractions } from "./store.ts";
+
+export interface PendingLists {
+  authorizations(): Promise<{ readonly pending: readonly AuthorizationRequest[] }>;
+  questions(): Promise<{ readonly pending: readonly QuestionRequest[] }>;
+}
+
+let latestRead = 0;
+
+/**
+ * Catches up with what was asked and answered while the page wasn't listening. A read that news has overtaken is made
+ * again, however often: a request that is missed would keep its turn waiting for good.
+ */
+export async function fetchPendingInteractions(lists: PendingLists, isAlive: () => boolean): Promise<void> {
+  const read = ++latestRead;
+  for (;;) {
+    const { revision } = useInteractions.getState();
+    const [authorizations, questions] = await Promise.allSettled([lists.authorizations(), lists.questions()]);
+    if (!isAlive() || read !== latestRead) return;
+    if (useInteractions.getState().revision !== revision) continue;
+    if (authorizations.status === "fulfilled") syncAuthorizations(authorizations.value.pending);
+    if (questions.status === "fulfilled") syncQuestions(questions.value.pending);
+    return;
+  }
+}

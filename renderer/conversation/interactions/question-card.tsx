@@ -1,0 +1,79 @@
+import { useState } from "react";
+import { Button } from "../../ui-kit/index.ts";
+import { reportAskUserInteraction } from "./answering.ts";
+import { CardFrame } from "./card-frame.tsx";
+import styles from "./cards.module.css";
+import { answersOf, keepChoice, NO_CHOICE, useChoices } from "./choices.ts";
+import { useSecondsLeft } from "./countdown.ts";
+import { QuestionFields } from "./question-fields.tsx";
+import type { PendingQuestions } from "./store.ts";
+import { t } from "./texts.ts";
+import { useSubmission } from "./use-submission.ts";
+
+/** Its questions come one after the other, and any of them may be left open. */
+export function QuestionCard({ request, name }: { readonly request: PendingQuestions; readonly name: string }) {
+  const { requestId, questions } = request;
+  const choices = useChoices((all) => all[requestId]) ?? {};
+  const [place, setPlace] = useState(0);
+  const { underWay, failure, submit } = useSubmission<"skip" | "submit">();
+
+  const question = questions[place];
+  const total = questions.length;
+  const isLast = place >= total - 1;
+  const answers = answersOf(questions, choices);
+  const canGoOn = !isLast || answers.length > 0;
+  const touch = () => void reportAskUserInteraction(requestId);
+  function goOn() {
+    if (!isLast) setPlace(place + 1);
+    else if (canGoOn) void submit("submit", { type: "ask-user-question", requestId, answers });
+  }
+
+  const actions = (
+    <>
+      <Button
+        className={styles.first}
+        loading={underWay === "skip"}
+        onClick={() => submit("skip", { type: "ask-user-question", requestId, answers: [] })}
+      >
+        {total > 1 ? t.skipAll() : t.skip()}
+      </Button>
+      {total > 1 && <span className={styles.note}>{t.place({ n: place + 1, total })}</span>}
+      {place > 0 && <Button onClick={() => setPlace(place - 1)}>{t.previous()}</Button>}
+      <Button variant="primary" disabled={!canGoOn} loading={underWay === "submit"} onClick={goOn}>
+        {isLast ? t.submit() : t.next()}
+      </Button>
+    </>
+  );
+  return (
+    <CardFrame
+      icon="help"
+      title={t.asks({ name })}
+      aside={<Countdown request={request} />}
+      failure={failure}
+      actions={actions}
+      onTouch={touch}
+    >
+      {question && (
+        <QuestionFields
+          question={question}
+          choice={choices[place] ?? NO_CHOICE}
+          disabled={underWay !== undefined}
+          onChange={(choice) => {
+            touch();
+            keepChoice(requestId, place, choice);
+          }}
+          onEnter={goOn}
+        />
+      )}
+    </CardFrame>
+  );
+}
+
+function Countdown({ request }: { readonly request: PendingQuestions }) {
+  const secondsLeft = useSecondsLeft(request);
+  return (
+    <span role="timer" className={styles.countdown}>
+      {secondsLeft === undefined ? t.waits() : t.secondsLeft({ n: secondsLeft })}
+    </span>
+  );
+}

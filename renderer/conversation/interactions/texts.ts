@@ -1,0 +1,27 @@
+import { defineMessages } from "../../ui-kit/index.ts";
+
+export const t = defineMessages({
+  agent: ["智能体", "The agent"],
+  needsLeave: ["{name}需要你的授权", "{name} needs your permission"],
+  refuse: ["拒绝", "Refuse"],
+  global: ["始终允许", "Always allow"],
+  thread: ["本会话内允许", "Allow in this thread"],
+  once: ["允许一次", "Allow once"],
+  asks: ["{name}想请你确认", "{name} has a question"],
+  secondsLeft: ["{n} 秒后自动跳过", "Skipped in {n} s"],
+  waits: ["等待你的回答", "Waiting for your answer"],
+  several: ["可多选", "Choose any"],
+  other: ["其他回答", "Another answer"],
+  otherHint: ["其他，请输入你的回答", "Or write your own answer"],
+  ownHint: ["请输入你的回答", "Write your answer"],
+  place: ["第 {n} 题，共 {total} 题", "Question {n} of {total}"],
+  skip: ["跳过", "Skip"],
+  skipAll: ["全部跳过", "Skip all"],
+  previous: ["上一题", "Back"],
+  next: ["下一题", "Next"],
+  submit: ["提交", "Submit"],
+  refused: ["提交失败（{status}）", "It could not be submitted ({status})"],
+  failed: ["提交失败，请重试", "It could not be submitted. Try again."],
+  expired: ["问题已自动跳过", "The question was skipped"],
+  expiredText: ["等待回答超时，已按跳过继续处理。", "No answer came in time, so the work goes on without one."],
+});

@@ -1,0 +1,14 @@
+import { useState } from "react";
+import { type InteractionAction, submitInteractionAction } from "./answering.ts";
+
+/** One answer at a time, known by the name of its button. When it is taken, the card goes. */
+export function useSubmission<Name extends string>() {
+  const [{ underWay, failure }, setState] = useState<{ underWay?: Name; failure?: string }>({});
+  async function submit(name: Name, action: InteractionAction) {
+    if (underWay) return;
+    setState({ underWay: name });
+    const result = await submitInteractionAction(action);
+    if (result.status === "error") setState({ failure: result.message });
+  }
+  return { underWay, failure, submit };
+}

@@ -1,0 +1,74 @@
+/** What an agent did on the way to its answer: one line that sums it up, and beneath it the plan or the timeline. */
+import type { ChatMessage } from "../../../../shared/conversation/index.ts";
+import { maxOf } from "../../../../shared/index.ts";
+import { taskFoldKey } from "../disclosure.ts";
+import styles from "./activity.module.css";
+import { Fold } from "./fold.tsx";
+import { RUN_ICONS, StatusIcon, taskIcon } from "./status-icon.tsx";
+import { activitySummaryLabel, runStatusOf } from "./summary.ts";
+import { buildTaskRows, type TaskRow } from "./task-rows.ts";
+import { TaskTips } from "./task-tips.tsx";
+import { segmentsOf, timelineOf } from "./timeline.ts";
+import { TimelineView, type Turn } from "./timeline-view.tsx";
+
+interface ActivityProps {
+  readonly message: ChatMessage;
+  /** What was said from this time on is the answer, and stands outside the card. */
+  readonly answerFrom: number;
+}
+
+export function ActivityCard({ message, answerFrom }: ActivityProps) {
+  const run = runStatusOf(message);
+  const heading = (
+    <>
+      <StatusIcon status={RUN_ICONS[run]} decorative />
+      <span className={styles.label}>{activitySummaryLabel(message)}</span>
+    </>
+  );
+  return (
+    <Fold foldKey={message.id} forced={run === "streaming"} heading={heading} className={styles.card}>
+      <Work message={message} answerFrom={answerFrom} />
+    </Fold>
+  );
+}
+
+function Work({ message, answerFrom }: ActivityProps) {
+  const turn: Turn = { messageId: message.id, run: runStatusOf(message), liveAt: liveTime(message) };
+  const rows = buildTaskRows(message.extra?.taskProgress?.tasks ?? [], segmentsOf(message));
+  const timeline = ({ segment }: TaskRow) => (segment ? timelineOf(segment, answerFrom) : []);
+  if (!rows.some(({ kind }) => kind === "task")) return <TimelineView entries={rows.flatMap(timeline)} turn={turn} />;
+  return (
+    <>
+      {rows.map((row) => {
+        const entries = timeline(row);
+        const status = taskIcon(row.status, turn.run);
+        const heading = (
+          <>
+            <StatusIcon status={status} />
+            <span className={styles.label}>{row.title}</span>
+          </>
+        );
+        return (
+          <Fold
+            key={row.rowKey}
+            foldKey={taskFoldKey(message.id, row.rowKey)}
+            defaultExpanded={status === "running"}
+            heading={heading}
+            className={styles.task}
+          >
+            {entries.length > 0 && <TimelineView flat entries={entries} turn={turn} />}
+          </Fold>
+        );
+      })}
+      {turn.run === "streaming" && <TaskTips />}
+    </>
+  );
+}
+
+/** A task that was under way when its turn ended shares the turn's end. */
+function liveTime(message: ChatMessage): number | undefined {
+  if (!message.isStreaming) return undefined;
+  const lists = segmentsOf(message).flatMap((one) => [one.thinkingChunks, one.textChunks, one.toolEvents]);
+  const ends = lists.map((list) => list?.at(-1)?.timestamp ?? 0);
+  return maxOf(ends, 0);
+}

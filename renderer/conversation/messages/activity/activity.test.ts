@@ -1,0 +1,85 @@
+import { expect, test } from "vitest";
+import { call, done, replyOf, result, text, thinking } from "../testing/replies.ts";
+import { activitySummaryLabel } from "./summary.ts";
+import { buildTaskRows } from "./task-rows.ts";
+import { answerOf, segmentsOf, timelineOf } from "./timeline.ts";
+import { pairToolEvents, toolInputLabel, toolRowStatus } from "./tool-calls.ts";
+
+const LONG = "结论".repeat(101);
+
+test.each([
+  ["without tools, all is answer", replyOf(text("一"), thinking("想"), text("二")), "一二"],
+  ["a remark before a tool is not", replyOf(text("先看看。"), call("a"), result("a"), text("\n\n好了")), "好了"],
+  ["nor is it while the tool runs", replyOf(text("先看看。"), call("a")), ""],
+  ["a result before a last tool is", replyOf(text("看。"), call("a"), text(LONG), call("b"), text("完")), `${LONG}完`],
+  ["and so is a block", replyOf(text("```echarts\n{}\n```"), call("a")), "```echarts\n{}\n```"],
+])("%s", (_, message, expected) => {
+  const answer = answerOf(message);
+  expect(answer.text).toBe(expected);
+  const remarks = segmentsOf(message)
+    .flatMap((segment) => timelineOf(segment, answer.from))
+    .flatMap((entry) => (entry.kind === "streamText" ? entry.content : []));
+  expect([...remarks, answer.text].join("").replaceAll("\n", "")).toBe(message.content.replaceAll("\n", ""));
+});
+
+test("remarks part a timeline into groups, and blank ones don't", () => {
+  const message = replyOf(thinking("想"), call("a"), result("a"), text("\n"), call("b"), text("再看"), call("c"));
+  const timeline = segmentsOf(message).flatMap((segment) => timelineOf(segment, answerOf(message).from));
+  expect(timeline.map((one) => (one.kind === "activity" ? one.entries.map(({ kind }) => kind) : one.content))).toEqual([
+    ["thinking", "tools", "tools"],
+    "再看",
+    ["tools"],
+  ]);
+});
+
+test("each call finds its own result, also where ids repeat", () => {
+  const events = [call("b"), result("b", "Error: 没有"), result("a", "一"), call("a"), result("z", "孤"), call("c")];
+  const rows = pairToolEvents(replyOf(call("a"), ...events, result("a", "二")).toolEvents ?? []);
+  expect(rows.map((row) => [row.call?.toolCallId, row.result?.detail, toolRowStatus("interrupted", row)])).toEqual([
+    ["a", "一", "done"],
+    ["b", "Error: 没有", "failed"],
+    ["a", "二", "done"],
+    [undefined, "孤", "done"],
+    ["c", undefined, "stopped"],
+  ]);
+});
+
+test.each([
+  ['{"mode":"r","path":"周报.md"}', "周报.md"],
+  [`{"body":"${"长".repeat(81)}","topic":"预算"}`, "预算"],
+  ['{"path":"a.md","content":"cut off…', "a.md"],
+  [`{"query":"${"问".repeat(41)}"}`, `${"问".repeat(40)}…`],
+  ['{"count":3}', undefined],
+])("the label of the input %s", (input, label) => expect(toolInputLabel(input)).toBe(label));
+
+test.each([
+  [replyOf(thinking("想")), "思考执行中"],
+  [replyOf(thinking("想"), done("completed")), "思考执行完成（耗时25秒）"],
+  [replyOf(call("a"), result("a"), call("a")), "任务执行中（已调用2个工具）"],
+  [replyOf(call("a"), result("a"), text("好"), done("failed")), "任务执行完成（已调用1个工具，耗时1分15秒）"],
+  [replyOf(call("a"), done("stopped")), "任务执行已停止"],
+])("headline %#", (message, label) => expect(activitySummaryLabel(message)).toBe(label));
+
+test("rows follow the plan, and keep the work on a task that was dropped from it", () => {
+  const message = replyOf(
+    text("计划如下"),
+    { type: "task_list", tasks: [{ id: "old", subject: "旧任务", status: "in_progress" }] },
+    call("a"),
+    { type: "task_boundary", taskPhase: "start", taskContext: { id: "todo:2" } },
+    call("b"),
+    {
+      type: "task_list",
+      tasks: [
+        { id: "1", subject: " ", status: "pending" },
+        { id: "2", subject: "汇总", status: "in_progress" },
+      ],
+    },
+  );
+  const rows = buildTaskRows(message.extra?.taskProgress?.tasks ?? [], segmentsOf(message));
+  expect(rows.map(({ title, segment }) => [title, segment?.toolEvents[0]?.toolCallId])).toEqual([
+    ["分析检索", undefined],
+    ["1", undefined],
+    ["汇总", "b"],
+    ["旧任务", "a"],
+  ]);
+});

@@ -1,0 +1,74 @@
+/** Parts a reply into its answer, which is always in sight, and the work that led to it, which can be folded away. */
+import type { ChatMessage, TaskSegment, TextChunk } from "../../../../shared/conversation/index.ts";
+import { pairToolEvents, type ToolsEntry } from "./tool-calls.ts";
+
+interface WordsEntry<Kind> {
+  readonly kind: Kind;
+  readonly key: string;
+  readonly ts: number;
+  readonly content: string;
+}
+
+export type ActivityEntry = WordsEntry<"thinking"> | ToolsEntry;
+
+export interface ActivityGroup {
+  readonly kind: "activity";
+  readonly key: string;
+  readonly entries: readonly ActivityEntry[];
+}
+
+export type TimelineEntry = WordsEntry<"streamText"> | ActivityGroup;
+
+export interface Answer {
+  readonly text: string;
+  /** What was said before this time belongs to the timeline. */
+  readonly from: number;
+}
+
+const REMARK_MAX_LENGTH = 200;
+const NEEDS_SEEING = /```|<a2ui-json>|!\[/;
+
+export function segmentsOf(message: ChatMessage): readonly TaskSegment[] {
+  return message.extra?.taskRuns?.segments ?? [];
+}
+
+/**
+ * Brief remarks on the way to a tool are part of the work. Anything more begins the answer, even when tools follow:
+ * models often give their result first, and tick off their last task afterwards.
+ */
+export function answerOf(message: ChatMessage): Answer {
+  const lastCallAt = message.toolEvents?.findLast(({ type }) => type === "tool_use")?.timestamp;
+  const chunks = segmentsOf(message).flatMap(({ textChunks = [] }) => textChunks);
+  if (lastCallAt === undefined || chunks.length === 0) return { text: message.content, from: 0 };
+  let offset = 0;
+  for (const { timestamp, text } of chunks.sort((one, other) => one.timestamp - other.timestamp)) {
+    if (timestamp > lastCallAt || text.length > REMARK_MAX_LENGTH || NEEDS_SEEING.test(text))
+      return { text: message.content.slice(offset).replace(/^\n+/, ""), from: timestamp };
+    offset += text.length;
+  }
+  return { text: "", from: Number.POSITIVE_INFINITY };
+}
+
+/** In the order of time, with the thinking and the tools between two remarks gathered into one group. */
+export function timelineOf(segment: TaskSegment, answerFrom: number): TimelineEntry[] {
+  const entries = [
+    ...wordsEntries("thinking", segment.thinkingChunks),
+    ...wordsEntries("streamText", segment.textChunks).filter(({ ts }) => ts < answerFrom),
+    ...pairToolEvents(segment.toolEvents),
+  ].sort((one, other) => one.ts - other.ts);
+
+  const timeline: TimelineEntry[] = [];
+  for (const entry of entries) {
+    const last = timeline.at(-1);
+    if (entry.kind === "streamText") timeline.push(entry);
+    else if (last?.kind === "activity") timeline.splice(-1, 1, { ...last, entries: [...last.entries, entry] });
+    else timeline.push({ kind: "activity", key: `activity-${entry.key}`, entries: [entry] });
+  }
+  return timeline;
+}
+
+function wordsEntries<Kind extends string>(kind: Kind, chunks: readonly TextChunk[] = []): WordsEntry<Kind>[] {
+  return chunks
+    .map(({ timestamp, text }) => ({ kind, key: `${kind}-${timestamp}`, ts: timestamp, content: text.trim() }))
+    .filter(({ content }) => content !== "");
+}

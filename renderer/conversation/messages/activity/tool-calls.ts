@@ -1,0 +1,72 @@
+/** A tool's call and its result, as one row of a timeline. */
+import type { ToolEvent } from "../../../../shared/conversation/index.ts";
+import { isPlainRecord } from "../../../../shared/index.ts";
+
+export type RunStatus = "streaming" | "done" | "interrupted" | "failed";
+
+export interface ToolsEntry {
+  readonly kind: "tools";
+  readonly key: string;
+  readonly ts: number;
+  readonly name: string;
+  readonly call?: ToolEvent;
+  readonly result?: ToolEvent;
+}
+
+const PREFERRED_INPUT_KEYS = ["path", "file_path", "fileName", "query", "url", "title", "name"];
+const INPUT_LABEL_LENGTH = 40;
+const FAILED_RESULT = /^(\[ERROR\]:|Error:|\[PERMISSION_REJECTED\])/;
+
+/** Some providers give every call the same id, so a result belongs to the first call that still waits under it. */
+export function pairToolEvents(events: readonly ToolEvent[]): ToolsEntry[] {
+  const entries: ToolsEntry[] = [];
+  for (const event of events) {
+    const entry = { kind: "tools", key: `to-${event.id}`, ts: event.timestamp, name: event.label } as const;
+    if (event.type === "tool_use") {
+      entries.push({ ...entry, call: event });
+      continue;
+    }
+    const index = entries.findIndex(({ call, result }) => !result && call?.toolCallId === event.toolCallId);
+    const waiting = entries[index];
+    if (waiting) entries[index] = { ...waiting, result: event };
+    else entries.push({ ...entry, result: event });
+  }
+  return entries;
+}
+
+export function toolRowStatus(run: RunStatus, { result }: ToolsEntry): "running" | "done" | "failed" | "stopped" {
+  if (!result) return run === "streaming" ? "running" : "stopped";
+  return FAILED_RESULT.test(result.detail ?? "") ? "failed" : "done";
+}
+
+/** What a call is about, in a few words. A long input arrives cut off, and is then no JSON any more. */
+export function toolInputLabel(inputText = ""): string | undefined {
+  const input = parseInput(inputText);
+  const fieldOf = (key: string) => (input ? input[key] : new RegExp(`"${key}"\\s*:\\s*"([^"]+)"`).exec(inputText)?.[1]);
+  const label =
+    PREFERRED_INPUT_KEYS.map(fieldOf).find(isFilled) ??
+    Object.values(input ?? {}).find((value): value is string => isFilled(value) && value.length <= 80);
+  if (!label) return undefined;
+  const letters = [...label];
+  return letters.length > INPUT_LABEL_LENGTH ? `${letters.slice(0, INPUT_LABEL_LENGTH).join("")}…` : label;
+}
+
+/** Indented for reading; empty for a call without input. */
+export function formatToolInput(inputText = ""): string {
+  const input = parseInput(inputText);
+  if (!input) return inputText;
+  return Object.keys(input).length > 0 ? JSON.stringify(input, null, 2) : "";
+}
+
+function isFilled(value: unknown): value is string {
+  return typeof value === "string" && value !== "";
+}
+
+function parseInput(text: string): Record<string, unknown> | undefined {
+  try {
+    const input: unknown = JSON.parse(text);
+    return isPlainRecord(input) ? input : undefined;
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,46 @@
+import { defineMessages, type IconName } from "../../../ui-kit/index.ts";
+
+const t = defineMessages({
+  list: ["查看文件列表", "List files"],
+  read: ["读取文件", "Read a file"],
+  write: ["写入文件", "Write a file"],
+  edit: ["修改文件", "Edit a file"],
+  deliver: ["交付文件", "Deliver files"],
+  annotate: ["标注来源与推理", "Attach sources and reasoning"],
+  rewrite: ["改写所选内容", "Rewrite the selection"],
+  ask: ["向你提问", "Ask you"],
+  plan: ["更新任务清单", "Update the plan"],
+  openDeck: ["打开演示文稿", "Open a presentation"],
+  saveDeck: ["保存演示文稿", "Save the presentation"],
+  readDeck: ["阅读演示文稿", "Read the presentation"],
+  compose: ["生成幻灯片", "Compose slides"],
+  check: ["检查幻灯片", "Check slides"],
+  editDeck: ["编辑幻灯片", "Edit slides"],
+  lookUp: ["查阅编辑说明", "Look up how to edit"],
+});
+
+/** The first that matches a tool's name holds. */
+const TOOLS: readonly (readonly [pattern: RegExp, name: () => string, icon: IconName])[] = [
+  [/^list_files$/, t.list, "folder"],
+  [/^read_file$/, t.read, "fileText"],
+  [/^write_file$/, t.write, "newFile"],
+  [/^edit_file$/, t.edit, "edit"],
+  [/^send_file_to_user$/, t.deliver, "download"],
+  [/^annotate_report$/, t.annotate, "quote"],
+  [/^rewrite_report_selection$/, t.rewrite, "magic"],
+  [/^ask_user_question$/, t.ask, "help"],
+  [/^update_tasks$/, t.plan, "task"],
+  [/^(open_pptx|switch_file)$/, t.openDeck, "fileSlides"],
+  [/^save_pptx$/, t.saveDeck, "save"],
+  [/^(get_deck_outline|read_slide|read_template_structure)$/, t.readDeck, "reading"],
+  [/^(describe_ops|get_native_capabilities)$/, t.lookUp, "search"],
+  [/^(compose_deck|compose_slide|append_slide|prepare_slide_shell)$/, t.compose, "newSlide"],
+  [/^(check_layout|check_native_contract|render_slide|snapshot_slide|suggest_font_size)$/, t.check, "eye"],
+  [/slide|deck|replace_(text|image|display)|^(apply_|insert_web_image|batch_|reflow_)|_style$/, t.editDeck, "slide"],
+];
+
+/** A tool that the page doesn't know goes by its own name. */
+export function describeTool(tool: string): { name: string; icon: IconName } {
+  const [, name, icon = "tool"] = TOOLS.find(([pattern]) => pattern.test(tool)) ?? [];
+  return { name: name?.() ?? tool, icon };
+}

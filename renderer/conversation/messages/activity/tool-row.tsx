@@ -1,0 +1,52 @@
+import { Icon, Tag } from "../../../ui-kit/index.ts";
+import { t } from "../texts.ts";
+import styles from "./activity.module.css";
+import { Fold } from "./fold.tsx";
+import { StatusIcon } from "./status-icon.tsx";
+import { formatToolInput, type RunStatus, type ToolsEntry, toolInputLabel, toolRowStatus } from "./tool-calls.ts";
+import { describeTool } from "./tool-names.ts";
+
+export function ToolRow({ entry, run }: { readonly entry: ToolsEntry; readonly run: RunStatus }) {
+  const status = toolRowStatus(run, entry);
+  const { name, icon } = describeTool(entry.name);
+  const input = formatToolInput(entry.call?.detail);
+  const output = entry.result?.detail?.trim();
+  const heading = (
+    <>
+      {status === "running" ? <StatusIcon status="running" /> : <Icon name={icon} />}
+      <span className={styles.label} title={toolInputLabel(entry.call?.detail)}>
+        {name}
+      </span>
+      {status === "failed" && (
+        <Tag size="sm" color="red">
+          {t.callFailed()}
+        </Tag>
+      )}
+      {status === "stopped" && <Tag size="sm">{t.stopped()}</Tag>}
+    </>
+  );
+  return (
+    <div data-tool-status={status}>
+      <Fold foldKey={entry.key} heading={heading}>
+        {(input || output) && (
+          <dl className={styles.details}>
+            <Detail label={t.input()} text={input} />
+            <Detail label={t.output()} text={output} />
+          </dl>
+        )}
+      </Fold>
+    </div>
+  );
+}
+
+/** As plain text: a tool brings what files and strangers say, which must not load pictures or pass for the agent's. */
+function Detail({ label, text }: { readonly label: string; readonly text: string | undefined }) {
+  if (!text) return null;
+  return (
+    <>
+      <dt>{label}</dt>
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls, also by keyboard */}
+      <dd tabIndex={0}>{text}</dd>
+    </>
+  );
+}

@@ -1,0 +1,15 @@
+import { expect, test } from "vitest";
+import { buildErrorReport, failureText } from "./error-report.ts";
+
+const HEAD = "=== Error Report ===\n\n-- User-Friendly Information --\n\nMessage:";
+
+test.each([
+  [{ error_msg: " ", rawError: "" }, "出错了"],
+  [{ error_reason: " 超时 ", serial: "7" }, "超时\n- Technical Details-\nRequest ID: 7"],
+  [{ error_msg: "被拒", error_code: "E", rawError: "HTTP 401" }, "被拒\n- Technical Details-\nError Code: E\nHTTP 401"],
+])("the report of %j", (error, rest) => expect(buildErrorReport("出错了", error)).toBe(HEAD + rest));
+
+test.each([
+  ['HTTP 403: {"code":"Service.81004"}', "该模型尚未开通，暂时无法处理请求。"],
+  ["HTTP 403: request 9810045 refused", "被拒"],
+])("what is said of %s", (rawError, text) => expect(failureText({ error_msg: "被拒", rawError })).toBe(text));

@@ -1,0 +1,41 @@
+/** What is said of a turn that failed. */
+import type { ErrorFallback } from "../../../shared/conversation/index.ts";
+import { t } from "./texts.ts";
+
+/** The model service tells these apart by a code of its own, whatever the HTTP status. */
+const MODEL_SERVICE_TEXTS: Readonly<Record<string, () => string>> = {
+  81019: t.noTokenPlan,
+  81004: t.modelNotActivated,
+  81018: t.modelOutsideTokenPlan,
+};
+
+/** Markdown. */
+export function failureText(error: ErrorFallback): string {
+  const serviceCode = /\b810\d\d\b/.exec(error.rawError ?? "")?.[0] ?? "";
+  return MODEL_SERVICE_TEXTS[serviceCode]?.() ?? friendlyMessage(error, t.turnFailed());
+}
+
+/** Trying again will not help before something is changed on the models page. */
+export function needsModelSetup({ error_code = "" }: ErrorFallback): boolean {
+  return ["NO_MODEL", "MODEL_KEY_REQUIRED", "MODEL_UNAUTHORIZED", "MODEL_NOT_FOUND", "MODEL_QUOTA"].includes(
+    error_code,
+  );
+}
+
+/** Plain text, to hand to whoever helps. */
+export function buildErrorReport(fallback: string, error: ErrorFallback): string {
+  const [code, serial, raw] = [error.error_code, error.serial, error.rawError].map((text) => text?.trim());
+  const technical = [code && `Error Code: ${code}`, serial && `Request ID: ${serial}`, raw].filter(Boolean);
+  return [
+    "=== Error Report ===",
+    "",
+    "-- User-Friendly Information --",
+    "",
+    `Message:${friendlyMessage(error, fallback)}`,
+    ...(technical.length > 0 ? ["- Technical Details-", ...technical] : []),
+  ].join("\n");
+}
+
+function friendlyMessage({ error_msg, error_reason }: ErrorFallback, fallback: string): string {
+  return error_msg?.trim() || error_reason?.trim() || fallback;
+}

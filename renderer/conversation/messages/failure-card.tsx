@@ -1,0 +1,49 @@
+import { useTransition } from "react";
+import type { ErrorFallback } from "../../../shared/conversation/index.ts";
+import { MarkdownContent } from "../../rich-content/index.ts";
+import { Button, Icon } from "../../ui-kit/index.ts";
+import { resendLastMessage } from "../chat/index.ts";
+import { navigateTo, PATHS } from "../navigation.ts";
+import { CopyButton } from "../notices/index.ts";
+import styles from "./bubble.module.css";
+import { useDisclosure } from "./disclosure.ts";
+import { buildErrorReport, failureText, needsModelSetup } from "./error-report.ts";
+import { t } from "./texts.ts";
+
+interface FailureCardProps {
+  readonly threadId: string;
+  readonly error: ErrorFallback;
+  readonly canRetry: boolean;
+}
+
+/** Why a turn failed, and what can be done about it. */
+export function FailureCard({ threadId, error, canRetry }: FailureCardProps) {
+  const [showsReport, toggleReport] = useDisclosure(`${threadId}:failure:${error.serial}`, false);
+  const [isRetrying, startRetry] = useTransition();
+  const report = buildErrorReport(t.turnFailed(), error);
+  return (
+    <div className={styles.failure}>
+      <Icon name="error" className={styles.failureIcon} />
+      <div role={canRetry ? "alert" : undefined}>
+        <MarkdownContent content={failureText(error)} />
+      </div>
+      <div className={styles.actions} data-density="compact">
+        {canRetry && (
+          <Button icon="refresh" loading={isRetrying} onClick={() => startRetry(() => resendLastMessage(threadId))}>
+            {t.retry()}
+          </Button>
+        )}
+        {needsModelSetup(error) && <Button onClick={() => navigateTo(PATHS.models)}>{t.modelSetup()}</Button>}
+        <Button variant="ghost" aria-expanded={showsReport} onClick={toggleReport}>
+          {t.errorDetails()}
+        </Button>
+      </div>
+      {showsReport && (
+        <div className={styles.report}>
+          <pre>{report}</pre>
+          <CopyButton text={report} label={t.copyReport()} />
+        </div>
+      )}
+    </div>
+  );
+}

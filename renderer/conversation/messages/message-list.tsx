@@ -1,0 +1,112 @@
+/** A thread's messages. Only those in sight are drawn, and earlier ones are fetched as the top comes near. */
+import { useVirtualizer } from "@tanstack/react-virtual";
+import { useCallback, useEffect, useLayoutEffect, useMemo, useRef } from "react";
+import type { ChatMessage } from "../../../shared/conversation/index.ts";
+import { Button, IconButton, Spinner } from "../../ui-kit/index.ts";
+import { loadOlderMessages, messageKey, useThreadState } from "../chat/index.ts";
+import { useCopyMenu } from "./copy-menu.tsx";
+import { useFollowing } from "./following.ts";
+import { MessageBubble } from "./message-bubble.tsx";
+import styles from "./message-list.module.css";
+import { useRevealing } from "./revealing.ts";
+import { splitAtSteeringBoundaries } from "./steering-split.ts";
+import { t } from "./texts.ts";
+
+const OVERSCAN_ROWS = 2;
+/** The page before is asked for when a row this near the first is drawn. */
+const PAGE_BACK_ROWS = 6;
+/** Room for the line that tells of earlier messages. */
+const TOP_PADDING = 40;
+const BOTTOM_PADDING = 16;
+const FAR_FROM_END = 120;
+
+export function MessageList({ threadId }: { readonly threadId: string }) {
+  const { messages, outgoing, hasMore, olderStatus } = useThreadState(threadId, (state) => state);
+  const rows = useMemo(() => [...splitAtSteeringBoundaries(messages), ...outgoing], [messages, outgoing]);
+  const scroller = useRef<HTMLElement>(null);
+  const [following, setFollowing] = useFollowing(scroller);
+  const list = useVirtualizer({
+    count: rows.length,
+    getScrollElement: () => scroller.current,
+    getItemKey: useCallback((index: number) => (rows[index] ? messageKey(rows[index]) : index), [rows]),
+    estimateSize: (index) => estimateHeight(rows[index]),
+    initialOffset: (self) => self.getTotalSize(),
+    overscan: OVERSCAN_ROWS,
+    paddingStart: TOP_PADDING,
+    paddingEnd: BOTTOM_PADDING,
+    anchorTo: "end",
+    followOnAppend: true,
+    scrollEndThreshold: following ? FAR_FROM_END : -1,
+    directDomUpdates: true,
+    directDomUpdatesMode: "position",
+  });
+  const shown = list.getVirtualItems();
+  useRevealing(threadId, rows, list);
+  const [offerCopy, copyMenu] = useCopyMenu(rows);
+
+  // The list has less room when the composer grows.
+  useLayoutEffect(() => {
+    if (!following || !scroller.current) return;
+    const observer = new ResizeObserver(() => list.scrollToEnd());
+    observer.observe(scroller.current);
+    return () => observer.disconnect();
+  }, [following, list]);
+
+  const justSent = outgoing.at(-1);
+  useEffect(() => {
+    if (justSent) setFollowing(true);
+  }, [justSent, setFollowing]);
+
+  const wantsOlder = hasMore && olderStatus === "idle" && (shown[0]?.index ?? rows.length) < PAGE_BACK_ROWS;
+  useEffect(() => {
+    if (wantsOlder) void loadOlderMessages(threadId);
+  }, [wantsOlder, threadId]);
+
+  return (
+    <div className={styles.frame}>
+      <section
+        ref={scroller}
+        aria-label={t.messages()}
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls, also by keyboard
+        tabIndex={0}
+        className={styles.scroller}
+        onContextMenu={offerCopy}
+      >
+        <div ref={list.containerRef} className={styles.rows}>
+          {hasMore && <OlderMessages threadId={threadId} failed={olderStatus === "failed"} />}
+          {shown.map(({ key, index }) => (
+            <div key={key} ref={list.measureElement} data-index={index} className={styles.row}>
+              {rows[index] && (
+                <MessageBubble threadId={threadId} message={rows[index]} isLast={index === rows.length - 1} />
+              )}
+            </div>
+          ))}
+        </div>
+      </section>
+      {copyMenu}
+      {!following && !list.isAtEnd(FAR_FROM_END) && (
+        <IconButton icon="arrowDown" label={t.toBottom()} className={styles.toEnd} onClick={() => setFollowing(true)} />
+      )}
+    </div>
+  );
+}
+
+function OlderMessages({ threadId, failed }: { readonly threadId: string; readonly failed: boolean }) {
+  return (
+    <div className={styles.older} style={{ height: TOP_PADDING }} data-density="compact">
+      {failed ? (
+        <Button variant="link" onClick={() => loadOlderMessages(threadId)}>
+          {t.olderFailed()}
+        </Button>
+      ) : (
+        <Spinner label={t.loadingOlder()} />
+      )}
+    </div>
+  );
+}
+
+/** Lines of about 40 characters, and what stands around them. */
+function estimateHeight(message: ChatMessage | undefined): number {
+  const text = Math.ceil((message?.content.length ?? 0) / 40) * 26;
+  return message?.type === "assistant" ? 84 + text : 48 + Math.min(text, 260);
+}

@@ -1,0 +1,53 @@
+/** A follow-up is stored after the reply that it steered, and shown at the place where that reply took it up. */
+import type { ChatMessage, TaskRuns } from "../../../shared/conversation/index.ts";
+
+/** By the reply, so that the pieces of one that has not changed are not drawn again. */
+const cut = new WeakMap<ChatMessage, readonly (ChatMessage | string)[]>();
+
+export function splitAtSteeringBoundaries(messages: readonly ChatMessage[]): readonly ChatMessage[] {
+  if (!messages.some(({ extra }) => extra?.steeringSegments)) return messages;
+  const followUps = new Map(messages.flatMap((one) => (one.extra?.steering ? [[one.id, one] as const] : [])));
+  const placed = messages.flatMap((one) => piecesOf(one).flatMap((piece) => followUpOr(piece, followUps) ?? []));
+  return [...new Set(placed)];
+}
+
+function followUpOr(piece: ChatMessage | string, followUps: ReadonlyMap<string, ChatMessage>): ChatMessage | undefined {
+  return typeof piece === "string" ? followUps.get(piece) : piece;
+}
+
+/** With the follow-ups' ids between them. The last piece keeps the reply's id, and all that it did. */
+function piecesOf(message: ChatMessage): readonly (ChatMessage | string)[] {
+  const { id, type, agentId, content, extra } = message;
+  if (!extra?.steeringSegments) return [message];
+  const known = cut.get(message);
+  if (known) return known;
+
+  const pieces: (ChatMessage | string)[] = [];
+  let [start, timestamp] = [0, message.timestamp];
+  for (const boundary of extra.steeringSegments.boundaries) {
+    const said = content.slice(start, boundary.contentOffset);
+    if (said.trim())
+      pieces.push({ id: `${id}:before-steering:${boundary.inputId}`, type, agentId, content: said, timestamp });
+    pieces.push(boundary.inputId);
+    [start, timestamp] = [boundary.contentOffset, boundary.timestamp];
+  }
+  const taskRuns = extra.taskRuns && withoutFirstText(extra.taskRuns, start);
+  pieces.push({ ...message, content: content.slice(start), timestamp, extra: { ...extra, taskRuns } });
+  cut.set(message, pieces);
+  return pieces;
+}
+
+function withoutFirstText(runs: TaskRuns, length: number): TaskRuns {
+  const chunks = runs.segments.flatMap(({ textChunks = [] }) => textChunks);
+  let left = length;
+  const rests = new Map<object, string>();
+  for (const chunk of chunks.sort((one, other) => one.timestamp - other.timestamp)) {
+    rests.set(chunk, chunk.text.slice(left));
+    left = Math.max(0, left - chunk.text.length);
+  }
+  const segments = runs.segments.map((segment) => {
+    const textChunks = (segment.textChunks ?? []).map((chunk) => ({ ...chunk, text: rests.get(chunk) ?? "" }));
+    return { ...segment, textChunks, text: textChunks.map(({ text }) => text).join("") };
+  });
+  return { ...runs, segments };
+}

@@ -1,0 +1,84 @@
+/** Why a model didn't answer its test, read from the provider's status and words. */
+import type { ModelTestResult } from "../../../../shared/conversation/index.ts";
+import { t } from "./texts.ts";
+
+/** The first that holds gives the reason. */
+const REASONS = [
+  {
+    reason: "subscription",
+    words: /Token Plan 订阅无效或已过期|Sarvik\.81019|no valid token plan subscription|subscription has expired/i,
+  },
+  { reason: "quota-exhausted", words: /额度已用尽|Sarvik\.81022|tokens?\s*used\s*up/i },
+  { reason: "unsupported-plan", words: /不支持Token Plan|Sarvik\.81018|does not support the token plan subscription/i },
+  {
+    reason: "not-enabled",
+    words: /尚未开通该模型|Sarvik\.81004|Invalid request because you do not have access to it/i,
+  },
+  { reason: "rate-limit", words: /rate limit|too many requests|限流/i, status: 429 },
+  { reason: "timeout", words: /timed? ?out|超时/i, status: 504 },
+] as const;
+
+export type FailureReason = (typeof REASONS)[number]["reason"] | "server" | "other";
+
+export function classifyConnectivityFailure(status: number, message: string): FailureReason {
+  const rule = REASONS.find((rule) => rule.words.test(message) || ("status" in rule && rule.status === status));
+  return rule?.reason ?? (status >= 500 ? "server" : "other");
+}
+
+const OF_ACCESS =
+  /unauthorized|forbidden|invalid\s+api\s*key|authentication|authorization|permission|not\s+(subscribe|opened|enabled|activated)|access\s+denied|no\s+access/i;
+const OF_CAPABILITY =
+  /unsupported|not\s+support|not\s+(available\s+for|compatible\s+with)\s+(chat|completion)|invalid\s+(endpoint|path|operation|request|message|schema|content)|wrong\s+(endpoint|api)|(model|task)\s+type|chat\s+completion|completion\s+operation|embedding|vector|rerank|ranking|video|image|generation|edit/i;
+
+/** The model is there, but for something else than chatting. */
+export function isCapabilityMismatch(status: number, message: string): boolean {
+  return [400, 404, 405, 422, 501].includes(status) && !OF_ACCESS.test(message) && OF_CAPABILITY.test(message);
+}
+
+const COUNTED: readonly (readonly [FailureReason, (values: { n: number }) => string])[] = [
+  ["subscription", t.noSubscription],
+  ["unsupported-plan", t.unsupportedPlan],
+  ["not-enabled", t.notEnabled],
+  ["quota-exhausted", t.quotaExhausted],
+  ["rate-limit", t.rateLimit],
+  ["timeout", t.timeout],
+  ["server", t.server],
+  ["other", t.other],
+];
+
+export function summarizeConnectivityFailures(reasons: readonly FailureReason[], serviceType: string): string {
+  if (serviceType === "varn-plan" && reasons.includes("subscription")) return t.subscription();
+  return COUNTED.flatMap(([counted, say]) => {
+    const n = reasons.filter((reason) => reason === counted).length;
+    return n > 0 ? say({ n }) : [];
+  }).join("；");
+}
+
+const ADVICE: Readonly<Record<number, () => string>> = {
+  0: t.checkAddress,
+  401: t.checkKey,
+  403: t.checkKey,
+  404: t.checkName,
+};
+
+function adviceFor({ status, message }: ModelTestResult): string | undefined {
+  if (classifyConnectivityFailure(status, message) !== "other") return undefined;
+  if (isCapabilityMismatch(status, message)) return t.notForChat();
+  return ADVICE[status]?.();
+}
+
+export interface Problem {
+  readonly summary: string;
+  /** The provider's own words. */
+  readonly detail?: string;
+}
+
+/** Nothing when every model has answered. */
+export function describeFailures(results: readonly ModelTestResult[], serviceType: string): Problem | undefined {
+  const failures = results.filter(({ ok }) => !ok);
+  const [first] = failures;
+  if (!first) return undefined;
+  const reasons = failures.map(({ status, message }) => classifyConnectivityFailure(status, message));
+  const advice = results.length === 1 ? adviceFor(first) : undefined;
+  return { summary: advice ?? summarizeConnectivityFailures(reasons, serviceType), detail: first.message };
+}

@@ -1,0 +1,137 @@
+/** What the form holds, and what that asks of the backend. */
+import { endpointFor, PROVIDER_IDS, PROVIDER_NAMES, providerDefaults } from "../../../../ai-core/index.ts";
+import { type ModelConfig, ModelImportSchema, type ModelProtocol } from "../../../../shared/conversation/index.ts";
+import { compact } from "../../../../shared/index.ts";
+import type { MarketModel } from "./model-market.ts";
+import { t } from "./texts.ts";
+
+export const MARKET_PROVIDER = { id: "norvane-maas", label: "Norvane" } as const;
+export const TYPED_MODEL = "*";
+
+/** Those that are reached with a key alone. */
+export const PROVIDERS = PROVIDER_IDS.flatMap((id) => {
+  if (id === "custom") return [];
+  const defaults = providerDefaults(id);
+  const { protocol, baseUrl } = endpointFor(id, defaults);
+  return baseUrl ? { id, label: PROVIDER_NAMES[id], protocol, baseUrl, models: [defaults.model] } : [];
+});
+
+export interface FormValues {
+  readonly activeTab: "provider" | "custom";
+  readonly providerId: string;
+  readonly modelOption: string;
+  readonly customProviderUrlEnabled: boolean;
+  readonly marketModels: readonly MarketModel[];
+  readonly name: string;
+  readonly protocol: ModelProtocol;
+  readonly baseUrl: string;
+  readonly apiKey: string;
+  readonly contextWindow: string;
+  readonly icon: string;
+}
+
+export type FormErrors = Partial<Record<keyof FormValues, string>>;
+
+const BLANK: FormValues = {
+  activeTab: "provider",
+  providerId: "",
+  modelOption: "",
+  customProviderUrlEnabled: false,
+  marketModels: [],
+  name: "",
+  protocol: "openai",
+  baseUrl: "",
+  apiKey: "",
+  contextWindow: "",
+  icon: "",
+};
+
+const tidy = (url: string) => url.trim().replace(/\/+$/, "");
+
+function matchProviderForModel({ providerName, baseUrl, name, protocol }: ModelConfig): Partial<FormValues> {
+  // Under a provider's tab the model would be saved with that provider's protocol.
+  const provider = PROVIDERS.find(
+    (known) => known.protocol === protocol && (known.label === providerName || known.baseUrl === tidy(baseUrl)),
+  );
+  if (!provider) return { activeTab: "custom" };
+  return {
+    providerId: provider.id,
+    modelOption: provider.models.includes(name) ? name : TYPED_MODEL,
+    customProviderUrlEnabled: provider.baseUrl !== tidy(baseUrl),
+  };
+}
+
+export function initialValues(existing: ModelConfig | undefined): FormValues {
+  if (!existing) return BLANK;
+  const { name, protocol, baseUrl, icon, contextWindow = "" } = existing;
+  return {
+    ...BLANK,
+    name,
+    protocol,
+    baseUrl,
+    icon,
+    contextWindow: `${contextWindow}`,
+    ...matchProviderForModel(existing),
+  };
+}
+
+export function providerOf({ activeTab, providerId }: FormValues) {
+  return activeTab === "provider" ? PROVIDERS.find(({ id }) => id === providerId) : undefined;
+}
+
+export function isOfMarket({ activeTab, providerId }: FormValues): boolean {
+  return activeTab === "provider" && providerId === MARKET_PROVIDER.id;
+}
+
+export interface Access {
+  readonly protocol: ModelProtocol;
+  readonly baseUrl: string;
+  readonly providerName: string;
+  readonly serviceType: string;
+  readonly apiKey: string;
+  readonly models: { name: string; icon?: string; labels?: string[]; contextWindow?: number }[];
+}
+
+export function accessOf(values: FormValues): Access {
+  const apiKey = values.apiKey.trim();
+  if (isOfMarket(values)) {
+    const models = values.marketModels.map(({ id, labels }) => ({ name: id, labels: [...labels] }));
+    const baseUrl = values.marketModels[0]?.baseUrl ?? "";
+    return { protocol: "openai", baseUrl, providerName: MARKET_PROVIDER.label, serviceType: "maas", apiKey, models };
+  }
+  const provider = providerOf(values);
+  const name = provider && values.modelOption !== TYPED_MODEL ? values.modelOption : values.name.trim();
+  const contextWindow = values.contextWindow.trim() ? Number(values.contextWindow) : undefined;
+  return {
+    protocol: provider?.protocol ?? values.protocol,
+    baseUrl: tidy(provider && !values.customProviderUrlEnabled ? provider.baseUrl : values.baseUrl),
+    providerName: provider?.label ?? "",
+    serviceType: "custom",
+    apiKey,
+    models: [compact({ name, icon: values.icon, contextWindow })],
+  };
+}
+
+/** The backend sends a stored key only to the host that it was entered for. */
+export function keepsStoredKey(existing: ModelConfig | undefined, baseUrl: string): boolean {
+  if (!existing || existing.keyMissing || !URL.canParse(baseUrl)) return false;
+  return new URL(baseUrl).origin === new URL(existing.baseUrl).origin;
+}
+
+export function errorsOf(values: FormValues, existing: ModelConfig | undefined): FormErrors {
+  const isProviderTab = values.activeTab === "provider";
+  if (isProviderTab && !values.providerId) return { providerId: t.needsProvider() };
+  const { baseUrl, apiKey, models } = accessOf(values);
+  const [model] = models;
+  if (!model) return { marketModels: t.needsModels() };
+  const { shape } = ModelImportSchema;
+  const errors: FormErrors = {};
+  if (!model.name) errors.name = t.needsName();
+  if (!shape.baseUrl.safeParse(baseUrl).success) errors.baseUrl = t.badAddress();
+  if (!shape.apiKey.safeParse(apiKey).success) errors.apiKey = t.badKey();
+  if (!apiKey && (isProviderTab || existing?.keyMissing) && !keepsStoredKey(existing, baseUrl))
+    errors.apiKey = t.needsKey();
+  if (!shape.models.element.shape.contextWindow.safeParse(model.contextWindow).success)
+    errors.contextWindow = t.badContext();
+  return errors;
+}

@@ -1,0 +1,136 @@
+import { useEffect, useRef, useState } from "react";
+import type { ModelConfig } from "../../../../shared/conversation/index.ts";
+import { Dialog, Field, PasswordField, Tabs, TextInput } from "../../../ui-kit/index.ts";
+import { useDistributionPolicy } from "../../backend-access/index.ts";
+import { AlertBar, describeError } from "../../notices/index.ts";
+import { useModels } from "../model-list.ts";
+import type { Problem } from "./connectivity.ts";
+import { accessOf, errorsOf, type FormValues, initialValues, isOfMarket, keepsStoredKey } from "./form-values.ts";
+import { IconChooser } from "./icon-chooser.tsx";
+import styles from "./models.module.css";
+import { addModels, changeModel } from "./saving.ts";
+import { CustomFields, type FieldsProps, ProviderFields } from "./service-fields.tsx";
+import { t } from "./texts.ts";
+
+function KeyField({ values, errors, change, existing }: FieldsProps & { readonly existing: ModelConfig | undefined }) {
+  const keysPersist = useModels((list) => list.keysPersist);
+  const mayBeEmpty = values.activeTab === "custom" && !existing?.keyMissing ? t.keyOptional() : undefined;
+  return (
+    <Field label={t.apiKey()} error={errors.apiKey} hint={keysPersist ? t.keyHint() : t.keysDontPersist()}>
+      <PasswordField
+        autoComplete="off"
+        placeholder={keepsStoredKey(existing, accessOf(values).baseUrl) ? t.keyKept() : mayBeEmpty}
+        value={values.apiKey}
+        onValueChange={(apiKey) => change({ apiKey })}
+      />
+    </Field>
+  );
+}
+
+function OptionalFields({ values, errors, change }: FieldsProps) {
+  return (
+    <div className={styles.pair}>
+      <Field label={t.contextWindow()} error={errors.contextWindow}>
+        <TextInput
+          inputMode="numeric"
+          placeholder={t.contextExample()}
+          value={values.contextWindow}
+          onValueChange={(contextWindow) => change({ contextWindow })}
+        />
+      </Field>
+      <Field label={t.icon()}>
+        <IconChooser icon={values.icon} onChange={(icon) => change({ icon })} />
+      </Field>
+    </div>
+  );
+}
+
+function ProblemBar({ problem }: { readonly problem: Problem }) {
+  const bar = useRef<HTMLDivElement>(null);
+  useEffect(() => void bar.current?.scrollIntoView({ block: "nearest" }), []);
+  return (
+    <div ref={bar}>
+      <AlertBar mode="error">
+        {problem.summary}
+        {problem.detail && <div className={styles.detail}>{problem.detail}</div>}
+      </AlertBar>
+    </div>
+  );
+}
+
+interface ModelFormProps {
+  readonly existing: ModelConfig | undefined;
+  readonly onClose: () => void;
+  /** What was to be added is there already. */
+  readonly onEdit: (existing: ModelConfig) => void;
+}
+
+export function ModelForm({ existing, onClose, onEdit }: ModelFormProps) {
+  const hasMarket = useDistributionPolicy(({ policy }) => policy.features.modelMarket);
+  const [values, setValues] = useState(() => initialValues(existing));
+  const [wasSubmitted, setSubmitted] = useState(false);
+  const [busy, setBusy] = useState(false);
+  const [problem, setProblem] = useState<Problem>();
+  const [agreedHosts] = useState(() => new Set<string>());
+  // Closing the form during a slow test must not store the model afterwards.
+  const running = useRef<AbortController>(undefined);
+  useEffect(() => () => running.current?.abort(), []);
+
+  const errors = errorsOf(values, existing);
+  const change = (changed: Partial<FormValues>) => setValues((before) => ({ ...before, ...changed }));
+  const fields = { values, errors: wasSubmitted ? errors : {}, change };
+
+  async function submit() {
+    setSubmitted(true);
+    if (Object.keys(errors).length > 0) return;
+    running.current = new AbortController();
+    const { signal } = running.current;
+    const access = accessOf(values);
+    setProblem(undefined);
+    setBusy(true);
+    try {
+      const outcome = await (existing ? changeModel(existing, access, signal) : addModels(access, agreedHosts, signal));
+      if (signal.aborted) return;
+      if (outcome.kind === "saved") onClose();
+      if (outcome.kind === "edit") onEdit(outcome.existing);
+      if (outcome.kind === "failed") setProblem(outcome.problem);
+    } catch (error) {
+      setProblem({ summary: describeError(error).message });
+    } finally {
+      setBusy(false);
+    }
+  }
+
+  return (
+    <Dialog
+      title={existing ? t.editTitle() : t.add()}
+      width={520}
+      busy={busy}
+      submitLabel={existing ? t.save() : t.submit()}
+      onSubmit={submit}
+      onClose={onClose}
+    >
+      <Tabs
+        label={t.way()}
+        value={values.activeTab}
+        items={[
+          { value: "provider", label: t.providerTab() },
+          { value: "custom", label: t.customTab() },
+        ]}
+        onChange={(activeTab) => change({ activeTab })}
+        className={styles.tabs}
+      >
+        <div className={styles.fields}>
+          {values.activeTab === "custom" ? (
+            <CustomFields {...fields} />
+          ) : (
+            <ProviderFields {...fields} offersMarket={hasMarket && !existing} />
+          )}
+          <KeyField {...fields} existing={existing} />
+          {!isOfMarket(values) && <OptionalFields {...fields} />}
+          {problem && <ProblemBar problem={problem} />}
+        </div>
+      </Tabs>
+    </Dialog>
+  );
+}

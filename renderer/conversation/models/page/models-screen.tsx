@@ -1,0 +1,65 @@
+import { useState } from "react";
+import { useLocation } from "react-router";
+import type { ModelConfig } from "../../../../shared/conversation/index.ts";
+import { Button, type Column, EmptyState, Table } from "../../../ui-kit/index.ts";
+import { ListScreen } from "../../frame/list-screen.tsx";
+import { PageLoadingFallback } from "../../frame/plain-screen.tsx";
+import { FIRST_MODEL_QUERY, navigateTo, PATHS } from "../../navigation.ts";
+import { AlertBar } from "../../notices/index.ts";
+import { loadModels, useModels } from "../model-list.ts";
+import { findDuplicateModelNames } from "./duplicate-names.ts";
+import { ModelLabelsCell, ModelNameCell, ModelProviderCell, ModelRowActions } from "./model-cells.tsx";
+import { ModelForm } from "./model-form.tsx";
+import { t } from "./texts.ts";
+
+function ModelTable({ onEdit }: { readonly onEdit: (model: ModelConfig) => void }) {
+  const { models, status } = useModels();
+  if (status === "loading") return <PageLoadingFallback />;
+  if (status === "failed") {
+    return (
+      <EmptyState icon="error" title={t.loadFailed()} action={<Button onClick={loadModels}>{t.retry()}</Button>} />
+    );
+  }
+  const duplicates = findDuplicateModelNames(models);
+  const columns: Column<ModelConfig>[] = [
+    {
+      id: "name",
+      header: t.model(),
+      cell: (model) => <ModelNameCell model={model} duplicateName={duplicates.has(model.name)} />,
+    },
+    { id: "provider", header: t.provider(), width: 164, cell: (model) => <ModelProviderCell model={model} /> },
+    { id: "labels", header: t.labels(), width: 116, cell: (model) => <ModelLabelsCell model={model} /> },
+    {
+      id: "actions",
+      header: t.actions(),
+      width: 172,
+      align: "end",
+      cell: (model) => <ModelRowActions model={model} onEdit={() => onEdit(model)} />,
+    },
+  ];
+  const empty = <EmptyState icon="model" title={t.none()} description={t.noneText()} />;
+  return <Table label={t.title()} columns={columns} rows={models} rowKey={({ id }) => id} empty={empty} />;
+}
+
+export function ModelsScreen() {
+  const keysPersist = useModels((list) => list.keysPersist);
+  const isFirstStep = useLocation().search === FIRST_MODEL_QUERY;
+  const [form, setForm] = useState<{ readonly existing?: ModelConfig } | undefined>(isFirstStep ? {} : undefined);
+  function close() {
+    setForm(undefined);
+    if (isFirstStep && useModels.getState().models.length > 0) navigateTo(PATHS.home, { replace: true });
+  }
+  const edit = (existing: ModelConfig) => setForm({ existing });
+  const add = (
+    <Button variant="primary" icon="add" onClick={() => setForm({})}>
+      {t.add()}
+    </Button>
+  );
+  return (
+    <ListScreen title={t.title()} description={t.description()} actions={add}>
+      {!keysPersist && <AlertBar mode="warning">{t.keysDontPersist()}</AlertBar>}
+      <ModelTable onEdit={edit} />
+      {form && <ModelForm key={form.existing?.id} existing={form.existing} onClose={close} onEdit={edit} />}
+    </ListScreen>
+  );
+}

@@ -1,0 +1,144 @@
+/** The part of the form that says which model is meant, and where it is. */
+import { PROVIDER_NAMES } from "../../../../ai-core/index.ts";
+import { MODEL_PROTOCOLS } from "../../../../shared/conversation/index.ts";
+import { Button, Checkbox, Field, Select, Spinner, TextInput } from "../../../ui-kit/index.ts";
+import { AlertBar } from "../../notices/index.ts";
+import {
+  type FormErrors,
+  type FormValues,
+  isOfMarket,
+  MARKET_PROVIDER,
+  PROVIDERS,
+  providerOf,
+  TYPED_MODEL,
+} from "./form-values.ts";
+import { useModelMarketOptions } from "./model-market.ts";
+import styles from "./models.module.css";
+import { t } from "./texts.ts";
+
+export interface FieldsProps {
+  readonly values: FormValues;
+  readonly errors: FormErrors;
+  readonly change: (change: Partial<FormValues>) => void;
+}
+
+const VERBATIM = { autoComplete: "off", spellCheck: false } as const;
+
+function NameField({ values, errors, change }: FieldsProps) {
+  return (
+    <Field label={t.modelName()} error={errors.name}>
+      <TextInput
+        {...VERBATIM}
+        maxLength={200}
+        placeholder={t.modelNameHint()}
+        value={values.name}
+        onValueChange={(name) => change({ name })}
+      />
+    </Field>
+  );
+}
+
+function AddressField({ values, errors, change }: FieldsProps) {
+  return (
+    <Field label={t.address()} error={errors.baseUrl}>
+      <TextInput
+        {...VERBATIM}
+        placeholder={`https://api.example.com${{ openai: "/v1", anthropic: "", gemini: "/v1beta" }[values.protocol]}`}
+        value={values.baseUrl}
+        onValueChange={(baseUrl) => change({ baseUrl })}
+      />
+    </Field>
+  );
+}
+
+function MarketField({ values: { marketModels }, errors, change }: FieldsProps) {
+  const { options, error, retry } = useModelMarketOptions();
+  if (error) {
+    return (
+      <AlertBar mode="error" action={<Button onClick={retry}>{t.retry()}</Button>}>
+        {error}
+      </AlertBar>
+    );
+  }
+  return (
+    <Field label={t.model()} error={errors.marketModels}>
+      <div className={styles.market}>
+        {!options && <Spinner />}
+        {options?.map((model) => {
+          const others = marketModels.filter(({ id }) => id !== model.id);
+          return (
+            <Checkbox
+              key={model.id}
+              label={model.name}
+              checked={others.length < marketModels.length}
+              // What is added together shares one address.
+              disabled={others.some(({ baseUrl }) => baseUrl !== model.baseUrl)}
+              onChange={(checked) => change({ marketModels: checked ? [...others, model] : others })}
+            />
+          );
+        })}
+      </div>
+    </Field>
+  );
+}
+
+export function ProviderFields({ offersMarket, ...props }: FieldsProps & { readonly offersMarket: boolean }) {
+  const { values, errors, change } = props;
+  const provider = providerOf(values);
+  const offered = [...(offersMarket ? [MARKET_PROVIDER] : []), ...PROVIDERS];
+  function choose(providerId: string) {
+    if (providerId === values.providerId) return;
+    const { models = [], baseUrl = "", protocol = "openai" } = PROVIDERS.find(({ id }) => id === providerId) ?? {};
+    change({ providerId, modelOption: models[0] ?? TYPED_MODEL, baseUrl, protocol, customProviderUrlEnabled: false });
+  }
+  return (
+    <>
+      <Field label={t.provider()} error={errors.providerId}>
+        <Select
+          placeholder={t.chooseProvider()}
+          value={values.providerId}
+          options={offered.map(({ id, label }) => ({ value: id, label }))}
+          onChange={choose}
+        />
+      </Field>
+      {isOfMarket(values) && <MarketField {...props} />}
+      {provider && (
+        <>
+          <Field label={t.model()}>
+            <Select
+              value={values.modelOption}
+              options={[
+                ...provider.models.map((model) => ({ value: model, label: model })),
+                { value: TYPED_MODEL, label: t.typedModel() },
+              ]}
+              onChange={(modelOption) => change({ modelOption })}
+            />
+          </Field>
+          {values.modelOption === TYPED_MODEL && <NameField {...props} />}
+          <Checkbox
+            label={t.ownAddress()}
+            checked={values.customProviderUrlEnabled}
+            onChange={(customProviderUrlEnabled) => change({ customProviderUrlEnabled })}
+          />
+          {values.customProviderUrlEnabled && <AddressField {...props} />}
+        </>
+      )}
+    </>
+  );
+}
+
+export function CustomFields(props: FieldsProps) {
+  return (
+    <>
+      <Field label={t.protocol()}>
+        <Select
+          value={props.values.protocol}
+          options={MODEL_PROTOCOLS.map((value) => ({ value, label: t.compatible({ name: PROVIDER_NAMES[value] }) }))}
+          onChange={(protocol) => props.change({ protocol })}
+        />
+      </Field>
+      <AddressField {...props} />
+      <NameField {...props} />
+    </>
+  );
+}

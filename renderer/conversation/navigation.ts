@@ -1,0 +1,46 @@
+/** Where the page is, and how code outside React moves it. */
+import { type DataRouter, matchPath } from "react-router";
+import { create } from "zustand";
+
+export const PATHS = {
+  home: "/",
+  thread: "/thread/:threadId",
+  slides: "/slides",
+  models: "/models",
+  archive: "/archive",
+  trash: "/trash",
+  login: "/login",
+  loginCallback: "/login/callback",
+} as const;
+
+/** On the models page: the form is open at once, and a model that is added leads home. */
+export const FIRST_MODEL_QUERY = "?first";
+
+export const usePath = create<string>(() => PATHS.home);
+let router: DataRouter | undefined;
+
+export function followRouter(next: DataRouter): void {
+  router = next;
+  usePath.setState(next.state.location.pathname);
+  next.subscribe(({ location }) => usePath.setState(location.pathname));
+}
+
+export function navigateTo(path: string, options?: { readonly replace?: boolean }): void {
+  void router?.navigate(path, options);
+}
+
+export function threadPath(threadId: string): string {
+  return `/thread/${encodeURIComponent(threadId)}`;
+}
+
+function threadIdIn(path: string): string | undefined {
+  return matchPath(PATHS.thread, path)?.params.threadId;
+}
+
+export function openThreadId(): string | undefined {
+  return threadIdIn(usePath.getState());
+}
+
+export function useOpenThreadId(): string | undefined {
+  return usePath(threadIdIn);
+}

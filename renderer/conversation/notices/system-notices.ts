@@ -1,0 +1,61 @@
+/** Notices outside the page: through the desktop, or else through the browser. */
+import { ended } from "../../../shared/index.ts";
+import { invokeDesktopChannel, isDesktopApp } from "../desktop/index.ts";
+import { recordSocketDiagnostic } from "../diagnostics/index.ts";
+import { navigateTo, openThreadId, threadPath } from "../navigation.ts";
+
+export interface Notice {
+  readonly title: string;
+  readonly body: string;
+  readonly type?: "info" | "success" | "error";
+  /** The thread that a click opens. */
+  readonly threadId?: string;
+}
+
+/** Unless it is forced, the desktop keeps it back while its window has focus. */
+export function requestDesktopNotice({ type = "info", ...notice }: Notice, force = false): boolean {
+  if (!isDesktopApp()) return false;
+  const request = { ...notice, type, ...(force && { force }) };
+  void ended(invokeDesktopChannel("notification.show", request));
+  return true;
+}
+
+export function browserPermission(): NotificationPermission | "unsupported" {
+  return "Notification" in window ? Notification.permission : "unsupported";
+}
+
+export function showBrowserNotice({ title, body, threadId }: Notice): Notification | undefined {
+  if (browserPermission() !== "granted") return undefined;
+  const shown = new Notification(title, { body });
+  shown.addEventListener("click", () => {
+    window.focus();
+    if (threadId) navigateTo(threadPath(threadId));
+  });
+  return shown;
+}
+
+/** Says nothing about the thread that the person is looking at. */
+export function notifyUser(notice: Notice): void {
+  const { threadId } = notice;
+  function record(action: string) {
+    const { visibilityState: visibility, hidden } = document;
+    const reason = JSON.stringify({
+      visibility,
+      hidden,
+      focused: document.hasFocus(),
+      permission: browserPermission(),
+    });
+    recordSocketDiagnostic({ event: "done", threadId, action, reason });
+  }
+  if (threadId && !document.hidden && threadId === openThreadId()) {
+    record("notification_suppressed_foreground");
+  } else if (requestDesktopNotice(notice, true)) {
+    record("notification_requested_desktop");
+  } else {
+    record("notification_requested_browser");
+    const shown = showBrowserNotice(notice);
+    if (!shown) record("notification_unavailable_browser");
+    shown?.addEventListener("show", () => record("notification_shown_browser"));
+    shown?.addEventListener("error", () => record("notification_failed_browser"));
+  }
+}

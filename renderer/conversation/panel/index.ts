@@ -1,0 +1,15 @@
+/** The panel beside a thread. It knows tabs and modes; what they show comes from `slides/`, `files/` and `browser/`. */
+export { HeaderButton, PanelLayout } from "./panel-layout.tsx";
+export {
+  changePanel,
+  closePreviewTab,
+  getPanel,
+  type Opening,
+  openPreviewTab,
+  setRightPanelMode,
+  usePanel,
+} from "./panel-state.ts";
+export type { PanelTab } from "./panel-tab.ts";
+export { type PreviewTab, previewTab } from "./preview-tabs.ts";
+export { TabbedPanel } from "./tabbed-panel.tsx";
+export { ViewSlot } from "./view-slot.tsx";

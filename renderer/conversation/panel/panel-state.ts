@@ -1,0 +1,69 @@
+/** What stands beside each thread. It is kept, so that a thread comes back as it was left. */
+import { z } from "zod";
+import { storedState } from "../stored-state.ts";
+import { type PreviewTab, previewTabsSchema } from "./preview-tabs.ts";
+
+const OPEN_MODES = ["fileBrowser", "pptEditor", "browser"] as const;
+
+const panelSchema = z.object({
+  /** In "status" the panel is closed. Each other mode has tabs of its own. */
+  rightPanelMode: z.enum(["status", ...OPEN_MODES]).catch("status"),
+  lastMode: z.enum(OPEN_MODES).catch("fileBrowser"),
+  /** In a narrow window the panel covers the conversation, which only the person may bring about. */
+  userInitiated: z.boolean().catch(false),
+  previewTabs: previewTabsSchema,
+  activePreviewTabId: z.string().optional().catch(undefined),
+  /** The narrow pane between the conversation and the panel. */
+  fixedRightPanel: z.enum(["none", "tasks", "files"]).catch("none"),
+  taskPanelOrigin: z.enum(["user", "auto"]).catch("auto"),
+  fileListScope: z.enum(["artifacts", "workspace"]).catch("artifacts"),
+  /** The last delivery that was opened by itself. */
+  autoOpenConsumedKey: z.string().optional().catch(undefined),
+});
+
+export type PanelState = Readonly<z.infer<typeof panelSchema>>;
+export type PanelMode = PanelState["rightPanelMode"];
+
+export interface Opening {
+  readonly userInitiated?: boolean;
+}
+
+const UNTOUCHED: PanelState = panelSchema.parse({});
+
+const usePanels = storedState<Record<string, PanelState>>(
+  "quorvel:right-panels",
+  z.record(z.string(), panelSchema.catch(UNTOUCHED)),
+  {},
+);
+
+export function getPanel(threadId: string): PanelState {
+  return usePanels.getState()[threadId] ?? UNTOUCHED;
+}
+
+export function usePanel<Part>(threadId: string, select: (panel: PanelState) => Part): Part {
+  return usePanels((panels) => select(panels[threadId] ?? UNTOUCHED));
+}
+
+export function changePanel(threadId: string, change: Partial<PanelState>): void {
+  usePanels.setState({ [threadId]: { ...getPanel(threadId), ...change } });
+}
+
+export function setRightPanelMode(threadId: string, rightPanelMode: PanelMode, opening: Opening = {}): void {
+  const before = getPanel(threadId);
+  const isKeptOpen = before.rightPanelMode !== "status" && before.userInitiated;
+  const lastMode = rightPanelMode === "status" ? before.lastMode : rightPanelMode;
+  changePanel(threadId, { rightPanelMode, lastMode, userInitiated: opening.userInitiated || isKeptOpen });
+}
+
+/** A tab that is there already keeps its place. */
+export function openPreviewTab(threadId: string, tab: PreviewTab, opening?: Opening): void {
+  const { previewTabs } = getPanel(threadId);
+  const isOpen = previewTabs.some(({ id }) => id === tab.id);
+  changePanel(threadId, { previewTabs: isOpen ? previewTabs : [...previewTabs, tab], activePreviewTabId: tab.id });
+  setRightPanelMode(threadId, "fileBrowser", opening);
+}
+
+export function closePreviewTab(threadId: string, tabId: string): void {
+  const previewTabs = getPanel(threadId).previewTabs.filter(({ id }) => id !== tabId);
+  changePanel(threadId, { previewTabs });
+}

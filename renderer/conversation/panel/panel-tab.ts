@@ -1,0 +1,26 @@
+import type { ReactNode } from "react";
+
+/** One tab of the panel's strip: a presentation, a file or a web page. */
+export interface PanelTab {
+  readonly id: string;
+  readonly title: string;
+  /** Its whole path or address. */
+  readonly hint?: string | undefined;
+  readonly icon: ReactNode;
+  readonly dirty?: boolean | undefined;
+  readonly activate: () => void;
+  /** It may ask first, and the tab may stay. */
+  readonly close: () => unknown;
+  readonly content: () => ReactNode;
+}
+
+/** The tab that takes the place of one that has gone: the next one that is left, or else the nearest before it. */
+export function pickTabAfterClose<Tab extends { readonly id: string }>(
+  before: readonly Tab[],
+  closedId: string | undefined,
+  left: readonly Tab[],
+): Tab | undefined {
+  const place = before.findIndex(({ id }) => id === closedId);
+  const nearest = [...before.slice(place + 1), ...before.slice(0, Math.max(place, 0)).reverse()];
+  return nearest.flatMap(({ id }) => left.find((tab) => tab.id === id) ?? [])[0] ?? left.at(-1);
+}

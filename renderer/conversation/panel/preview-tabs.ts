@@ -1,0 +1,38 @@
+/** What a tab of the file preview shows. Its id follows from that, so nothing is open twice. */
+import { z } from "zod";
+import { fileNameOf, normalizePath } from "../../../shared/index.ts";
+import { parseInferenceReference } from "../../../shared/reports/index.ts";
+
+const localTab = z
+  .object({ type: z.literal("local"), path: z.string().trim().min(1), title: z.string().optional() })
+  .transform((tab) => ({
+    ...tab,
+    id: `local:${normalizePath(tab.path)}`,
+    title: tab.title || parseInferenceReference(tab.path)?.tabTitle || fileNameOf(tab.path),
+  }));
+
+const attachmentTab = z
+  .object({
+    type: z.literal("attachment"),
+    messageId: z.string().min(1),
+    blockIndex: z.int().min(0),
+    attachmentKind: z.enum(["image", "file"]),
+    title: z.string().optional(),
+  })
+  .transform((tab) => ({ ...tab, id: `attachment:${tab.messageId}:${tab.blockIndex}`, title: tab.title || "附件" }));
+
+const anyTab = z.union([localTab, attachmentTab]);
+
+export type PreviewTab = Readonly<z.output<typeof anyTab>>;
+
+export function previewTab(shown: z.input<typeof anyTab>): PreviewTab {
+  return anyTab.parse(shown);
+}
+
+/** What is no tab is dropped, and so is the second of two with one id. */
+export function normalizePreviewTabs(stored: unknown): readonly PreviewTab[] {
+  const tabs = Array.isArray(stored) ? stored.flatMap((item) => anyTab.safeParse(item).data ?? []) : [];
+  return tabs.filter((tab, index) => tabs.findIndex(({ id }) => id === tab.id) === index);
+}
+
+export const previewTabsSchema = z.unknown().optional().transform(normalizePreviewTabs);

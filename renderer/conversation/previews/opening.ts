@@ -1,0 +1,32 @@
+import type { Attachment } from "../../../shared/conversation/index.ts";
+import { resolveInProject } from "../../../shared/index.ts";
+import { toast } from "../../ui-kit/index.ts";
+import { navigateTo, openThreadId, threadPath } from "../navigation.ts";
+import { type Opening, openPreviewTab, previewTab } from "../panel/index.ts";
+import { showDeckTab, surfaceControl } from "../slides/index.ts";
+import { findThread } from "../threads/index.ts";
+import { t } from "./texts.ts";
+
+/** A presentation goes to the editor where there is one. A relative path starts in the thread's project. */
+export function openThreadFile(threadId: string, path: string, opening?: Opening): void {
+  if (!path.trim()) return;
+  const resolved = resolveInProject(path, findThread(threadId)?.projectPath);
+  const isDeck = /\.pptx$/i.test(path.trim());
+  if (isDeck && !resolved) toast(t.deckNotReady(), { tone: "error", title: t.cannotOpenDeck(), duration: 8000 });
+  else if (isDeck && resolved && surfaceControl()) showDeckTab(threadId, resolved, opening);
+  else openPreviewTab(threadId, previewTab({ type: "local", path: resolved ?? path }), opening);
+}
+
+interface AttachmentPlace {
+  readonly threadId: string;
+  readonly messageId: string;
+  /** In the message's `contentBlocks`. */
+  readonly blockIndex: number;
+  readonly title: string;
+  readonly attachmentKind: Attachment["type"];
+}
+
+export function openAttachmentPreview({ threadId, ...place }: AttachmentPlace): void {
+  openPreviewTab(threadId, previewTab({ type: "attachment", ...place }), { userInitiated: true });
+  if (openThreadId() !== threadId) navigateTo(threadPath(threadId));
+}

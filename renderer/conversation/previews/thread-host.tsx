@@ -1,0 +1,58 @@
+import { useMemo, useSyncExternalStore } from "react";
+import { FilePreview, type PreviewHost, PreviewHostProvider } from "../../previews/index.ts";
+import { apiFetch, callBackend } from "../backend-access/index.ts";
+import { openLinkInBrowserTab } from "../browser/index.ts";
+import { isRunning, sendThreadMessage, type ThreadState, useThreadState } from "../chat/index.ts";
+import { isDesktopApp, writeClipboardText } from "../desktop/index.ts";
+import { useThread } from "../threads/index.ts";
+import { openThreadFile } from "./opening.ts";
+
+function hostFor(threadId: string): PreviewHost {
+  return {
+    call: callBackend,
+    fetch: apiFetch,
+    copyText: writeClipboardText,
+    sendMessage: (message) => sendThreadMessage(threadId, message),
+    openFile: (path) => openThreadFile(threadId, path, { userInitiated: true }),
+    openLink(url, title) {
+      if (!URL.canParse(url)) return;
+      if (isDesktopApp()) openLinkInBrowserTab(threadId, url, title);
+      else window.open(url, "_blank", "noopener,noreferrer");
+    },
+  };
+}
+
+/** Any tool may have written a file. */
+function agentWork(state: ThreadState): string {
+  const reply = state.messages.findLast(({ toolEvents }) => toolEvents?.length);
+  return [reply?.id, reply?.toolEvents?.filter(({ type }) => type === "tool_result").length, isRunning(state)].join();
+}
+
+let returns = 0;
+
+/** So may the person, in another program. */
+function onReturn(notify: () => void): () => void {
+  const count = () => {
+    returns += 1;
+    notify();
+  };
+  addEventListener("focus", count);
+  return () => removeEventListener("focus", count);
+}
+
+interface ThreadFilePreviewProps {
+  readonly threadId: string;
+  readonly path: string;
+  readonly name: string;
+}
+
+export function ThreadFilePreview({ threadId, path, name }: ThreadFilePreviewProps) {
+  const projectPath = useThread(threadId)?.projectPath;
+  const host = useMemo(() => hostFor(threadId), [threadId]);
+  const changes = [useThreadState(threadId, agentWork), useSyncExternalStore(onReturn, () => returns)].join();
+  return (
+    <PreviewHostProvider value={host}>
+      <FilePreview key={`${projectPath}\n${path}`} file={{ path, projectPath, name }} changes={changes} />
+    </PreviewHostProvider>
+  );
+}

@@ -1,0 +1,67 @@
+/** Where a new conversation begins. Its thread is made by the first send. */
+import { useRef } from "react";
+import { DEFAULT_AGENT_ID } from "../../../shared/conversation/index.ts";
+import { Button, Icon } from "../../ui-kit/index.ts";
+import { followThread, type OutgoingMessage, sendThreadMessage } from "../chat/index.ts";
+import { Composer } from "../composer/index.ts";
+import { AgentAvatar } from "../messages/index.ts";
+import { useModels } from "../models/index.ts";
+import { FIRST_MODEL_QUERY, navigateTo, PATHS, threadPath, usePath } from "../navigation.ts";
+import { reportErrorToast } from "../notices/index.ts";
+import { CoWriteButton, surfaceControl } from "../slides/index.ts";
+import { createThread } from "../threads/index.ts";
+import { useGreeting } from "./greeting.ts";
+import styles from "./screens.module.css";
+import { t } from "./texts.ts";
+
+export function HomeScreen() {
+  const { models, status } = useModels();
+  const greeting = useGreeting();
+  // A second send, after a failed one or hard upon the first, goes into the same thread.
+  const made = useRef<ReturnType<typeof createThread>>(undefined);
+
+  async function begin(message: OutgoingMessage): Promise<boolean> {
+    made.current ??= createThread({});
+    const thread = await made.current.catch((error) => {
+      made.current = undefined;
+      reportErrorToast(error, { fallbackTitle: t.createFailed() });
+    });
+    if (!thread) return false;
+    followThread(thread.id);
+    const sent = await sendThreadMessage(thread.id, message);
+    if (sent && usePath.getState() === PATHS.home) navigateTo(threadPath(thread.id));
+    return sent;
+  }
+
+  return (
+    <div className={styles.home} data-attachment-host="">
+      <div className={styles.welcome}>
+        <div className={styles.speaker}>
+          <AgentAvatar agentId={DEFAULT_AGENT_ID} size={64} />
+          {greeting && <p className={styles.greeting}>{greeting}</p>}
+        </div>
+        <h1>{t.homeTitle()}</h1>
+        <p className={styles.hint}>{t.homeHint()}</p>
+      </div>
+      <div className={styles.start}>
+        {status === "ready" && models.length === 0 ? <NoModel /> : status !== "loading" && <Composer onSend={begin} />}
+      </div>
+      {models.length > 0 && surfaceControl() && <CoWriteButton />}
+    </div>
+  );
+}
+
+function NoModel() {
+  return (
+    <div className={styles.card}>
+      <Icon name="model" size={24} />
+      <div>
+        <strong>{t.noModel()}</strong>
+        <p className={styles.hint}>{t.noModelHint()}</p>
+      </div>
+      <Button variant="primary" onClick={() => navigateTo(PATHS.models + FIRST_MODEL_QUERY)}>
+        {t.addModel()}
+      </Button>
+    </div>
+  );
+}

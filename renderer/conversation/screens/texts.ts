@@ -1,0 +1,27 @@
+import { defineMessages } from "../../ui-kit/index.ts";
+
+export const t = defineMessages({
+  morning: ["早安，新的一天，我来陪你开启", "Good morning. Let's start the day together"],
+  afternoon: ["下午好，调整好状态，我们继续推进", "Good afternoon. Let's keep things moving"],
+  evening: ["晚上好，今天的成果，我陪你一起整理", "Good evening. Let's wrap up today's work"],
+  homeTitle: ["今天想完成什么？", "What would you like to get done?"],
+  homeHint: ["写文档、做演示、理数据，把要做的事交给我。", "Documents, presentations, figures: tell me what you need."],
+  noModel: ["先添加一个模型", "Add a model first"],
+  noModelHint: [
+    "填入模型服务的接口地址和 API Key，就可以开始对话。",
+    "Enter the address and API key of a model service, and you can begin.",
+  ],
+  addModel: ["添加模型", "Add a model"],
+  createFailed: ["未能新建会话", "The thread was not created"],
+
+  threadMenu: ["会话操作", "Thread actions"],
+  archived: ["已归档", "Archived"],
+  emptyThread: ["还没有消息", "No messages yet"],
+  emptyThreadHint: ["在下方写下要做的事，开始这个会话。", "Write below what you need, to begin this thread."],
+  loadFailed: ["消息加载失败", "The messages failed to load"],
+  retry: ["重试", "Try again"],
+  missing: ["会话不存在或已被删除", "This thread does not exist, or was deleted"],
+  newThread: ["新建会话", "New thread"],
+  inTrash: ["这个会话在回收站中，恢复后才能继续对话。", "This thread is in the trash. Restore it to go on."],
+  restore: ["恢复会话", "Restore the thread"],
+});

@@ -1,0 +1,65 @@
+import { type ReactNode, useMemo } from "react";
+import { matchPath } from "react-router";
+import { type AgentConfig, routePath } from "../../../shared/conversation/index.ts";
+import { type RichContentHost, RichContentProvider } from "../../rich-content/index.ts";
+import { useAgents } from "../agents/index.ts";
+import { openLinkInBrowserTab } from "../browser/index.ts";
+import { getThreadState, onThreadStatesShown } from "../chat/index.ts";
+import { isDesktopApp, writeClipboardText } from "../desktop/index.ts";
+import { navigateTo, PATHS } from "../navigation.ts";
+import { openThreadFile } from "../previews/index.ts";
+import { sendBesideDeck } from "../slides/index.ts";
+import { useThread } from "../threads/index.ts";
+
+const LINKED_ROUTES = [PATHS.home, PATHS.thread, PATHS.models, PATHS.archive, PATHS.trash];
+
+function resolveInAppRoute(target: string): string | undefined {
+  const path = target.split(/[?#]/)[0] ?? "";
+  return /^\/(?![\\/])/.test(path) && LINKED_ROUTES.some((route) => matchPath(route, path)) ? target : undefined;
+}
+
+/** A handle that several agents share is shown as it was written. */
+function mentionsOf(agents: readonly AgentConfig[]): Map<string, string> {
+  const mentions = new Map<string, string>();
+  for (const { mentionPatterns, displayName } of agents) {
+    for (const handle of new Set(mentionPatterns.map((pattern) => pattern.toLowerCase()))) {
+      mentions.set(handle, mentions.has(handle) ? handle : `@${displayName}`);
+    }
+  }
+  return mentions;
+}
+
+function sentUnder(threadId: string, key: string): string | undefined {
+  const state = getThreadState(threadId);
+  const sent =
+    state?.queue.queue.find(({ idempotencyKey }) => idempotencyKey === key) ??
+    state?.messages.findLast(({ extra }) => extra?.idempotencyKey === key);
+  return sent?.content;
+}
+
+function hostFor(threadId: string, projectPath: string | undefined, agents: readonly AgentConfig[]): RichContentHost {
+  return {
+    vocabulary: { mentions: mentionsOf(agents) },
+    basePath: projectPath,
+    copyText: writeClipboardText,
+    resolveInAppRoute,
+    navigate: navigateTo,
+    onOpenExternalLink: isDesktopApp() ? (url, title) => openLinkInBrowserTab(threadId, url, title) : undefined,
+    fileUrl: (path) => routePath("streamFile", { query: { path, projectPath } }),
+    openFile: (path) => openThreadFile(threadId, path, { userInitiated: true }),
+    replies: {
+      send: ({ key, text, agentContent }) =>
+        sendBesideDeck(threadId, { content: text, agentContent, idempotencyKey: key }),
+      sent: (key) => sentUnder(threadId, key),
+      subscribe: onThreadStatesShown,
+    },
+  };
+}
+
+/** Lets the links, files, choices and forms in a thread's messages act. */
+export function ThreadRichContent({ threadId, children }: { readonly threadId: string; readonly children: ReactNode }) {
+  const agents = useAgents();
+  const projectPath = useThread(threadId)?.projectPath;
+  const host = useMemo(() => hostFor(threadId, projectPath, agents), [threadId, projectPath, agents]);
+  return <RichContentProvider value={host}>{children}</RichContentProvider>;
+}

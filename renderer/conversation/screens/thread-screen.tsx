@@ -1,0 +1,95 @@
+import { useLayoutEffect } from "react";
+import type { Thread } from "../../../shared/conversation/index.ts";
+import { Button, EmptyState, Icon, Spinner } from "../../ui-kit/index.ts";
+import { catchUp, followThread, isRunning, stopTurn, useThreadState } from "../chat/index.ts";
+import { Composer, contextUsageOf } from "../composer/index.ts";
+import { InteractionCards } from "../interactions/index.ts";
+import { MessageList } from "../messages/index.ts";
+import { navigateTo, PATHS } from "../navigation.ts";
+import { sendBesideDeck } from "../slides/index.ts";
+import { restoreThread, useThread } from "../threads/index.ts";
+import styles from "./screens.module.css";
+import { t } from "./texts.ts";
+import { ThreadHeader } from "./thread-header.tsx";
+import { ThreadRichContent } from "./thread-rich-content.tsx";
+import { ThreadWorkspace } from "./thread-workspace.tsx";
+
+interface OfThread {
+  readonly threadId: string;
+}
+
+export function ThreadScreen({ threadId }: OfThread) {
+  useLayoutEffect(() => followThread(threadId), [threadId]);
+  const thread = useThread(threadId);
+  const isMissing = useThreadState(threadId, ({ historyStatus }) => historyStatus === "missing");
+  if (isMissing) {
+    const action = <Button onClick={() => navigateTo(PATHS.home)}>{t.newThread()}</Button>;
+    return <EmptyState icon="chat" title={t.missing()} action={action} className={styles.instead} />;
+  }
+  return (
+    <ThreadRichContent threadId={threadId}>
+      <div className={styles.thread}>
+        <ThreadWorkspace threadId={threadId}>
+          {(tools) => (
+            <div className={styles.conversation} data-attachment-host="">
+              <ThreadHeader thread={thread} tools={tools} />
+              <History threadId={threadId} />
+              <div className={styles.bottom} data-input-region="">
+                <InteractionCards threadId={threadId} />
+                {thread?.deletedAt === undefined ? <ThreadComposer threadId={threadId} /> : <InTrash thread={thread} />}
+              </div>
+            </div>
+          )}
+        </ThreadWorkspace>
+      </div>
+    </ThreadRichContent>
+  );
+}
+
+function History({ threadId }: OfThread) {
+  const status = useThreadState(threadId, ({ historyStatus }) => historyStatus);
+  const isEmpty = useThreadState(threadId, ({ messages, outgoing }) => messages.length + outgoing.length === 0);
+  if (status === "loading") {
+    return (
+      <div className={styles.loading}>
+        <Spinner size={20} />
+      </div>
+    );
+  }
+  if (status === "failed") {
+    const action = <Button onClick={() => catchUp(threadId)}>{t.retry()}</Button>;
+    return <EmptyState icon="warning" title={t.loadFailed()} action={action} className={styles.instead} />;
+  }
+  if (!isEmpty) return <MessageList threadId={threadId} />;
+  return (
+    <EmptyState icon="chat" title={t.emptyThread()} description={t.emptyThreadHint()} className={styles.instead} />
+  );
+}
+
+function ThreadComposer({ threadId }: OfThread) {
+  const queue = useThreadState(threadId, (state) => state.queue);
+  const running = useThreadState(threadId, isRunning);
+  const usage = useThreadState(threadId, ({ messages }) => contextUsageOf(messages));
+  return (
+    <Composer
+      threadId={threadId}
+      running={running}
+      queue={queue}
+      usage={usage}
+      onSend={(message) => sendBesideDeck(threadId, message)}
+      onStop={() => stopTurn(threadId)}
+    />
+  );
+}
+
+function InTrash({ thread }: { readonly thread: Thread }) {
+  return (
+    <div className={styles.card}>
+      <Icon name="delete" size={20} />
+      <div>{t.inTrash()}</div>
+      <Button variant="primary" onClick={() => restoreThread(thread.id)}>
+        {t.restore()}
+      </Button>
+    </div>
+  );
+}

@@ -1,0 +1,50 @@
+/** A thread with all that stands beside it. */
+
+import { type ReactNode, useLayoutEffect } from "react";
+import { useBrowserTabs } from "../browser/index.ts";
+import { FilePane, FilesButton, useAutoOpenDeliveredFile } from "../files/index.ts";
+import { PanelLayout, usePanel } from "../panel/index.ts";
+import { usePreviewTabs } from "../previews/index.ts";
+import { makeRoomForEditor } from "../sidebar/index.ts";
+import { useDeckTabs } from "../slides/index.ts";
+import { TaskPanel, TaskPanelButton } from "../tasks/index.ts";
+import { useRecoveryReload } from "./recovery-reload.ts";
+
+interface ThreadWorkspaceProps {
+  readonly threadId: string;
+  /** The conversation, given the buttons for its header. */
+  readonly children: (tools: ReactNode) => ReactNode;
+}
+
+export function ThreadWorkspace({ threadId, children }: ThreadWorkspaceProps) {
+  const mode = usePanel(threadId, (panel) => panel.rightPanelMode);
+  const FixedPane = usePanel(threadId, (panel) => (panel.fixedRightPanel === "files" ? FilePane : TaskPanel));
+  useAutoOpenDeliveredFile(threadId);
+  useRecoveryReload(threadId, mode === "pptEditor");
+  const byMode = {
+    fileBrowser: usePreviewTabs(threadId),
+    pptEditor: useDeckTabs(threadId),
+    browser: useBrowserTabs(threadId),
+  };
+  const shown = Object.entries(byMode).find(([name]) => name === mode)?.[1];
+  const hasEditor = byMode.pptEditor.tabs.length > 0 && mode !== "status";
+  useLayoutEffect(() => (hasEditor ? makeRoomForEditor() : undefined), [hasEditor]);
+  return (
+    <PanelLayout
+      threadId={threadId}
+      tabs={Object.values(byMode).flatMap(({ tabs }) => tabs)}
+      activeId={shown?.activeId}
+      fixedPane={() => <FixedPane threadId={threadId} />}
+    >
+      {(showPanel) =>
+        children(
+          <>
+            <TaskPanelButton threadId={threadId} />
+            <FilesButton threadId={threadId} />
+            {showPanel}
+          </>,
+        )
+      }
+    </PanelLayout>
+  );
+}

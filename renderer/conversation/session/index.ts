@@ -1,0 +1,5 @@
+/** Who is signed in, and the screens that lead in. */
+export { useIdentity as useUser } from "../backend-access/index.ts";
+export { LoginCallbackScreen } from "./login-callback-screen.tsx";
+export { LoginGuard } from "./login-guard.tsx";
+export { checkSession, logoutAndRedirect } from "./login-state.ts";

@@ -1,0 +1,34 @@
+import { useCallback, useEffect, useState } from "react";
+import { Button } from "../../ui-kit/index.ts";
+import { invokeDesktopChannel, isDesktopApp } from "../desktop/index.ts";
+import { PageLoadingFallback, PlainScreen } from "../frame/plain-screen.tsx";
+import { AlertBar } from "../notices/index.ts";
+import { signIn } from "./login-exchange.ts";
+import { LoginHero } from "./login-hero.tsx";
+import { useLoggedOut } from "./login-state.ts";
+import { t } from "./texts.ts";
+
+export function LoginScreen() {
+  const [isAutomatic] = useState(() => isDesktopApp() && !useLoggedOut.getState());
+  const [busy, setBusy] = useState(false);
+  const [problem, setProblem] = useState<string>();
+  const enter = useCallback(async () => {
+    setBusy(true);
+    setProblem(await signIn(() => invokeDesktopChannel("login.requestCode")));
+    setBusy(false);
+  }, []);
+  useEffect(() => {
+    if (isAutomatic) void enter();
+  }, [isAutomatic, enter]);
+
+  if (isAutomatic && !problem) return <PageLoadingFallback />;
+  if (!isDesktopApp()) return <PlainScreen title={t.welcome()} description={t.openLink()} />;
+  return (
+    <PlainScreen title={t.welcome()} description={t.local()} hero={<LoginHero layout="standalone" />}>
+      {problem && <AlertBar mode="error">{problem}</AlertBar>}
+      <Button variant="primary" loading={busy} onClick={enter}>
+        {t.enter()}
+      </Button>
+    </PlainScreen>
+  );
+}

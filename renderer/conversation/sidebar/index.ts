@@ -1,0 +1,2 @@
+export { Sidebar } from "./sidebar.tsx";
+export { makeRoomForEditor } from "./sidebar-state.ts";

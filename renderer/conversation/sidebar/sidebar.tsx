@@ -1,0 +1,108 @@
+import { useEffect } from "react";
+import { flushSync } from "react-dom";
+import { NavLink } from "react-router";
+import {
+  type Command,
+  CommandProvider,
+  formatKeys,
+  guardOverlay,
+  Icon,
+  IconButton,
+  type IconName,
+  Tooltip,
+} from "../../ui-kit/index.ts";
+import { navigateTo, PATHS, usePath } from "../navigation.ts";
+import { surfaceControl } from "../slides/index.ts";
+import { ListTools, SEARCH_BOX_ID } from "./list-tools.tsx";
+import styles from "./sidebar.module.css";
+import { select, setExpanded, stopFloating, useIsExpanded, useSidebar } from "./sidebar-state.ts";
+import { t } from "./texts.ts";
+import { ThreadList } from "./thread-list.tsx";
+import { useThreadGroups } from "./use-thread-groups.ts";
+import { UserMenu } from "./user-menu.tsx";
+
+const NEW_THREAD_KEYS = "Mod+Shift+O";
+
+function startSearch(): void {
+  flushSync(() => {
+    select(undefined);
+    setExpanded(true);
+  });
+  document.getElementById(SEARCH_BOX_ID)?.focus();
+}
+
+const COMMANDS: readonly Command<ReturnType<typeof useSidebar.getState>>[] = [
+  { id: "threads.new", label: t.newThread, keys: [NEW_THREAD_KEYS], run: () => navigateTo(PATHS.home) },
+  { id: "threads.search", label: t.search, keys: ["Mod+K"], run: startSearch },
+  {
+    id: "sidebar.leave",
+    label: t.done,
+    keys: ["Escape"],
+    enabled: ({ selection, isFloating }) => selection !== undefined || isFloating,
+    run: ({ selection }) => (selection ? select(undefined) : stopFloating()),
+  },
+];
+
+interface MenuItemProps {
+  readonly to: string;
+  readonly icon: IconName;
+  readonly label: string;
+  readonly keys?: string;
+}
+
+function MenuItem({ to, icon, label, keys }: MenuItemProps) {
+  const isExpanded = useIsExpanded();
+  return (
+    <Tooltip content={label} keys={keys && formatKeys(keys)} side="right" disabled={isExpanded && !keys}>
+      <NavLink to={to} end aria-label={label} draggable={false} className={styles.item} onClick={stopFloating}>
+        <Icon name={icon} size={18} />
+        <span className={styles.label}>{label}</span>
+      </NavLink>
+    </Tooltip>
+  );
+}
+
+function Threads() {
+  const { groups, isSearching } = useThreadGroups();
+  return (
+    <>
+      <ListTools groups={groups} />
+      <ThreadList groups={groups} isSearching={isSearching} />
+    </>
+  );
+}
+
+export function Sidebar() {
+  const isExpanded = useIsExpanded();
+  const isFloating = useSidebar((sidebar) => sidebar.isFloating);
+  useEffect(() => usePath.subscribe(stopFloating), []);
+  return (
+    <CommandProvider source={useSidebar} commands={COMMANDS}>
+      <div className={styles.room} data-expanded={isExpanded} data-floating={isFloating}>
+        {isFloating && <div ref={guardOverlay} aria-hidden className={styles.scrim} onClick={stopFloating} />}
+        <aside aria-label={t.sidebar()} className={styles.sidebar}>
+          <div className={styles.top}>
+            {isExpanded && <img src="/images/Lumaro.svg" alt="Lumaro" height={24} draggable={false} />}
+            <IconButton
+              icon={<Icon name="panelLeft" size={18} />}
+              label={isExpanded ? t.collapse() : t.expand()}
+              onClick={() => setExpanded(!isExpanded)}
+            />
+          </div>
+          <div className={styles.items}>
+            <MenuItem to={PATHS.home} icon="newChat" label={t.newThread()} keys={NEW_THREAD_KEYS} />
+            {surfaceControl() && <MenuItem to={PATHS.slides} icon="fileSlides" label={t.slides()} />}
+            <MenuItem to={PATHS.models} icon="model" label={t.models()} />
+            {!isExpanded && (
+              <IconButton icon={<Icon name="search" size={18} />} label={t.search()} onClick={startSearch} />
+            )}
+          </div>
+          {isExpanded && <Threads />}
+          <div className={styles.bottom}>
+            <UserMenu />
+          </div>
+        </aside>
+      </div>
+    </CommandProvider>
+  );
+}

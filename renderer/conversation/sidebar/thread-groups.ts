@@ -1,0 +1,53 @@
+/** Which threads the sidebar lists, and under which heading. */
+import type { Thread } from "../../../shared/conversation/index.ts";
+
+export const GROUP_KEYS = ["pinned", "today", "yesterday", "week", "month", "earlier", "archive"] as const;
+export type GroupKey = (typeof GROUP_KEYS)[number];
+
+export const FILTERS = {
+  all: () => true,
+  favorites: (thread) => thread.favorited,
+  unread: (thread) => thread.unreadCount > 0,
+  running: (thread) => thread.runStatus === "running",
+} as const satisfies Record<string, (thread: Thread) => boolean>;
+export type Filter = keyof typeof FILTERS;
+
+export interface ThreadGroup {
+  readonly key: GroupKey;
+  readonly threads: readonly Thread[];
+}
+
+export interface Narrowing {
+  readonly filter: Filter;
+  readonly query: string;
+  /** The threads in whose messages the backend has found the query. */
+  readonly found?: ReadonlySet<string>;
+}
+
+/** How many days back from today's midnight each group begins. */
+const PERIODS = [
+  ["today", 0],
+  ["yesterday", 1],
+  ["week", 6],
+  ["month", 29],
+] as const;
+
+/** The latest first. Archived threads show only to a search. */
+export function groupThreads(all: Iterable<Thread>, { filter, query, found }: Narrowing, today: Date): ThreadGroup[] {
+  const words = query.trim().toLowerCase();
+  const matches = ({ id, title, archived }: Thread) =>
+    words ? title.toLowerCase().includes(words) || found?.has(id) : !archived;
+  const starts = PERIODS.map(([key, days]) => {
+    return { key, start: new Date(today.getFullYear(), today.getMonth(), today.getDate() - days).getTime() };
+  });
+  function keyOf({ archived, pinned, lastActiveAt }: Thread): GroupKey {
+    if (archived) return "archive";
+    return pinned ? "pinned" : (starts.find(({ start }) => lastActiveAt >= start)?.key ?? "earlier");
+  }
+  const listed = [...all]
+    .filter((thread) => thread.deletedAt === undefined && FILTERS[filter](thread) && matches(thread))
+    .sort((a, b) => b.lastActiveAt - a.lastActiveAt);
+  return GROUP_KEYS.map((key) => ({ key, threads: listed.filter((thread) => keyOf(thread) === key) })).filter(
+    ({ threads }) => threads.length > 0,
+  );
+}

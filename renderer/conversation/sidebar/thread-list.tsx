@@ -1,0 +1,97 @@
+import { useVirtualizer } from "@tanstack/react-virtual";
+import { useEffect, useRef } from "react";
+import type { Thread } from "../../../shared/conversation/index.ts";
+import { Button, EmptyState, Icon } from "../../ui-kit/index.ts";
+import { PageLoadingFallback } from "../frame/plain-screen.tsx";
+import { useOpenThreadId } from "../navigation.ts";
+import { loadThreads, useThreadList } from "../threads/index.ts";
+import { setGroupCollapsed, useCollapsedGroups, useSidebar } from "./sidebar-state.ts";
+import { t } from "./texts.ts";
+import type { ThreadGroup } from "./thread-groups.ts";
+import styles from "./thread-list.module.css";
+import { ThreadRow } from "./thread-row.tsx";
+
+/** Of headings and threads alike. */
+const ROW_HEIGHT = 36;
+
+function GroupHeading({ group, isCollapsed, isFixed }: { group: ThreadGroup; isCollapsed: boolean; isFixed: boolean }) {
+  if (isFixed) return <div className={styles.heading}>{t[group.key]()}</div>;
+  return (
+    <button
+      type="button"
+      aria-expanded={!isCollapsed}
+      className={styles.heading}
+      onClick={() => setGroupCollapsed(group.key, !isCollapsed)}
+    >
+      {t[group.key]()}
+      {isCollapsed && <span>{group.threads.length}</span>}
+      <Icon name={isCollapsed ? "chevronRight" : "chevronDown"} size={12} />
+    </button>
+  );
+}
+
+function NoThreads({ isNarrowed, isSearching }: { readonly isNarrowed: boolean; readonly isSearching: boolean }) {
+  const status = useThreadList((list) => list.status);
+  if (status === "loading" || isSearching) return <PageLoadingFallback />;
+  if (status === "failed") {
+    return <EmptyState title={t.loadFailed()} action={<Button onClick={loadThreads}>{t.retry()}</Button>} />;
+  }
+  if (!isNarrowed) return <EmptyState title={t.none()} description={t.noneText()} className={styles.none} />;
+  const showAll = <Button onClick={() => useSidebar.setState({ query: "", filter: "all" })}>{t.showAll()}</Button>;
+  return <EmptyState title={t.noMatch()} action={showAll} className={styles.none} />;
+}
+
+interface ThreadListProps {
+  readonly groups: readonly ThreadGroup[];
+  readonly isSearching: boolean;
+}
+
+export function ThreadList({ groups, isSearching }: ThreadListProps) {
+  const openId = useOpenThreadId();
+  const collapsed = useCollapsedGroups();
+  const isNarrowed = useSidebar(({ query, filter }) => query.trim() !== "" || filter !== "all");
+  // Nothing that was searched for, or that "select all" takes, may hide in a collapsed group.
+  const isFixed = useSidebar(({ selection }) => selection !== undefined) || isNarrowed;
+  const isCollapsed = ({ key }: ThreadGroup) => !isFixed && collapsed.includes(key);
+  const rows = groups.flatMap<ThreadGroup | Thread>((group) => [group, ...(isCollapsed(group) ? [] : group.threads)]);
+
+  const scroller = useRef<HTMLElement>(null);
+  const list = useVirtualizer({
+    count: rows.length,
+    getScrollElement: () => scroller.current,
+    estimateSize: () => ROW_HEIGHT,
+    overscan: 8,
+  });
+
+  // Once for each thread that is opened: its group may then be collapsed again.
+  const revealed = useRef<string>(undefined);
+  useEffect(() => {
+    if (!openId) revealed.current = undefined;
+    const group = groups.find(({ threads }) => threads.some(({ id }) => id === openId));
+    if (revealed.current === openId || !group) return;
+    if (isCollapsed(group)) return setGroupCollapsed(group.key, false);
+    revealed.current = openId;
+    list.scrollToIndex(rows.findIndex((row) => "id" in row && row.id === openId));
+  });
+
+  return (
+    <nav ref={scroller} aria-label={t.threads()} className={styles.scroller}>
+      {rows.length === 0 && <NoThreads isNarrowed={isNarrowed} isSearching={isSearching} />}
+      <div className={styles.rows} style={{ height: list.getTotalSize() }}>
+        {list.getVirtualItems().map(({ index, start }) => {
+          const row = rows[index];
+          if (!row) return null;
+          return (
+            <div key={"id" in row ? row.id : row.key} style={{ top: start, height: ROW_HEIGHT }}>
+              {"id" in row ? (
+                <ThreadRow thread={row} isOpen={row.id === openId} />
+              ) : (
+                <GroupHeading group={row} isCollapsed={isCollapsed(row)} isFixed={isFixed} />
+              )}
+            </div>
+          );
+        })}
+      </div>
+    </nav>
+  );
+}

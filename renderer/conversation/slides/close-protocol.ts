@@ -1,0 +1,122 @@
+/** The page never destroys a surface. It asks for its close, and passes on what the person decides. */
+import { AsyncMutex, ended } from "../../../shared/index.ts";
+import type {
+  PptxCloseDialogAction,
+  PptxCloseDialogState,
+  SurfaceCloseResult,
+  SurfaceHandle,
+} from "../../../shared/surfaces/index.ts";
+import { control, findSurface, refreshSurfaces } from "./surface-control.ts";
+
+/** Shorter than one wait of the main process, so that the person is asked after the first. */
+const CLOSE_DEADLINE_MS = 4000;
+const MAX_ITERATIONS = 30;
+const RETRY_PAUSE_MS = 100;
+const MAX_DIALOG_CRASHES = 2;
+
+/** With "replacement", a surface that a task is using stays, and says so. */
+type CloseReason = "replacement" | "tab-close";
+export type CloseOutcome = "closed" | "task-protected" | "cancelled" | "retained";
+
+/** The surfaces whose close this page is seeing through. */
+export const closing = new Set<string>();
+
+/** There is one dialog for all surfaces. */
+const dialogTurn = new AsyncMutex();
+
+/** Waits out what blocks the close, for a while. It never throws. */
+async function closePptSurface(surface: SurfaceHandle, reason: CloseReason) {
+  const deadline = Date.now() + CLOSE_DEADLINE_MS;
+  let isBlocked = false;
+  for (let iteration = 0; iteration < MAX_ITERATIONS && Date.now() < deadline; iteration++) {
+    const request: Promise<{ readonly kind: SurfaceCloseResult["kind"] | "task-protected" }> = isBlocked
+      ? control({ kind: "continue-close", surface, action: "wait" })
+      : control({ kind: "begin-close", surface, reason });
+    const kind = (await request.catch(() => undefined))?.kind;
+    if (kind === "closed" || kind === "task-protected" || kind === "decision-required") return kind;
+    isBlocked = kind === "blocked";
+    // The person has just been told of the task, which may run for minutes, and is asked at once what to do about it.
+    if (isBlocked && reason === "tab-close") break;
+    if (!isBlocked) await new Promise((resolve) => setTimeout(resolve, RETRY_PAUSE_MS));
+  }
+  return "retained";
+}
+
+/** Null when the dialog was taken away. */
+function showCloseDialog(requestId: string, state: PptxCloseDialogState) {
+  const { className, dataset } = document.documentElement;
+  const dialog = { requestId, state, themeClass: className, theme: dataset.uiTheme ?? "" };
+  return control({ kind: "show-close-dialog", dialog });
+}
+
+function carryOut(surface: SurfaceHandle, state: PptxCloseDialogState, action: PptxCloseDialogAction) {
+  if (action === "wait" || action === "cancel-operation") return control({ kind: "continue-close", surface, action });
+  const decision = action === "retry" && state.kind === "close-failed" ? state.failure.decision : action;
+  return decision === "save" || decision === "discard" || decision === "cancel"
+    ? control({ kind: "resolve-close", surface, decision })
+    : control({ kind: "inspect-close", surface });
+}
+
+async function askUntilDecided(surface: SurfaceHandle, first: PptxCloseDialogState): Promise<CloseOutcome> {
+  let [state, requestId, crashes] = [first, "", 0];
+  try {
+    for (;;) {
+      let action: PptxCloseDialogAction | null = "inspect";
+      if (state.kind !== "processing") {
+        requestId = crypto.randomUUID();
+        // A crash of the dialog's page is no answer, unless it can't be shown at all.
+        action = await showCloseDialog(requestId, state).catch(() =>
+          ++crashes > MAX_DIALOG_CRASHES ? "cancel" : "inspect",
+        );
+      }
+      if (!action) return "retained";
+      const result = await carryOut(surface, state, action);
+      if (result.kind === "closed" || result.kind === "cancelled") return result.kind;
+      if (result.kind === "failed-recoverable") return "retained";
+      if (result.kind === "decision-required") state = { kind: result.kind };
+      else if (result.kind === "blocked") {
+        state = { kind: result.kind, reason: result.reason, cancellable: result.cancellable };
+      } else state = result;
+    }
+  } finally {
+    if (requestId) await ended(control({ kind: "hide-close-dialog", requestId }));
+  }
+}
+
+/** Takes up a close that waits for the person, also one that was begun before the page was loaded. */
+async function askIfPending(surface: SurfaceHandle): Promise<CloseOutcome> {
+  return dialogTurn.run(async () => {
+    await refreshSurfaces();
+    const pending = findSurface(surface.surfaceId)?.pendingClose;
+    return pending ? askUntilDecided(surface, pending) : "retained";
+  });
+}
+
+async function seeThrough({ surfaceId }: SurfaceHandle, close: () => Promise<CloseOutcome>): Promise<CloseOutcome> {
+  if (closing.has(surfaceId)) return "retained";
+  closing.add(surfaceId);
+  try {
+    return await close();
+  } finally {
+    await ended(refreshSurfaces());
+    closing.delete(surfaceId);
+  }
+}
+
+export function resolvePptSurfaceClose(surface: SurfaceHandle, reason: CloseReason): Promise<CloseOutcome> {
+  return seeThrough(surface, async () => {
+    const outcome = await closePptSurface(surface, reason);
+    return outcome === "closed" || outcome === "task-protected" ? outcome : askIfPending(surface);
+  });
+}
+
+export function resumePendingClose(surface: SurfaceHandle): Promise<CloseOutcome> {
+  return seeThrough(surface, () => askIfPending(surface));
+}
+
+/** Asked inside the editor that is on screen. */
+export function confirmClosingDuringTask(): Promise<boolean> {
+  return dialogTurn.run(
+    async () => (await showCloseDialog(crypto.randomUUID(), { kind: "task-close-confirm" })) === "confirm",
+  );
+}

@@ -1,0 +1,43 @@
+/** Closing a presentation's tab. */
+import { toast } from "../../ui-kit/index.ts";
+import { reportErrorToast } from "../notices/index.ts";
+import { confirmClosingDuringTask, resolvePptSurfaceClose } from "./close-protocol.ts";
+import { findDeckTab, removePptEditorTab } from "./deck-tabs.ts";
+import { deckKey, useAttempts } from "./opening.ts";
+import { control, findSurface, refreshSurfaces, residentHandle } from "./surface-control.ts";
+import { t } from "./texts.ts";
+
+async function askToClose(surfaceId: string | undefined): Promise<boolean> {
+  await refreshSurfaces();
+  const surface = residentHandle(surfaceId);
+  if (!surface) return true;
+  const { lifecycle, visibility } = findSurface(surfaceId) ?? {};
+  if (lifecycle === "failed-recoverable") {
+    const result = await control({ kind: "recover", surface, action: "close-with-recovery" });
+    if (result.kind === "failed") throw new Error(result.reason);
+    return true;
+  }
+  let outcome = await resolvePptSurfaceClose(surface, "replacement");
+  if (outcome === "task-protected" && visibility === "hidden") {
+    toast(t.closeAfterTask(), { title: t.stillInUse(), duration: 4000 });
+  } else if (outcome === "task-protected" && (await confirmClosingDuringTask())) {
+    outcome = await resolvePptSurfaceClose(surface, "tab-close");
+  }
+  if (outcome === "retained") toast(t.notClosed(), { tone: "warning" });
+  return outcome === "closed";
+}
+
+/** Answers whether the surface is gone, and has said why if it stays against the person's wish. */
+export function closeSurface(surfaceId: string | undefined): Promise<boolean> {
+  return askToClose(surfaceId).catch((error) => {
+    reportErrorToast(error, { fallbackTitle: t.closeFailed() });
+    return false;
+  });
+}
+
+export async function closePptEditorTab(threadId: string, path: string): Promise<void> {
+  const attempt = useAttempts.getState()[deckKey(threadId, path)];
+  if (attempt?.status === "opening") await attempt.surface.catch(() => {});
+  const { surfaceId } = findDeckTab(threadId, path) ?? {};
+  if (await closeSurface(surfaceId)) removePptEditorTab(threadId, { path, surfaceId });
+}

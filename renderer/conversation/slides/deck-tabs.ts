@@ -1,0 +1,79 @@
+/** The presentations that are open in each thread. The tabs outlive a restart; their surfaces only a reload. */
+import { z } from "zod";
+import { isSamePath } from "../../../shared/index.ts";
+import { getPanel, type Opening, setRightPanelMode, usePanel } from "../panel/index.ts";
+import { storedState } from "../stored-state.ts";
+
+const tabSchema = z.object({ path: z.string().min(1), surfaceId: z.string().optional() });
+const editorSchema = z.object({ tabs: z.array(tabSchema).readonly(), filePath: z.string().optional() });
+
+export type PptEditorTab = Readonly<z.infer<typeof tabSchema>>;
+export type PptEditorState = Readonly<z.infer<typeof editorSchema>>;
+
+export const NO_DECKS: PptEditorState = { tabs: [] };
+
+export const usePptEditors = storedState<Record<string, PptEditorState>>(
+  "quorvel:ppt-editors",
+  z.record(z.string(), editorSchema.catch(NO_DECKS)),
+  {},
+);
+
+const editorOf = (threadId: string) => usePptEditors.getState()[threadId] ?? NO_DECKS;
+
+function change(threadId: string, changes: Partial<PptEditorState>): void {
+  usePptEditors.setState({ [threadId]: { ...editorOf(threadId), ...changes } });
+}
+
+export function findDeckTab(threadId: string, path: string): PptEditorTab | undefined {
+  return editorOf(threadId).tabs.find((tab) => isSamePath(tab.path, path));
+}
+
+/** The tab that the thread's panel shows, when it shows a presentation. */
+export function shownDeckTab(threadId: string): PptEditorTab | undefined {
+  const { filePath } = editorOf(threadId);
+  return filePath && getPanel(threadId).rightPanelMode === "pptEditor" ? findDeckTab(threadId, filePath) : undefined;
+}
+
+export function useShownDeckPath(threadId: string): string | undefined {
+  const isShown = usePanel(threadId, (panel) => panel.rightPanelMode === "pptEditor");
+  return usePptEditors((editors) => (isShown ? editors[threadId]?.filePath : undefined));
+}
+
+export function threadOfSurface(surfaceId: string): string | undefined {
+  const editors = Object.entries(usePptEditors.getState());
+  return editors.find(([, { tabs }]) => tabs.some((tab) => tab.surfaceId === surfaceId))?.[0];
+}
+
+/** Brings its tab to the front. The file is opened when the thread is on screen, at once or whenever it next is. */
+export function showDeckTab(threadId: string, path: string, opening?: Opening): void {
+  const { tabs } = editorOf(threadId);
+  const known = findDeckTab(threadId, path);
+  change(threadId, { tabs: known ? tabs : [...tabs, { path }], filePath: known?.path ?? path });
+  setRightPanelMode(threadId, "pptEditor", opening);
+}
+
+export function bindDeckTab(threadId: string, path: string, surfaceId: string): void {
+  const { tabs } = editorOf(threadId);
+  const tab = findDeckTab(threadId, path);
+  change(threadId, {
+    tabs: tab ? tabs.with(tabs.indexOf(tab), { ...tab, surfaceId }) : [...tabs, { path, surfaceId }],
+  });
+}
+
+/** It is known by its surface where it has one, since the save of a close may have renamed it. */
+export function removePptEditorTab(threadId: string, { path, surfaceId }: PptEditorTab): void {
+  const isClosed = (tab: PptEditorTab) => (surfaceId ? tab.surfaceId === surfaceId : isSamePath(tab.path, path));
+  change(threadId, { tabs: editorOf(threadId).tabs.filter((tab) => !isClosed(tab)) });
+}
+
+/** A save or an agent has put another file into the surface. An older tab of that file gives way. */
+export function renameDeckTab(threadId: string, surfaceId: string, path: string): void {
+  const { tabs, filePath } = editorOf(threadId);
+  const renamed = tabs.find((tab) => tab.surfaceId === surfaceId);
+  if (!renamed || isSamePath(renamed.path, path)) return;
+  const wasShown = filePath === renamed.path || isSamePath(filePath ?? "", path);
+  change(threadId, {
+    tabs: tabs.flatMap((tab) => (tab === renamed ? { path, surfaceId } : isSamePath(tab.path, path) ? [] : tab)),
+    filePath: wasShown ? path : filePath,
+  });
+}

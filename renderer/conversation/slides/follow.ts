@@ -1,0 +1,54 @@
+import { ended } from "../../../shared/index.ts";
+import type { DocumentSaved, SurfaceControlEvent } from "../../../shared/surfaces/index.ts";
+import { toast } from "../../ui-kit/index.ts";
+import { callBackend } from "../backend-access/index.ts";
+import { stopAll } from "../stop-all.ts";
+import { closing, resumePendingClose } from "./close-protocol.ts";
+import { renameDeckTab } from "./deck-tabs.ts";
+import { useAttempts } from "./opening.ts";
+import { adoptOwnFiles } from "./own-files.tsx";
+import { serveRelays } from "./relays.ts";
+import { handleOf, refreshSurfaces, surfaceControl, useSurfaceHost } from "./surface-control.ts";
+import { t } from "./texts.ts";
+
+/** The backend then tells every page of the thread's new baseline. */
+async function confirmPptxSaved(saved: DocumentSaved): Promise<void> {
+  try {
+    const { threadId } = await callBackend("confirmPptxSaved", { body: { receipt: saved.receipt } });
+    if (threadId !== saved.threadId) throw new Error(t.otherThreadConfirmed());
+  } catch {
+    const action = { label: t.confirmAgain(), run: () => confirmPptxSaved(saved) };
+    toast(t.saveUnconfirmedHint(), { tone: "warning", title: t.saveUnconfirmed(), duration: 0, action });
+  }
+}
+
+function hear(event: SurfaceControlEvent): void {
+  if (event.kind === "document-saved") {
+    renameDeckTab(event.threadId, event.surface.surfaceId, event.path);
+    void confirmPptxSaved(event);
+  }
+  void ended(refreshSurfaces());
+}
+
+/** A reload, or a reclaim that could not be called off, leaves a close that nobody is asking about. */
+function takeUpPendingCloses(): void {
+  const host = useSurfaceHost.getState();
+  for (const surface of host?.suspended === false ? host.surfaces : []) {
+    const isWaiting = surface.pendingClose && surface.pendingClose.kind !== "processing";
+    if (isWaiting && !closing.has(surface.surfaceId)) void ended(resumePendingClose(handleOf(surface)));
+  }
+}
+
+/** For as long as somebody is logged in. Answers how to stop. */
+export function followSlides(): () => void {
+  const control = surfaceControl();
+  if (!control) return () => {};
+  void ended(refreshSurfaces());
+  return stopAll([
+    control.onEvent(hear),
+    useSurfaceHost.subscribe(takeUpPendingCloses),
+    useSurfaceHost.subscribe(adoptOwnFiles),
+    useAttempts.subscribe(adoptOwnFiles),
+    serveRelays(),
+  ]);
+}

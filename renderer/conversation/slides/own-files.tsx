@@ -1,0 +1,76 @@
+/** Presentations from the person's own disk, which belong to no thread: opened by the system, or by the picker. */
+import { create } from "zustand";
+import { Button, EmptyState } from "../../ui-kit/index.ts";
+import { invokeDesktopChannel } from "../desktop/index.ts";
+import { navigateTo, PATHS, usePath } from "../navigation.ts";
+import { reportErrorToast } from "../notices/index.ts";
+import { HeaderButton, type PanelTab, TabbedPanel } from "../panel/index.ts";
+import { closeSurface } from "./closing.ts";
+import { threadOfSurface } from "./deck-tabs.ts";
+import { isAnyDeckOpening } from "./opening.ts";
+import styles from "./slides.module.css";
+import { isResident, useSurfaceHost } from "./surface-control.ts";
+import { SurfaceView } from "./surface-view.tsx";
+import { t } from "./texts.ts";
+import { DECK_ICON } from "./thread-decks.tsx";
+
+const useOwnFiles = create<{ readonly ids: readonly string[]; readonly shownId?: string }>(() => ({ ids: [] }));
+let hasLooked = false;
+
+/**
+ * The page learns of such a file only from the snapshot: a surface that no thread has asked for. A new one is shown at
+ * once. While a thread's file is being opened, its surface can't be told from one.
+ */
+export function adoptOwnFiles(): void {
+  const host = useSurfaceHost.getState();
+  if (!host || isAnyDeckOpening()) return;
+  const ids = host.surfaces
+    .filter((surface) => isResident(surface) && surface.lifecycle !== "opening-access")
+    .map(({ surfaceId }) => surfaceId)
+    .filter((id) => !threadOfSurface(id));
+  const added = ids.findLast((id) => !useOwnFiles.getState().ids.includes(id));
+  useOwnFiles.setState({ ids, ...(added && { shownId: added }) });
+  // After a reload they are new only to the page.
+  const isElsewhere = !hasLooked && usePath.getState() !== PATHS.home;
+  hasLooked = true;
+  if (added && !isElsewhere && usePath.getState() !== PATHS.slides) navigateTo(PATHS.slides);
+}
+
+function openPresentationSurface(): void {
+  invokeDesktopChannel("pptx.open").catch((error) => reportErrorToast(error, { fallbackTitle: t.cannotOpen() }));
+}
+
+export function NativeSlidesPage() {
+  const { ids, shownId } = useOwnFiles();
+  const host = useSurfaceHost();
+  const surfaces = host?.surfaces.filter((surface) => ids.includes(surface.surfaceId) && isResident(surface)) ?? [];
+  if (surfaces.length === 0) {
+    const action = (
+      <Button variant="primary" icon="open" onClick={openPresentationSurface}>
+        {t.openFile()}
+      </Button>
+    );
+    return (
+      <EmptyState
+        icon="fileSlides"
+        title={t.noDecks()}
+        description={t.noDecksHint()}
+        action={action}
+        className={styles.instead}
+      />
+    );
+  }
+  const tabs = surfaces.map(
+    (surface): PanelTab => ({
+      id: surface.surfaceId,
+      title: surface.title,
+      icon: DECK_ICON,
+      dirty: surface.dirty,
+      activate: () => useOwnFiles.setState({ shownId: surface.surfaceId }),
+      close: async () => (await closeSurface(surface.surfaceId)) && surfaces.length === 1 && navigateTo(PATHS.home),
+      content: () => <SurfaceView surface={surface} />,
+    }),
+  );
+  const actions = <HeaderButton icon="open" label={t.openFile()} onClick={openPresentationSurface} />;
+  return <TabbedPanel tabs={tabs} activeId={shownId} actions={actions} className={styles.alone} />;
+}

@@ -1,0 +1,76 @@
+/** What editors and agents ask of the page. Each request is answered once, whichever thread is on screen. */
+import type { DesktopEvent } from "../../../shared/desktop/index.ts";
+import { ended, errorMessage } from "../../../shared/index.ts";
+import { NO_CONVERSATION, type SurfaceHandle } from "../../../shared/surfaces/index.ts";
+import type { OutgoingMessage } from "../chat/index.ts";
+import { subscribeDesktopMessages } from "../desktop/index.ts";
+import { openThreadId } from "../navigation.ts";
+import { stopAll } from "../stop-all.ts";
+import { renameDeckTab, threadOfSurface } from "./deck-tabs.ts";
+import { openPptEditor } from "./opening.ts";
+import { buildFactCheckPrompt, buildPresetPrompt, buildSelectionEditPrompt } from "./prompts.ts";
+import { sendForSurface } from "./sending.ts";
+import { control, refreshSurfaces, residentHandle } from "./surface-control.ts";
+import { t } from "./texts.ts";
+
+const MAX_ERROR_LENGTH = 2000;
+
+async function handlePptxOpenCopyRequest({ requestId, filePath, ...event }: DesktopEvent<"pptx-open-copy">) {
+  const threadId = event.threadId ?? openThreadId();
+  const answer = { kind: "complete-mcp-open", requestId } as const;
+  try {
+    if (!threadId) throw new Error("A conversation is required to open its PPTX copy");
+    await control({ ...answer, surface: await openPptEditor({ threadId, filePath }), error: null });
+  } catch (failure) {
+    const error = errorMessage(failure).slice(0, MAX_ERROR_LENGTH) || "PPTX opening failed";
+    await control({ ...answer, surface: null, error });
+  }
+}
+
+interface FromEditor {
+  readonly requestId: string;
+  readonly surface: SurfaceHandle;
+}
+
+/** It becomes a message of the thread that owns the surface. Answers why not, if it doesn't. */
+async function sendFromEditor({ requestId, surface }: FromEditor, message: OutgoingMessage): Promise<string | null> {
+  await refreshSurfaces();
+  const threadId = threadOfSurface(surface.surfaceId);
+  if (!threadId) return NO_CONVERSATION;
+  if (residentHandle(surface.surfaceId)?.surfaceEpoch !== surface.surfaceEpoch) return t.switched();
+  const outcome = await sendForSurface(threadId, surface, { ...message, idempotencyKey: requestId });
+  return { accepted: null, refused: t.refused(), unknown: t.unconfirmed() }[outcome];
+}
+
+async function relay(kind: "complete-factcheck" | "complete-translation", from: FromEditor, message: OutgoingMessage) {
+  const error = await sendFromEditor(from, message);
+  await control({ kind, requestId: from.requestId, ok: error === null, error });
+}
+
+function sendPptTranslation(request: DesktopEvent<"pptx-ai-preset">) {
+  const { prompt, slideIndex, translation } = request;
+  return relay("complete-translation", request, {
+    content: prompt,
+    toolVisibilityProfile: "pptx_translation",
+    ...(translation ? { pptxTranslation: translation } : { agentContent: buildPresetPrompt(prompt, slideIndex) }),
+  });
+}
+
+/** A request that can't even be answered runs into the main process's own time limit. */
+export function serveRelays(): () => void {
+  return stopAll([
+    subscribeDesktopMessages("pptx-open-copy", (event) => ended(handlePptxOpenCopyRequest(event))),
+    subscribeDesktopMessages("pptx-ai-preset", (event) => ended(sendPptTranslation(event))),
+    subscribeDesktopMessages("pptx-factcheck", (event) => {
+      const agentContent = buildFactCheckPrompt(event.documentId);
+      void ended(relay("complete-factcheck", event, { content: t.factCheck(), agentContent }));
+    }),
+    subscribeDesktopMessages("pptx-ai-edit", (event) => {
+      const agentContent = buildSelectionEditPrompt(event.documentId, event.edit);
+      void ended(relay("complete-factcheck", event, { content: event.edit.instruction, agentContent }));
+    }),
+    subscribeDesktopMessages("pptx-file-switched", ({ threadId, surface, workingPath }) =>
+      renameDeckTab(threadId, surface.surfaceId, workingPath),
+    ),
+  ]);
+}

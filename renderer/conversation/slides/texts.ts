@@ -1,0 +1,68 @@
+import { defineMessages } from "../../ui-kit/index.ts";
+
+export const t = defineMessages({
+  opening: ["正在打开演示文稿…", "Opening the presentation…"],
+  cannotOpen: ["演示文稿暂时无法打开", "The presentation can't be opened just now"],
+  threadNotReady: [
+    "文件所属会话尚未就绪，请稍后重试。",
+    "The file's conversation isn't ready yet. Try again in a moment.",
+  ],
+  controlLost: [
+    "与编辑器的连接已中断，你的修改仍然保留。",
+    "The connection to the editor is broken. Your changes are kept.",
+  ],
+  yielded: ["关闭菜单或提示后可继续编辑。", "Close the menu or notice to go on editing."],
+  retry: ["重试", "Try again"],
+  reopen: ["重新打开", "Open again"],
+  released: ["演示文稿已关闭", "The presentation is closed"],
+  reclaimed: ["为节省内存，已自动保存并关闭。", "It was saved and closed to free memory."],
+  notStarted: ["编辑器未能启动。", "The editor could not start."],
+  crashed: ["编辑器意外停止", "The editor has stopped unexpectedly"],
+  crashedHint: ["你的修改仍然保留，恢复后可以继续编辑。", "Your changes are kept. Restore the editor to go on."],
+  rebuild: ["恢复编辑器", "Restore the editor"],
+  saveRecoveryCopy: ["另存副本…", "Save a copy…"],
+  recoveryCopySaved: ["副本已保存", "The copy is saved"],
+  recoveryFailed: ["未能恢复", "Recovery failed"],
+  restoreCopy: ["恢复底稿", "Restore the base copy"],
+
+  stillInUse: ["文稿仍有任务", "A task is still using the presentation"],
+  closeAfterTask: ["任务完成后可关闭此页签。", "This tab can be closed when the task is done."],
+  notClosed: [
+    "当前演示文稿尚未安全关闭，请稍后重试。",
+    "The presentation could not be closed safely. Try again later.",
+  ],
+  closeFailed: ["未能关闭演示文稿", "The presentation could not be closed"],
+
+  uploading: ["附件上传中", "The attachment is being uploaded"],
+  viewAfterUpload: ["上传完成后可以查看。", "It can be viewed when that is done."],
+  ambiguousCopy: ["底稿无法唯一定位", "There are several base copies"],
+  openFromCard: ["请从对应初始化卡打开所需底稿。", "Open the one you need from its card."],
+  onlyPptx: ["仅支持 .pptx 文件", "Only .pptx files are supported"],
+  emptyFile: ["文件为空", "The file is empty"],
+  tooLarge: ["文件不能超过 100 MB", "The file must not exceed 100 MB"],
+  coWrite: ["上传 PPT，与 AI 一起修改", "Upload a presentation to work on with AI"],
+  coWriteFailed: ["未能创建共创会话", "The conversation could not be started"],
+
+  saveUnconfirmed: ["文件已保存，修改基线尚未确认", "The file is saved, but the save is not confirmed"],
+  saveUnconfirmedHint: [
+    "请重试确认，未确认前继续使用上一次已确认的修改文件。",
+    "Confirm it again. Until then the last confirmed file stays in use.",
+  ],
+  confirmAgain: ["重试确认", "Confirm again"],
+  otherThreadConfirmed: ["保存确认会话不匹配", "The confirmation names another conversation"],
+
+  switched: [
+    "文稿已关闭或切换，请重新点击翻译",
+    "The presentation was closed or switched. Ask for the translation again.",
+  ],
+  refused: ["发送被拒绝，请在会话中查看错误后重试", "The message was refused. See the conversation, and try again."],
+  unconfirmed: [
+    "发送结果暂未确认，请先查看会话；本次请求不会重复发送",
+    "It isn't known whether the message arrived. See the conversation; it will not be sent twice.",
+  ],
+  factCheck: ["请核查当前演示文稿中的事实和数据。", "Please check the facts and figures in this presentation."],
+
+  openFile: ["打开演示文稿…", "Open a presentation…"],
+  noDecks: ["没有打开的演示文稿", "No presentation is open"],
+  noDecksHint: ["打开电脑上的 .pptx 文件，直接在这里编辑。", "Open a .pptx file from this computer to edit it here."],
+});

@@ -1,0 +1,86 @@
+/** A thread's presentations as tabs of its panel. */
+import { useEffect } from "react";
+import { ended, errorCode, fileNameOf, normalizePath } from "../../../shared/index.ts";
+import { fileIconForName } from "../../rich-content/index.ts";
+import { Button, EmptyState } from "../../ui-kit/index.ts";
+import { reportErrorToast } from "../notices/index.ts";
+import type { PanelTab } from "../panel/index.ts";
+import { closePptEditorTab } from "./closing.ts";
+import { baseCopyAt, restoreBaseCopy } from "./copies.ts";
+import { NO_DECKS, type PptEditorTab, showDeckTab, usePptEditors } from "./deck-tabs.ts";
+import { deckKey, ensureSurface, useAttempts } from "./opening.ts";
+import styles from "./slides.module.css";
+import { findSurface, isResident, useIsControlLost, useSurfaceHost } from "./surface-control.ts";
+import { Opening, SurfaceView } from "./surface-view.tsx";
+import { t } from "./texts.ts";
+
+export const DECK_ICON = <img src={fileIconForName(".pptx")} alt="" width={16} height={16} />;
+
+const tabId = (path: string) => `deck:${normalizePath(path)}`;
+
+export function useDeckTabs(threadId: string): { readonly tabs: PanelTab[]; readonly activeId: string | undefined } {
+  const { tabs, filePath } = usePptEditors((editors) => editors[threadId] ?? NO_DECKS);
+  const host = useSurfaceHost();
+  return {
+    activeId: filePath && tabId(filePath),
+    tabs: tabs.map((tab) => {
+      const surface = findSurface(tab.surfaceId, host);
+      return {
+        id: tabId(tab.path),
+        title: fileNameOf(tab.path),
+        hint: tab.path,
+        icon: DECK_ICON,
+        dirty: surface && isResident(surface) && surface.dirty,
+        activate: () => showDeckTab(threadId, tab.path),
+        close: () => closePptEditorTab(threadId, tab.path),
+        content: () => <NativePptSurfacePanel threadId={threadId} tab={tab} />,
+      };
+    }),
+  };
+}
+
+function NativePptSurfacePanel({ threadId, tab }: { readonly threadId: string; readonly tab: PptEditorTab }) {
+  const { path, surfaceId } = tab;
+  const surface = useSurfaceHost((host) => findSurface(surfaceId, host));
+  const attempt = useAttempts((attempts) => attempts[deckKey(threadId, path)]);
+  const isHostRunning = useSurfaceHost((host) => host?.suspended === false);
+  const isControlLost = useIsControlLost();
+  const open = () => void ended(ensureSurface(threadId, path));
+  // Only on coming here: a surface that is reclaimed on screen would otherwise be opened again at once.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `open` is made of these
+  useEffect(() => void (isHostRunning && open()), [threadId, path, isHostRunning]);
+
+  if (surface && isResident(surface) && !isControlLost) return <SurfaceView surface={surface} />;
+  const failure = isControlLost
+    ? { error: undefined, message: t.controlLost() }
+    : attempt?.status === "failed" && attempt;
+  if (failure) {
+    const copy = errorCode(failure.error) === "NOT_FOUND" ? baseCopyAt(threadId, path) : undefined;
+    const restore = (requestId: string) => restoreBaseCopy(threadId, requestId).then(open, reportErrorToast);
+    const action = copy ? (
+      <Button onClick={() => restore(copy.requestId)}>{t.restoreCopy()}</Button>
+    ) : (
+      <Button onClick={open}>{t.retry()}</Button>
+    );
+    return (
+      <EmptyState
+        icon="fileError"
+        title={t.cannotOpen()}
+        description={failure.message}
+        action={action}
+        className={styles.instead}
+      />
+    );
+  }
+  if (attempt || !surface) return <Opening />;
+  const hasFailed = surface.lifecycle === "failed-terminal";
+  return (
+    <EmptyState
+      icon={hasFailed ? "fileError" : "fileSlides"}
+      title={hasFailed ? t.cannotOpen() : t.released()}
+      description={hasFailed ? t.notStarted() : surface.reclaimed && t.reclaimed()}
+      action={<Button onClick={open}>{t.reopen()}</Button>}
+      className={styles.instead}
+    />
+  );
+}

@@ -1,0 +1,6 @@
+/** One function that ends all these subscriptions. */
+export function stopAll(stops: readonly (() => void)[]): () => void {
+  return () => {
+    for (const stop of stops) stop();
+  };
+}

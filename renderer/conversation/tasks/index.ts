@@ -1,0 +1,1 @@
+export { TaskPanel, TaskPanelButton } from "./task-panel.tsx";

@@ -1,0 +1,107 @@
+/** What a person does to threads. Each action reports its own failure. */
+import type { Thread, ThreadChange } from "../../../shared/conversation/index.ts";
+import { confirm, type MenuEntry, showDialog, toast } from "../../ui-kit/index.ts";
+import { callBackend } from "../backend-access/index.ts";
+import { navigateTo, openThreadId, PATHS } from "../navigation.ts";
+import { reportErrorToast } from "../notices/index.ts";
+import { RenameDialog } from "./rename-dialog.tsx";
+import { t } from "./texts.ts";
+import { changeThread, findThread, hearOfThread, keepAnswer } from "./thread-list.ts";
+import { threadTitle } from "./title.ts";
+
+/** Gives the ids for which it worked. */
+async function forEach(ids: readonly string[], act: (id: string) => Promise<unknown>): Promise<string[]> {
+  const outcomes = await Promise.allSettled(ids.map(act));
+  const failure = outcomes.find((outcome) => outcome.status === "rejected");
+  if (failure) reportErrorToast(failure.reason, { fallbackTitle: t.actionFailed() });
+  return ids.filter((_, index) => outcomes[index]?.status === "fulfilled");
+}
+
+function changeAll(ids: readonly string[], change: ThreadChange): Promise<string[]> {
+  return forEach(ids, (id) => changeThread(id, change));
+}
+
+function restoreAll(ids: readonly string[]): Promise<string[]> {
+  return forEach(ids, (id) => keepAnswer(callBackend("restoreThread", { params: { id } })));
+}
+
+function leave(ids: readonly string[]): void {
+  if (ids.includes(openThreadId() ?? "")) navigateTo(PATHS.home);
+}
+
+function offerUndo(message: string, undo: () => unknown): void {
+  toast(message, { tone: "success", action: { label: t.undo(), run: undo } });
+}
+
+export async function renameThread(thread: Thread): Promise<void> {
+  const before = threadTitle(thread);
+  const title = await showDialog<string | undefined>((close) => <RenameDialog title={before} close={close} />);
+  if (title && title !== before) await changeAll([thread.id], { title });
+}
+
+export async function archiveThreads(ids: readonly string[], archived = true): Promise<void> {
+  const done = await changeAll(ids, { archived });
+  if (!archived || done.length === 0) return;
+  leave(done);
+  offerUndo(t.archived({ n: done.length }), () => changeAll(done, { archived: false }));
+}
+
+/** Into the trash. It asks only where that would stop a reply, which no undo brings back. */
+export async function deleteThreads(ids: readonly string[]): Promise<void> {
+  const question = {
+    title: t.deleteRunningTitle(),
+    message: t.deleteRunning(),
+    confirmLabel: t.delete(),
+    danger: true,
+  };
+  if (ids.some((id) => findThread(id)?.runStatus === "running") && !(await confirm(question))) return;
+  const done = await forEach(ids, (id) => keepAnswer(callBackend("deleteThread", { params: { id } })));
+  if (done.length === 0) return;
+  leave(done);
+  offerUndo(t.deleted({ n: done.length }), () => restoreAll(done));
+}
+
+export async function restoreThread(id: string): Promise<void> {
+  await restoreAll([id]);
+}
+
+export async function purgeThreads(ids: readonly string[]): Promise<void> {
+  const title = t.purgeTitle({ n: ids.length });
+  if (!(await confirm({ title, message: t.purgeMessage(), confirmLabel: t.purge(), danger: true }))) return;
+  const done = await forEach(ids, (id) => callBackend("purgeThread", { params: { id } }));
+  for (const id of done) hearOfThread(id, undefined);
+  leave(done);
+}
+
+export function threadMenu(thread: Thread): MenuEntry<unknown>[] {
+  const { id, pinned, favorited, archived } = thread;
+  if (thread.deletedAt !== undefined) {
+    return [
+      { id: "thread.restore", label: t.restore, icon: "reset", run: () => restoreThread(id) },
+      { id: "thread.purge", label: t.purge, icon: "delete", danger: true, run: () => purgeThreads([id]) },
+    ];
+  }
+  return [
+    { id: "thread.rename", label: t.rename, icon: "edit", run: () => renameThread(thread) },
+    {
+      id: "thread.pin",
+      label: pinned ? t.unpin : t.pin,
+      icon: pinned ? "unpin" : "pin",
+      run: () => changeAll([id], { pinned: !pinned }),
+    },
+    {
+      id: "thread.favorite",
+      label: favorited ? t.unfavorite : t.favorite,
+      icon: "star",
+      run: () => changeAll([id], { favorited: !favorited }),
+    },
+    {
+      id: "thread.archive",
+      label: archived ? t.unarchive : t.archive,
+      icon: "archive",
+      run: () => archiveThreads([id], !archived),
+    },
+    "separator",
+    { id: "thread.delete", label: t.delete, icon: "delete", danger: true, run: () => deleteThreads([id]) },
+  ];
+}

@@ -1,0 +1,47 @@
+/** Keeps the list current, and tells read from unread. */
+import type { Thread } from "../../../shared/conversation/index.ts";
+import { ended } from "../../../shared/index.ts";
+import { callBackend } from "../backend-access/index.ts";
+import { openThreadId, usePath } from "../navigation.ts";
+import { notifyUser } from "../notices/index.ts";
+import { onSocketEvent, registerReconnectCallback } from "../socket/index.ts";
+import { stopAll } from "../stop-all.ts";
+import { t } from "./texts.ts";
+import { findThread, hearOfThread, keepAnswer, loadThreads, useThreadList } from "./thread-list.ts";
+import { threadTitle } from "./title.ts";
+
+let marking: Thread | undefined;
+
+function markOpenThreadRead(): void {
+  const thread = findThread(openThreadId());
+  if (!thread?.unreadCount || thread === marking || document.hidden) return;
+  marking = thread;
+  void ended(keepAnswer(callBackend("markThreadRead", { params: { id: thread.id } })));
+}
+
+function onThreadUpdated({ thread }: { readonly thread: Thread }): void {
+  const hasNewReply = thread.unreadCount > (findThread(thread.id)?.unreadCount ?? thread.unreadCount);
+  hearOfThread(thread.id, thread);
+  // A turn that still runs has raised the count with a question, which has a notice of its own.
+  if (!hasNewReply || thread.runStatus === "running" || thread.deletedAt !== undefined) return;
+  const failed = thread.runStatus === "error";
+  notifyUser({
+    title: threadTitle(thread),
+    body: failed ? t.replyFailed() : t.replyDone(),
+    type: failed ? "error" : "success",
+    threadId: thread.id,
+  });
+}
+
+export function followThreads(): () => void {
+  void loadThreads();
+  document.addEventListener("visibilitychange", markOpenThreadRead);
+  return stopAll([
+    () => document.removeEventListener("visibilitychange", markOpenThreadRead),
+    registerReconnectCallback(loadThreads),
+    onSocketEvent("thread_updated", onThreadUpdated),
+    onSocketEvent("thread_purged", ({ threadId }) => hearOfThread(threadId, undefined)),
+    useThreadList.subscribe(markOpenThreadRead),
+    usePath.subscribe(markOpenThreadRead),
+  ]);
+}

@@ -1,0 +1,14 @@
+/** The list of threads, and what a person does to one. */
+export { archiveThreads, deleteThreads, purgeThreads, renameThread, restoreThread, threadMenu } from "./actions.tsx";
+export { followThreads } from "./follow.ts";
+export { NO_FINDING, useFinding, useSoughtHere } from "./search.ts";
+export {
+  changeThread,
+  createThread,
+  findThread,
+  loadThreads,
+  useThread,
+  useThreadList,
+  useThreadsLoaded,
+} from "./thread-list.ts";
+export { threadTitle } from "./title.ts";

@@ -1,0 +1,13 @@
+/** The conversation page. */
+import { createRoot } from "react-dom/client";
+import { createBrowserRouter } from "react-router";
+import { RouterProvider } from "react-router/dom";
+import { followRouter } from "../conversation/index.ts";
+import { restoreTheme } from "../ui-kit/index.ts";
+import { PAGE_ROUTES } from "./routes.tsx";
+import "./page.css";
+
+restoreTheme();
+const router = createBrowserRouter(PAGE_ROUTES);
+followRouter(router);
+createRoot(document.getElementById("root") ?? document.body).render(<RouterProvider router={router} />);

@@ -1,0 +1,118 @@
+import { type ComponentType, lazy, Suspense, useCallback, useMemo, useState } from "react";
+import { fileNameOf, MIB } from "../../shared/index.ts";
+import { parseInferenceReference } from "../../shared/reports/index.ts";
+import { ErrorBoundary } from "../rich-content/index.ts";
+import { PreviewFailure, PreviewFrame, PreviewLoading } from "./frame.tsx";
+import { type History, stepBack, stepForward, visit } from "./history.ts";
+import { usePreviewHost } from "./host.ts";
+import { HtmlPreview } from "./html/html-preview.tsx";
+import { ImagePreview } from "./image/image-preview.tsx";
+import { NoPreview } from "./no-preview.tsx";
+import { PdfPreview } from "./pdf-preview.tsx";
+import { type PreviewKind, previewKindOf } from "./preview-kind.ts";
+import { useLoaded } from "./reading.ts";
+import { type PreviewSession, PreviewSessionProvider } from "./session.ts";
+import type { PreviewFile, PreviewProps } from "./source.ts";
+import { t } from "./texts.ts";
+
+const MediaPreview = lazy(async () => ({ default: (await import("./media/index.ts")).MediaPreview }));
+const InferencePreview = lazy(async () => ({
+  default: (await import("./inference/inference-preview.tsx")).InferencePreview,
+}));
+
+const VIEWS: Record<PreviewKind, ComponentType<PreviewProps>> = {
+  text: lazy(async () => ({ default: (await import("./code/code-preview.tsx")).CodePreview })),
+  markdown: lazy(async () => ({ default: (await import("./markdown/index.ts")).MarkdownPreview })),
+  html: HtmlPreview,
+  image: ImagePreview,
+  audio: MediaPreview,
+  video: MediaPreview,
+  pdf: PdfPreview,
+  word: lazy(async () => ({ default: (await import("./word/word-preview.tsx")).WordPreview })),
+  none: NoPreview,
+};
+
+/** More would hold the page up for seconds. As a text, only its lines in sight are drawn. */
+const MARKDOWN_MAX_BYTES = MIB;
+
+function viewOf({ path, name, size }: PreviewProps["source"]): ComponentType<PreviewProps> {
+  if (parseInferenceReference(path)) return InferencePreview;
+  const kind = previewKindOf(name);
+  return VIEWS[kind === "markdown" && size > MARKDOWN_MAX_BYTES ? "text" : kind];
+}
+
+const LOADING = (
+  <PreviewFrame>
+    <PreviewLoading />
+  </PreviewFrame>
+);
+
+function Failed({ message }: { readonly message: string }) {
+  return (
+    <PreviewFrame>
+      <PreviewFailure message={message} />
+    </PreviewFrame>
+  );
+}
+
+/** Asks for the file's time and size whenever it may have changed; its view reads it again only if it has. */
+function FileView({ file, projectRevision, refreshes }: PreviewSession) {
+  const { path, projectPath, name } = file;
+  const { call } = usePreviewHost();
+  const meta = useLoaded(
+    // biome-ignore lint/correctness/useExhaustiveDependencies: the project's revision is the reason to ask again
+    useCallback(
+      async (signal) => {
+        const { generatedAt, size } = await call("fileMeta", { body: { path, projectPath } }, { signal });
+        return { size, revision: `${generatedAt}.${size}.${refreshes}` };
+      },
+      [call, path, projectPath, projectRevision, refreshes],
+    ),
+  );
+  const { size = 0, revision = "" } = meta.status === "ok" ? meta.value : {};
+  const source = useMemo(
+    () => ({ path, projectPath, name, size, revision }),
+    [path, projectPath, name, size, revision],
+  );
+  if (meta.status === "loading") return LOADING;
+  if (meta.status === "error") return <Failed message={meta.message} />;
+  const View = viewOf(source);
+  return (
+    <ErrorBoundary logAs="A preview failed" resetKey={source} fallback={<Failed message={t.loadFailed()} />}>
+      <Suspense fallback={LOADING}>
+        <View source={source} />
+      </Suspense>
+    </ErrorBoundary>
+  );
+}
+
+interface FilePreviewProps {
+  /** Another file needs another `key`. */
+  readonly file: PreviewFile;
+  /** Another one whenever files of the project may have changed. */
+  readonly changes?: string;
+}
+
+/** Fills a flex column with the view for the file's kind, under its toolbar. */
+export function FilePreview({ file: first, changes = "" }: FilePreviewProps) {
+  const [history, setHistory] = useState<History<PreviewFile>>({ back: [], current: first, forward: [] });
+  const [refreshes, setRefreshes] = useState(0);
+  const session = useMemo((): PreviewSession => {
+    const file = history.current;
+    const going = (to?: History<PreviewFile>) => to && (() => setHistory(to));
+    return {
+      file,
+      projectRevision: changes,
+      refreshes,
+      refresh: () => setRefreshes(refreshes + 1),
+      navigateTo: (path) => setHistory(visit(history, { ...file, path, name: fileNameOf(path) })),
+      goBack: going(stepBack(history)),
+      goForward: going(stepForward(history)),
+    };
+  }, [history, changes, refreshes]);
+  return (
+    <PreviewSessionProvider value={session}>
+      <FileView key={session.file.path} {...session} />
+    </PreviewSessionProvider>
+  );
+}

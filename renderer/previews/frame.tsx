@@ -1,0 +1,53 @@
+/** What all previews have around their content. */
+import type { ReactNode } from "react";
+import { Button, EmptyState, Spinner } from "../ui-kit/index.ts";
+import styles from "./previews.module.css";
+import type { Loaded } from "./reading.ts";
+import { usePreviewSession } from "./session.ts";
+import { t } from "./texts.ts";
+import { PreviewToolbar, type ToolbarProps } from "./toolbar/toolbar.tsx";
+
+/** The content is a flex item of a column, and scrolls by itself. */
+export function PreviewFrame({ children, ...toolbar }: ToolbarProps & { readonly children: ReactNode }) {
+  return (
+    <div className={styles.frame}>
+      <PreviewToolbar {...toolbar} />
+      <div className={styles.body}>{children}</div>
+    </div>
+  );
+}
+
+export function PreviewLoading({ text = t.loading() }: { readonly text?: string }) {
+  return (
+    <div role="status" className={styles.loading}>
+      <Spinner decorative />
+      {text}
+    </div>
+  );
+}
+
+interface PreviewFailureProps {
+  readonly message: string;
+  /** What helps, where trying again does not. */
+  readonly remedy?: ReactNode;
+}
+
+export function PreviewFailure({ message, remedy }: PreviewFailureProps) {
+  const { refresh } = usePreviewSession();
+  const action = remedy ?? <Button onClick={refresh}>{t.retry()}</Button>;
+  return (
+    <div role="alert" className={styles.notice}>
+      <EmptyState icon="fileError" title={message} action={action} />
+    </div>
+  );
+}
+
+interface WhenLoadedProps<Value> {
+  readonly loaded: Loaded<Value>;
+  readonly children: (value: Value) => ReactNode;
+}
+
+export function WhenLoaded<Value>({ loaded, children }: WhenLoadedProps<Value>) {
+  if (loaded.status === "loading") return <PreviewLoading />;
+  return loaded.status === "error" ? <PreviewFailure message={loaded.message} /> : children(loaded.value);
+}

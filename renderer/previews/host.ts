@@ -1,0 +1,31 @@
+import { createContext, useContext } from "react";
+import type { RouteAnswer, RouteInput, RouteName } from "../../shared/conversation/index.ts";
+
+/** Throws a sentence for people. */
+export type CallBackend = <Name extends RouteName>(
+  name: Name,
+  input: RouteInput<Name>,
+  options?: { readonly signal?: AbortSignal },
+) => Promise<RouteAnswer<Name>>;
+
+/** What previews need of the page around them. */
+export interface PreviewHost {
+  readonly call: CallBackend;
+  /** A GET with the page's session. Any status is an answer. */
+  readonly fetch: (address: string, options: { readonly signal: AbortSignal }) => Promise<Response>;
+  readonly copyText: (text: string) => Promise<boolean>;
+  /** In a tab of its own. */
+  readonly openFile: (path: string) => void;
+  readonly openLink: (url: string, title?: string) => void;
+  /** To the thread, as the person. Gives whether it was taken; the host tells them why not. */
+  readonly sendMessage: (message: { readonly content: string; readonly agentContent: string }) => Promise<boolean>;
+}
+
+/** Give it a value that keeps its identity: previews read their files again when it changes. */
+export const PreviewHostProvider = createContext<PreviewHost | undefined>(undefined);
+
+export function usePreviewHost(): PreviewHost {
+  const host = useContext(PreviewHostProvider);
+  if (!host) throw new Error("A preview needs a PreviewHostProvider around it");
+  return host;
+}

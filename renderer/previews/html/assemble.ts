@@ -1,0 +1,74 @@
+/** A page with its pictures, styles and scripts inside it, for a frame that can reach no file. */
+import type { LocalFile } from "../../../shared/conversation/index.ts";
+import { toProjectRelativePath } from "../../../shared/index.ts";
+import type { CallBackend } from "../host.ts";
+import { injectChartRuntime, injectLinkReporter, scriptUrl } from "./page-scripts.ts";
+import { type Place, placeOf, placeUnder } from "./references.ts";
+import { projectResources, type Resources } from "./resources.ts";
+import { inlineCssImports } from "./style-sheets.ts";
+
+export interface AssembledPage {
+  /** As it was written. */
+  readonly text: string;
+  readonly html: string;
+  /** Where its links start. An attachment has no files beside it. */
+  readonly place: Place | undefined;
+}
+
+const escapeStyle = (css: string) => css.replace(/<(?=\/style)/gi, "<\\");
+
+async function rewriteInlinedResources(page: Document, place: Place, resources: Resources): Promise<void> {
+  const each = (selector: string, rewrite: (element: Element) => Promise<void>) =>
+    Array.from(page.querySelectorAll(selector), rewrite);
+  const eachAttribute = (tags: string, name: string, rewrite: (value: string) => Promise<string | undefined>) =>
+    each(`:is(${tags})[${name}]`, async (element) => {
+      const value = await rewrite(element.getAttribute(name) ?? "");
+      if (value) element.setAttribute(name, value);
+    });
+  const asData = async (reference: string) => (await resources.dataUrl(reference, place))?.content;
+  await Promise.all([
+    ...eachAttribute("img, audio, video, source", "src", asData),
+    ...eachAttribute("video", "poster", asData),
+    ...eachAttribute("*", "style", (css) => inlineCssImports(css, place, resources)),
+    ...eachAttribute("script", "src", async (reference) => {
+      const script = await resources.text(reference, place);
+      return script && scriptUrl(script.content);
+    }),
+    ...each("style", async (style) => {
+      style.textContent = await inlineCssImports(style.textContent ?? "", place, resources);
+    }),
+    ...each("link[rel~=stylesheet i][href]", async (link) => {
+      const sheet = await resources.text(link.getAttribute("href") ?? "", place);
+      if (!sheet) return;
+      const own = placeOf(sheet.path, place.projectPath);
+      const textContent = escapeStyle(await inlineCssImports(sheet.content, own, resources, new Set([sheet.path])));
+      const media = link.getAttribute("media") ?? "all";
+      link.replaceWith(Object.assign(page.createElement("style"), { textContent, media }));
+    }),
+  ]);
+}
+
+/** A framed text would take our own address as its base, and ask the backend for whatever was not found. */
+function injectBaseHref(page: Document): void {
+  if (/^https?:\/\//i.test(page.querySelector("base[href]")?.getAttribute("href") ?? "")) return;
+  page.head.prepend(Object.assign(page.createElement("base"), { href: "about:blank" }));
+}
+
+export async function assemblePage(
+  call: CallBackend,
+  { path, projectPath }: LocalFile,
+  signal?: AbortSignal,
+): Promise<AssembledPage> {
+  const { content: text } = await call("readText", { body: { path, projectPath } }, { signal });
+  // Such a document runs and fetches nothing.
+  const page = new DOMParser().parseFromString(text, "text/html");
+  const inProject = toProjectRelativePath(path, projectPath);
+  const base = page.querySelector("base[href]")?.getAttribute("href") ?? "";
+  const place = inProject && projectPath ? placeUnder(base, placeOf(inProject, projectPath)) : undefined;
+  await injectChartRuntime(page, text);
+  if (place) await rewriteInlinedResources(page, place, projectResources(call, place.projectPath, signal));
+  injectLinkReporter(page);
+  injectBaseHref(page);
+  const doctype = page.doctype ? `${new XMLSerializer().serializeToString(page.doctype)}\n` : "";
+  return { text, html: doctype + page.documentElement.outerHTML, place };
+}

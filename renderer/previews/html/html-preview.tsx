@@ -1,0 +1,57 @@
+import { useCallback, useEffect, useRef, useState } from "react";
+import { isRecord, resolveInProject } from "../../../shared/index.ts";
+import { ScriptFrame } from "../../rich-content/index.ts";
+import { toast } from "../../ui-kit/index.ts";
+import { PreviewFrame, WhenLoaded } from "../frame.tsx";
+import { usePreviewHost } from "../host.ts";
+import { previewKindOf, slidePageNumber } from "../preview-kind.ts";
+import styles from "../previews.module.css";
+import { type Loaded, useLoaded } from "../reading.ts";
+import { usePreviewSession } from "../session.ts";
+import type { PreviewProps } from "../source.ts";
+import { t } from "../texts.ts";
+import { buildCopyToolbarItem } from "../toolbar/items.ts";
+import { type AssembledPage, assemblePage } from "./assemble.ts";
+import { prefetchedPage } from "./prefetch.ts";
+import { candidatesFor } from "./references.ts";
+
+function PageFrame({ page: { html, place }, title }: { readonly page: AssembledPage; readonly title: string }) {
+  const { openFile, openLink } = usePreviewHost();
+  const { navigateTo } = usePreviewSession();
+  const frame = useRef<HTMLIFrameElement>(null);
+  useEffect(() => {
+    function follow({ source, data }: MessageEvent) {
+      if (source !== frame.current?.contentWindow || !isRecord(data) || typeof data.followLink !== "string") return;
+      // The page's own scripts can say the same, without anybody having clicked in it.
+      if (!navigator.userActivation.isActive || document.activeElement !== frame.current) return;
+      if (/^https?:\/\//i.test(data.followLink)) return openLink(data.followLink);
+      const [linked] = place ? candidatesFor(data.followLink, place) : [];
+      const path = linked && resolveInProject(linked, place?.projectPath);
+      if (!path) toast(t.linkRefused());
+      else if (previewKindOf(path) === "html") navigateTo(path);
+      else openFile(path);
+    }
+    addEventListener("message", follow);
+    return () => removeEventListener("message", follow);
+  }, [place, navigateTo, openFile, openLink]);
+  return <ScriptFrame ref={frame} title={title} html={html} className={styles.page} />;
+}
+
+export function HtmlPreview({ source }: PreviewProps) {
+  const host = usePreviewHost();
+  const { projectRevision, refreshes } = usePreviewSession();
+  const [early] = useState(() => prefetchedPage(source.path));
+  const read = useLoaded(
+    // biome-ignore lint/correctness/useExhaustiveDependencies: its styles or pictures may have changed without it
+    useCallback((signal) => assemblePage(host.call, source, signal), [host, source, projectRevision]),
+  );
+  const page: Loaded<AssembledPage> = read.status === "loading" && early ? { status: "ok", value: early } : read;
+  const framed = (
+    <WhenLoaded loaded={page}>{(value) => <PageFrame key={refreshes} page={value} title={source.name} />}</WhenLoaded>
+  );
+  return (
+    <PreviewFrame items={page.status === "ok" ? [buildCopyToolbarItem(host, page.value.text, "HTML")] : []}>
+      {slidePageNumber(source.path) === undefined ? framed : <div className={styles.slide}>{framed}</div>}
+    </PreviewFrame>
+  );
+}

@@ -1,0 +1,60 @@
+/** The files that one assembly of a page reads. Nothing outlives it, so the next one sees them as they then are. */
+import { FILE_BATCH_MAX_LENGTH } from "../../../shared/conversation/index.ts";
+import { getOrCreate } from "../../../shared/index.ts";
+import { extensionOf } from "../../rich-content/index.ts";
+import type { CallBackend } from "../host.ts";
+import { candidatesFor, type Place } from "./references.ts";
+
+export interface Found {
+  readonly path: string;
+  readonly content: string;
+}
+
+/** Each gives nothing for a reference that is remote, outside the project, or unreadable. */
+export interface Resources {
+  text(reference: string, place: Place): Promise<Found | undefined>;
+  dataUrl(reference: string, place: Place): Promise<Found | undefined>;
+}
+
+type ReadMany = (paths: string[]) => Promise<readonly Found[]>;
+
+/** What is asked for in one go is read by one request, and no file twice. */
+function finder(readMany: ReadMany): Resources["text"] {
+  const reads = new Map<string, Promise<Found | undefined>>();
+  let open: { readonly paths: string[]; readonly found: Promise<readonly Found[]> } | undefined;
+  async function send(paths: string[]) {
+    await new Promise((resolve) => setTimeout(resolve));
+    if (open?.paths === paths) open = undefined;
+    return readMany(paths);
+  }
+  async function read(path: string) {
+    if (!open || open.paths.length === FILE_BATCH_MAX_LENGTH) {
+      const paths: string[] = [];
+      open = { paths, found: send(paths).catch(() => []) };
+    }
+    open.paths.push(path);
+    return (await open.found).find((found) => found.path === path);
+  }
+  return async (reference, place) => {
+    const candidates = candidatesFor(reference, place).map((path) => getOrCreate(reads, path, () => read(path)));
+    return (await Promise.all(candidates)).find(Boolean);
+  };
+}
+
+/** Pictures, fonts and sounds are known by their bytes, all but SVG. */
+const mediaTypeOf = (path: string) => (extensionOf(path) === "svg" ? "image/svg+xml" : "application/octet-stream");
+
+export function projectResources(call: CallBackend, projectPath: string, signal?: AbortSignal): Resources {
+  return {
+    text: finder(async (paths) => {
+      const { results } = await call("readTexts", { body: { paths, projectPath } }, { signal });
+      return results.filter((result) => result.ok);
+    }),
+    dataUrl: finder(async (paths) => {
+      const { results } = await call("readBytesBatch", { body: { paths, projectPath } }, { signal });
+      return results
+        .filter((result) => result.ok)
+        .map(({ path, contentBase64 }) => ({ path, content: `data:${mediaTypeOf(path)};base64,${contentBase64}` }));
+    }),
+  };
+}

@@ -1,0 +1,7 @@
+/** Files as people see them beside a thread; README.md tells what can be shown. */
+export { FilePreview } from "./file-preview.tsx";
+export { PreviewLoading } from "./frame.tsx";
+export { type PreviewHost, PreviewHostProvider } from "./host.ts";
+export { useHtmlHoverPrefetch } from "./html/prefetch.ts";
+export { slidePageNumber } from "./preview-kind.ts";
+export { openLocalInDefaultApp } from "./toolbar/items.ts";

@@ -1,0 +1,111 @@
+import { type KeyboardEvent, useCallback, useMemo, useState } from "react";
+import { UPLOAD_PREFIX } from "../../../shared/conversation/index.ts";
+import { folderOf } from "../../../shared/index.ts";
+import { citationsPathOf, provenancePathOf } from "../../../shared/reports/index.ts";
+import {
+  MARKDOWN_ELEMENTS,
+  MarkdownTree,
+  type RichContentHost,
+  RichContentProvider,
+} from "../../rich-content/index.ts";
+import { EmptyState, IS_MAC } from "../../ui-kit/index.ts";
+import { PreviewFrame, WhenLoaded } from "../frame.tsx";
+import { usePreviewHost } from "../host.ts";
+import { useLoaded, usePreviewText } from "../reading.ts";
+import { usePreviewSession } from "../session.ts";
+import { fileUrl, type PreviewProps, type PreviewSource } from "../source.ts";
+import { buildCopyToolbarItem } from "../toolbar/items.ts";
+import { CitationsProvider, ReportLink } from "./citations/report-link.tsx";
+import { Contents } from "./contents.tsx";
+import { ReportInlineImage } from "./inline-image.tsx";
+import styles from "./markdown.module.css";
+import { useReadingPlace } from "./reading-place.ts";
+import { prepareReport } from "./report.ts";
+import { DeepResearchSelectionToolbar } from "./rewrite/selection-toolbar.tsx";
+import { t } from "./texts.ts";
+
+const ELEMENTS = { ...MARKDOWN_ELEMENTS, a: ReportLink, img: ReportInlineImage };
+
+/** The texts of the provenance and the citations, as far as they can be read. Nothing until that is known. */
+function useCompanions(source: PreviewSource): readonly (string | undefined)[] | undefined {
+  const { call } = usePreviewHost();
+  const { projectRevision } = usePreviewSession();
+  const read = useLoaded(
+    // biome-ignore lint/correctness/useExhaustiveDependencies: they may be written after the report
+    useCallback(
+      async (signal) => {
+        const { path, projectPath } = source;
+        if (path.startsWith(UPLOAD_PREFIX)) return [];
+        const body = { paths: [provenancePathOf(path), citationsPathOf(path)], projectPath };
+        return (await call("readTexts", { body }, { signal })).results.map((one) => (one.ok ? one.content : undefined));
+      },
+      [call, source, projectRevision],
+    ),
+  );
+  if (read.status === "loading") return undefined;
+  return read.status === "ok" ? read.value : [];
+}
+
+/** Links and pictures start from the file's own folder. */
+function useLinkHost({ path, projectPath, revision }: PreviewSource): RichContentHost {
+  const { copyText, openFile, openLink } = usePreviewHost();
+  return useMemo(
+    () => ({
+      basePath: folderOf(path),
+      copyText,
+      openFile,
+      onOpenExternalLink: openLink,
+      fileUrl: (linked) => fileUrl({ path: linked, projectPath, revision }),
+    }),
+    [path, projectPath, revision, copyText, openFile, openLink],
+  );
+}
+
+/** The browser would take the conversation along. */
+function selectAllOfReport(press: KeyboardEvent<HTMLElement>): void {
+  if (press.key.toLowerCase() !== "a" || !(IS_MAC ? press.metaKey : press.ctrlKey)) return;
+  press.preventDefault();
+  getSelection()?.selectAllChildren(press.currentTarget);
+}
+
+export function MarkdownPreview({ source }: PreviewProps) {
+  const host = usePreviewHost();
+  const linkHost = useLinkHost(source);
+  const loaded = usePreviewText(source);
+  const companions = useCompanions(source);
+  const [scroller, setScroller] = useState<HTMLElement | null>(null);
+  const text = loaded.status === "ok" && companions ? loaded.value : "";
+  const [provenanceText, citationsText] = companions ?? [];
+  const { tree, headings, citations, map } = useMemo(
+    () => prepareReport(text, provenanceText, citationsText),
+    [text, provenanceText, citationsText],
+  );
+  useReadingPlace(scroller, source.path);
+  return (
+    <PreviewFrame
+      items={text ? [buildCopyToolbarItem(host, text, "Markdown")] : []}
+      tools={scroller && headings.length > 1 && <Contents headings={headings} scroller={scroller} />}
+    >
+      <WhenLoaded loaded={companions ? loaded : { status: "loading" }}>
+        {() => (
+          <article
+            ref={setScroller}
+            // biome-ignore lint/a11y/noNoninteractiveTabindex: it is scrolled by keyboard
+            tabIndex={0}
+            aria-label={source.name}
+            className={styles.scroller}
+            onKeyDown={selectAllOfReport}
+          >
+            {!text.trim() && <EmptyState icon="fileText" title={t.empty()} />}
+            <RichContentProvider value={linkHost}>
+              <CitationsProvider value={citations}>
+                <MarkdownTree tree={tree} elements={ELEMENTS} className={styles.report} />
+              </CitationsProvider>
+            </RichContentProvider>
+          </article>
+        )}
+      </WhenLoaded>
+      {scroller && map && <DeepResearchSelectionToolbar scroller={scroller} map={map} reportPath={source.path} />}
+    </PreviewFrame>
+  );
+}

@@ -1,0 +1,19 @@
+import { parseReportCitations, parseReportProvenance, verifiedHighlights } from "../../../shared/reports/index.ts";
+import { CHAT_DIALECT } from "../../rich-content/index.ts";
+import { attachInferencePunctuation, citationAnchorLinks } from "./citations/links.ts";
+import { nameHeadings } from "./headings.ts";
+import { annotateReport } from "./rewrite/annotate.ts";
+import { buildReportSourceMap } from "./rewrite/source-map.ts";
+
+/** Plain Markdown is a report without companions: it has no `citations`, and no `map` to rewrite by. */
+export function prepareReport(source: string, provenanceText = "", citationsText = "") {
+  const provenance = parseReportProvenance(provenanceText);
+  const citations = parseReportCitations(citationsText);
+  const parsed = CHAT_DIALECT.parse(source);
+  const map = provenance && buildReportSourceMap(source, parsed);
+  if (citations) citationAnchorLinks(parsed, citations.citation_anchors);
+  const tree = CHAT_DIALECT.toHtmlTree(parsed);
+  if (map) annotateReport(tree, map, verifiedHighlights(source, provenance));
+  attachInferencePunctuation(tree);
+  return { tree, headings: nameHeadings(tree), citations, map };
+}

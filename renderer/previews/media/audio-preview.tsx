@@ -1,0 +1,58 @@
+import { type SyntheticEvent, useCallback, useState } from "react";
+import { stemOf } from "../../../shared/index.ts";
+import { Icon } from "../../ui-kit/index.ts";
+import { usePreviewHost } from "../host.ts";
+import { useLoaded } from "../reading.ts";
+import type { PreviewProps } from "../source.ts";
+import { AudioLyricsPanel } from "./lyrics-panel.tsx";
+import styles from "./media.module.css";
+import { readSleeve, type Sleeve } from "./sleeve.ts";
+import { AudioTransport, type PlayerSnapshot, snapshotOf } from "./transport.tsx";
+
+function Cover({ url }: { readonly url: string | undefined }) {
+  const [failed, setFailed] = useState<string>();
+  return (
+    <div className={styles.cover}>
+      {url && url !== failed ? (
+        <img src={url} alt="" onError={() => setFailed(url)} />
+      ) : (
+        <Icon name="music" size={48} />
+      )}
+    </div>
+  );
+}
+
+interface AudioPreviewProps extends PreviewProps {
+  readonly src: string | undefined;
+  readonly onError: () => void;
+}
+
+export function AudioPreview({ source, src, onError }: AudioPreviewProps) {
+  const host = usePreviewHost();
+  const [player, setPlayer] = useState<HTMLAudioElement | null>(null);
+  const [snapshot, setSnapshot] = useState<PlayerSnapshot>({ currentTime: 0, duration: 0, playing: false });
+  const sleeve = useLoaded(useCallback((signal) => readSleeve(host, source, signal), [host, source]));
+  const { cover, lyrics }: Sleeve = sleeve.status === "ok" ? sleeve.value : {};
+  const report = ({ currentTarget }: SyntheticEvent<HTMLMediaElement>) => setSnapshot(snapshotOf(currentTarget));
+  const title = stemOf(source.name);
+  return (
+    <section aria-label={source.name} className={styles.audio}>
+      {/* biome-ignore lint/a11y/useMediaCaption: its words, if it has any, are in the lyrics panel */}
+      <audio
+        ref={setPlayer}
+        src={src}
+        preload="metadata"
+        onDurationChange={report}
+        onTimeUpdate={report}
+        onSeeking={report}
+        onPlay={report}
+        onPause={report}
+        onError={onError}
+      />
+      <Cover url={cover} />
+      <h2>{title}</h2>
+      <AudioLyricsPanel title={title} currentTime={snapshot.currentTime} lyrics={lyrics} />
+      {player && <AudioTransport snapshot={snapshot} player={player} />}
+    </section>
+  );
+}

@@ -1,0 +1,1 @@
+export { MediaPreview } from "./media-preview.tsx";

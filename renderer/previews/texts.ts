@@ -1,0 +1,41 @@
+import { defineMessages } from "../ui-kit/index.ts";
+
+export const t = defineMessages({
+  loading: ["加载中…", "Loading…"],
+  loadFailed: ["预览加载失败", "The preview failed to load"],
+  tooLarge: ["文件过大，无法预览，请用默认应用打开。", "The file is too large to preview. Open it in its default app."],
+  noPreview: ["暂不支持预览此类文件", "There is no preview for this kind of file"],
+  noPreviewHint: ["可以用系统的默认应用打开它。", "You can open it in the system's default app."],
+  badPdf: ["无法预览 PDF 内容", "The PDF can't be shown"],
+  badWord: ["无法预览此 Word 文档，文件可能已损坏或加密。", "This Word document is damaged or encrypted."],
+  badImage: ["无法显示此图片", "The picture can't be shown"],
+
+  linkRefused: ["只能打开网页和本项目中的文件", "Only web pages and this project's files can be opened"],
+
+  retry: ["重试", "Try again"],
+  toolbar: ["预览工具", "Preview tools"],
+  more: ["更多", "More"],
+  refresh: ["刷新", "Refresh"],
+  openExternal: ["默认应用打开", "Open in default app"],
+  openFolder: ["在文件夹中显示", "Show in folder"],
+  back: ["返回上一层", "Back"],
+  forward: ["前进下一层", "Forward"],
+  fullscreen: ["全屏查看", "View full screen"],
+
+  find: ["查找", "Find"],
+  next: ["下一个", "Next"],
+  previous: ["上一个", "Previous"],
+  matchCase: ["区分大小写", "Match case"],
+  close: ["关闭", "Close"],
+
+  copy: ["复制{what}", "Copy {what}"],
+  code: ["代码", "code"],
+  copied: ["已复制", "Copied"],
+  copiedWhat: ["{what}已复制到剪贴板", "The {what} is on the clipboard"],
+  copyFailed: ["复制失败", "Not copied"],
+  noClipboard: ["无法访问剪贴板", "The clipboard can't be reached"],
+  opened: ["已打开", "Opened"],
+  openedInApp: ["已在默认程序中打开", "It is open in its default app"],
+  openFailed: ["打开失败", "Not opened"],
+  requestFailed: ["请求失败", "The request failed"],
+});

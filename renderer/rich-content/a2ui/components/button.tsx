@@ -1,0 +1,36 @@
+import { type MouseEvent, useState } from "react";
+import { Button } from "../../../ui-kit/index.ts";
+import { useHost } from "../../host.ts";
+import { t } from "../../messages.ts";
+import { type NodeProps, useSurface } from "../surface-context.ts";
+import { buildUserAction, summarizeFields } from "../user-action.ts";
+import styles from "./components.module.css";
+
+export function A2UIButton({ node }: NodeProps) {
+  const { surface, tree, draw } = useSurface();
+  const { replies } = useHost();
+  const [isSending, setSending] = useState(false);
+  const { action, primary, child } = node.properties;
+
+  async function press(event: MouseEvent<HTMLElement>) {
+    const userAction = buildUserAction(surface, tree, node);
+    // The first click of a double click may have been answered by the time of the second.
+    if (!userAction || !replies || event.detail > 1) return;
+    setSending(true);
+    const heading = t.submitted({ label: event.currentTarget.textContent.trim() || userAction.name });
+    const text = [heading, ...summarizeFields(surface, tree, node)].join("\n");
+    await replies.send({ text, agentContent: JSON.stringify({ userAction }) }).finally(() => setSending(false));
+  }
+
+  return (
+    <Button
+      variant={primary === true ? "primary" : "default"}
+      className={styles.button}
+      loading={isSending}
+      disabled={!action || !replies}
+      onClick={press}
+    >
+      {draw(child)}
+    </Button>
+  );
+}

@@ -1,0 +1,67 @@
+/** What the inputs of a surface hold, as the person sees it. */
+import { RE2JS } from "re2js";
+import { clamp, isRecord } from "../../../shared/index.ts";
+import { collapseToSingleText } from "./data-model.ts";
+import { type RenderNode, readBound, readText } from "./nodes.ts";
+import type { Surface } from "./processor.ts";
+
+const numberOr = (value: unknown, fallback: number) =>
+  Number.isFinite(Number(value ?? Number.NaN)) ? Number(value) : fallback;
+
+export function sliderRange({ properties }: RenderNode) {
+  const min = numberOr(properties.minValue, 0);
+  const stated = numberOr(properties.maxValue, 100);
+  const max = stated > min ? stated : min + 100;
+  return { min, max, step: numberOr(properties.step, 0) > 0 ? Number(properties.step) : max - min <= 1 ? 0.01 : 1 };
+}
+
+export function optionsOf(surface: Surface, { properties }: RenderNode): { value: string; label: string }[] {
+  return (Array.isArray(properties.options) ? properties.options : []).map((option: unknown) => {
+    const value = readText(surface, isRecord(option) ? (option.value ?? option.label) : option);
+    return { value, label: (isRecord(option) && readText(surface, option.label)) || value };
+  });
+}
+
+interface Input<Value> {
+  /** The property that is bound. */
+  readonly property: string;
+  readonly read: (stored: unknown, node: RenderNode) => Value;
+}
+
+const text = (stored: unknown) => collapseToSingleText(stored) ?? "";
+
+export const INPUTS = {
+  TextField: { property: "text", read: text },
+  DateTimeInput: { property: "value", read: text },
+  CheckBox: { property: "value", read: (stored: unknown) => stored === true || stored === "true" },
+  Slider: {
+    property: "value",
+    read(stored: unknown, node: RenderNode) {
+      const { min, max } = sliderRange(node);
+      return clamp(numberOr(stored, min), min, max);
+    },
+  },
+  MultipleChoice: {
+    property: "selections",
+    read: (stored: unknown) =>
+      (stored instanceof Map ? [...stored.values()] : [stored].flat()).map(text).filter(Boolean),
+  },
+} satisfies Record<string, Input<unknown>>;
+export type { Input };
+
+export function inputOf({ type }: RenderNode): Input<unknown> | undefined {
+  return new Map<string, Input<unknown>>(Object.entries(INPUTS)).get(type);
+}
+
+/** The pattern is the agent's, so it runs on an engine that cannot hang. One that is no pattern refuses nothing. */
+export function isValidText({ properties: { validationRegexp } }: RenderNode, value: string): boolean {
+  try {
+    return typeof validationRegexp !== "string" || !value || RE2JS.compile(validationRegexp).matcher(value).find();
+  } catch {
+    return true;
+  }
+}
+
+export function shownValue<Value>(surface: Surface, node: RenderNode, { property, read }: Input<Value>): Value {
+  return read(readBound(surface, node.properties[property]), node);
+}

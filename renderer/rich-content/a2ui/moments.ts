@@ -1,0 +1,37 @@
+/** Dates and times as an input holds them: "2026-03-09", "14:30" or "2026-03-09T14:30", in local time. */
+export interface MomentParts {
+  readonly date: boolean;
+  readonly time: boolean;
+}
+
+export const twoDigits = (number: number) => String(number).padStart(2, "0");
+
+export function writeMoment(moment: Date, { date, time }: MomentParts): string {
+  const day = `${moment.getFullYear()}-${twoDigits(moment.getMonth() + 1)}-${twoDigits(moment.getDate())}`;
+  const clock = `${twoDigits(moment.getHours())}:${twoDigits(moment.getMinutes())}`;
+  return [date && day, time && clock].filter(Boolean).join("T");
+}
+
+export function readMoment(text: string): Date | undefined {
+  // Alone, a date would be read as UTC, and a time not at all.
+  const full = /^\d{4}-\d\d-\d\d$/.test(text) ? `${text}T00:00` : /^\d\d:\d\d/.test(text) ? `2000-01-01T${text}` : text;
+  const moment = new Date(full);
+  return Number.isNaN(moment.getTime()) ? undefined : moment;
+}
+
+/** "2026/3/9 9:30" or "2026年3月9日", say. Nothing for a day or a time that does not exist. */
+export function readTypedMoment(text: string, parts: MomentParts): Date | undefined {
+  const numbers = [...(text.match(/\d+/g) ?? [])].map((number) => number.padStart(2, "0"));
+  const day = parts.date ? numbers.splice(0, 3).join("-") : "";
+  if (day && numbers.length === 0 && parts.time) numbers.push("00", "00");
+  const written = [day, numbers.join(":")].filter(Boolean).join("T");
+  const moment = readMoment(written);
+  return moment && writeMoment(moment, parts) === written ? moment : undefined;
+}
+
+/** Six weeks from a Monday, around the month. */
+export function daysAround(month: Date): Date[] {
+  const [year, index] = [month.getFullYear(), month.getMonth()];
+  const lead = (new Date(year, index, 1).getDay() + 6) % 7;
+  return Array.from({ length: 42 }, (_, day) => new Date(year, index, day + 1 - lead));
+}

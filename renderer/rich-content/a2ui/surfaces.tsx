@@ -1,0 +1,73 @@
+/** Loaded with the first message that holds a surface. */
+import { type ReactNode, useReducer } from "react";
+import { LruCache } from "../../../shared/index.ts";
+import box from "../box.module.css";
+import { t } from "../messages.ts";
+import { parseJson } from "../text/json.ts";
+import { CATALOGUE } from "./components/catalogue.ts";
+import styles from "./components/components.module.css";
+import { setDataByPath } from "./data-model.ts";
+import { buildTree, RenderNode } from "./nodes.ts";
+import { A2UIProcessor, type Surface } from "./processor.ts";
+import { type NodeProps, SurfaceContext } from "./surface-context.ts";
+
+/** A half-filled form outlives its bubble, which goes when it is scrolled away. */
+const byMessage = new LruCache<string, { readonly processor: A2UIProcessor; readonly understood: boolean[] }>(100);
+
+/** A payload is a list of messages, one message, or one on each line. */
+function messagesOf(json: string): unknown[] {
+  return [parseJson(json) ?? json.split("\n").map(parseJson)].flat();
+}
+
+function NodeView({ node }: NodeProps) {
+  const Component = CATALOGUE.get(node.type);
+  if (!Component) return <div className={box.notice}>{t.unknownComponent({ type: node.type })}</div>;
+  if (!node.weight) return <Component node={node} />;
+  return (
+    <div className={styles.weighted} style={{ flexGrow: node.weight }}>
+      <Component node={node} />
+    </div>
+  );
+}
+
+function draw(children: unknown): ReactNode {
+  const nodes = [children].flat().filter((child) => child instanceof RenderNode);
+  // biome-ignore lint/suspicious/noArrayIndexKey: one divider may be listed several times
+  return nodes.map((node, index) => <NodeView key={`${node.id} ${index}`} node={node} />);
+}
+
+function SurfaceView({ surface, fallback }: { readonly surface: Surface; readonly fallback: ReactNode }) {
+  const [, redraw] = useReducer((version: number) => version + 1, 0);
+  const tree = buildTree(surface);
+  if (!tree.root) return fallback;
+  function setData(path: string, value: unknown) {
+    setDataByPath(surface.dataModel, path, value);
+    redraw();
+  }
+  return (
+    <SurfaceContext value={{ surface, tree, setData, draw }}>
+      <div className={`a2ui-surface ${styles.column}`}>{draw(tree.root)}</div>
+    </SurfaceContext>
+  );
+}
+
+interface SurfacesProps {
+  /** All of the message: a later one may change what an earlier one began. */
+  readonly payloads: readonly string[];
+  /** The surfaces that this one names first are drawn here. */
+  readonly index: number;
+  readonly messageId: string;
+  readonly fallback: ReactNode;
+}
+
+export default function Surfaces({ payloads, index, messageId, fallback }: SurfacesProps) {
+  const { processor, understood } = byMessage.getOrCreate(messageId + payloads[0], () => ({
+    processor: new A2UIProcessor(),
+    understood: [],
+  }));
+  for (const json of payloads.slice(processor.batches)) understood.push(processor.processMessages(messagesOf(json)));
+  if (!understood[index]) return fallback;
+  return [...processor.surfaces.values()]
+    .filter(({ batch, rootId }) => batch === index && rootId !== undefined)
+    .map((surface) => <SurfaceView key={surface.id} surface={surface} fallback={fallback} />);
+}

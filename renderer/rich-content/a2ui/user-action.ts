@@ -1,0 +1,87 @@
+import { isRecord } from "../../../shared/index.ts";
+import { toJson } from "./data-model.ts";
+import { inputOf, optionsOf, shownValue } from "./inputs.ts";
+import { pathOf, type RenderNode, readBound, readText, type Tree } from "./nodes.ts";
+import type { Surface } from "./processor.ts";
+
+export interface UserAction {
+  readonly name: string;
+  readonly sourceComponentId: string;
+  readonly surfaceId: string;
+  readonly context: Readonly<Record<string, unknown>>;
+}
+
+const SUMMARY_VALUE_MAX_LENGTH = 200;
+const SUMMARY_MAX_LINES = 40;
+
+/** The inputs that are bound to the path, or to a place below it. */
+function inputsAt({ nodes }: Tree, path: string) {
+  return nodes.flatMap((node) => {
+    const input = inputOf(node);
+    const inputPath = input && pathOf(node.properties[input.property]);
+    if (!input || inputPath === undefined) return [];
+    return `${inputPath}/`.startsWith(path === "/" ? "/" : `${path}/`) ? { node, input, inputPath } : [];
+  });
+}
+
+function contextOf({ properties: { action } }: RenderNode) {
+  return isRecord(action) && Array.isArray(action.context) ? action.context.filter(isRecord) : [];
+}
+
+/** An input shows its default without writing it, and the agent must get what the person saw. */
+function contextValue(surface: Surface, tree: Tree, bound: unknown): unknown {
+  const path = pathOf(bound);
+  const stored = toJson(readBound(surface, bound));
+  if (path === undefined) return stored ?? null;
+  const whole: Record<string, unknown> = { value: stored };
+  for (const { node, input, inputPath } of inputsAt(tree, path)) {
+    const segments = ["value", ...inputPath.slice(path.length).split("/").filter(Boolean)];
+    putInto(whole, segments, shownValue(surface, node, input));
+  }
+  return whole.value ?? null;
+}
+
+function putInto(holder: object, [key = "", ...rest]: readonly string[], leaf: unknown): void {
+  if (Array.isArray(holder) && !(Number(key) <= holder.length)) return;
+  const known: unknown = Object.getOwnPropertyDescriptor(holder, key)?.value;
+  const inner = known && typeof known === "object" ? known : {};
+  if (rest.length > 0) putInto(inner, rest, leaf);
+  // Not an assignment, since the key may be "__proto__".
+  Object.defineProperty(holder, key, { value: rest.length > 0 ? inner : leaf, enumerable: true, configurable: true });
+}
+
+/** What a press of the button tells the agent; nothing for a button without an action. */
+export function buildUserAction(surface: Surface, tree: Tree, button: RenderNode): UserAction | undefined {
+  const { action } = button.properties;
+  if (!isRecord(action) || typeof action.name !== "string") return undefined;
+  return {
+    name: action.name,
+    sourceComponentId: button.id,
+    surfaceId: surface.id,
+    context: Object.fromEntries(
+      contextOf(button).map(({ key, value }) => [String(key), contextValue(surface, tree, value)]),
+    ),
+  };
+}
+
+function inWords(surface: Surface, node: RenderNode, value: unknown): string {
+  if (node.properties.textFieldType === "obscured") return value ? "••••" : "";
+  if (typeof value === "boolean") return value ? "✓" : "";
+  if (!Array.isArray(value)) return node.type === "DateTimeInput" ? String(value).replace("T", " ") : String(value);
+  const options = optionsOf(surface, node);
+  return value.map((chosen) => options.find((option) => option.value === chosen)?.label ?? chosen).join("、");
+}
+
+/** The filled fields that the press sends, as the thread shows them: the form itself is blank again after a restart. */
+export function summarizeFields(surface: Surface, tree: Tree, button: RenderNode): string[] {
+  const paths = contextOf(button).flatMap(({ value }) => pathOf(value) ?? []);
+  const lines = paths
+    .flatMap((path) => inputsAt(tree, path))
+    .flatMap(({ node, input }) => {
+      const label = readText(surface, node.properties.label);
+      const words = inWords(surface, node, shownValue(surface, node, input));
+      const cut = words.length > SUMMARY_VALUE_MAX_LENGTH ? `${words.slice(0, SUMMARY_VALUE_MAX_LENGTH)}…` : words;
+      return label && words ? `${label}：${cut}` : [];
+    });
+  return [...new Set(lines)].slice(0, SUMMARY_MAX_LINES);
+}

@@ -1,0 +1,41 @@
+/** Where an address that an agent wrote may lead. */
+import { useContext } from "react";
+import { useHost } from "./host.ts";
+import { TextOptionsContext } from "./inline/text-options.ts";
+
+export const isWebAddress = (address: string) => /^https?:\/\//i.test(address);
+
+/** Markdown escapes what it takes for a URL. */
+export function decodeAddress(address: string): string {
+  try {
+    return decodeURI(address);
+  } catch {
+    return address;
+  }
+}
+
+/** The absolute path that an address names. A path with two leading slashes would reach another machine. */
+export function localPathOf(address: string, basePath?: string): string | undefined {
+  const path = decodeAddress(address)
+    .replace(/^file:\/\/(?=\/)/i, "")
+    .replace(/^\/(?=[a-z]:[\\/])/i, "");
+  if (/^[\\/]{2}/.test(path)) return undefined;
+  if (/^(\/|[a-z]:[\\/])/i.test(path)) return path;
+  if (!basePath || !path || /^([a-z][a-z\d+.-]*:|[#~])/i.test(path)) return undefined;
+  return `${basePath.replace(/[\\/]$/, "")}/${path.replace(/^\.\//, "")}`;
+}
+
+export function useBasePath(): string | undefined {
+  const { basePath } = useHost();
+  return useContext(TextOptionsContext).basePath ?? basePath;
+}
+
+/** What an `img`, `audio` or `video` may load for an address, if anything. */
+export function useMediaSource(address: string): string | undefined {
+  const { fileUrl } = useHost();
+  const basePath = useBasePath();
+  if (isWebAddress(address) || /^data:(image|audio|video)\//i.test(address)) return address;
+  if (/^\/(uploads|icons|images|avatars)\/(?!.*(\.\.|%2e))/i.test(address)) return address;
+  const path = localPathOf(address, basePath);
+  return path && fileUrl?.(path);
+}

@@ -1,0 +1,13 @@
+import { Spinner } from "../ui-kit/index.ts";
+import styles from "./box.module.css";
+import { t } from "./messages.ts";
+
+/** Stands for something that cannot be shown by halves. */
+export function Arriving() {
+  return (
+    <div role="status" className={styles.arriving}>
+      <Spinner decorative />
+      {t.arriving()}
+    </div>
+  );
+}

@@ -1,0 +1,61 @@
+/** A chart's option is taken as data, and never run. */
+import { isRecord, mapValues } from "../../../shared/index.ts";
+
+const ESCAPES: Readonly<Record<string, string>> = { n: "\n", r: "\r", t: "\t", b: "\b", f: "\f" };
+const PIECE =
+  /"(?:[^"\\]|\\[\s\S])*"|'(?:[^'\\]|\\[\s\S])*'|\/\/.*|-?\d[\d.]*(?:e[+-]?\d+)?|[\p{L}_$][\p{L}\d_$]*(\s*:)?|,(?=\s*[}\]])|["'`(]/giu;
+
+function readString(quoted: string): string {
+  return quoted.slice(1, -1).replace(/\\(u[\da-fA-F]{4}|[\s\S])/g, (_, escaped: string) => {
+    if (escaped === "u") throw new Error("echarts option escape is open");
+    return escaped.length > 1
+      ? String.fromCharCode(Number.parseInt(escaped.slice(1), 16))
+      : (ESCAPES[escaped] ?? escaped);
+  });
+}
+
+/** Turns an object literal into JSON. Throws at anything that would have to be run. */
+export function parseChartOptionData(text: string): string {
+  return text.replace(PIECE, (piece, colon?: string) => {
+    if (piece === "," || piece.startsWith("//")) return "";
+    if (/^["']./s.test(piece)) return JSON.stringify(readString(piece));
+    if (colon) return `${JSON.stringify(piece.slice(0, -colon.length))}:`;
+    if (/^(-?\d|(true|false|null)$)/.test(piece)) return piece;
+    throw new Error("echarts option is not data");
+  });
+}
+
+/** Links, and the toolbox with its data view, would put the option's texts into the page or open windows. */
+const DROPPED = ["link", "sublink", "toolbox", "extraCssText", "__proto__"];
+
+function defuse(value: unknown, key = ""): unknown {
+  if (Array.isArray(value)) return value.map((item) => defuse(item, key));
+  if (!isRecord(value)) return value;
+  const kept = mapValues(Object.fromEntries(Object.entries(value).filter(([name]) => !DROPPED.includes(name))), defuse);
+  return key === "tooltip" ? { ...kept, ...plainTooltip(kept) } : kept;
+}
+
+/** Drawn on the canvas, so that no text of it is ever HTML. */
+function plainTooltip({ formatter }: Record<string, unknown> = {}) {
+  const plain = typeof formatter === "string" && { formatter: formatter.replace(/<br\s*\/?>/gi, "\n") };
+  return { ...plain, renderMode: "richText", confine: true };
+}
+
+/** The option, ready to be shown; nothing for a text that is not data. */
+export function readChartOption(source: string): Record<string, unknown> | undefined {
+  try {
+    const option = defuse(JSON.parse(parseChartOptionData(source)));
+    if (!isRecord(option)) return undefined;
+    const hasTooltip = [option.tooltip].flat().every(isRecord);
+    // The library's margins are meant for a far taller chart.
+    const grid = { left: 56, right: 32, top: option.title ? 64 : 36, bottom: option.legend ? 64 : 36 };
+    return {
+      backgroundColor: "transparent",
+      ...(option.xAxis !== undefined && { grid }),
+      ...option,
+      tooltip: hasTooltip ? option.tooltip : plainTooltip(),
+    };
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,83 @@
+import type { MermaidConfig } from "mermaid";
+import { useEffect, useRef, useState } from "react";
+import { AsyncMutex, errorMessage } from "../../../shared/index.ts";
+
+type DiagramTheme = "light" | "dark";
+
+const COLORS = {
+  light: { surface: "#ffffff", node: "#e8f1ff", border: "#8fb8f2", group: "#f5f6f8", line: "#636b77", text: "#1f2329" },
+  dark: { surface: "#1c1f24", node: "#1b2f4f", border: "#4a78b8", group: "#272b32", line: "#959da9", text: "#e8eaed" },
+};
+const FONT = '"Noto Sans SC", "PingFang SC", "Microsoft YaHei", "Segoe UI", sans-serif';
+
+export function buildDiagramConfig(theme: DiagramTheme): MermaidConfig {
+  const { surface, node, border, group, line, text } = COLORS[theme];
+  return {
+    startOnLoad: false,
+    securityLevel: "strict",
+    suppressErrorRendering: true,
+    theme: "base",
+    look: "neo",
+    darkMode: theme === "dark",
+    fontFamily: FONT,
+    maxTextSize: 50_000,
+    maxEdges: 500,
+    themeVariables: {
+      darkMode: theme === "dark",
+      fontFamily: FONT,
+      fontSize: "14px",
+      background: surface,
+      edgeLabelBackground: surface,
+      primaryColor: node,
+      primaryBorderColor: border,
+      primaryTextColor: text,
+      secondaryColor: group,
+      tertiaryColor: group,
+      lineColor: line,
+      textColor: text,
+      useGradient: false,
+      dropShadow: "none",
+    },
+    flowchart: { curve: "rounded", nodeSpacing: 40, rankSpacing: 50, diagramPadding: 20, useMaxWidth: true },
+    sequence: { useMaxWidth: true, diagramMarginX: 24, diagramMarginY: 16, actorMargin: 48, messageMargin: 32 },
+  };
+}
+
+export type DiagramState =
+  | { readonly status: "loading" }
+  | { readonly status: "ready"; readonly svg: string }
+  | { readonly status: "error"; readonly error: string };
+
+/** The renderer has one set of settings for the whole page. */
+const renderer = new AsyncMutex();
+
+async function renderDiagram(id: string, source: string, theme: DiagramTheme): Promise<DiagramState> {
+  try {
+    const { default: mermaid } = await import("mermaid");
+    const config = buildDiagramConfig(theme);
+    // The renderer would draw a diagram that says so, as if all were well.
+    if (source.length > (config.maxTextSize ?? 0)) throw new Error("Maximum text size in diagram exceeded");
+    mermaid.initialize(config);
+    return { status: "ready", svg: (await mermaid.render(id, source)).svg };
+  } catch (error) {
+    return { status: "error", error: errorMessage(error).split("\n")[0] ?? "" };
+  }
+}
+
+export function useDiagramSvg(source: string, theme: DiagramTheme, instanceKey: string): DiagramState {
+  const [state, setState] = useState<DiagramState>({ status: "loading" });
+  const renders = useRef(0);
+  useEffect(() => {
+    const id = `diagram-${instanceKey}-${++renders.current}`.replace(/[^\w-]/g, "");
+    let isWanted = true;
+    setState({ status: "loading" });
+    void renderer.run(async () => {
+      const outcome = isWanted && (await renderDiagram(id, source, theme));
+      if (outcome && isWanted) setState(outcome);
+    });
+    return () => {
+      isWanted = false;
+    };
+  }, [source, theme, instanceKey]);
+  return state;
+}

@@ -1,0 +1,56 @@
+import { useContext, useState } from "react";
+import { classNames, Icon } from "../../ui-kit/index.ts";
+import { useMediaSource } from "../addresses.ts";
+import { InsideLinkContext } from "../inline/text-options.ts";
+import { CopyImageButton } from "./copy-image-button.tsx";
+import { ImagePreviewDialog } from "./image-preview-dialog.tsx";
+import styles from "./images.module.css";
+
+interface PictureProps {
+  readonly url: string;
+  readonly alt?: string;
+  readonly title?: string;
+  /** Fills the width, cropped. */
+  readonly cover?: boolean;
+}
+
+/** A picture that an agent named: enlarged by a click, and only its words when it cannot be had. */
+export function Picture({ url, alt = "", title, cover }: PictureProps) {
+  const src = useMediaSource(url);
+  const isInsideLink = useContext(InsideLinkContext);
+  const [isEnlarged, setEnlarged] = useState(false);
+  const [failed, setFailed] = useState<string>();
+  if (!src || failed === src) {
+    return (
+      <span className={styles.missing} title={url}>
+        <Icon name="image" />
+        {alt}
+      </span>
+    );
+  }
+  const image = (
+    <img
+      src={src}
+      alt={alt}
+      title={title}
+      className={styles.image}
+      referrerPolicy="no-referrer"
+      onError={() => setFailed(src)}
+    />
+  );
+  if (isInsideLink) return image;
+  return (
+    <span className={classNames(styles.picture, cover && styles.cover)}>
+      <button
+        type="button"
+        aria-label={`Enlarge ${alt || "image"}`}
+        className={styles.enlarge}
+        onClick={() => setEnlarged(true)}
+      >
+        {image}
+      </button>
+      <CopyImageButton url={src} />
+      {isEnlarged && <ImagePreviewDialog url={src} alt={alt} caption={title} onClose={() => setEnlarged(false)} />}
+    </span>
+  );
+}

@@ -1,0 +1,19 @@
+/** What agents write, as people see it; README.md tells what a message can hold. */
+
+export { decodeAddress, isWebAddress, useMediaSource } from "./addresses.ts";
+export { ErrorBoundary } from "./error-boundary.tsx";
+export { type Replies, type RichContentHost, RichContentProvider, type RichReply } from "./host.ts";
+export { CopyImageButton } from "./images/copy-image-button.tsx";
+export { ImagePreviewDialog } from "./images/image-preview-dialog.tsx";
+export { InlineText } from "./inline/inline-text.tsx";
+export { Link } from "./inline/links.tsx";
+export { agentMentionPattern } from "./inline/tokens.ts";
+export { CHAT_DIALECT } from "./markdown/dialect.ts";
+export { ELEMENTS as MARKDOWN_ELEMENTS } from "./markdown/elements.tsx";
+export { MarkdownTree } from "./markdown/markdown-tree.tsx";
+export { MarkdownContent, type MarkdownContentProps } from "./markdown-content.tsx";
+export { ScriptFrame } from "./script-frame.tsx";
+export { extensionOf, fileIconForName } from "./text/file-icon.ts";
+export { plainMessageText } from "./text/message-layout.ts";
+export { redactSensitiveText } from "./text/redact.ts";
+export { extractToolFilePath, extractToolFilePaths } from "./text/tool-paths.ts";

@@ -1,0 +1,93 @@
+import { createElement, Fragment, useContext } from "react";
+import { Icon, MaskIcon } from "../../ui-kit/index.ts";
+import { localPathOf, useBasePath } from "../addresses.ts";
+import { useHost } from "../host.ts";
+import { fileIconForName } from "../text/file-icon.ts";
+import { redactSensitiveText } from "../text/redact.ts";
+import styles from "./inline.module.css";
+import { linkifyAddresses, linkifyFilePaths } from "./linkify.ts";
+import { ExternalLink, FileLink } from "./links.tsx";
+import { InsideLinkContext, type TextOptions, TextOptionsContext } from "./text-options.ts";
+import { highlightSearchMatches, type Token, tokenizeInlineText, type Vocabulary } from "./tokens.ts";
+
+function draw(token: Token, vocabulary: Vocabulary, basePath: string | undefined) {
+  const { text } = token;
+  switch (token.kind) {
+    case "text":
+      return text;
+    case "match":
+      return <mark className={styles.match}>{text}</mark>;
+    case "mention":
+      return <span className={`user-question-mention ${styles.mention}`}>{text}</span>;
+    case "skill":
+      return (
+        <span className={styles.skill} data-skill-token="true" data-skill-id={token.name}>
+          <MaskIcon src="/icons/menu/skills.svg" size={14} />
+          {text}
+        </span>
+      );
+    case "quickAction":
+      return (
+        <span className={styles.pill} data-quick-action-token="true">
+          <Icon name={vocabulary.quickActions?.find(({ label }) => label === text)?.icon ?? "magic"} size={14} />
+          {text}
+        </span>
+      );
+    case "upload":
+      return (
+        <span className={styles.pill} data-inspiration-file-token="true" title={text}>
+          <MaskIcon src={fileIconForName(text)} size={14} preserveOriginalColor />
+          {text}
+        </span>
+      );
+    case "address":
+      return <ExternalLink href={/^www/i.test(text) ? `https://${text}` : text}>{text}</ExternalLink>;
+    case "path": {
+      const path = localPathOf(token.path, basePath);
+      if (!path) return <span className={styles.path}>{text}</span>;
+      return (
+        <FileLink path={path} line={token.line}>
+          {text}
+        </FileLink>
+      );
+    }
+  }
+}
+
+function useWords(split: (vocabulary: Vocabulary, options: TextOptions) => Token[], highlight?: string) {
+  const { vocabulary = {} } = useHost();
+  const options = useContext(TextOptionsContext);
+  const basePath = useBasePath();
+  const isInsideLink = useContext(InsideLinkContext);
+  let tokens = split(vocabulary, options);
+  if (!isInsideLink) tokens = linkifyFilePaths(options.disableLinkify ? tokens : linkifyAddresses(tokens));
+  const pieces = highlightSearchMatches(tokens, highlight ?? options.searchHighlightQuery);
+  return createElement(Fragment, null, ...pieces.map((token) => draw(token, vocabulary, basePath)));
+}
+
+/** A run of text inside Markdown. */
+export function Words({ text }: { readonly text: string }) {
+  return useWords((vocabulary, options) =>
+    tokenizeInlineText(text, vocabulary, options.enableSkillAndQuickActionTokens),
+  );
+}
+
+/** Models set the name of a file as code, and it opens all the same. */
+export function InlineCode({ text }: { readonly text: string }) {
+  const basePath = useBasePath();
+  const isInsideLink = useContext(InsideLinkContext);
+  const [token, more] = linkifyFilePaths([{ kind: "text", text }]);
+  const isPath = token?.kind === "path" && !more && !isInsideLink && localPathOf(token.path, basePath);
+  return <code>{isPath ? draw(token, {}, basePath) : text}</code>;
+}
+
+/** What a person wrote: no Markdown, but chips, mentions and links. */
+export function InlineText({ text, highlight }: { readonly text: string; readonly highlight?: string | undefined }) {
+  return useWords(
+    (vocabulary) =>
+      tokenizeInlineText(redactSensitiveText(text), vocabulary, true).flatMap((token) =>
+        token.kind === "text" ? tokenizeInlineText(token.text, vocabulary) : token,
+      ),
+    highlight,
+  );
+}

@@ -1,0 +1,11 @@
+import type { RootContent } from "hast";
+import { type Components, toJsxRuntime } from "hast-util-to-jsx-runtime";
+import { memo } from "react";
+import { Fragment, jsx, jsxs } from "react/jsx-runtime";
+
+export type Elements = Partial<Components>;
+
+/** `elements` must take care of `a` and `img`: addresses come as they were written. */
+export const BlockView = memo(({ node, elements }: { readonly node: RootContent; readonly elements: Elements }) =>
+  toJsxRuntime(node, { Fragment, jsx, jsxs, components: elements, passNode: true, ignoreInvalidStyle: true }),
+);

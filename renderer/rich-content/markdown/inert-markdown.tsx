@@ -1,0 +1,29 @@
+import { memo } from "react";
+import { classNames } from "../../ui-kit/index.ts";
+import { BlockView, type Elements } from "./block-view.tsx";
+import styles from "./markdown.module.css";
+import { useBlocks } from "./use-blocks.ts";
+
+const ELEMENTS: Elements = {
+  img: ({ alt }) => alt,
+  a: ({ children, href }) => (
+    <>
+      {children}
+      {href && children !== href && ` (${href})`}
+    </>
+  ),
+};
+
+interface InertMarkdownProps {
+  readonly text: string;
+  readonly isStreaming?: boolean;
+}
+
+/** For a narrow panel. It loads nothing and leads nowhere: an address is spelled out, for the person to judge and copy. */
+export const InertMarkdown = memo(({ text, isStreaming }: InertMarkdownProps) => (
+  <div className={classNames(styles.markdown, styles.narrow)}>
+    {useBlocks(text, isStreaming).map(({ key, node }) => (
+      <BlockView key={key} node={node} elements={ELEMENTS} />
+    ))}
+  </div>
+));

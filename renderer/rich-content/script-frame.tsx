@@ -1,0 +1,37 @@
+import { type ComponentProps, useImperativeHandle, useLayoutEffect, useRef } from "react";
+import { routePath } from "../../shared/conversation/index.ts";
+import { isRecord } from "../../shared/index.ts";
+
+interface ScriptFrameProps extends Pick<ComponentProps<"iframe">, "className" | "style" | "ref"> {
+  readonly html: string;
+  readonly title: string;
+}
+
+/**
+ * Foreign HTML whose scripts run, without an origin. As `srcdoc` it would inherit the page's policy, which lets none
+ * run; so the frame loads an empty document, and that asks for the text.
+ */
+export function ScriptFrame({ html, title, ref, ...look }: ScriptFrameProps) {
+  const frame = useRef<HTMLIFrameElement>(null);
+  useImperativeHandle<HTMLIFrameElement | null, HTMLIFrameElement | null>(ref, () => frame.current);
+  useLayoutEffect(() => {
+    function answer({ source, data }: MessageEvent) {
+      const inner = frame.current?.contentWindow;
+      if (source === inner && isRecord(data) && data.wantsHtml) inner?.postMessage({ html }, "*");
+    }
+    addEventListener("message", answer);
+    return () => removeEventListener("message", answer);
+  }, [html]);
+  return (
+    <iframe
+      // A new frame, since a new text in the old one would be a step in the window's history.
+      key={html}
+      ref={frame}
+      title={title}
+      src={routePath("scriptFrame")}
+      sandbox="allow-scripts"
+      referrerPolicy="no-referrer"
+      {...look}
+    />
+  );
+}

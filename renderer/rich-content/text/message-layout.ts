@@ -1,0 +1,73 @@
+/** A message's text, taken apart into what is read and what is drawn between it. */
+import type { RichBlock } from "../blocks/records.ts";
+import { findPayloads, PAYLOAD_START, replaceMarkedJsonPayloads } from "./payloads.ts";
+import { redactSensitiveText } from "./redact.ts";
+import { extractRichBlocks, RICH_FENCE } from "./rich-layout.ts";
+
+export type Insert = { readonly offset: number } & (
+  | { readonly kind: "blocks"; readonly blocks: readonly RichBlock[] }
+  | { readonly kind: "surfaces"; readonly payloadIndex: number }
+  | { readonly kind: "arriving" }
+);
+
+export interface MessageLayout {
+  /** Markdown, with its secrets masked. */
+  readonly text: string;
+  /** In order, by their offsets into `text`. */
+  readonly inserts: readonly Insert[];
+  /** The JSON of the complete payloads. */
+  readonly payloads: readonly string[];
+}
+
+/** Where something begins that is not to be read, and whose end has not come yet. */
+function startOfUnfinished(text: string): number | undefined {
+  const opening = /```cc_rich\s*(\n|$)|<a2ui-json>\s*$/.exec(text);
+  return opening?.index;
+}
+
+function withoutHalfMarker(text: string): string {
+  const line = text.slice(text.lastIndexOf("\n") + 1).trimStart();
+  if (line.length > "```".length && RICH_FENCE.startsWith(line)) return text.slice(0, -line.length);
+  const tag = text.lastIndexOf("<");
+  return tag >= 0 && PAYLOAD_START.startsWith(text.slice(tag)) ? text.slice(0, tag) : text;
+}
+
+/** A turn that is stopped can end inside a fence. A blank line shows that prose follows, which must stay. */
+function withFenceClosed(text: string): string {
+  const last = text.slice(text.lastIndexOf("```")).trimEnd();
+  return /^```cc_rich(\s*\n|$)/.test(last) && !last.includes("\n\n") ? `${text}\n\n\`\`\`` : text;
+}
+
+const readable = (text: string) => redactSensitiveText(replaceMarkedJsonPayloads(text, "\n\n"));
+
+export function layOutMessage(
+  content: string,
+  { parseRichContent, isStreaming }: { readonly parseRichContent?: boolean; readonly isStreaming?: boolean },
+): MessageLayout {
+  const { cleanText, placements } = extractRichBlocks(isStreaming ? content : withFenceClosed(content));
+  const cut = isStreaming ? startOfUnfinished(cleanText) : undefined;
+  const source = isStreaming ? withoutHalfMarker(cleanText.slice(0, cut)) : cleanText;
+  const text = readable(source);
+  if (!parseRichContent) return { text, inserts: [], payloads: [] };
+
+  const offsetOf = (at: number) => (text === source ? at : readable(source.slice(0, at)).length);
+  const found = findPayloads(source);
+  const payloads = found.flatMap(({ json }) => json ?? []);
+  const inserts: Insert[] = [
+    ...placements.map(
+      ({ contentOffset, blocks }): Insert => ({ kind: "blocks", offset: offsetOf(contentOffset), blocks }),
+    ),
+    ...found
+      .slice(0, payloads.length)
+      .map(({ start }, payloadIndex): Insert => ({ kind: "surfaces", offset: offsetOf(start), payloadIndex })),
+  ].sort((a, b) => a.offset - b.offset);
+  if (isStreaming && (cut !== undefined || found.length > payloads.length)) {
+    inserts.push({ kind: "arriving", offset: text.length });
+  }
+  return { text, inserts, payloads };
+}
+
+/** The words of a message, without the payloads of its blocks and surfaces. */
+export function plainMessageText(content: string): string {
+  return replaceMarkedJsonPayloads(extractRichBlocks(withFenceClosed(content)).cleanText, "").trim();
+}

@@ -1,0 +1,16 @@
+import { useSyncExternalStore } from "react";
+
+function subscribe(listener: () => void): () => void {
+  const observer = new MutationObserver(listener);
+  observer.observe(document.documentElement, { attributeFilter: ["data-ui-theme"] });
+  return () => observer.disconnect();
+}
+
+/** For libraries that draw with colours of their own. */
+export function useDarkTheme(): boolean {
+  return useSyncExternalStore(
+    subscribe,
+    () => document.documentElement.dataset.uiTheme === "dark",
+    () => false,
+  );
+}

@@ -1,0 +1,13 @@
+const MAX_URL_LENGTH = 8192;
+const LOOPBACK_HOSTS = ["localhost", "127.0.0.1", "[::1]"];
+
+/** What a browser tab may load: https, and http on this machine. Answers the form in which to load it. */
+export function normalizeBrowserUrl(text: string | undefined): string | undefined {
+  // The parser would drop some of these silently.
+  if (text === undefined || [...text].some((character) => character < " " || character === "\x7f")) return undefined;
+  const trimmed = text.trim();
+  if (trimmed.length > MAX_URL_LENGTH || !URL.canParse(trimmed)) return undefined;
+  const { username, password, protocol, hostname, href } = new URL(trimmed);
+  const isSafe = protocol === "https:" || (protocol === "http:" && LOOPBACK_HOSTS.includes(hostname));
+  return isSafe && !username && !password ? href : undefined;
+}

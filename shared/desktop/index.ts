@@ -1,0 +1,44 @@
+/** The contract between the main window's pages and the main process: requests, their results, and events. */
+export {
+  DESKTOP_EVENT_CHANNEL,
+  DESKTOP_GLOBAL,
+  DESKTOP_REQUEST_CHANNEL,
+  DESKTOP_WINDOW_EVENT,
+  type DesktopAccess,
+  type DesktopGlobals,
+  PPTX_SURFACE_MODE_SWITCH,
+  type PptxSurfaceMode,
+} from "./access.ts";
+export { normalizeBrowserUrl } from "./browser-url.ts";
+export { DESKTOP_EVENTS, type DesktopEvent, type DesktopEventType } from "./events.ts";
+export {
+  type HandshakeSnapshot,
+  type PageDiagnostic,
+  type RecoveryAction,
+  type RecoveryPhase,
+  type RecoverySnapshot,
+  type StartupPhase,
+  type StartupStateSnapshot,
+  type SystemInfo,
+  WEB_RESUME_OUTCOMES,
+  type WebResumeOutcome,
+  type WindowState,
+} from "./records.ts";
+export {
+  DESKTOP_REQUESTS,
+  type DesktopData,
+  type DesktopMethod,
+  type DesktopPayload,
+  type RequestRow,
+} from "./requests.ts";
+export {
+  type BridgeFailure,
+  type BridgeRequest,
+  type BridgeResult,
+  type DesktopHandler,
+  type DesktopHandlers,
+  failure,
+  IpcError,
+  ok,
+} from "./results.ts";
+export { TESSARY_CHANNEL, type TessaryAnswer } from "./tessary.ts";

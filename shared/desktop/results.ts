@@ -1,0 +1,38 @@
+/** A request on the desktop channel, and the one result that answers it. */
+import { CodedError } from "../index.ts";
+import type { DesktopData, DesktopMethod, DesktopPayload } from "./requests.ts";
+
+export type BridgeRequest<Method extends DesktopMethod = DesktopMethod> = { readonly channel: Method } & PayloadField<
+  DesktopPayload<Method>
+>;
+
+type PayloadField<Payload> = undefined extends Payload ? { readonly payload?: Payload } : { readonly payload: Payload };
+
+export interface BridgeFailure {
+  readonly ok: false;
+  readonly code: string;
+  readonly message: string;
+}
+
+export type BridgeResult<Data = unknown> = { readonly ok: true; readonly data: Data } | BridgeFailure;
+
+export type DesktopHandler<Method extends DesktopMethod> = (
+  payload: DesktopPayload<Method>,
+) => BridgeResult<DesktopData<Method>> | Promise<BridgeResult<DesktopData<Method>>>;
+
+/** A method without a handler answers UNKNOWN_CHANNEL. */
+export type DesktopHandlers = { readonly [Method in DesktopMethod]?: DesktopHandler<Method> };
+
+export function ok(): BridgeResult<void>;
+export function ok<const Data>(data: Data): BridgeResult<Data>;
+export function ok(data?: unknown): { readonly ok: boolean } {
+  return { ok: true, ...(data !== undefined && { data }) };
+}
+
+/** An expected failure. The router passes it on, and logs nothing. */
+export function failure(code: string, message: string): BridgeFailure {
+  return { ok: false, code, message };
+}
+
+/** Thrown by a handler, it fails the request with its own code; anything else thrown becomes INTERNAL. */
+export class IpcError extends CodedError {}

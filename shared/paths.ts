@@ -1,0 +1,55 @@
+/** File paths of any system, for code that has no file system to ask. */
+
+const DRIVE_OR_SHARE = /^([a-z]:\/|\/\/)/i;
+
+const withSlashes = (path: string) => path.trim().replaceAll("\\", "/");
+
+export function isAbsolutePath(path: string): boolean {
+  return /^([a-z]:)?\//i.test(withSlashes(path));
+}
+
+/** Two ways of writing one file's path give the same text. It is a key, not a path to show or to open. */
+export function normalizePath(path: string): string {
+  const plain = withSlashes(path)
+    .replace(/(?<=[^/])\/+(\.\/+)*/g, "/")
+    .replace(/(?<=.)\/$/, "");
+  return DRIVE_OR_SHARE.test(plain) ? plain.toLowerCase() : plain;
+}
+
+export function isSamePath(one: string, other: string): boolean {
+  return normalizePath(one) === normalizePath(other);
+}
+
+export function fileNameOf(path: string): string {
+  return /([^\\/]*)[\\/]*$/.exec(path)?.[1] ?? path;
+}
+
+/** The file's name without its extension. */
+export function stemOf(path: string): string {
+  return fileNameOf(path).replace(/\.[^.]*$/, "");
+}
+
+export function folderOf(path: string): string {
+  return path.replace(/[\\/]*[^\\/]*[\\/]*$/, "");
+}
+
+/** With "/" between its parts. Absent for a path that is not plainly inside the project. */
+export function toProjectRelativePath(path: string, projectRoot?: string): string | undefined {
+  let rest = withSlashes(path);
+  if (isAbsolutePath(rest)) {
+    const root = `${withSlashes(projectRoot ?? "").replace(/\/+$/, "")}/`;
+    if (!projectRoot || !isSamePath(rest.slice(0, root.length), root)) return undefined;
+    rest = rest.slice(root.length);
+  }
+  rest = rest.replace(/^\.\//, "");
+  return rest.includes(":") || rest.split("/").some((part) => /^\.{0,2}$/.test(part)) ? undefined : rest;
+}
+
+/** An absolute path stays as it is; a relative one must not leave the project. */
+export function resolveInProject(path: string, projectRoot?: string): string | undefined {
+  if (isAbsolutePath(path)) return path.trim();
+  const relative = toProjectRelativePath(path);
+  if (!relative || !projectRoot) return undefined;
+  const separator = projectRoot.includes("\\") ? "\\" : "/";
+  return [projectRoot.replace(/[\\/]+$/, ""), ...relative.split("/")].join(separator);
+}

@@ -1,0 +1,37 @@
+import { z } from "zod";
+import { parsedJson } from "./json.ts";
+
+const AnchorSchema = z.object({
+  /** That of its entry in `citations`. */
+  id: z.number(),
+  /** The number that the text shows. */
+  reference_index: z.number(),
+  url: z.string(),
+  /** Among all anchors of the report. */
+  ordinal: z.number(),
+  /** Among those of the same number and address, from 0. */
+  occurrence: z.number(),
+});
+export type CitationAnchor = z.infer<typeof AnchorSchema>;
+
+/** What a reader is shown of an entry in `citations`. */
+export const CitationSourceSchema = z.object({
+  id: z.number(),
+  title: z.string().nullish(),
+  source: z.string().nullish(),
+  snippet: z.string().nullish(),
+});
+export type CitationSource = z.infer<typeof CitationSourceSchema>;
+
+const CitationsSchema = z.object({
+  schema_version: z.literal("1.1"),
+  citations: z.array(z.unknown()),
+  citation_anchors: z
+    .array(z.unknown())
+    .transform((all) => all.flatMap((one) => AnchorSchema.safeParse(one).data ?? [])),
+});
+export type ReportCitations = z.infer<typeof CitationsSchema>;
+
+export function parseReportCitations(text: string): ReportCitations | undefined {
+  return CitationsSchema.safeParse(parsedJson(text)).data;
+}

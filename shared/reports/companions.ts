@@ -1,0 +1,31 @@
+/** Companions are found by the report's own path, so they are there wherever it is opened from. */
+import { fileNameOf } from "../index.ts";
+
+const hiddenBeside = (report: string, kind: string) => report.replace(/[^\\/]*$/, (name) => `.${name}.${kind}.json`);
+
+export const provenancePathOf = (report: string) => hiddenBeside(report, "provenance");
+export const citationsPathOf = (report: string) => hiddenBeside(report, "citations");
+
+/** Such a file is bookkeeping, and no file of the person's. */
+export const isReportRecord = (name: string) => /^\..+\.(md|markdown)\.(provenance|citations)\.json$/i.test(name);
+
+export function inferencePagePath(report: string, inferenceId: string | number): string {
+  const separator = report.at(-fileNameOf(report).length - 1) ?? "/";
+  return `${report.replace(/\.[^.\\/]*$/, "")}_infer${separator}inference_${inferenceId}.html`;
+}
+
+export interface InferenceReference {
+  readonly inferenceId: string;
+  readonly graphPath: string;
+  readonly tabTitle: string;
+}
+
+/** A drive letter is no scheme. */
+const SCHEME = /^(?![a-z]:[\\/])[a-z][a-z\d+.-]*:/i;
+
+export function parseInferenceReference(given: string): InferenceReference | undefined {
+  const path = given.trim();
+  const [, folder, inferenceId] = /^(.*_infer[\\/])inference_(\d+)\.html$/i.exec(path) ?? [];
+  if (!inferenceId || SCHEME.test(path)) return undefined;
+  return { inferenceId, graphPath: `${folder}inference_graphs.json`, tabTitle: `溯源推理${inferenceId}` };
+}

@@ -1,0 +1,125 @@
+/** The one table of what the conversation page may ask about its surfaces. Bridge and router both check by it. */
+import { z } from "zod";
+import { closeDialogAction, closeDialogRequest } from "./close-dialog.ts";
+import { ofKind, positiveInteger, text } from "./fields.ts";
+import {
+  closeResult,
+  controlEvent,
+  hostSnapshot,
+  layoutAck,
+  overlayAck,
+  recoveryAction,
+  recoveryResult,
+  type SurfaceControlEvent,
+  surfaceHandle as surface,
+  surfaceBounds,
+  surfaceSnapshot,
+  translationSelection,
+} from "./records.ts";
+
+const key = text(128);
+const error = text(2000).nullable();
+const nothing = z.null();
+const wasWaiting = z.boolean();
+
+function ask<Fields extends z.ZodRawShape, Answer extends z.ZodType>(fields: Fields, answer: Answer) {
+  return { fields: z.strictObject(fields), answer };
+}
+
+const CONTROLS = {
+  snapshot: ask({}, hostSnapshot),
+  "open-artifact": ask({ attestation: text(32_768) }, surfaceSnapshot),
+  "attach-slot": ask(
+    {
+      surface,
+      rendererEpoch: key,
+      revision: positiveInteger,
+      deviceScaleFactor: z.number().positive(),
+      bounds: surfaceBounds,
+    },
+    layoutAck,
+  ),
+  /** The editor takes the keyboard, unless `focus` is false. */
+  activate: ask({ surface, focus: z.boolean().optional() }, surfaceSnapshot),
+  deactivate: ask({ surface, reason: z.enum(["tab-hidden", "window-hidden"]) }, surfaceSnapshot),
+  "begin-close": ask(
+    { surface, reason: z.enum(["tab-close", "window-close", "replacement"]) },
+    z.union([closeResult, ofKind("task-protected", {})]),
+  ),
+  "inspect-close": ask({ surface }, closeResult),
+  "resolve-close": ask({ surface, decision: z.enum(["save", "discard", "cancel"]) }, closeResult),
+  "continue-close": ask({ surface, action: z.enum(["wait", "cancel-operation"]) }, closeResult),
+  "cancel-close": ask({ surface }, surfaceSnapshot),
+  recover: ask({ surface, action: recoveryAction }, recoveryResult),
+  "acquire-overlay": ask({ overlayToken: key, overlayKind: text(64) }, overlayAck),
+  "release-overlay": ask({ overlayToken: key }, overlayAck),
+  "register-thread": ask({ surface, threadId: text(200) }, nothing),
+  "reserve-send": ask({ surface, ownerKey: key, active: z.boolean() }, nothing),
+  "translation-selection": ask({ surface }, translationSelection.nullable()),
+  "complete-factcheck": ask({ requestId: key, ok: z.boolean(), error }, wasWaiting),
+  "complete-translation": ask({ requestId: key, ok: z.boolean(), error }, wasWaiting),
+  "complete-mcp-open": ask({ requestId: key, surface: surface.nullable(), error }, wasWaiting),
+  /** Answered when the user has chosen; with null when it was hidden or replaced first. */
+  "show-close-dialog": ask({ dialog: closeDialogRequest }, closeDialogAction.nullable()),
+  "hide-close-dialog": ask({ requestId: key }, nothing),
+};
+
+export type SurfaceControlKind = keyof typeof CONTROLS;
+
+export type SurfaceControlFields = {
+  [Kind in SurfaceControlKind]: Kind extends "snapshot" ? unknown : z.infer<(typeof CONTROLS)[Kind]["fields"]>;
+};
+export type SurfaceControlData = { [Kind in SurfaceControlKind]: z.infer<(typeof CONTROLS)[Kind]["answer"]> };
+
+export type SurfaceControlRequest<Kinds extends SurfaceControlKind = SurfaceControlKind> = {
+  [Kind in Kinds]: { readonly kind: Kind } & SurfaceControlFields[Kind];
+}[Kinds];
+
+export type SurfaceControlReply<Kind extends SurfaceControlKind = SurfaceControlKind> =
+  | { readonly protocolVersion: 1; readonly ok: true; readonly data: SurfaceControlData[Kind] }
+  | { readonly protocolVersion: 1; readonly ok: false; readonly code: string; readonly message: string };
+
+/** The global `pptxSurface` of the conversation page, which uses it only in the mode "native-view". */
+export interface PptxSurfaceControl {
+  readonly mode: "native-view" | "native-window" | "unavailable";
+  /** A refusal is a reply like any other; this fails only for a request or a reply that breaks the contract. */
+  invoke<Kind extends SurfaceControlKind>(
+    request: { readonly kind: Kind } & SurfaceControlRequest<Kind>,
+  ): Promise<SurfaceControlReply<Kind>>;
+  onEvent(handler: (event: SurfaceControlEvent) => void): () => void;
+}
+
+export const PPTX_SURFACE_CHANNELS = {
+  control: "pptx-surface:control",
+  event: "pptx-surface:event",
+  /** The name of the page's theme, whenever it changes. */
+  theme: "pptx-surface:theme",
+};
+
+const anyRequest = z.looseObject({ kind: z.keyof(z.object(CONTROLS)) });
+const version = { protocolVersion: z.literal(1) };
+const anyReply = z.discriminatedUnion("ok", [
+  z.strictObject({ ...version, ok: z.literal(true), data: z.unknown() }),
+  z.strictObject({ ...version, ok: z.literal(false), code: text(64), message: text(512) }),
+]);
+
+export function isControlRequest(value: unknown): value is SurfaceControlRequest {
+  const request = anyRequest.safeParse(value).data;
+  if (!request) return false;
+  const { kind, ...fields } = request;
+  return CONTROLS[kind].fields.safeParse(fields).success;
+}
+
+export function isControlResponseFor<Kind extends SurfaceControlKind>(
+  request: { readonly kind: Kind; readonly reason?: unknown },
+  value: unknown,
+): value is SurfaceControlReply<Kind> {
+  const reply = anyReply.safeParse(value).data;
+  if (!reply?.ok) return reply !== undefined;
+  const isPlainClose = request.kind === "begin-close" && request.reason !== "replacement";
+  return (isPlainClose ? closeResult : CONTROLS[request.kind].answer).safeParse(reply.data).success;
+}
+
+export function isControlEvent(value: unknown): value is SurfaceControlEvent {
+  return controlEvent.safeParse(value).success;
+}

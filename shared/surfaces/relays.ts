@@ -1,0 +1,44 @@
+/** What editors and agents ask of the conversation page. Each request waits 30 s for its "complete-" control request. */
+import { z } from "zod";
+import { translationRequestSchema } from "../slide-translation/index.ts";
+import { surfaceHandle as surface } from "./records.ts";
+
+const notBlank = (max: number) => z.string().max(max).regex(/\S/);
+
+export const aiPresetRequestSchema = z.strictObject({
+  prompt: notBlank(10_000),
+  requestId: z.uuidv4(),
+  slideIndex: z.int().min(0),
+  translation: translationRequestSchema.optional(),
+});
+
+export const editInstruction = notBlank(2000);
+
+const selectionEdit = z.object({
+  instruction: editInstruction,
+  slideIndex: z.int().min(0),
+  selectedIds: z.array(z.string()).readonly(),
+  /** The same elements under the ids that agents' tools know them by. */
+  selectedRefs: z.array(z.object({ sourceId: z.string(), toolId: z.string() })),
+});
+
+const fromEditor = z.object({ requestId: z.string(), documentId: z.string(), surface });
+
+/** They travel as desktop events. */
+export const PPTX_RELAY_EVENTS = {
+  /** This and the next are answered by "complete-factcheck". */
+  "pptx-factcheck": fromEditor,
+  "pptx-ai-edit": fromEditor.extend({ edit: selectionEdit }),
+  /** Answered by "complete-translation". */
+  "pptx-ai-preset": fromEditor.extend(aiPresetRequestSchema.shape),
+  /** Answered by "complete-mcp-open". */
+  "pptx-open-copy": z.object({ requestId: z.string(), filePath: z.string(), threadId: z.string().optional() }),
+  /** An agent has put another file into a surface. It takes no answer. */
+  "pptx-file-switched": z.object({ threadId: z.string(), workingPath: z.string(), previousSurface: surface, surface }),
+};
+
+export type AiPresetRequest = z.infer<typeof aiPresetRequestSchema>;
+export type SelectionEdit = z.infer<typeof selectionEdit>;
+
+/** The refusal of a request from a presentation that no thread has open. The editor knows it by this text. */
+export const NO_CONVERSATION = "当前文稿未关联 Lumaro 会话";

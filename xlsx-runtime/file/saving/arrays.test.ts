@@ -1,0 +1,59 @@
+import { expect, test } from "vitest";
+import type { WorkbookSavePayload } from "../../../shared/workbook/index.ts";
+import {
+  cellsOf,
+  editOf,
+  hasValidator,
+  savedAndReopened,
+  schemaFaults,
+  sheetXml,
+  windowOf,
+} from "../../testing/saves.ts";
+import { smallWorkbook } from "../../testing/small-workbook.ts";
+import type { OpenedWorkbook } from "../index.ts";
+
+const sheetId = "sheet-1";
+const results = (...values: number[]) => values.map((value, row) => ({ sheetId, row, column: 0, value }));
+const rangeOf = (book: OpenedWorkbook) => windowOf(book).cells.find(({ arrayRef }) => arrayRef)?.arrayRef;
+const fixed = smallWorkbook([
+  { rows: '<row><c><f t="array" ref="A1:A2">C1:C2*2</f><v>2</v></c></row><row><c><v>4</v></c></row>' },
+]);
+const spilled = await savedAndReopened(smallWorkbook([{ rows: '<row r="4"><c><f>1+8</f></c></row>' }]), {
+  edits: [editOf("A1", "=SEQUENCE(3)")],
+  formulaValues: results(1, 2, 3, 9),
+});
+
+test("a new formula that spills is marked, and covers the results beside it", async () => {
+  expect(rangeOf(spilled)).toBe("A1:A3");
+  expect(cellsOf(spilled)).toEqual({ A1: "=SEQUENCE(3)", A2: 2, A3: 3, A4: "=1+8" });
+  const again = await savedAndReopened(spilled, { edits: [editOf("C1", "=SORT(A1#)")] });
+  expect(sheetXml(again).match(/cm="\d"/g)).toEqual(['cm="1"', 'cm="1"']);
+  expect(again.touchedEntries).not.toContain("xl/metadata.xml");
+  if (hasValidator) expect(await schemaFaults(again.bytes)).toEqual([]);
+}, 120_000);
+
+test.each<[string, Partial<WorkbookSavePayload>, string | undefined, object]>([
+  ["shrinks", { edits: [editOf("A1", "=Few")], formulaValues: results(5, 6) }, "A1:A2", { A1: "=Few", A2: 6 }],
+  ["goes with its formula", { edits: [editOf("A1", 7)] }, undefined, { A1: 7 }],
+  ["gives way to what is typed into it", { edits: [editOf("A3", 7)] }, "A1", { A1: "=SEQUENCE(3)", A3: 7 }],
+])("a spill %s", async (_, records, range, cells) => {
+  const saved = await savedAndReopened(spilled, records);
+  expect(rangeOf(saved)).toBe(range);
+  expect(cellsOf(saved)).toEqual({ ...cells, A4: "=1+8" });
+});
+
+test("an edited array over a fixed range keeps that range", async () => {
+  const saved = await savedAndReopened(fixed, {
+    structuralOps: [{ kind: "insert-cols", sheetId, index: 0, count: 1 }],
+    edits: [editOf("B1", "=D1:D2*3")],
+  });
+  expect(rangeOf(saved)).toBe("B1:B2");
+  expect(sheetXml(saved)).not.toContain("cm=");
+});
+
+test.each<Partial<WorkbookSavePayload>>([
+  { edits: [editOf("A2", 7)] },
+  { structuralOps: [{ kind: "move-rows", sheetId, index: 0, count: 1, before: 2 }] },
+])("a part of it can't be changed: %j", (records) =>
+  expect(savedAndReopened(fixed, records)).rejects.toThrow("A part of the array formula in A"),
+);

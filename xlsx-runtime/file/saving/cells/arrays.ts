@@ -1,0 +1,91 @@
+/** Array formulas. The old kind fills a fixed range; the new kind spills as far as its result reaches. */
+import { getAttr } from "../../../../ooxml/index.ts";
+import {
+  areaAddress,
+  areaContains,
+  areasTouch,
+  type CellArea,
+  type CellPosition,
+  cellAddress,
+  cellCountOf,
+  parseArea,
+} from "../../../../shared/workbook/index.ts";
+import { shiftAreaPieces, worksOnArrays } from "../../../formulas/index.ts";
+import type { CellChange, Draft, DraftSheet } from "../draft/draft.ts";
+import { refuse } from "../draft/errors.ts";
+import { spillMetadataIndex } from "./array-metadata.ts";
+import { changeAt, finalValue, newContent, storedCellAt } from "./changes.ts";
+import { rewritten, storedFormulas } from "./formulas.ts";
+
+/** Whether the save puts something into a cell of the area other than `first`. */
+function isWrittenInto({ cells, fills }: DraftSheet, area: CellArea, first: CellPosition): boolean {
+  if (cellCountOf(area) === 1) return false;
+  if (fills.some((fill) => areasTouch(fill, area))) return true;
+  for (const [row, changes] of cells) {
+    if (row < area.startRow || row > area.endRow) continue;
+    for (const [column, { content }] of changes)
+      if (content && areaContains(area, row, column) && (row !== first.row || column !== first.column)) return true;
+  }
+  return false;
+}
+
+/** The cells of the arrays that must spill anew, and the areas that they leave. */
+function settleStoredArrays(draft: Draft, sheet: DraftSheet): { spilling: Set<CellChange>; left: CellArea[] } {
+  const [spilling, left] = [new Set<CellChange>(), [] as CellArea[]];
+  const isChanged = sheet.cells.size + sheet.fills.length + sheet.shifts.length > 0;
+  if (!isChanged || !sheet.xml.bytes.includes("array")) return { spilling, left };
+  for (const { tag, text, cell, placed } of storedFormulas(sheet)) {
+    const stored = getAttr(tag, "t") === "array" && parseArea(getAttr(tag, "ref"));
+    if (!stored) continue;
+    const spills = getAttr(sheet.xml.bytes.toString("utf8", cell.start, cell.tagEnd), "cm") !== undefined;
+    const pieces = sheet.shifts.reduce((areas, shift) => areas.flatMap((one) => shiftAreaPieces(one, shift)), [stored]);
+    const [area, torn] = pieces;
+    const content = placed && newContent(sheet, placed.row, placed.column);
+    const isWhole = area && placed && !torn && area.startRow === placed.row && !isWrittenInto(sheet, area, placed);
+    if (isWhole && !content) continue;
+    if (spills) left.push(...pieces);
+    if (!placed || (content && !content.formula)) continue;
+    const { row, column } = placed;
+    const change = changeAt(sheet, row, column);
+    if (spills) {
+      change.content ??= { value: finalValue(draft, sheet, row, column), formula: rewritten(sheet, text, placed) };
+      spilling.add(change);
+    } else if (!content)
+      refuse(`A part of the array formula in ${cellAddress(row, column)} of "${sheet.name}" can't be changed.`);
+    else if (isWhole) change.array = { ref: areaAddress(area) };
+  }
+  return { spilling, left };
+}
+
+/** A spill shows in the results that the save brings for cells without a formula. They become those cells' values. */
+function claimSpill(draft: Draft, sheet: DraftSheet, { row, column }: CellPosition): CellArea {
+  const isSpilled = (row: number, column: number) =>
+    sheet.cells.get(row)?.get(column)?.result !== undefined &&
+    !newContent(sheet, row, column) &&
+    storedCellAt(draft, sheet, row, column)?.formula === undefined;
+  const area = { startRow: row, endRow: row, startColumn: column, endColumn: column };
+  while (isSpilled(area.endRow + 1, column)) area.endRow++;
+  while (isSpilled(row, area.endColumn + 1)) area.endColumn++;
+  for (let down = row; down <= area.endRow; down++) {
+    for (const [across, change] of sheet.cells.get(down) ?? [])
+      if (areaContains(area, down, across) && isSpilled(down, across))
+        change.content = { value: change.result ?? null };
+  }
+  return area;
+}
+
+/** Done last, when every formula has its final text. */
+export function settleArrays(draft: Draft, sheet: DraftSheet): void {
+  const { spilling, left } = settleStoredArrays(draft, sheet);
+  let metadata: number | undefined;
+  for (const [row, changes] of sheet.cells) {
+    for (const [column, change] of changes) {
+      const formula = change.content?.formula;
+      if (!formula || change.array || !(spilling.has(change) || worksOnArrays(formula))) continue;
+      metadata ??= spillMetadataIndex(draft);
+      change.array = { ref: areaAddress(claimSpill(draft, sheet, { row, column })), metadata };
+    }
+  }
+  // What was spilled would stay behind as constants, and stand in the way of the next spill.
+  sheet.fills.unshift(...left.map((area) => ({ ...area, sheetId: sheet.id, value: null })));
+}

@@ -1,0 +1,18 @@
+import { areaContains } from "../../../../shared/workbook/index.ts";
+import { qualifyTableReferences } from "../../../formulas/index.ts";
+import type { Draft, DraftSheet } from "../draft/draft.ts";
+import { tablesOf } from "./tables.ts";
+
+/** In a table people leave out its name; files never do. */
+export function qualifyTableFormulas(draft: Draft, sheet: DraftSheet): void {
+  if (sheet.cells.size === 0) return;
+  const tables = tablesOf(draft, sheet);
+  for (const [row, changes] of sheet.cells) {
+    for (const [column, change] of changes) {
+      const formula = change.content?.formula;
+      const table = formula?.includes("[") && tables.find(({ area }) => areaContains(area, row, column));
+      if (change.content && formula && table)
+        change.content = { ...change.content, formula: qualifyTableReferences(formula, table.name) };
+    }
+  }
+}
