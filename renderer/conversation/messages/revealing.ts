@@ -12,6 +12,9 @@ interface Place {
   readonly selector: string;
 }
 
+const STEADY_FRAMES = 3;
+const MAX_FRAMES = 60;
+
 const lists = new Set<(place: Place) => void>();
 
 function reveal(place: Place): void {
@@ -25,6 +28,21 @@ export function revealTask(messageId: string, taskId: string): void {
   reveal({ messageId, selector: `[data-fold="${CSS.escape(foldKey)}"]` });
 }
 
+/** Scrolls towards the place. Answers where on the screen it was, or NaN while it isn't drawn. */
+function approach(place: Place, rows: readonly ChatMessage[], list: Virtualizer<HTMLElement, Element>): number {
+  const scroller = list.scrollElement;
+  const row = scroller?.querySelector(`[data-message-id="${CSS.escape(place.messageId)}"]`);
+  if (!scroller || !row) {
+    const index = rows.findIndex(({ id }) => id === place.messageId);
+    if (index >= 0) list.scrollToIndex(index, { align: "start" });
+    return Number.NaN;
+  }
+  const below = (row.querySelector(place.selector) ?? row).getBoundingClientRect().top;
+  const { top, height } = scroller.getBoundingClientRect();
+  list.scrollToOffset(scroller.scrollTop + below - top - height / 3);
+  return below;
+}
+
 export function useRevealing(
   threadId: string,
   rows: readonly ChatMessage[],
@@ -35,19 +53,25 @@ export function useRevealing(
     lists.add(setPlace);
     return () => void lists.delete(setPlace);
   }, []);
-  // In two steps, since a row that is out of sight has no elements yet.
+  const latestRows = useRef(rows);
   useEffect(() => {
-    const scroller = list.scrollElement;
-    if (!place || !scroller) return;
-    const index = rows.findIndex(({ id }) => id === place.messageId);
-    const row = scroller.querySelector(`[data-message-id="${CSS.escape(place.messageId)}"]`);
-    if (index >= 0 && !row) return list.scrollToIndex(index, { align: "start" });
-    setPlace(undefined);
-    if (!row) return;
-    const below = (row.querySelector(place.selector) ?? row).getBoundingClientRect().top;
-    const { top, height } = scroller.getBoundingClientRect();
-    list.scrollToOffset(scroller.scrollTop + below - top - height / 3);
+    latestRows.current = rows;
   });
+  // Over several frames: a row that is out of sight has no elements yet, rows move as they are measured, and a scroll
+  // that was under way can take the list back to its end.
+  useEffect(() => {
+    if (!place) return;
+    let [frames, steadyFrames, lastTop] = [0, 0, Number.NaN];
+    const step = () => {
+      suppressFollowing();
+      const top = approach(place, latestRows.current, list);
+      steadyFrames = Math.abs(top - lastTop) < 1 ? steadyFrames + 1 : 0;
+      lastTop = top;
+      if (steadyFrames < STEADY_FRAMES && ++frames < MAX_FRAMES) request = requestAnimationFrame(step);
+    };
+    let request = requestAnimationFrame(step);
+    return () => cancelAnimationFrame(request);
+  }, [place, list]);
   useSoughtMessage(threadId, rows);
 }
 
