@@ -65,6 +65,8 @@ test("a deck of one's own stays in sight under a toast, has an assistant, and ou
   const chat = await startChat(home);
   const { launcher } = chat;
   await chat.ask("你好", { text: "你好。" });
+  // A toast that is still there would push the next one down, and its time stands still while an editor has the focus.
+  await chat.page.getByText("模型接入成功").waitFor({ state: "detached" });
   await pickFromUserMenu(chat.page, "主题", "深色");
   async function open(name: string) {
     launcher.program.launchAgain([home.write(name, deckSaying("Original"))]);
@@ -79,7 +81,7 @@ test("a deck of one's own stays in sight under a toast, has an assistant, and ou
     pickFromThreadMenu(chat.page, "你好", "归档"),
   ]);
   const slot = await chat.page.locator("[data-native-surface-slot]").boundingBox();
-  expect(toast && slot && toast.y + toast.height <= slot.y).toBe(true);
+  expect(toast ? toast.y + toast.height : Number.NaN).toBeLessThanOrEqual(slot?.y ?? 0);
 
   await editorInPanel(launcher, "own.pptx");
   await editor.page.getByRole("tab", { name: "审阅" }).press("Enter");
