@@ -16,10 +16,14 @@ export interface Settings {
   readonly apiPort: number;
   readonly desktopCapability?: string | undefined;
   readonly distributionId?: string | undefined;
+  /** The definitions of all editions, as the package carries them. */
+  readonly distributions?: string | undefined;
   readonly developmentUrl?: string | undefined;
   /** Absent without the desktop. */
   readonly slidesServer?: SlidesServerSettings | undefined;
   readonly questionCountdownMs?: number | undefined;
+  /** Where programs keep their settings, for what the launcher is told. */
+  readonly configFolder?: string | undefined;
 }
 
 /** The store, and the certificate with its key. No page and no agent reaches it. */
@@ -42,10 +46,18 @@ export function readSettings(env: NodeJS.ProcessEnv, buildFolder: string): Setti
     apiPort: port("QUORVEL_API_PORT", 3004),
     desktopCapability: text("QUORVEL_DESKTOP_CAPABILITY_TOKEN"),
     distributionId: text("QUORVEL_DISTRIBUTION_ID"),
+    distributions: text("QUORVEL_BUNDLED_DISTRIBUTIONS_JSON"),
     developmentUrl: text("QUORVEL_DESKTOP_DEV_FRONTEND_URL"),
     slidesServer: processToken
       ? { url: `http://127.0.0.1:${port("TOVEL_PPTX_MCP_PORT", 27_201)}`, processToken }
       : undefined,
     questionCountdownMs: Number(text("QUORVEL_QUESTION_COUNTDOWN_MS")) || undefined,
+    configFolder: configFolder(env),
   };
+}
+
+function configFolder(env: NodeJS.ProcessEnv): string {
+  if (process.platform === "win32") return env.APPDATA ?? join(homedir(), "AppData", "Roaming");
+  if (process.platform === "darwin") return join(homedir(), "Library", "Application Support");
+  return env.XDG_CONFIG_HOME || join(homedir(), ".config");
 }

@@ -4,9 +4,13 @@ import { registerBuiltInAgents } from "../shared/conversation/index.ts";
 import { AsyncMutex, waitForAll } from "../shared/index.ts";
 import { LoginCodes } from "./login/codes.ts";
 import { KeyVault } from "./models/key-vault.ts";
+import { writeProxyHint } from "./network/hint-file.ts";
+import { ProxyAgents } from "./network/model-fetch.ts";
+import { proxySettings } from "./network/proxy-settings.ts";
 import { SlidesServer } from "./office/slides/slides-server.ts";
 import { createApp } from "./server/app.ts";
 import { obtainCertificate } from "./server/certificate.ts";
+import { readEarlierPorts, rememberPorts } from "./server/earlier-ports.ts";
 import { createListener } from "./server/listener.ts";
 import { createSocketServer, serveSocket } from "./server/socket.ts";
 import { privateFolder, type Settings } from "./settings.ts";
@@ -40,6 +44,7 @@ export async function startBackend(
       settings,
       store,
       keys: new KeyVault(store, () => openCipher(folder)),
+      proxies: new ProxyAgents(),
       loginCodes: new LoginCodes(),
       pages: createSocketServer(),
       origins: new Set(settings.developmentUrl ? [new URL(settings.developmentUrl).origin] : []),
@@ -47,11 +52,13 @@ export async function startBackend(
       pauseReasons: new Map(),
       authorizations: new Map(),
       questions: new Map(),
+      secrets: new Map(),
       copying: new AsyncMutex(),
       slidesServer: settings.slidesServer && new SlidesServer(settings.slidesServer),
       isStopping: false,
     };
     closeInterruptedTurns(backend);
+    await writeProxyHint(settings, proxySettings(backend));
     return await serve(backend, folder);
   } catch (error) {
     await store.close();
@@ -62,11 +69,12 @@ export async function startBackend(
 async function serve(backend: Backend, folder: string): Promise<RunningBackend> {
   const listener = createListener(await obtainCertificate(folder), createApp(backend));
   serveSocket(backend, listener.server);
-  const { webPort, apiPort } = await listener.listen(backend.settings, (port) => {
+  const ports = await listener.listen(backend.settings, await readEarlierPorts(folder), (port) => {
     for (const host of ["127.0.0.1", "localhost"]) backend.origins.add(`https://${host}:${port}`);
   });
+  await rememberPorts(folder, ports);
   backend.slidesServer?.start();
-  const frontendUrl = `https://127.0.0.1:${webPort}/`;
+  const frontendUrl = `https://127.0.0.1:${ports.webPort}/`;
   let stopped: Promise<void> | undefined;
   const stop = async () => {
     backend.isStopping = true;
@@ -77,11 +85,12 @@ async function serve(backend: Backend, folder: string): Promise<RunningBackend> 
     backend.slidesServer?.close();
     backend.pages.engine.close();
     await listener.close();
+    await backend.proxies.close();
     await backend.store.close();
   };
   return {
     frontendUrl,
-    apiUrl: `https://127.0.0.1:${apiPort}/`,
+    apiUrl: `https://127.0.0.1:${ports.apiPort}/`,
     loginLink: () => `${frontendUrl}login/callback?${new URLSearchParams(backend.loginCodes.issue())}`,
     stop: () => (stopped ??= stop()),
   };

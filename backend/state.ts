@@ -6,15 +6,18 @@ import type { WaitingAuthorization } from "./interactions/authorizations.ts";
 import type { WaitingQuestions } from "./interactions/questions.ts";
 import type { LoginCodes } from "./login/codes.ts";
 import type { KeyVault } from "./models/key-vault.ts";
+import type { ProxyAgents } from "./network/model-fetch.ts";
 import type { SlidesServer } from "./office/slides/slides-server.ts";
 import type { Settings } from "./settings.ts";
 import type { Store } from "./store/store.ts";
+import type { Secrets } from "./turns/secrets.ts";
 import type { Turn } from "./turns/turn.ts";
 
 export interface Backend {
   readonly settings: Settings;
   readonly store: Store;
   readonly keys: KeyVault;
+  readonly proxies: ProxyAgents;
   readonly loginCodes: LoginCodes;
   readonly pages: Server<ClientToServerEvents, ServerToClientEvents>;
   /** Where our own page may be, known once the ports are. */
@@ -25,6 +28,8 @@ export interface Backend {
   /** These two by request. */
   readonly authorizations: Map<string, WaitingAuthorization>;
   readonly questions: Map<string, WaitingQuestions>;
+  /** Of messages whose turn has not begun, by their ids. They never reach the disk. */
+  readonly secrets: Map<string, Secrets>;
   /** Files come into projects one at a time, so that a repeated request finds what the first has made. */
   readonly copying: AsyncMutex;
   readonly slidesServer: SlidesServer | undefined;

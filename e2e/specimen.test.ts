@@ -111,7 +111,7 @@ test("a text keeps its focus and selection through every kind of ribbon control"
     [type("字号", "80"), keys("Enter")],
     [click("combobox", "字号"), keys("Enter")],
     [click("button", "排列"), () => role("menuitem", "置于顶层").press("Enter")],
-    [click("button", "文件"), click("menuitem", "关闭"), () => focused().toBe("取消"), keys("Enter")],
+    [click("button", "文件"), click("menuitem", "关闭"), () => focused().toBe("确定"), keys("Escape")],
     [click("option", "样式 2")],
     [click("tab", "插入")],
   ];
@@ -172,7 +172,7 @@ test("a dialog outlives a question over it, and its Enter takes the number being
   await role("combobox", "幻灯片大小").click();
   await role("option", "标准 4:3").click();
   await role("button", "恢复默认").click();
-  await focused().toBe("取消");
+  await focused().toBe("确定");
   await press("Escape");
   await focused().toBe("恢复默认");
   await role("spinbutton", "起始编号").fill("１２０");

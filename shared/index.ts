@@ -5,7 +5,7 @@ export { FONT_SIZE_SCALES, snapFontSizeScale } from "./font-scale.ts";
 export { LruCache } from "./lru-cache.ts";
 export { getOrCreate, groupBy } from "./memo.ts";
 export { AsyncMutex } from "./mutex.ts";
-export { clamp, maxOf, minOf, roundTo, sumOf } from "./numbers.ts";
+export { clamp, compareVersionNumbers, maxOf, minOf, roundTo, sumOf } from "./numbers.ts";
 export {
   fileNameOf,
   folderOf,
@@ -16,7 +16,7 @@ export {
   stemOf,
   toProjectRelativePath,
 } from "./paths.ts";
-export { escapeRegExp } from "./patterns.ts";
+export { escapeRegExp, isFoundIn } from "./patterns.ts";
 export { compact, deepCopy, isPlainRecord, isRecord, mapValues, unlessEmpty } from "./records.ts";
 export {
   ANGLE_UNITS_PER_DEGREE,
@@ -28,4 +28,13 @@ export {
   RADIANS_PER_DEGREE,
   THOUSANDTHS_PER_PERCENT,
 } from "./units.ts";
-export { type Deferred, deferred, ended, MAX_TIMER_MS, runUnobserved, waitForAll, withDeadline } from "./waiting.ts";
+export {
+  type Deferred,
+  deferred,
+  ended,
+  MAX_TIMER_MS,
+  pause,
+  runUnobserved,
+  waitForAll,
+  withDeadline,
+} from "./waiting.ts";

@@ -38,6 +38,14 @@ export async function withDeadline<T>(work: Promise<T>, timeoutMs: number, onDea
   }
 }
 
+/** Ends early, and without an error, when the signal is raised. */
+export async function pause(ms: number, signal?: AbortSignal): Promise<void> {
+  const stopped = deferred<unknown>();
+  signal?.addEventListener("abort", stopped.resolve);
+  if (!signal?.aborted) await withDeadline<unknown>(stopped.promise, ms, ignore);
+  signal?.removeEventListener("abort", stopped.resolve);
+}
+
 export function waitForAll(works: readonly Promise<void>[], timeoutMs: number): Promise<void> {
   return withDeadline(ended(Promise.all(works)), timeoutMs, ignore);
 }

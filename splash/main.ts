@@ -45,11 +45,22 @@ async function retry(): Promise<void> {
   if (!answer?.ok) show(false, "请关闭 Lumaro 后重新打开，重试登录。");
 }
 
+/** What most failures advise. */
+async function exportDiagnostics(): Promise<void> {
+  element("export").toggleAttribute("disabled", true);
+  const answer = await desktop?.invoke({ channel: "recovery.exportDiagnostics" }).catch(() => undefined);
+  element("export").toggleAttribute("disabled", answer?.ok === true);
+  element("export-outcome").textContent = answer?.ok
+    ? `诊断文件已保存：${answer.data.path}`
+    : answer?.message || "操作请求失败，请重试。";
+}
+
 const downloadPage = new URLSearchParams(location.search).get("pellix");
 element("download").textContent = downloadPage;
 element("download").hidden = !downloadPage;
 element("download").onclick = () => desktop?.invoke({ channel: "pellix.openWebsite" }).catch(() => {});
 element("retry").onclick = retry;
+element("export").onclick = exportDiagnostics;
 
 setTimeout(() => {
   if (!view.message) element("status").textContent = SLOW_START_HINT;

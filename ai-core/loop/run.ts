@@ -1,5 +1,5 @@
 /** The course of one run: ask the model, run its tools, and again, until it answers without any. */
-import { compact, deferred, errorMessage, withDeadline } from "../../shared/index.ts";
+import { compact, errorMessage, pause } from "../../shared/index.ts";
 import { type AssistantMessage, EMPTY_STREAM_MARK, OUTPUT_LIMIT_REACHED, type UserMessage } from "../messages.ts";
 import { sanitizeAgentPayload } from "../redaction/payloads.ts";
 import { type Answer, askModel } from "./ask-model.ts";
@@ -105,13 +105,6 @@ async function askPatiently<Snapshot>(run: Run<Snapshot>, withoutTools: boolean)
     if (!wasEmpty || delay === undefined) return answer;
     await pause(delay, run.signal);
   }
-}
-
-async function pause(ms: number, signal: AbortSignal): Promise<void> {
-  const stopped = deferred<unknown>();
-  signal.addEventListener("abort", stopped.resolve);
-  if (!signal.aborted) await withDeadline(stopped.promise, ms, () => {});
-  signal.removeEventListener("abort", stopped.resolve);
 }
 
 function progressOf<Snapshot>(run: Run<Snapshot>): Parameters<typeof askModel>[3] {

@@ -18,6 +18,7 @@ export interface ScriptedReply {
   readonly cutOff?: boolean;
   /** Answers with this status instead. */
   readonly status?: number;
+  readonly headers?: Readonly<Record<string, string>>;
   /** An error event, after the content. */
   readonly error?: string;
   /** The stream stays open after the content: for good, or until the promise settles. */

@@ -91,10 +91,10 @@ export class ScriptedModel {
   }
 
   async #play(protocol: ProtocolName, reply: ScriptedReply, response: http.ServerResponse): Promise<void> {
-    const { status = 200, raw, hold, error } = reply;
+    const { status = 200, headers, raw, hold, error } = reply;
     const { content, ending } = WORDINGS[protocol];
     const contentType = status === 200 ? (raw?.contentType ?? "text/event-stream") : "application/json";
-    response.writeHead(status, { "content-type": contentType }).flushHeaders();
+    response.writeHead(status, { "content-type": contentType, ...headers }).flushHeaders();
     if (status !== 200) response.write(JSON.stringify({ error: { message: error ?? "Scripted failure" } }));
     else if (raw) await this.#trickle(response, raw.body);
     else {

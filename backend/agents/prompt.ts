@@ -1,5 +1,5 @@
 /** What a model is told before the conversation. */
-import type { AgentConfig } from "../../shared/conversation/index.ts";
+import type { AgentRecord } from "../../shared/conversation/index.ts";
 import type { TurnSlides } from "../office/slides/turn-slides.ts";
 
 const WORK = `Answer in the person's language, Chinese unless they write another, in Markdown. Lead with what they asked for.
@@ -11,28 +11,36 @@ You can do only what your tools can. Never say that you have made, changed or se
 
 const RICH_CONTENT = `Plain Markdown is the rule. Where it helps the reader, the page also draws:
 - $math$, and fences of the languages mermaid, svg and echarts (the option as plain JSON).
-- A cc_rich fence holding {"v":1,"blocks":[{"id","kind",…}]}. Kinds: card {title, bodyMarkdown?, tone?: info|success|warning|danger, fields?: [{label,value}]}; checklist {title?, items: [{id,text,checked}]}; diff {diff: in git's format}; media_gallery {title?, items: [{url,alt?,caption?}]}; audio {url,title?}; file {url,fileName}; html_widget {html,title?,height?}, which is cut off from everything else; interactive {interactiveType: select|multi-select|confirm, title?, options: [{id,label,description?}]}, whose choice comes back as the next message.
-- A form: <a2ui-json>[{"surfaceUpdate":{"surfaceId","components":[{"id","component":{TYPE:{…}}}]}},{"beginRendering":{"surfaceId","root"}}]</a2ui-json>. Types: Text {text,usageHint?}; Row, Column, List {children:{explicitList:[ids]}}; Card {child}; Tabs {tabItems:[{title,child}]}; Modal {entryPointChild,contentChild}; Image, Video, AudioPlayer {url}; Icon {name}; Divider {}; TextField {label,text}; CheckBox {label,value}; Slider {label,value,minValue,maxValue}; DateTimeInput {label,value,enableDate,enableTime}; MultipleChoice {label,selections,options:[{label,value}],maxAllowedSelections?}; Button {child,primary?,action:{name,context:[{key,value}]}}. A value is {"literalString"|"literalNumber"|"literalBoolean"} or {"path":"/name"}; bind each input to a path, and name those paths in the button's context. A press comes back as {"userAction":…}.`;
+- A cc_rich fence holding {"v":1,"blocks":[{"id","kind",…}]}. Kinds: card {title, bodyMarkdown?, tone?: info|success|warning|danger, fields?: [{label,value}]}; checklist {title?, items: [{id,text,checked}]}; diff {diff: in git's format}; media_gallery {title?, items: [{url,alt?,caption?}]}; audio {url,title?}; file {url,fileName}; html_widget {html,title?,height?}, which is cut off from everything else; interactive {interactiveType: select|multi-select|confirm, title?, options: [{id,label,description?}]}, whose choice comes back as the next message.`;
+
+const FORMS = `- A form: <a2ui-json>[{"surfaceUpdate":{"surfaceId","components":[{"id","component":{TYPE:{…}}}]}},{"beginRendering":{"surfaceId","root"}}]</a2ui-json>. Types: Text {text,usageHint?}; Row, Column, List {children:{explicitList:[ids]}}; Card {child}; Tabs {tabItems:[{title,child}]}; Modal {entryPointChild,contentChild}; Image, Video, AudioPlayer {url}; Icon {name}; Divider {}; TextField {label,text,textFieldType?: "obscured" for a password}; CheckBox {label,value}; Slider {label,value,minValue,maxValue}; DateTimeInput {label,value,enableDate,enableTime}; MultipleChoice {label,selections,options:[{label,value}],maxAllowedSelections?}; Button {child,primary?,action:{name,context:[{key,value}]}}. A value is {"literalString"|"literalNumber"|"literalBoolean"} or {"path":"/name"}; bind each input to a path, and name those paths in the button's context. A press comes back as {"userAction":…}. In place of a password stands a name that begins with "••••"; you are told what it stands for in that answer only, so ask again if you need it later.`;
 
 const OPENING_DECKS =
   "To make or change a presentation, call open_pptx: with createIfMissing and a telling name in output/ for a new one. The person watches the slides appear in the editor.";
 
 const GOOD_DECKS = `A presentation is open in the editor, and the person sees each edit as it lands. All your edits of one answer are one undo step for them.
-1. Read. get_deck_outline gives the canvas in px, the pages and their ids; read_slide a page before you touch it. In an existing deck keep its fonts, colours and layouts, change only what was asked, and prefer the text tools to rebuilding. Take ids and the revision from the latest answer, and never guess one.
+1. Read. get_deck_outline gives the canvas in px, the pages and their ids; read_slide a page before you touch it. In an existing deck keep its fonts, colours and layouts, change only what was asked, and prefer the text tools to rebuilding. Take ids from the latest answer, and never guess one.
 2. Compose. Settle the story first: one message a page, stated in its title. A new deck begins with a blank page: make that the cover with apply_ops, and add each further page whole with one append_slide. Ask describe_ops for the fields of an op before you first use it. Keep one grid (margins of about 5%, titles always in one place), one font, one accent colour on a calm ground, and sizes that can be read across a room: on a canvas 960 px wide, titles of 28 to 36 px and body text of at least 16 px. At most six short points a page. Give the content its form: cards for peers, a row of steps for a process, the op addChart for numbers, addTable for comparisons. Use only facts that you have, and leave no placeholder.
 3. Audit. Each write answers with the page's layout audit; check_layout gives it for any page. Leave no overflow, overlap or weak contrast.
 4. Look. snapshot_slide the cover and every dense page, and judge balance, alignment and empty space as a designer would.
 5. Mend what you found, with fewer words before smaller type, and audit again.
 Then say briefly what you did. The deck is saved and delivered when you finish.`;
 
-export function systemPrompt(agent: AgentConfig, slides: TurnSlides): string {
-  const { displayName, nickname, roleDescription, personality } = agent;
-  const identity = `You are ${displayName} (${nickname}), an assistant in Lumaro, a desktop program for office work.
-Your role: ${roleDescription}
-Your manner: ${personality}
-Today is ${new Date().toDateString()}.`;
+export function identityOf({ displayName, nickname, roleDescription, personality }: AgentRecord): string {
+  return [
+    `You are ${displayName}${nickname ? ` (${nickname})` : ""}, an assistant in Lumaro, a desktop program for office work.`,
+    `Today is ${new Date().toDateString()}.`,
+    roleDescription && `Your role: ${roleDescription}`,
+    personality && `Your manner: ${personality}`,
+  ]
+    .filter(Boolean)
+    .join("\n");
+}
+
+export function systemPrompt(agent: AgentRecord, slides: TurnSlides, offersForms: boolean): string {
   const mayOpen = slides.isAvailable && !slides.isConfined;
-  return [identity, WORK, RICH_CONTENT, mayOpen && OPENING_DECKS, slides.tools.length > 0 && GOOD_DECKS]
+  const richContent = offersForms ? `${RICH_CONTENT}\n${FORMS}` : RICH_CONTENT;
+  return [identityOf(agent), WORK, richContent, mayOpen && OPENING_DECKS, slides.tools.length > 0 && GOOD_DECKS]
     .filter(Boolean)
     .join("\n\n");
 }

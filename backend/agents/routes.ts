@@ -1,6 +1,20 @@
-import { quorvelRegistry } from "../../shared/conversation/index.ts";
 import type { Handlers } from "../server/handlers.ts";
+import { writePreference } from "../store/preferences.ts";
+import { allAgents, changeAgent, createExpert, deleteAgent, formerAgents } from "./agents.ts";
+import { offersForms } from "./generative-ui.ts";
 
 export const AGENT_ROUTES = {
-  agents: () => ({ agents: Object.values(quorvelRegistry.getAllConfigs()), teamEnabled: false }),
+  agents: (backend) => ({ agents: allAgents(backend), formerAgents: formerAgents(backend), teamEnabled: true }),
+  createExpert: (backend, { body }) => createExpert(backend, body),
+  changeAgent: (backend, { params, body }) => changeAgent(backend, params.id, body),
+  deleteAgent(backend, { params }) {
+    deleteAgent(backend, params.id);
+    return { ok: true };
+  },
+
+  generativeUi: (backend) => ({ enabled: offersForms(backend) }),
+  setGenerativeUi(backend, { body }) {
+    writePreference(backend.store, "generativeUi", body.enabled);
+    return body;
+  },
 } satisfies Partial<Handlers>;

@@ -1,25 +1,45 @@
 /** An agent as the loop takes it: its prompt, and the tools. */
 import type { AgentSkill } from "../../ai-core/index.ts";
-import type { AgentConfig } from "../../shared/conversation/index.ts";
+import type { AgentRecord } from "../../shared/conversation/index.ts";
+import { offersForms } from "./generative-ui.ts";
 import { systemPrompt } from "./prompt.ts";
 import { toolsOnOffer } from "./tools/table.ts";
-import type { ToolContext } from "./tools/tool.ts";
+import type { Tool, TurnContext } from "./tools/tool.ts";
 
-export function agentSkill(agent: AgentConfig, turn: Omit<ToolContext, "signal">): AgentSkill {
+/** All are asked for before each request. */
+export interface Offer {
+  prompt(): string;
+  tools(): readonly Tool[];
+  /** Goes with each instruction. */
+  situation?(): string;
+}
+
+/** `more` is what a team's leader has beyond other agents. */
+export function agentSkill(agent: AgentRecord, turn: TurnContext, more?: Offer): AgentSkill {
+  return skillWith(agent.id, turn, {
+    prompt: () =>
+      [systemPrompt(agent, turn.slides, offersForms(turn.backend)), more?.prompt()].filter(Boolean).join("\n\n"),
+    tools: () => [...(more?.tools() ?? []), ...toolsOnOffer(turn.slides)],
+    situation: () => turn.slides.situation,
+  });
+}
+
+export function skillWith(id: string, turn: TurnContext, offer: Offer): AgentSkill {
   return {
-    id: agent.id,
+    id,
     get systemPrompt() {
-      return systemPrompt(agent, turn.slides);
+      return offer.prompt();
     },
     get tools() {
-      return toolsOnOffer(turn.slides).map(({ definition }) => definition);
+      return offer.tools().map(({ definition }) => definition);
     },
-    buildContext: () => turn.slides.situation,
+    buildContext: () => offer.situation?.() ?? "",
     async executeTool({ name, input }, signal) {
-      const tool = toolsOnOffer(turn.slides).find(({ definition }) => definition.name === name);
+      const tool = offer.tools().find(({ definition }) => definition.name === name);
       if (!tool) throw new Error(`No tool named ${name} is on offer now`);
-      const result = await tool.run(input, { ...turn, signal });
-      return { summary: name, ...(typeof result === "string" ? { output: result } : result) };
+      const result = await tool.run(tool.tells ? input : turn.secrets.revealIn(input), { ...turn, signal });
+      const { output, images } = typeof result === "string" ? { output: result, images: [] } : result;
+      return { summary: name, output: turn.secrets.hide(output), images };
     },
   };
 }

@@ -1,6 +1,6 @@
 import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import type { AuthorizationAnswer } from "../../shared/conversation/index.ts";
 import type { Client } from "../testing/client.ts";
 import { answered, type Call, temporaryFolder, threadWithModel, until } from "../testing/rig.ts";
@@ -54,6 +54,25 @@ test("a file of the person's is replaced only with their leave, for as long as t
   }
 });
 
+test("lasting leave also answers those who wait for as much", async () => {
+  const { client, model } = await threadWithModel();
+  model.fallback = ({ toolOutputs }) =>
+    toolOutputs.length > 0
+      ? { text: "好了。" }
+      : { toolCalls: [{ name: "write_file", input: { path: "a.txt", content: "theirs" } }] };
+  const threads = [await client.newThread(), await client.newThread()];
+  for (const { id, projectPath } of threads) {
+    writeFileSync(join(projectPath, "a.txt"), "mine");
+    await client.send(id, "改");
+  }
+  await until(async () => expect((await client.call("pendingAuthorizations", {})).pending).toHaveLength(2));
+  await decide(client, true, "global");
+  for (const { id, projectPath } of threads) {
+    await answered(client, id);
+    expect(readFileSync(join(projectPath, "a.txt"), "utf8")).toBe("theirs");
+  }
+});
+
 test("leave to reach outside covers one deed in one folder, also through a link", async () => {
   const { client, projectPath, begin, outputs } = await threadWithModel();
   const outside = temporaryFolder();
@@ -74,6 +93,38 @@ test("leave to reach outside covers one deed in one folder, also through a link"
   const refused = expect.stringContaining("refused");
   expect(await outputs()).toEqual(["text of shared/a", "text of shared/b", refused, refused]);
   expect(readdirSync(join(outside, "shared"))).toEqual(["a", "b"]);
+});
+
+test("lasting leave is listed and taken back, and for a file in a home folder covers that file alone", async () => {
+  const { client, begin, outputs, run } = await threadWithModel();
+  const home = temporaryFolder();
+  vi.stubEnv(process.platform === "win32" ? "USERPROFILE" : "HOME", home);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  mkdirSync(join(home, ".config"));
+  for (const name of ["a", "b", ".config/c", ".config/d"]) writeFileSync(join(home, name), `text of ${name}`);
+
+  await begin([
+    ["read_file", { path: "~/a" }],
+    ["read_file", { path: "~/b" }],
+  ]);
+  await decide(client, true, "global");
+  expect(await decide(client, false, "once")).toBe(join(home, "b"));
+  expect(await outputs()).toEqual(["text of a", expect.stringContaining("refused")]);
+  expect(await run(["read_file", { path: "~/a" }])).toEqual(["text of a"]);
+
+  const [grant, ...others] = (await client.call("grants", {})).grants;
+  expect([grant?.place, grant?.threadId, others]).toEqual([join(home, "a"), undefined, []]);
+  await client.call("revokeGrant", { params: { id: grant?.id ?? "" } });
+  await begin([["read_file", { path: "~/a" }]]);
+  expect(await decide(client, false, "once")).toBe(join(home, "a"));
+  expect((await client.call("grants", {})).grants).toEqual([]);
+
+  await begin([
+    ["read_file", { path: "~/.config/c" }],
+    ["read_file", { path: "~/.config/d" }],
+  ]);
+  await decide(client, true, "thread");
+  expect(await decide(client, false, "once")).toBe(join(home, ".config", "d"));
 });
 
 test("a stop withdraws what waits, and tells the pages", async () => {

@@ -1,4 +1,5 @@
 /** The way to a person's own model, which may be on any address, loopback included. */
+import { setTimeout } from "node:timers/promises";
 import {
   type AgentTransport,
   asObject,
@@ -11,6 +12,7 @@ import {
 } from "../../ai-core/index.ts";
 import type { ModelTestResult } from "../../shared/conversation/index.ts";
 import { errorCode, errorMessage } from "../../shared/index.ts";
+import { fetchModel, ProxyError } from "../network/model-fetch.ts";
 import type { Backend } from "../state.ts";
 import { keyOf, type StoredModel } from "./models.ts";
 
@@ -23,26 +25,62 @@ const TEST_TIMEOUT_MS = 30_000;
 const TEST_MAX_TOKENS = 256;
 const MAX_REASON_LENGTH = 4000;
 
+/** Too many requests, or too much to do. The last one is no standard, but common. */
+const BUSY = [429, 503, 529];
+/** Some providers say the same when the money has run out, which no pause mends. */
+const OUT_OF_CREDIT = /insufficient_quota/;
+const FIRST_PAUSE_MS = 500;
+const LONGEST_PAUSE_MS = 15_000;
+
 class ProviderError extends Error {
   readonly status: number;
+  /** When to ask again. Nothing where the provider doesn't say. */
+  readonly pauseMs: number;
 
-  constructor(status: number, reason: string) {
+  constructor({ status, headers }: Response, reason: string) {
     super(`AI provider returned HTTP ${status}${reason && `: ${reason}`}`);
     this.status = status;
+    this.pauseMs = Number(headers.get("retry-after") ?? 0) * 1000 || 0;
   }
 }
 
 /** Keeps the provider's reason for a refusal, which people need in order to mend it. */
-const http: HttpClient = async (url, init) => {
-  const response = await fetch(url, init).catch((error: Error) => {
-    throw new Error(`${UNREACHABLE}: ${errorCode(error.cause) ?? errorMessage(error.cause ?? error)}`);
-  });
-  if (response.ok) return response;
-  throw new ProviderError(response.status, reasonIn(await response.text().catch(() => "")));
-};
+function httpClient(backend: Backend): HttpClient {
+  return async (url, init) => {
+    const response = await fetchModel(backend, url, init).catch((error: Error) => {
+      if (error instanceof ProxyError) throw error;
+      throw new Error(`${UNREACHABLE}: ${errorCode(error.cause) ?? errorMessage(error.cause ?? error)}`);
+    });
+    if (response.ok) return response;
+    throw new ProviderError(response, reasonIn(await response.text().catch(() => "")));
+  };
+}
 
-export function transportFor(backend: Backend, model: StoredModel | undefined): AgentTransport {
-  return createModelTransport(http, async () => {
+/** Asks again while the provider is busy, unless that would take longer than `patienceMs`. */
+function patient(http: HttpClient, patienceMs: number): HttpClient {
+  return async (url, init) => {
+    const deadline = Date.now() + patienceMs;
+    for (let pause = FIRST_PAUSE_MS; ; pause = Math.min(2 * pause, LONGEST_PAUSE_MS)) {
+      try {
+        return await http(url, init);
+      } catch (error) {
+        const isBusy = error instanceof ProviderError && BUSY.includes(error.status);
+        if (!isBusy || OUT_OF_CREDIT.test(error.message)) throw error;
+        // Requests that were refused together don't come back together.
+        const wait = Math.max(error.pauseMs, pause) * (1 + Math.random() / 4);
+        if (Date.now() + wait > deadline) throw error;
+        await setTimeout(wait, undefined, { signal: init.signal });
+      }
+    }
+  };
+}
+
+export function transportFor(
+  backend: Backend,
+  model: StoredModel | undefined,
+  { patienceMs }: { readonly patienceMs: number },
+): AgentTransport {
+  return createModelTransport(patient(httpClient(backend), patienceMs), async () => {
     if (!model) throw new Error(MODEL_MISSING);
     const apiKey = keyOf(await backend.keys.unlock(), model);
     if (apiKey === undefined) throw new Error(KEY_MISSING);
@@ -58,7 +96,7 @@ export function transportFor(backend: Backend, model: StoredModel | undefined): 
 }
 
 /** Asks for one word. */
-export async function testConnection(connection: ModelConnection): Promise<ModelTestResult> {
+export async function testConnection(backend: Backend, connection: ModelConnection): Promise<ModelTestResult> {
   const signal = AbortSignal.timeout(TEST_TIMEOUT_MS);
   const request = {
     system: "Answer with one word.",
@@ -66,7 +104,12 @@ export async function testConnection(connection: ModelConnection): Promise<Model
     tools: [],
   };
   try {
-    for await (const _ of streamModel(http, { ...connection, maxTokens: TEST_MAX_TOKENS }, request, signal));
+    for await (const _ of streamModel(
+      httpClient(backend),
+      { ...connection, maxTokens: TEST_MAX_TOKENS },
+      request,
+      signal,
+    ));
     return { ok: true, status: 200, message: "" };
   } catch (error) {
     if (signal.aborted) return { ok: false, status: 504, message: "The request timed out" };

@@ -77,3 +77,13 @@ test("models of one name are told apart by their keys, and a thread follows its 
   await client.call("deleteModel", { params: { id } });
   expect(await ask()).toMatchObject({ model: "small", apiKey: API_KEY });
 });
+
+test("a model with which an expert answers is replaced only on purpose", async () => {
+  const { client, model } = await startRig();
+  const { accountRef } = await client.addModel(model.url);
+  await client.call("createExpert", { body: { displayName: "财务顾问", defaultModel: "small", accountRef } });
+  const replace = (force: boolean) =>
+    client.addModel(model.url, { models: [{ name: "small", contextWindow: 9000 }], overwriteModels: ["small"], force });
+  await expect(replace(false)).rejects.toThrow('"conflicts":[{"model":"small","agentName":"财务顾问"}]');
+  expect(await replace(true)).toMatchObject({ contextWindow: 9000 });
+});

@@ -1,5 +1,11 @@
 /** The person's models in the store. */
-import type { ModelConfig, Thread } from "../../shared/conversation/index.ts";
+import {
+  type AgentRecord,
+  findModel,
+  type ModelConfig,
+  modelOfAgent,
+  type Thread,
+} from "../../shared/conversation/index.ts";
 import { refuse } from "../server/handlers.ts";
 import type { Backend } from "../state.ts";
 import type { UnlockedKeys } from "./key-vault.ts";
@@ -18,11 +24,14 @@ export function modelById(backend: Backend, id: string): StoredModel {
   return allModels(backend).find((model) => model.id === id) ?? refuse("MODEL_NOT_FOUND");
 }
 
-/** The thread's preferred model while that exists. The reply names the one that answered. */
-export function modelFor(backend: Backend, thread: Thread): StoredModel | undefined {
+/** The expert's own model, else the thread's preferred one, while they exist. The reply names the one that answered. */
+export function modelFor(backend: Backend, thread: Thread, agent: AgentRecord): StoredModel | undefined {
   const models = allModels(backend);
-  const named = models.filter(({ name }) => name === thread.preferredModel);
-  return named.find(({ accountRef }) => accountRef === thread.preferredModelAccountRef) ?? named[0] ?? models[0];
+  return (
+    modelOfAgent(models, agent) ??
+    findModel(models, thread.preferredModel, thread.preferredModelAccountRef) ??
+    models[0]
+  );
 }
 
 export function saveModel({ store }: Backend, model: StoredModel): void {

@@ -1,4 +1,6 @@
 import { randomUUID } from "node:crypto";
+import { agentsUsing } from "../../shared/conversation/index.ts";
+import { allAgents, moveExpertsToModel } from "../agents/agents.ts";
 import { type Handlers, refuse } from "../server/handlers.ts";
 import type { Backend } from "../state.ts";
 import { allThreads, changeThread } from "../threads/threads.ts";
@@ -21,6 +23,11 @@ export const MODEL_ROUTES = {
     const keys = await backend.keys.unlock();
     return backend.store.transaction(() => {
       const account = obtainAccount(backend, keys, baseUrl, apiKey);
+      const agents = allAgents(backend);
+      const conflicts = models
+        .filter(({ name }) => overwriteModels.includes(name))
+        .flatMap(({ name }) => agentsUsing(agents, { name, ...account }));
+      if (conflicts.length > 0 && !force) refuse("MODEL_IN_USE", { conflicts });
       const imported = models.map(({ icon = "", labels = [], ...model }) => {
         const replaced = namesake(backend, { ...model, ...account });
         if (replaced && !force && !overwriteModels.includes(model.name)) refuse("MODEL_EXISTS");
@@ -62,7 +69,7 @@ export const MODEL_ROUTES = {
     const stored = id === undefined ? undefined : modelById(backend, id);
     const { protocol, baseUrl, name } = { ...stored, ...form };
     if (!protocol || !baseUrl || !name) return refuse("INVALID_REQUEST");
-    return testConnection({
+    return testConnection(backend, {
       protocol,
       baseUrl,
       model: name,
@@ -88,11 +95,13 @@ function namesake(
   return allModels(backend).find((model) => model.name === name && model.accountRef === accountRef);
 }
 
-/** Threads that preferred the model follow it, and a key that nothing needs any more is forgotten. */
+/** Threads and experts that have chosen the model follow it, and a key that nothing needs any more is forgotten. */
 function replaceModel(backend: Backend, before: StoredModel, after: StoredModel | undefined): void {
   for (const { id, preferredModel, preferredModelAccountRef = before.accountRef } of allThreads(backend)) {
     if (preferredModel !== before.name || preferredModelAccountRef !== before.accountRef) continue;
     changeThread(backend, id, { preferredModel: after?.name, preferredModelAccountRef: after?.accountRef });
   }
+  // The form of an expert tells that its model was deleted.
+  if (after) moveExpertsToModel(backend, before, after);
   dropUnusedAccount(backend, before.accountRef);
 }

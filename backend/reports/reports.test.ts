@@ -1,5 +1,5 @@
 import { readFileSync } from "node:fs";
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import { expect, test } from "vitest";
 import {
   citationsPathOf,
@@ -9,7 +9,7 @@ import {
   sourceDigest,
   verifiedHighlights,
 } from "../../shared/reports/index.ts";
-import { type Call, threadWithModel } from "../testing/rig.ts";
+import { answered, type Call, threadWithModel } from "../testing/rig.ts";
 
 const read = (path: string) => readFileSync(path, "utf8");
 
@@ -60,7 +60,7 @@ test("a rewrite replaces exactly the selected bytes of the revision it was made 
 });
 
 test("sources are tied to their links, and a broken graph is the model's to mend", async () => {
-  const { projectPath, run } = await threadWithModel();
+  const { client, id, projectPath, run } = await threadWithModel();
   const path = join(projectPath, "output", "a.md");
   const sources = [1, 2, 3].map((number) => ({ number, url: `https://x.example/(${number})`, title: "题" }));
   const inference = {
@@ -73,11 +73,15 @@ test("sources are tied to their links, and a broken graph is the model's to mend
     ["write_file", { path, content: [2, 1, 2].map((n) => `[[${n}]](https://x.example/(${n}))`).join() }],
     ["annotate_report", { path, sources, inferences: [{ ...inference, edges: [{ source: "a", target: "b" }] }] }],
     ["annotate_report", { path, sources, inferences: [{ ...inference, edges: [] }] }],
+    ["write_file", { path: "output/数据.csv", content: "1" }],
+    ["send_file_to_user", { paths: ["output/数据.csv", path] }],
   );
-  expect(outputs.slice(1)).toEqual([
+  expect(outputs.slice(1, 3)).toEqual([
     expect.stringContaining("invalid_edge"),
     expect.stringContaining("not hold [[3]]"),
   ]);
+  const delivered = (await answered(client, id))?.extra?.sendFileReady?.events[0]?.paths;
+  expect(delivered?.map((one) => basename(one))).toEqual(["a.md", "数据.csv"]);
   const anchors = parseReportCitations(read(citationsPathOf(path)))?.citation_anchors;
   expect(anchors?.map(({ id, occurrence }) => `${id}.${occurrence}`)).toEqual(["2.0", "1.0", "2.1"]);
   expect(read(join(projectPath, "output", "a_infer", "inference_1.html"))).not.toContain("<script>");

@@ -1,7 +1,9 @@
+import { once } from "node:events";
 import { writeFileSync } from "node:fs";
+import { createServer } from "node:net";
 import { join } from "node:path";
 import { runInNewContext } from "node:vm";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { DESKTOP_CAPABILITY_HEADER, ROUTES, type Route } from "../../shared/conversation/index.ts";
 import { startBackend } from "../start.ts";
 import { CAPABILITY } from "../testing/client.ts";
@@ -125,4 +127,20 @@ test("a second backend starts neither on the same store nor on a busy port", asy
   const elsewhere = { ...settings, dataRoot: temporaryFolder() };
   await expect(startBackend({ ...elsewhere, apiPort: Number(new URL(client.url).port) })).rejects.toThrow("EADDRINUSE");
   await (await startBackend(elsewhere)).stop();
+});
+
+test("where any port will do, the page keeps its origin from one start to the next, unless that is taken", async () => {
+  const settings = { ...(await startRig()).settings, dataRoot: temporaryFolder() };
+  const startAgain = async () => {
+    const { frontendUrl, apiUrl, stop } = await startBackend(settings);
+    await stop();
+    return { frontendUrl, apiUrl };
+  };
+  const first = await startAgain();
+  expect(await startAgain()).toEqual(first);
+  const stranger = createServer().listen(Number(new URL(first.frontendUrl).port), "127.0.0.1");
+  onTestFinished(() => void stranger.close());
+  await once(stranger, "listening");
+  const elsewhere = await startAgain();
+  expect(elsewhere).toEqual({ frontendUrl: expect.not.stringMatching(first.frontendUrl), apiUrl: first.apiUrl });
 });

@@ -19,8 +19,10 @@ import { logFailure } from "../log.ts";
 import { holdsDesktopCapability, sessionOf } from "../login/credentials.ts";
 import { LOGIN_ROUTES } from "../login/routes.ts";
 import { MODEL_ROUTES } from "../models/routes.ts";
+import { NETWORK_ROUTES } from "../network/routes.ts";
 import { OFFICE_ROUTES } from "../office/routes.ts";
 import type { Backend } from "../state.ts";
+import { TEAM_ROUTES } from "../teams/routes.ts";
 import { THREAD_ROUTES } from "../threads/routes.ts";
 import { TURN_ROUTES } from "../turns/routes.ts";
 import { type Handlers, Refusal, refuse } from "./handlers.ts";
@@ -33,9 +35,11 @@ const HANDLERS: Handlers = {
   ...LOGIN_ROUTES,
   ...EDITION_ROUTES,
   ...AGENT_ROUTES,
+  ...TEAM_ROUTES,
   ...THREAD_ROUTES,
   ...TURN_ROUTES,
   ...MODEL_ROUTES,
+  ...NETWORK_ROUTES,
   ...FILE_ROUTES,
   ...INTERACTION_ROUTES,
   ...OFFICE_ROUTES,
@@ -44,7 +48,7 @@ const HANDLERS: Handlers = {
 export function createApp(backend: Backend): Hono {
   const app = new Hono();
   app.onError((error, http) => {
-    if (error instanceof Refusal) return failure(http, error.code);
+    if (error instanceof Refusal) return failure(http, error.code, error.details);
     logFailure(`${http.req.method} ${http.req.path}`, error);
     return failure(http, "INTERNAL");
   });
@@ -94,7 +98,7 @@ function checked(schema: z.ZodType, value: unknown): unknown {
   return result.success ? result.data : refuse("INVALID_REQUEST");
 }
 
-function failure(http: Context, code: ApiFailureCode): Response {
+function failure(http: Context, code: ApiFailureCode, details?: Refusal["details"]): Response {
   const [status, error] = API_FAILURES[code];
-  return http.json({ code, error } satisfies ApiFailure, status);
+  return http.json({ code, error, ...details } satisfies ApiFailure, status);
 }

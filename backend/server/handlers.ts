@@ -2,6 +2,7 @@
 import type { Context } from "hono";
 import {
   API_FAILURES,
+  type ApiFailure,
   type ApiFailureCode,
   type RouteAnswer,
   type RouteName,
@@ -16,15 +17,20 @@ export type Handler<Name extends RouteName> = (
   http: Context,
 ) => RouteAnswer<Name> | Promise<RouteAnswer<Name>>;
 
+type RefusalDetails = Omit<ApiFailure, "code" | "error">;
+
 export type Handlers = { [Name in RouteName]: Handler<Name> };
 
 /** Thrown anywhere under a handler, it becomes the answer. */
 export class Refusal extends CodedError<ApiFailureCode> {
-  constructor(code: ApiFailureCode) {
+  readonly details: RefusalDetails;
+
+  constructor(code: ApiFailureCode, details: RefusalDetails = {}) {
     super(code, API_FAILURES[code][1]);
+    this.details = details;
   }
 }
 
-export function refuse(code: ApiFailureCode): never {
-  throw new Refusal(code);
+export function refuse(code: ApiFailureCode, details?: RefusalDetails): never {
+  throw new Refusal(code, details);
 }

@@ -7,12 +7,15 @@ import type { Hono } from "hono";
 import type { Settings } from "../settings.ts";
 import type { Certificate } from "./certificate.ts";
 
-type Ports = Pick<Settings, "webPort" | "apiPort">;
+export type Ports = Pick<Settings, "webPort" | "apiPort">;
 
 export interface Listener {
   readonly server: https.Server;
-  /** `onOpen` is told each port before its first request. When one is busy, neither stays open. */
-  listen(ports: Ports, onOpen: (port: number) => void): Promise<Ports>;
+  /**
+   * `onOpen` is told each port before its first request. When one is busy, neither stays open. Where any port will do,
+   * the earlier one is tried first.
+   */
+  listen(ports: Ports, earlier: Ports | undefined, onOpen: (port: number) => void): Promise<Ports>;
   close(): Promise<void>;
 }
 
@@ -27,15 +30,19 @@ export function createListener(certificate: Certificate, app: Hono): Listener {
     for (const socket of sockets) socket.destroy();
     await Promise.all(closed);
   };
-  const listen: Listener["listen"] = async ({ webPort, apiPort }, onOpen) => {
-    const open = async (door: net.Server, wanted: number) => {
-      await once(door.listen(wanted, "127.0.0.1"), "listening");
+  const listen: Listener["listen"] = async ({ webPort, apiPort }, earlier, onOpen) => {
+    const open = async (door: net.Server, wanted: number, before = 0) => {
+      const listenAt = (port: number) => once(door.listen(port, "127.0.0.1"), "listening");
+      await (wanted ? listenAt(wanted) : listenAt(before).catch(() => listenAt(0)));
       const { port } = door.address() as net.AddressInfo;
       onOpen(port);
       return port;
     };
     try {
-      return { webPort: await open(server, webPort), apiPort: await open(secondDoor, apiPort) };
+      return {
+        webPort: await open(server, webPort, earlier?.webPort),
+        apiPort: await open(secondDoor, apiPort, earlier?.apiPort),
+      };
     } catch (error) {
       await close();
       throw error;

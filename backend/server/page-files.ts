@@ -54,7 +54,12 @@ const SCRIPT_FRAME = `<!doctype html><meta charset="utf-8"><script>
   parent.postMessage({ wantsHtml: true }, "*");
 </script>`;
 
+/** The page that holds the frame keeps it from going anywhere itself. */
+const NO_NETWORK = "; default-src data: blob: 'unsafe-inline' 'unsafe-eval'; frame-src 'none'";
+
 export const PAGE_ROUTES = {
-  scriptFrame: (_backend, _request, http) =>
-    http.html(SCRIPT_FRAME, 200, { "Content-Security-Policy": "sandbox allow-scripts" }),
+  scriptFrame: (_backend, { query }, http) =>
+    http.html(SCRIPT_FRAME, 200, {
+      "Content-Security-Policy": `sandbox allow-scripts${query.network === "none" ? NO_NETWORK : ""}`,
+    }),
 } satisfies Partial<Handlers>;

@@ -46,4 +46,17 @@ export const MIGRATIONS: readonly string[] = [
   );
   CREATE TABLE grants (thread_id TEXT REFERENCES threads ON DELETE CASCADE, deed TEXT NOT NULL, folder TEXT NOT NULL);
   `,
+  // A grant could cover a whole home folder and never be taken back, so the person is asked again.
+  `
+  DROP TABLE grants;
+  CREATE TABLE grants (
+    id INTEGER PRIMARY KEY,
+    thread_id TEXT REFERENCES threads ON DELETE CASCADE,
+    deed TEXT NOT NULL,
+    place TEXT NOT NULL,
+    given_at INTEGER NOT NULL
+  );
+  `,
+  "CREATE TABLE agents (position INTEGER PRIMARY KEY, id TEXT NOT NULL UNIQUE, record TEXT NOT NULL);",
+  "CREATE TABLE preferences (name TEXT PRIMARY KEY, value TEXT NOT NULL);",
 ];

@@ -39,7 +39,7 @@ export async function scriptedModel(): Promise<ScriptedModel> {
   return model;
 }
 
-type RigOptions = Pick<Settings, "slidesServer" | "questionCountdownMs"> & { keyStore?: boolean };
+type RigOptions = Pick<Settings, "slidesServer" | "questionCountdownMs" | "configFolder"> & { keyStore?: boolean };
 
 export async function startRig({ keyStore = true, ...options }: RigOptions = {}) {
   const dataRoot = temporaryFolder();

@@ -44,6 +44,11 @@ export function findMessage(store: Store, id: string): ChatMessage | undefined {
   return store.records<ChatMessage>("SELECT record FROM messages WHERE id = ?", id)[0];
 }
 
+export function threadOfMessage(store: Store, id: string): string | undefined {
+  const [threadId] = store.values("SELECT thread_id FROM messages WHERE id = ?", id);
+  return typeof threadId === "string" ? threadId : undefined;
+}
+
 export function allMessages(store: Store, threadId: string): ChatMessage[] {
   return store.records("SELECT record FROM messages WHERE thread_id = ? ORDER BY position", threadId);
 }

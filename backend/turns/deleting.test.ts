@@ -4,7 +4,13 @@ import { answered, threadWithModel, until } from "../testing/rig.ts";
 test("a deleted exchange leaves the history, the search, the title and the model's memory", async () => {
   const { client, model, id } = await threadWithModel();
   const remove = (messageId = "") => client.call("deleteExchange", { params: { id, messageId } });
-  model.script({ text: "记住了密码" }, { text: "收到表单" }, { hold: true }, { text: "好" });
+  model.script(
+    { text: "记住了密码" },
+    { toolCalls: [{ name: "read_file", input: { path: "input/预算.txt" } }] },
+    { text: "收到表单" },
+    { hold: true },
+    { text: "好" },
+  );
   await client.send(id, "密码是 4471", { idempotencyKey: "once" });
   const first = await answered(client, id);
   const attachments = [await client.upload("预算.txt", "三十万")];
@@ -12,7 +18,7 @@ test("a deleted exchange leaves the history, the search, the title and the model
   await answered(client, id);
 
   await client.send(id, "再想想");
-  await until(() => expect(model.requests).toHaveLength(3));
+  await until(() => expect(model.requests).toHaveLength(4));
   await expect(remove(first?.id)).rejects.toThrow("TURN_RUNNING");
   await client.call("stopTurn", { params: { id } });
 
@@ -26,5 +32,22 @@ test("a deleted exchange leaves the history, the search, the title and the model
   const request = model.requests.at(-1);
   expect(request?.userTexts).toEqual([expect.stringMatching(/^城市：上海.*input\/预算\.txt/s), "再想想", "继续"]);
   expect(JSON.stringify(request?.body)).toContain("收到表单");
+  expect(request?.toolOutputs).toEqual(["三十万"]);
   expect(JSON.stringify(request?.body)).not.toMatch(/4471|记住了/);
+});
+
+test("a question that is asked again stands there once, unless something came of it", async () => {
+  const { client, model, id } = await threadWithModel();
+  const refused = { status: 401, error: "Wrong key" };
+  const again = async (replaces = "") => {
+    await client.send(id, "做总结", { replaces });
+    await answered(client, id);
+    return (await client.history(id)).filter(({ type }) => type === "user");
+  };
+  model.script(refused, { toolCalls: [{ name: "list_files" }] }, refused, { text: "好" });
+  const [first] = await again();
+  const [second, ...others] = await again(first?.id);
+  expect([second?.id === first?.id, others.length]).toEqual([false, 0]);
+  expect(await again(second?.id)).toHaveLength(2);
+  expect(model.requests.at(-1)?.userTexts).toEqual(["做总结", "做总结"]);
 });

@@ -7,8 +7,9 @@ import type { Backend } from "../state.ts";
 import { allMessages, removeMessage } from "../threads/messages.ts";
 import { changeThread, threadById } from "../threads/threads.ts";
 import { titleFrom } from "../threads/title.ts";
+import { exchangeStarts } from "./exchange-starts.ts";
 import { withFiles } from "./instruction.ts";
-import { saveTranscript } from "./transcript.ts";
+import { readTranscript, saveTranscript } from "./transcript.ts";
 
 const UNANSWERED_NOTE = "(no answer was given)";
 
@@ -25,11 +26,7 @@ export function deleteExchange(backend: Backend, threadId: string, messageId: st
   const namedIt = thread.titleSource === "auto" && thread.title === titleOf(gone);
   store.transaction(() => {
     for (const id of messageIds) removeMessage(store, id);
-    saveTranscript(
-      store,
-      threadId,
-      kept.flatMap((exchange) => retold(backend, threadId, exchange)),
-    );
+    saveTranscript(store, threadId, transcriptWithout(backend, threadId, exchanges, gone));
     changeThread(backend, threadId, {
       ...(namedIt && { title: titleOf(kept[0]) }),
       ...(gone === exchanges.at(-1) && { runStatus: "idle" }),
@@ -37,6 +34,15 @@ export function deleteExchange(backend: Backend, threadId: string, messageId: st
   });
   backend.pages.to(threadRoom(threadId)).emit("messages_deleted", { threadId, messageIds });
   return messageIds;
+}
+
+/** Deletes the exchange that this question opened, unless the agent has said or done something. */
+export function deleteIfFutile(backend: Backend, threadId: string, questionId: string): void {
+  const exchange = exchangesOf(allMessages(backend.store, threadId)).find(([question]) => question?.id === questionId);
+  const isFutile = exchange?.slice(1).every(({ type, content, toolEvents }) => {
+    return type !== "user" && !content.trim() && !toolEvents?.length;
+  });
+  if (isFutile && !backend.turns.has(threadId)) deleteExchange(backend, threadId, questionId);
 }
 
 function titleOf([question]: readonly ChatMessage[] = []): string {
@@ -53,17 +59,47 @@ function exchangesOf(messages: readonly ChatMessage[]): ChatMessage[][] {
   return exchanges;
 }
 
-/**
- * The old transcript can't be mended, since any exchange may have gone into its summary. The new one has what was said,
- * attached and delivered; what tools had answered, the model has to look up again.
- */
+/** What tools have answered stays known, but where the exchange has gone into a summary with others. */
+function transcriptWithout(
+  backend: Backend,
+  threadId: string,
+  exchanges: readonly ChatMessage[][],
+  gone: ChatMessage[],
+): AgentMessage[] {
+  const transcript = readTranscript(backend.store, threadId);
+  const starts = exchangeStarts(
+    transcript,
+    exchanges.map((exchange) => saidIn(exchange).map((message) => sanitizeAgentPayload(textFor(message)))),
+  );
+  const place = exchanges.indexOf(gone);
+  const start = starts[place];
+  const end = gone === exchanges.at(-1) ? transcript.length : starts[place + 1];
+  if (start !== undefined && end !== undefined) return [...transcript.slice(0, start), ...transcript.slice(end)];
+
+  const firstWhole = starts.findIndex((one) => one !== undefined);
+  const isSummarised = place < firstWhole;
+  const lost = isSummarised ? exchanges.slice(0, firstWhole) : exchanges;
+  return [
+    ...lost.filter((exchange) => exchange !== gone).flatMap((exchange) => retold(backend, threadId, exchange)),
+    ...(isSummarised ? transcript.slice(starts[firstWhole]) : []),
+  ];
+}
+
+/** What the model was shown of the person's messages. */
+function saidIn(exchange: readonly ChatMessage[]): ChatMessage[] {
+  return exchange.filter(({ type, extra }) => type === "user" && extra?.steering?.status !== "not_applied");
+}
+
+function textFor({ extra, content }: ChatMessage): string {
+  return extra?.agentContent ?? content;
+}
+
+/** With what was said, attached and delivered. What tools had answered, the model has to look up again. */
 function retold(backend: Backend, threadId: string, exchange: readonly ChatMessage[]): AgentMessage[] {
-  const asked = exchange
-    .filter(({ type, extra }) => type === "user" && extra?.steering?.status !== "not_applied")
-    .map((message) => {
-      const paths = attachmentsOf(message).flatMap(({ url }) => inputPath(backend, threadId, url) ?? []);
-      return withFiles(message.extra?.agentContent ?? message.content, "Attached", paths);
-    });
+  const asked = saidIn(exchange).map((message) => {
+    const paths = attachmentsOf(message).flatMap(({ url }) => inputPath(backend, threadId, url) ?? []);
+    return withFiles(textFor(message), "Attached", paths);
+  });
   const reply = exchange.find(({ type }) => type === "assistant");
   const delivered = reply?.extra?.sendFileReady?.events.flatMap(({ paths }) => paths) ?? [];
   const answer = withFiles(reply?.content ?? "", "Delivered", delivered);

@@ -1,10 +1,13 @@
 import type { ErrorFallback } from "../../shared/conversation/index.ts";
 import { KEY_MISSING, MODEL_MISSING, UNREACHABLE } from "../models/connection.ts";
+import { PROXY_FAILED, PROXY_REFUSED } from "../network/model-fetch.ts";
 
 /** The first that matches the error's text holds. */
 const EXPLANATIONS: readonly (readonly [pattern: RegExp, code: string, text: string])[] = [
   [new RegExp(MODEL_MISSING), "NO_MODEL", "还没有可用的模型，请先添加一个模型。"],
   [new RegExp(KEY_MISSING), "MODEL_KEY_REQUIRED", "这个模型的 API Key 未能保留，请在模型配置中重新输入。"],
+  [new RegExp(PROXY_REFUSED), "PROXY_UNAUTHORIZED", "代理服务器要求登录，或不接受当前的用户名和密码。请检查代理设置。"],
+  [new RegExp(PROXY_FAILED), "PROXY_UNREACHABLE", "无法通过代理服务器连接模型服务。请检查代理设置和接口地址。"],
   [/HTTP 40[13]\b/, "MODEL_UNAUTHORIZED", "模型服务拒绝了请求，请在模型配置中检查 API Key 及其权限。"],
   [/HTTP 402\b/, "MODEL_QUOTA", "模型服务的账户余额不足，请充值或更换模型后重试。"],
   [/HTTP 404\b/, "MODEL_NOT_FOUND", "模型服务找不到这个模型，请检查接口地址和模型名称。"],

@@ -1,8 +1,10 @@
 /** At start: the turns that the last backend left unfinished. */
 import { randomUUID } from "node:crypto";
-import { applyAgentEvent, type ChatMessage, quorvelRegistry } from "../../shared/conversation/index.ts";
+import { applyAgentEvent, type ChatMessage } from "../../shared/conversation/index.ts";
 import { maxOf } from "../../shared/index.ts";
+import { agentName } from "../agents/agents.ts";
 import type { Backend } from "../state.ts";
+import { finishedWork } from "../teams/finished-work.ts";
 import { saveMessage, streamingMessages } from "../threads/messages.ts";
 import { allThreads, changeThread } from "../threads/threads.ts";
 import { closeFollowUps } from "./follow-ups.ts";
@@ -39,8 +41,7 @@ function closeReply(backend: Backend, threadId: string, reply: ChatMessage): voi
 
   closeFollowUps(backend, threadId, messageId, "interrupted");
 
-  const name = quorvelRegistry.tryGet(agentId)?.config.displayName ?? agentId;
-  const content = `服务重启 — ${name} 的进行中请求已中断，请重新发送。`;
+  const content = `服务重启 — ${agentName(backend, agentId)} 的进行中请求已中断，请重新发送。`;
   saveMessage(store, threadId, {
     id: randomUUID(),
     type: "system",
@@ -53,6 +54,8 @@ function closeReply(backend: Backend, threadId: string, reply: ChatMessage): voi
   // The transcript is whole up to the last tool turn.
   const lastToolAt = toolEvents.at(-1)?.timestamp ?? 0;
   const said = chunks.filter((chunk) => chunk.timestamp > lastToolAt).map(({ text }) => text);
-  const text = `${said.join("")}\n\n${INTERRUPTED_NOTE}`.trim();
+  const lastResultAt = toolEvents.findLast(({ type }) => type === "tool_result")?.timestamp ?? 0;
+  const done = extra?.teamRun && finishedWork(extra.teamRun, lastResultAt);
+  const text = [said.join("").trim(), done, INTERRUPTED_NOTE].filter(Boolean).join("\n\n");
   saveTranscript(store, threadId, [...readTranscript(store, threadId), { role: "assistant", text }]);
 }

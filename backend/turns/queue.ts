@@ -4,7 +4,8 @@ import { compact } from "../../shared/index.ts";
 import type { Input } from "../files/inputs.ts";
 import type { Backend } from "../state.ts";
 
-export interface WaitingMessage extends Omit<Send, "attachments" | "targetAgentId" | "model" | "accountRef"> {
+export interface WaitingMessage
+  extends Omit<Send, "attachments" | "targetAgentId" | "model" | "accountRef" | "secrets" | "replaces"> {
   readonly id: string;
   readonly agentId: string;
   readonly inputs?: readonly Input[] | undefined;
@@ -40,6 +41,7 @@ export function removeWaiting({ store }: Backend, threadId: string, id: string):
 
 /** It was never said, so what was sent under its key can be sent again. */
 export function withdrawWaiting(backend: Backend, threadId: string, id: string): boolean {
+  backend.secrets.delete(id);
   return backend.store.transaction(() => {
     const wasWaiting = removeWaiting(backend, threadId, id);
     if (wasWaiting) backend.store.run("DELETE FROM sends WHERE message_id = ?", id);

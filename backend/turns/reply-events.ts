@@ -39,6 +39,6 @@ function named({ id, name }: { id: string; name: string }): { toolCallId: string
   return { toolCallId: id, toolName: name || "unnamed" };
 }
 
-function shortened(text: string): string {
-  return text.length > DETAIL_LENGTH ? `${text.slice(0, DETAIL_LENGTH)}…` : text;
+export function shortened(text: string, length = DETAIL_LENGTH): string {
+  return text.length > length ? `${text.slice(0, length)}…` : text;
 }

@@ -9,6 +9,7 @@ import {
 } from "../../shared/conversation/index.ts";
 import { compact } from "../../shared/index.ts";
 import { addressee } from "../agents/addressee.ts";
+import { findAgent } from "../agents/agents.ts";
 import { allModels } from "../models/models.ts";
 import { attach } from "../office/copies.ts";
 import { refuse } from "../server/handlers.ts";
@@ -16,6 +17,7 @@ import type { Backend } from "../state.ts";
 import { findMessage, saveMessage, userMessage } from "../threads/messages.ts";
 import { byThePerson, changeThread, threadById } from "../threads/threads.ts";
 import { titleFrom } from "../threads/title.ts";
+import { deleteIfFutile } from "./deleting.ts";
 import {
   addWaiting,
   announceQueue,
@@ -30,7 +32,7 @@ import { Turn } from "./turn.ts";
 
 export async function send(backend: Backend, threadId: string, body: Send): Promise<SendAnswer> {
   const { store } = backend;
-  const { attachments, targetAgentId: _, model, accountRef, ...said } = body;
+  const { attachments, targetAgentId: _, model, accountRef, secrets, replaces, ...said } = body;
   const inputs = attachments?.length ? await attach(backend, threadId, attachments) : undefined;
   const thread = threadById(backend, threadId);
   if (thread.deletedAt !== undefined) refuse("THREAD_NOT_FOUND");
@@ -43,13 +45,15 @@ export async function send(backend: Backend, threadId: string, body: Send): Prom
   if (waitingMessages(backend, threadId).length >= QUEUE_MAX_LENGTH) refuse("QUEUE_FULL");
 
   const id = randomUUID();
-  const agentId = addressee(thread, body);
+  const agentId = addressee(backend, thread, body);
+  if (replaces) deleteIfFutile(backend, threadId, replaces);
   store.transaction(() => {
     recordSend(backend, threadId, said.idempotencyKey, id);
     addWaiting(backend, threadId, { ...said, id, agentId, inputs, createdAt: Date.now() });
     if (model)
       changeThread(backend, threadId, byThePerson({ preferredModel: model, preferredModelAccountRef: accountRef }));
   });
+  if (secrets) backend.secrets.set(id, secrets);
   if (beginNextTurn(backend, threadId)?.id === id) return answer("processing", id);
   announceQueue(backend, threadId, { action: "enqueued" });
   return answer("queued", id);
@@ -57,9 +61,12 @@ export async function send(backend: Backend, threadId: string, body: Send): Prom
 
 /** Answers the message whose turn has begun; nothing while a turn runs or none waits. */
 export function beginNextTurn(backend: Backend, threadId: string): WaitingMessage | undefined {
-  const [request] = waitingMessages(backend, threadId);
-  if (!request || backend.turns.has(threadId) || backend.isStopping) return undefined;
+  const [waiting] = waitingMessages(backend, threadId);
+  if (!waiting || backend.turns.has(threadId) || backend.isStopping) return undefined;
   const thread = threadById(backend, threadId);
+  // The expert that it was sent to may have been deleted since.
+  const agentId = findAgent(backend, waiting.agentId)?.id ?? addressee(backend, thread, { content: waiting.content });
+  const request = { ...waiting, agentId };
   const turn = new Turn(backend, thread, request, (outcome) => afterTurn(backend, threadId, outcome));
   const invocation = { invocationId: turn.reply.invocationId, mode: "execute", targetAgents: [request.agentId] };
   const { idempotencyKey, agentContent } = request;

@@ -1,33 +1,31 @@
 import {
   AgentLoop,
-  type AgentLoopOptions,
+  type AgentMessage,
   type Instruction,
   type RunResult,
   sanitizeAgentPayload,
 } from "../../ai-core/index.ts";
-import { quorvelRegistry, type Thread, type TurnOutcome } from "../../shared/conversation/index.ts";
+import type { AgentRecord, Thread, TurnOutcome } from "../../shared/conversation/index.ts";
 import { compact, deferred } from "../../shared/index.ts";
+import { agentById } from "../agents/agents.ts";
 import { agentSkill } from "../agents/skill.ts";
 import { logFailure } from "../log.ts";
-import { transportFor } from "../models/connection.ts";
 import { modelFor, type StoredModel } from "../models/models.ts";
-import { sparingPictures } from "../models/pictures.ts";
 import { TurnSlides } from "../office/slides/turn-slides.ts";
 import type { Backend } from "../state.ts";
+import { TeamAtWork } from "../teams/team-at-work.ts";
+import { findTeam } from "../teams/teams.ts";
 import { explainFailure } from "./failure-text.ts";
 import { closeFollowUps, markApplied } from "./follow-ups.ts";
 import { instructionOf, instructionText } from "./instruction.ts";
+import { loopSetup } from "./loop-setup.ts";
 import type { WaitingMessage } from "./queue.ts";
 import { Reply } from "./reply.ts";
 import { replyEvents } from "./reply-events.ts";
+import { TurnSecrets } from "./secrets.ts";
 import { readTranscript, saveTranscript } from "./transcript.ts";
 
 const MAX_TOOL_TURNS = 120;
-const MAX_HISTORY_MESSAGES = 1000;
-/** Cautious: a token is three or four bytes of text, and the answer needs room too. */
-const HISTORY_BYTES_PER_TOKEN = 2;
-/** What a picture costs has little to do with the size of its file. */
-const TOKENS_PER_PICTURE = 1600;
 
 const CUT_OFF_NOTICE = "回答达到模型的输出长度上限，已被截断。可以让它继续。";
 const TURN_LIMIT_NOTICE = "本轮的工具调用次数已达上限。可以让它继续。";
@@ -40,7 +38,9 @@ export class Turn {
   readonly #thread: Thread;
   readonly #slides: TurnSlides;
   readonly #model: StoredModel | undefined;
+  readonly #team: TeamAtWork | undefined;
   readonly #loop: AgentLoop;
+  readonly #secrets = new TurnSecrets();
   readonly #ended = deferred();
   readonly #onEnd: (outcome: TurnOutcome) => void;
   /** By the id of their messages. */
@@ -48,7 +48,9 @@ export class Turn {
   #phase: "running" | "ending" | "abandoned" = "running";
 
   constructor(backend: Backend, thread: Thread, request: WaitingMessage, onEnd: (outcome: TurnOutcome) => void) {
-    const model = modelFor(backend, thread);
+    const team = findTeam(backend, request.agentId);
+    const agent = team?.leader.agent ?? agentById(backend, request.agentId);
+    const model = modelFor(backend, thread, agent);
     const reply = new Reply(backend, thread.id, request.agentId);
     const slides = new TurnSlides(backend, thread, reply, request);
     this.request = request;
@@ -58,20 +60,26 @@ export class Turn {
     this.#slides = slides;
     this.#model = model;
     this.#onEnd = onEnd;
+    const secrets = this.#secrets;
+    this.#takeSecretsOf(request.id);
+    const context = { backend, thread, reply, slides, secrets };
+    const setupOf = (one: AgentRecord) =>
+      loopSetup(backend, {
+        model: modelFor(backend, thread, one),
+        contextBudget: one.contextBudget,
+        secrets,
+        inTeam: team !== undefined,
+      });
+    this.#team = team && new TeamAtWork(team, context, setupOf);
     this.#loop = new AgentLoop({
-      skill: agentSkill(quorvelRegistry.getOrThrow(request.agentId).config, { backend, thread, reply, slides }),
-      transport: sparingPictures(transportFor(backend, model)),
+      ...setupOf(agent),
+      skill: agentSkill(agent, context, this.#team?.leading),
       history: readTranscript(backend.store, thread.id),
       maxTurns: MAX_TOOL_TURNS,
-      maxHistory: MAX_HISTORY_MESSAGES,
-      compaction: compactionFor(model),
-      keepFailedRuns: true,
-      toolImages: true,
-      mediaHistory: { logicalBytes: () => TOKENS_PER_PICTURE * HISTORY_BYTES_PER_TOKEN },
       takeFollowUps: () => this.#takeFollowUps(),
       events: {
         ...replyEvents(reply, model?.contextWindow),
-        onTurnEnd: () => saveTranscript(backend.store, thread.id, this.#loop.messages),
+        onTurnEnd: () => this.#saveTranscript(),
         onDone: (result) => this.#finish(result),
         onError: (error) => this.#fail(error),
       },
@@ -84,9 +92,10 @@ export class Turn {
       type: "system_info",
       metadata: compact({ model: this.#model?.name, provider: this.#model?.providerName }),
     });
+    this.#team?.open();
     this.reply.save();
     const asked = { role: "user", text: sanitizeAgentPayload(instructionText(this.request)) } as const;
-    saveTranscript(this.#backend.store, this.#thread.id, [...this.#loop.messages, asked]);
+    this.#saveTranscript(asked);
   }
 
   async run(): Promise<void> {
@@ -100,7 +109,9 @@ export class Turn {
   }
 
   addFollowUp(messageId: string, instruction: Instruction): void {
+    this.#takeSecretsOf(messageId);
     this.#followUps.set(messageId, instruction);
+    this.#team?.hearPerson(instruction.text);
   }
 
   /** Closes the model's connection, and completes when the reply has ended. */
@@ -117,6 +128,16 @@ export class Turn {
     this.#ended.resolve();
     this.reply.close();
     return this.#slides.finish(false);
+  }
+
+  #takeSecretsOf(messageId: string): void {
+    this.#secrets.add(this.#backend.secrets.get(messageId));
+    this.#backend.secrets.delete(messageId);
+  }
+
+  #saveTranscript(...more: AgentMessage[]): void {
+    const messages = this.#secrets.withoutThoughts(this.#loop.messages);
+    saveTranscript(this.#backend.store, this.#thread.id, [...messages, ...more]);
   }
 
   #takeFollowUps(): Instruction[] {
@@ -159,17 +180,11 @@ export class Turn {
     try {
       store.transaction(() => {
         this.reply.save();
-        saveTranscript(store, this.#thread.id, this.#loop.messages);
+        this.#saveTranscript();
         closeFollowUps(this.#backend, this.#thread.id, this.reply.messageId, outcome);
       });
     } finally {
       this.#onEnd(outcome);
     }
   }
-}
-
-function compactionFor(model: StoredModel | undefined): AgentLoopOptions["compaction"] {
-  if (!model?.contextWindow) return {};
-  const maxBytes = model.contextWindow * HISTORY_BYTES_PER_TOKEN;
-  return { maxBytes, keepRecentBytes: maxBytes / 3 };
 }

@@ -55,14 +55,16 @@ test("a request that breaks the contract, or has no window to serve it, is not s
   await expect(bridge(undefined, "other").control.invoke(request)).rejects.toThrow("unavailable in this window");
 });
 
-test("valid events reach every handler, whatever the others do", () => {
+test("valid events reach every handler, whatever the others do", async () => {
   const { control, deliver } = bridge();
   const heard: number[] = [];
   control.onEvent(() => expect.unreachable());
   const stop = control.onEvent(({ sequence }) => heard.push(sequence));
   deliver({ kind: "snapshot-changed", protocolVersion: 1, sequence: 1 });
   deliver({ kind: "document-saved", protocolVersion: 1, sequence: 2 });
+  await expect.poll(() => heard).toEqual([1]);
   stop();
+  control.onEvent(({ sequence }) => heard.push(-sequence));
   deliver({ kind: "snapshot-changed", protocolVersion: 1, sequence: 3 });
-  expect(heard).toEqual([1]);
+  await expect.poll(() => heard).toEqual([1, -3]);
 });

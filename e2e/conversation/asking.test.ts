@@ -1,7 +1,7 @@
 import { existsSync, readFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import type { JsonObject } from "../../ai-core/index.ts";
-import { type Chat, startChat, threadListOf } from "../driver/index.ts";
+import { type Chat, openSettings, startChat, threadListOf } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 import { askBackend } from "./behind-the-page.ts";
 
@@ -47,6 +47,19 @@ test("a refusal leaves the disk alone, a card outlives a reload, and leave for t
   await press("本会话内允许");
   await answered(chat, "都写好了");
   expect([kept, second, third].map((path) => readFileSync(path, "utf8"))).toEqual(["新的", "新的", "新的"]);
+
+  const settings = await openSettings(chat.page, "安全中心");
+  await chat.page
+    .getByRole("row", { name: home.path("documents") })
+    .getByRole("button", { name: "收回" })
+    .click();
+  await settings.getByText("没有长期授权").waitFor();
+  await settings.getByRole("button", { name: "关闭" }).click();
+  await chat.open("改一下文档");
+  chat.model.script(write(third), { text: "没有再改" });
+  await chat.send("再改一次");
+  await press("拒绝");
+  await answered(chat, "没有再改");
 
   const elsewhere = home.path("documents/d.txt");
   await chat.goHome();

@@ -69,6 +69,11 @@ test("a message is written with an input method, a mention and a file's name, fo
   await keys.press("Tab");
   await holds("整理本周的会议纪要");
   await keys.press("ControlOrMeta+a");
+  await keys.press("Backspace");
+  await holds("");
+  await keys.press("ControlOrMeta+z");
+  await holds("整理本周的会议纪要");
+  await keys.press("ControlOrMeta+a");
   await editor.click({ button: "right", position: { x: 30, y: 24 } });
   await pickFromMenu(page, "剪切");
   await holds("");

@@ -48,6 +48,10 @@ test("a dropped file is read, its report opens by itself once, and the tabs are 
   await panelOf(chat.page).getByRole("heading", { name: "华东领先" }).first().waitFor();
   await fileCards(chat).getByText("Markdown | 14B").waitFor();
 
+  await fileCards(chat).getByText("Markdown | 14B").click({ button: "right" });
+  await chat.page.getByRole("menuitem", { name: "打开所在文件夹" }).waitFor();
+  await chat.window.keyboard.press("Escape");
+
   await closePanelTab(chat.page, "报告.md");
   await panelOf(chat.page).waitFor({ state: "hidden" });
   await chat.reload();
@@ -104,7 +108,8 @@ test("nothing is sent without its attachments: not while they upload, not by a r
   await button(chat, "重试").click();
   await chat.list.getByText("都看到了。").waitFor();
   await chat.idle();
-  const retried = chat.questions.nth(1);
+  expect(await chat.questions.count()).toBe(1);
+  const retried = chat.questions.first();
   await retried.getByRole("button", { name: "纪要.txt" }).waitFor();
   expect(lastRequest(chat)).toContain("data:image/png;base64,");
   await retried.getByRole("button", { name: "预览图片 2" }).click();

@@ -50,6 +50,7 @@ export const PDF = `%PDF-1.4
 1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj
 2 0 obj <</Type/Pages/Kids[3 0 R]/Count 1>> endobj
 3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]/Contents 4 0 R
+/Annots[<</Type/Annot/Subtype/Link/Rect[0 0 595 700]/Border[0 0 0]/A<</S/URI/URI(https://example.com/terms?v=2)>>>>]
 /Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>> endobj
 4 0 obj <</Length 50>> stream
 BT /F 24 Tf 72 750 Td (Service agreement) Tj ET

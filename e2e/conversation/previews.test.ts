@@ -1,4 +1,7 @@
+import { once } from "node:events";
 import { chmodSync, existsSync, readdirSync, readFileSync, symlinkSync } from "node:fs";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
 import { delimiter, dirname, join, relative } from "node:path";
 import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
@@ -71,6 +74,10 @@ test("every kind of file opens, follows the agent's changes, and is back after a
 
   await open("合同.pdf");
   await pdfShown();
+  const last = () => existsSync(opened) && readFileSync(opened, "utf8").trim().split("\n").at(-1);
+  if (process.platform === "linux") {
+    await expect.poll(() => panel.locator("iframe").click().then(last)).toBe("https://example.com/terms?v=2");
+  }
   await open("假的.pdf");
   await panel.getByText("无法预览 PDF 内容").waitFor();
   await open("坏的.docx");
@@ -80,7 +87,6 @@ test("every kind of file opens, follows the agent's changes, and is back after a
   await open("资料.zip");
   await panel.getByRole("toolbar").getByText("资料.zip").waitFor();
   if (process.platform === "linux") {
-    const last = () => existsSync(opened) && readFileSync(opened, "utf8").trim().split("\n").at(-1);
     await panel.getByText("默认应用打开", { exact: true }).click();
     await expect.poll(last).toBe(pathOf("资料.zip"));
     await tool("在文件夹中显示").click();
@@ -101,6 +107,13 @@ test("hostile pages, drawings and Word files reach neither the bridge, the backe
   const home = testHome();
   const chat = await startChat(home);
   const { page } = chat;
+  const asked: string[] = [];
+  const web = createServer(({ url }, response) => {
+    asked.push(String(url));
+    response.writeHead(200, { "Access-Control-Allow-Origin": "*" }).end(`window.library = "library";`);
+  }).unref();
+  await once(web.listen(0, "127.0.0.1"), "listening");
+  const site = `http://127.0.0.1:${(web.address() as AddressInfo).port}`;
   const names = ["evil.html", "evil.svg", "evil.docx", "link.txt"];
   const { panel, open, frame, write, pathOf } = await threadWithFiles(chat, {}, names);
   const secret = home.write("secret.js", `window.loot = "the-secret";`);
@@ -112,11 +125,15 @@ test("hostile pages, drawings and Word files reach neither the bridge, the backe
     "inside.js": `window.inside = "inside";`,
     "evil.html": `<body>${ways.map((way) => `<script src="${way}"></script><img src="${way}">`).join("")}
       <a href="${climbing}">出去</a>
+      <script src="${site}/library.js"></script>
       <script>
         const tried = async (act) => { try { return String(await act()); } catch { return "refused"; } };
         const post = { method: "POST", mode: "no-cors", credentials: "include", body: '{"title":"闯入"}' };
         Promise.all([
           () => inside,
+          () => library,
+          () => fetch("${site}/fetch?" + inside),
+          () => new Promise((_, failed) => { Object.assign(new Image(), { onerror: failed, src: "${site}/img?" + inside }); }),
           () => loot,
           () => quorvelDesktop,
           () => parent.quorvelDesktop,
@@ -145,7 +162,11 @@ test("hostile pages, drawings and Word files reach neither the bridge, the backe
 
   await open("evil.html");
   const evil = frame("evil.html");
-  await evil.getByText(`inside${",refused".repeat(8)}`).waitFor();
+  await evil.getByText(`inside,library${",refused".repeat(10)}`).waitFor();
+  await panel.getByRole("toolbar").getByText("已阻止联网").waitFor();
+  expect(asked).toEqual(["/library.js"]);
+  // It is the frame's policy that refuses, and the browser says so.
+  for (const { problems } of home.programs) problems.length = 0;
   const element = panel.locator("iframe");
   expect(await element.getAttribute("sandbox")).toBe("allow-scripts");
   const assembled = await evil.locator("html").innerHTML();

@@ -79,6 +79,10 @@ test("audio plays with the lyrics beside it, or says that it can't", async () =>
     await panel.getByRole("slider", { name: "播放进度" }).press("ArrowRight");
   await current.getByText("新的一天").waitFor();
   await panel.getByRole("button", { name: "播放音频" }).click();
+  await panelTab(chat.page, "杂音.mp3").click();
+  await panel.getByRole("alert").waitFor();
+  expect(await panel.locator("audio").evaluate((audio: HTMLAudioElement) => audio.paused)).toBe(false);
+  await panelTab(chat.page, "晨曲.wav").click();
   await panel.getByRole("button", { name: "暂停音频" }).click();
   await panel.getByRole("button", { name: "播放音频" }).waitFor();
 });

@@ -42,6 +42,13 @@ test("a choice and a form reach the agent once, with what the person saw", async
   await button("差旅标准").click();
   await page.getByRole("dialog", { name: "详情" }).getByText("高铁限二等座").waitFor();
   await window.keyboard.press("Escape");
+  // What is wrong is named, also where it is out of sight, and nothing is sent.
+  const departure = page.getByRole("textbox", { name: "出发时间" });
+  await departure.fill("2026-02-30 9:30");
+  await button("提交申请").click();
+  await page.getByText("请先更正：出发时间").waitFor();
+  await expect.poll(() => departure.evaluate((field) => field === document.activeElement)).toBe(true);
+  await departure.fill("2026/3/12 9:30");
   await page.getByRole("tab", { name: "参考" }).click();
   await page.locator(".a2ui-surface video").waitFor();
   await button("提交申请").click();
@@ -55,7 +62,7 @@ test("a choice and a form reach the agent once, with what the person saw", async
   expect(choice).toContain("其他：海报");
   expect(JSON.parse(/\{"userAction.*\}/.exec(form!)![0]).userAction.context.trip).toEqual({
     name: "林小满",
-    pin: "芝麻开门",
+    pin: expect.stringMatching(/^••••/),
     city: [],
     when: "2026-03-12T09:30",
     means: ["高铁"],
@@ -64,6 +71,7 @@ test("a choice and a form reach the agent once, with what the person saw", async
     hotel: true,
   });
   expect(last).toContain("谢谢");
+  expect(model.requests.map(({ system }) => system.includes("芝麻开门"))).toEqual([false, false, false, true, false]);
   expect(await page.locator("body").innerText()).not.toContain("芝麻开门");
 });
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { pickFromMenu, pickFromUserMenu, sidebarOf, startLauncher } from "../driver/index.ts";
+import { changeSetting, pickFromMenu, pickFromUserMenu, sidebarOf, startLauncher } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 import { askBackend, startThread } from "./behind-the-page.ts";
 
@@ -22,7 +22,7 @@ test("the page answers the desktop, keeps its looks, and lets in only who is log
   await heading.waitFor();
 
   // The colours are right before the page's script has run.
-  await pickFromUserMenu(page, "主题", "深色");
+  await changeSetting(page, "主题", "深色");
   await page.locator("html[data-ui-theme=dark]").waitFor();
   await window.route("**/assets/index-*.js", (route) => route.fulfill({ contentType: "text/javascript" }), {
     times: 1,
@@ -70,7 +70,7 @@ test("the page answers the desktop, keeps its looks, and lets in only who is log
   const session = (await window.context().cookies()).find(({ name }) => name === "qv_sid")?.value ?? "";
   expect(await page.evaluate("JSON.stringify([localStorage, sessionStorage, document.cookie])")).not.toContain(session);
 
-  await pickFromUserMenu(page, "字体大小", "大");
+  await changeSetting(page, "字体大小", "大");
   await expect.poll(() => desktop("fontScale.get")).toBe(1.15);
 
   // Last, since a further launch may reach the page twice.

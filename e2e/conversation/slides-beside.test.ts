@@ -1,4 +1,5 @@
-import { readFileSync } from "node:fs";
+import { existsSync, readFileSync } from "node:fs";
+import { dirname, join } from "node:path";
 import { expect, test } from "vitest";
 import type { ScriptedCall } from "../../ai-core/testing/index.ts";
 import { textBox } from "../../pptx-runtime/src/mcp/testing/decks.ts";
@@ -40,8 +41,8 @@ function textsIn(path: string): string[] {
 
 const hasSlides = (editor: SlidesEditor, count: number) => editor.page.getByText(`共 ${count} 张`).waitFor();
 
-/** A deck that has been saved gets the time into its name. */
-const saved = (name: string) => new RegExp(`${name}_\\d+`);
+/** The copy of a deck that was handed in gets the time into its name. */
+const copyOf = (name: string) => new RegExp(`${name}_\\d+`);
 
 /** The person's edit is refused for as long as an agent's run holds the document. */
 async function editsAgain(editor: SlidesEditor, text: string): Promise<void> {
@@ -76,7 +77,7 @@ test("slides appear beside the thread as they are made, the editor can ask back,
   pause.resolve();
   await chat.list.getByText("三页都做好了。").waitFor();
   await chat.idle();
-  const editor = await editorInPanel(chat.launcher, saved("新品"));
+  const editor = await editorInPanel(chat.launcher, "新品.pptx");
   await hasSlides(editor, 4);
   expect(textsIn(editor.path)).toEqual(["Market", "Plan", "Product"]);
   expect(await surfacesOf(chat.launcher)).toHaveLength(1);
@@ -84,33 +85,34 @@ test("slides appear beside the thread as they are made, the editor can ask back,
   await editor.page.getByRole("treeitem").nth(1).click();
   await editor.page.getByText("第 2 张，").waitFor();
   await editor.tab("审阅");
-  const translation = await lastRequestAfter(chat, async () => {
-    await editor.button("翻译").click();
-    await editor.page.getByText("英语", { exact: true }).click();
-  });
+  chat.model.script({ status: 401, error: "Not now" });
+  await editor.button("翻译").click();
+  await editor.page.getByText("英语", { exact: true }).click();
+  const retry = chat.list.getByRole("button", { name: "重试" });
+  await retry.waitFor();
+  const translation = await lastRequestAfter(chat, () => retry.click());
   expect([translation.tools.includes("read_slide"), translation.tools.includes("write_file")]).toEqual([true, false]);
   const check = await lastRequestAfter(chat, () => editor.button("事实核查").click());
   expect(check.userTexts.at(-1)).toContain("不要修改文稿");
   const edit = await lastRequestAfter(chat, async () => {
+    await editor.button("选区优化").click();
+    await editor.page.getByText("点击幻灯片元素").waitFor();
     await editor.click([90, 90]);
-    await editor.press("Escape");
     await editor.press("ControlOrMeta+a");
-    await editor.button("AI 修改所选").click();
-    await editor.page.getByRole("dialog").getByRole("textbox").fill("改成红色");
-    await editor.button("发送").click();
+    await editor.page.getByRole("dialog", { name: "选区优化" }).getByRole("textbox").pressSequentially("改成红色\n");
   });
   expect(edit.userTexts.at(-1)).toMatch(/页码：2；选中元素映射：\[\{"sourceId".*\n用户指令：改成红色/s);
   await chat.questions.getByText("改成红色", { exact: true }).waitFor();
 
   const again = await restart(chat.launcher);
   await threadListOf(again.page).getByRole("link", { name: "做三页幻灯片" }).click();
-  await hasSlides(await editorInPanel(again, saved("新品")), 4);
+  await hasSlides(await editorInPanel(again, "新品.pptx"), 4);
   await panelOf(again.page)
     .getByRole("button", { name: /^关闭 新品/ })
     .click();
   await panelOf(again.page).waitFor({ state: "detached" });
   await fileCards(new Chat(again, chat.model)).getByRole("button").first().press("Enter");
-  await hasSlides(await editorInPanel(again, saved("新品")), 4);
+  await hasSlides(await editorInPanel(again, "新品.pptx"), 4);
 });
 
 test("an uploaded deck stays as it was; a run is one undo step, and leaves the editor free however it ends", async () => {
@@ -123,7 +125,7 @@ test("an uploaded deck stays as it was; a run is one undo step, and leaves the e
   const base = await editorInPanel(chat.launcher, "年报.pptx");
 
   await chat.ask("加两页", { toolCalls: [page("One"), page("Two")] }, { text: "加好了。" });
-  const editor = await editorInPanel(chat.launcher, saved("年报"));
+  const editor = await editorInPanel(chat.launcher, copyOf("年报"));
   expect(textsIn(editor.path)).toEqual(["One", "Original", "Two"]);
   expect(readFileSync(base.path).equals(original)).toBe(true);
   await editor.button("撤销").click();
@@ -141,12 +143,11 @@ test("an uploaded deck stays as it was; a run is one undo step, and leaves the e
   await chat.send("另做附录");
   await chat.goHome();
   away.resolve();
-  await until("the saved appendix", async () =>
-    (await surfacesOf(chat.launcher)).some(({ title }) => saved("附录").test(title)),
-  );
+  const appendix = join(dirname(editor.path), "附录.pptx");
+  await until("the saved appendix", async () => existsSync(appendix) && textsIn(appendix).includes("Away"));
   expect(chat.page.url()).not.toMatch(/thread|slides/);
   await chat.open("年报");
-  expect(textsIn(await shownPath(chat.page, saved("附录")))).toEqual(["Away"]);
+  expect(await shownPath(chat.page, "附录.pptx")).toBe(appendix);
   await chat.idle();
 
   await panelOf(chat.page).getByRole("button", { name: /^年报/ }).click();

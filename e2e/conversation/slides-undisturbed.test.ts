@@ -1,11 +1,13 @@
 import { expect, test } from "vitest";
 import { deferred } from "../../shared/index.ts";
 import {
+  changeSetting,
   closeDialogOf,
   editorInPanel,
   panelOf,
   pickFromThreadMenu,
-  pickFromUserMenu,
+  resizeWindow,
+  sidebarOf,
   startChat,
   surfacesOf,
   until,
@@ -32,7 +34,7 @@ test("an editor comes without taking the keys, outlives a broken line, and can b
   typing.resolve();
   await chat.list.getByText("封面好了。").waitFor();
   await chat.idle();
-  const editor = await editorInPanel(launcher, /回顾_\d+/);
+  const editor = await editorInPanel(launcher, "回顾");
   await chat.window.keyboard.type("half");
   await expect.poll(() => chat.editor.textContent()).toBe("写到half");
 
@@ -60,21 +62,54 @@ test("an editor comes without taking the keys, outlives a broken line, and can b
   await (await closeDialogOf(launcher)).getByRole("button", { name: "中止操作" }).waitFor();
 });
 
-test("a deck of one's own stays in sight under a toast, has an assistant, and outlives its process", async () => {
+test("a deck of one's own stays in sight under menus and toasts, begins a thread, and outlives its process", async () => {
   const home = homeWithoutAutosave();
   const chat = await startChat(home);
   const { launcher } = chat;
   await chat.ask("你好", { text: "你好。" });
   // A toast that is still there would push the next one down, and its time stands still while an editor has the focus.
   await chat.page.getByText("模型接入成功").waitFor({ state: "detached" });
-  await pickFromUserMenu(chat.page, "主题", "深色");
+  await changeSetting(chat.page, "主题", "深色");
   async function open(name: string) {
     launcher.program.launchAgain([home.write(name, deckSaying("Original"))]);
     return editorInPanel(launcher, name);
   }
   await setText(await open("other.pptx"), "Other");
   const editor = await open("own.pptx");
-  await editor.page.locator("html[data-ui-theme=dark]").waitFor();
+  const view = await editor.page.frameElement();
+
+  // At that size, and enlarged, the menu lies over the editor; its items are reached through it.
+  await resizeWindow(chat.window, 800, 640);
+  await launcher.invoke({ channel: "fontScale.set", payload: { value: 1.15 } });
+  await expect.poll(() => chat.page.evaluate("innerWidth")).toBeLessThan(700);
+  const userMenu = sidebarOf(chat.page).getByRole("button", { name: "用户菜单" });
+  const menu = chat.page.getByRole("menu");
+  const settings = chat.page.getByRole("dialog", { name: "设置" });
+  // Until the browser has composited the view anew, it may lose a click on it, or on what lies behind.
+  await until("the settings", async () => {
+    if (!(await menu.isVisible())) await userMenu.press("Enter");
+    const [x = 0, y = 0] = await menu.getByText("设置", { exact: true }).evaluate((element) => {
+      const { left, top, width, height } = element.getBoundingClientRect();
+      return [left + width / 2, top + height / 2];
+    });
+    await chat.window.mouse.click(x * 1.15, y * 1.15);
+    return settings.waitFor({ timeout: 3000 }).then(
+      () => true,
+      () => false,
+    );
+  });
+  await settings.getByRole("button", { name: "关闭" }).press("Enter");
+  await expect.poll(() => view.isVisible()).toBe(true);
+  await userMenu.press("Enter");
+  await menu.waitFor();
+  expect(await view.isVisible()).toBe(true);
+  await until("the menu's end", async () => {
+    await chat.window.mouse.click(700, 400);
+    return !(await menu.isVisible());
+  });
+  expect(await editor.page.evaluate("document.hasFocus()")).toBe(true);
+  await launcher.invoke({ channel: "fontScale.set", payload: { value: 1 } });
+  await resizeWindow(chat.window, 1440, 900);
 
   const [toast] = await Promise.all([
     chat.page.getByRole("dialog", { name: "已归档" }).boundingBox(),
@@ -85,8 +120,12 @@ test("a deck of one's own stays in sight under a toast, has an assistant, and ou
 
   await editorInPanel(launcher, "own.pptx");
   await editor.page.getByRole("tab", { name: "审阅" }).press("Enter");
+  // A deck that no thread has begins one, and moves beside it.
+  chat.model.script({ text: "没有发现问题。" });
   await editor.button("事实核查").press("Enter");
-  await editor.page.getByRole("textbox").filter({ hasText: "请核查" }).waitFor();
+  await chat.list.getByText("没有发现问题。").waitFor();
+  await chat.questions.getByText("请核查").waitFor();
+  await editorInPanel(launcher, "own.pptx");
 
   await setText(editor, "Unsaved");
   const session = await chat.window.context().newCDPSession(editor.page);

@@ -107,7 +107,7 @@ export class Chat {
   }
 
   async idle(): Promise<void> {
-    await this.list.locator("article[aria-busy=true]").waitFor({ state: "hidden" });
+    await this.list.locator("article[aria-busy=true]").first().waitFor({ state: "hidden" });
     await this.stopButton.waitFor({ state: "hidden" });
   }
 

@@ -23,6 +23,25 @@ export async function pickFromUserMenu(page: Frame, ...names: string[]): Promise
   await pickFromMenu(page, ...names);
 }
 
+/** Opens the settings, at their first tab unless another is named. */
+export async function openSettings(page: Frame, tab = "通用"): Promise<Locator> {
+  await pickFromUserMenu(page, "设置");
+  const settings = page.getByRole("dialog", { name: "设置" });
+  await settings.getByRole("tab", { name: tab }).click();
+  return settings;
+}
+
+/** Picks an option of one of the settings' boxes, and closes them. */
+export async function changeSetting(page: Frame, name: string, option: string): Promise<void> {
+  const settings = await openSettings(page);
+  await settings.getByRole("combobox", { name }).click();
+  await page.getByRole("option", { name: option, exact: true }).click();
+  await page.getByRole("listbox").waitFor({ state: "hidden" });
+  // By keyboard: under another text size, clicks land beside their target.
+  await settings.press("Escape");
+  await settings.waitFor({ state: "hidden" });
+}
+
 export async function pickFromThreadMenu(page: Frame, title: string, item: string): Promise<void> {
   await threadListOf(page).getByRole("link", { name: title }).click({ button: "right" });
   await pickFromMenu(page, item);

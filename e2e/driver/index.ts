@@ -12,8 +12,10 @@ export { CHAT_API_KEY, Chat, startChat, startChatWithoutModel } from "./chat.ts"
 export { hurriedClock } from "./clock.ts";
 export {
   addModel,
+  changeSetting,
   fillModelForm,
   fillOpenModelForm,
+  openSettings,
   pickFromMenu,
   pickFromThreadMenu,
   pickFromUserMenu,
@@ -25,6 +27,7 @@ export { Launcher, restart, startLauncher, startToSplash } from "./launcher.ts";
 export { scriptedKeyStore, startScriptedModel } from "./models.ts";
 export { closeDialogOf, closePanelTab, editorInPanel, panelOf, panelTab, shownPath, surfacesOf } from "./panel.ts";
 export { Home, Program, type ProgramOptions } from "./program.ts";
+export { offerShares, SHARE_URL } from "./shares.ts";
 export { nextEditor, nextSlidesPage, openDeck, type SlidePoint, SlidesEditor, startSlides } from "./slides.ts";
 export { START_PATIENCE_MS, until } from "./waiting.ts";
 export { answerDialog, compose, pickPath, pointAt, pressClose, resizeWindow } from "./window.ts";

@@ -1,4 +1,4 @@
-import { readdirSync } from "node:fs";
+import { readdirSync, readFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { probeGet } from "../../main/services/index.ts";
 import {
@@ -21,7 +21,7 @@ import {
   shown,
   textInFile,
 } from "../slides-host/behind-the-page.ts";
-import { browserOf, CAN_LIST_PROCESSES, launch, processesOf } from "./processes.ts";
+import { browserOf, CAN_LIST_PROCESSES, launch, processesOf, supervisorOf } from "./processes.ts";
 
 const onLinux = test.runIf(CAN_LIST_PROCESSES);
 const READY = "Phase 1b-iii ready";
@@ -94,16 +94,37 @@ onLinux.each(["at work", "while a quit is asking"])(
   },
 );
 
+const START_PHASES = ["services host spawned", "main window created", "loading frontend URL", READY];
+
 onLinux.each(["main process", "browser"])(
   "with the %s killed in each phase nothing is orphaned, and the next start is READY",
   async (victim) => {
     const home = testHome();
-    for (const phase of ["services host spawned", "main window created", "loading frontend URL", READY]) {
+    for (const phase of START_PHASES) {
       const earlier = home.log.length;
       const program = launch(home);
       await until(phase, () => home.log.includes(phase, earlier), START_PATIENCE_MS);
       if (victim === "browser") process.kill(await until("the browser", () => browserOf(home)), "SIGKILL");
       else program.process.kill("SIGKILL");
+      await expect.poll(() => processesOf(home), { message: phase }).toEqual([]);
+    }
+    expect(await (await startLauncher(home)).quit()).toBe(0);
+  },
+);
+
+onLinux(
+  "with the supervisor killed in each phase a quit still leaves nothing, and the next start is READY",
+  async () => {
+    const home = testHome();
+    for (const phase of START_PHASES) {
+      const earlier = home.log.length;
+      const program = launch(home);
+      await until(phase, () => home.log.includes(phase, earlier), START_PATIENCE_MS);
+      process.kill(await until("the supervisor", () => supervisorOf(home)), "SIGKILL");
+      // Before READY that ends the start, and afterwards it begins a recovery, which a quit cuts short.
+      await until("its end", () => /startup failed|service host exited/.test(home.log.slice(earlier)));
+      program.requestQuit();
+      expect(await program.exited, phase).toBe(0);
       await expect.poll(() => processesOf(home), { message: phase }).toEqual([]);
     }
     expect(await (await startLauncher(home)).quit()).toBe(0);
@@ -120,6 +141,9 @@ test("a failed start says why on the splash page, and closing the window then qu
     .getByText(/错误码：STARTUP_UNKNOWN.*Invalid PPT surface bootstrap nonce/s)
     .waitFor();
   expect(readdirSync(home.path("logs/crash"))).toHaveLength(1);
+  await app.page.getByRole("button", { name: "导出诊断" }).click();
+  const saved = (await app.page.getByText("诊断文件已保存：").textContent())?.split("：")[1] ?? "";
+  expect(readFileSync(saved, "utf8")).toContain("Invalid PPT surface bootstrap nonce");
   await pressClose(app.window);
   expect(await app.program.exited).toBe(0);
 });

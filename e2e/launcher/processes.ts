@@ -18,6 +18,10 @@ export function browserOf(home: Home): number | undefined {
   return processesOf(home).find(({ command }) => isBrowser(command))?.pid;
 }
 
+export function supervisorOf(home: Home): number | undefined {
+  return processesOf(home).find(({ command }) => command.includes("service-host/main.js\0--mode\0serve"))?.pid;
+}
+
 /** A start that nobody waits for or joins. */
 export function launch(home: Home, args: readonly string[] = [], env: NodeJS.ProcessEnv = {}, cwd?: string): Program {
   const program = new Program(home, args, { ...FREE_PORTS, ...env }, cwd);

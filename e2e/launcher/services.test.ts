@@ -1,10 +1,7 @@
 import { once } from "node:events";
-import { cpSync, readdirSync, readFileSync, symlinkSync } from "node:fs";
+import { readdirSync, readFileSync } from "node:fs";
 import { type AddressInfo, createServer } from "node:net";
-import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
-import { BUILD_FOLDER } from "../../scripts/build/folder.mjs";
-import { ROOT } from "../../scripts/source-files.ts";
 import {
   freePort,
   type Home,
@@ -15,6 +12,7 @@ import {
   startToSplash,
 } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
+import { installInto } from "./installation.ts";
 import { CAN_LIST_PROCESSES, processesOf } from "./processes.ts";
 
 const onLinux = test.runIf(CAN_LIST_PROCESSES);
@@ -38,7 +36,6 @@ async function failsWith(code: string, home: Home, args: string[], env?: NodeJS.
   expect(readRecord(home, "reliability-launcher.ndjson").causeCode).toBe(code);
 }
 
-// The agents' server starts when the conversation page has taken the window already.
 onLinux.each(["QUORVEL_API_PORT", "TOVEL_PPTX_MCP_PORT"])("a busy %s is named on the splash page", async (setting) => {
   const stranger = createServer().listen(0, "127.0.0.1");
   onTestFinished(() => void stranger.close());
@@ -48,11 +45,7 @@ onLinux.each(["QUORVEL_API_PORT", "TOVEL_PPTX_MCP_PORT"])("a busy %s is named on
 
 onLinux("so is a missing script", async () => {
   const home = testHome();
-  for (const part of ["main", "bridges", "pages/splash"]) {
-    cpSync(join(BUILD_FOLDER, part), home.path(`copy/build/${part}`), { recursive: true });
-  }
-  for (const part of ["node_modules", "package.json"]) symlinkSync(join(ROOT, part), home.path(`copy/${part}`));
-  home.entry = home.path("copy/build/main/entry.js");
+  installInto(home);
   await failsWith("STARTUP_SCRIPT_MISSING", home, []);
 });
 
@@ -80,14 +73,20 @@ onLinux(
     await sidebarOf(app.page).waitFor();
     await app.page.evaluate("window.wasNotReloaded = true");
 
-    const { HostPid, ApiPid, ApiUrl } = app.services;
-    process.kill(ApiPid, "SIGSTOP");
-    home.write("frozen-backend", String(ApiPid));
+    const { HostPid, ApiUrl } = app.services;
+    const freeze = () => {
+      const { ApiPid } = app.services;
+      process.kill(ApiPid, "SIGSTOP");
+      home.write("frozen-backend", String(ApiPid));
+    };
+    freeze();
     await app.logged("controlled backend recovery ready: api=");
     expect(app.services).toMatchObject({ HostPid, ApiUrl });
     expect(await app.page.evaluate("window.wasNotReloaded")).toBe(true);
     expect(await app.invoke({ channel: "login.requestCode" })).toMatchObject({ ok: true });
 
+    // One that is frozen doesn't notice its host's end, and keeps the ports.
+    freeze();
     for (const [earlier, victim] of (["HostPid", "ApiPid"] as const).entries()) {
       process.kill(app.services[victim], "SIGKILL");
       await app.logged("watchdog restart ready", earlier + 1);

@@ -11,7 +11,7 @@ import { median, printRatio, sideBySide } from "../../scripts/measure.ts";
 import { Home, START_PATIENCE_MS, startLauncher, until } from "../driver/index.ts";
 import { FREE_PORTS, launch } from "./processes.ts";
 
-const ROUNDS = 3;
+const ROUNDS = 7;
 const POLL_MS = 500;
 const BARE_PLATFORM = pathToFileURL(join(BUILD_FOLDER, "bare-platform", "index.js"));
 

@@ -3,7 +3,7 @@ import { once } from "node:events";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import type { JsonObject } from "../../ai-core/index.ts";
-import { panelOf, panelTab, pickFromUserMenu, resizeWindow, startChat } from "../driver/index.ts";
+import { changeSetting, openSettings, panelOf, panelTab, resizeWindow, startChat } from "../driver/index.ts";
 import type { Walk } from "./camera.ts";
 
 const QUESTIONS: JsonObject[] = [
@@ -42,11 +42,11 @@ export const walk: Walk = async (home, camera) => {
   const press = (name: string) => chat.page.getByRole("button", { name, exact: true }).last().click();
   async function takeMain(name: string) {
     await camera.take(chat, name);
-    await pickFromUserMenu(chat.page, "主题", "深色");
+    await changeSetting(chat.page, "主题", "深色");
     await resizeWindow(chat.window, 800, 640);
     await camera.take(chat, `${name}-dark-small`);
     await resizeWindow(chat.window, 1440, 900);
-    await pickFromUserMenu(chat.page, "主题", "商务");
+    await changeSetting(chat.page, "主题", "商务");
   }
 
   const path = home.write("文档/销售/三季度各区域销售明细.csv", "区域,销售额");
@@ -60,7 +60,7 @@ export const walk: Walk = async (home, camera) => {
   await chat.send("根据销售明细写一份三季度总结");
   await chat.page.getByText("需要你的授权").waitFor();
   await takeMain("authorization");
-  await press("允许一次");
+  await press("始终允许");
   await chat.page.getByRole("radio", { name: "管理层" }).waitFor();
   await camera.take(chat, "question");
   await chat.page.getByRole("radio", { name: "管理层" }).check();
@@ -90,4 +90,7 @@ export const walk: Walk = async (home, camera) => {
   await press("刷新");
   await panelOf(chat.page).getByText("无法显示此页面").waitFor();
   await camera.take(chat, "browser-failed");
+  await openSettings(chat.page, "安全中心");
+  await chat.page.getByText(path.slice(0, path.lastIndexOf("/"))).waitFor();
+  await camera.take(chat, "security");
 };

@@ -1,12 +1,13 @@
 /** An agent makes a presentation beside its conversation. The picture "made" is the one in the README. */
 import { deferred } from "../../shared/index.ts";
 import {
+  changeSetting,
   closeDialogOf,
   editorInPanel,
   fileCards,
+  offerShares,
   panelOf,
   pickAttachments,
-  pickFromUserMenu,
   resizeWindow,
   startChatWithoutModel,
   uploadsEnded,
@@ -53,7 +54,14 @@ export const walk: Walk = async (home, camera) => {
   await editor.page.getByRole("tab", { name: "形状格式" }).waitFor();
   await camera.take(editor, "made");
 
-  await pickFromUserMenu(chat.page, "主题", "深色");
+  await offerShares(chat);
+  await editorInPanel(launcher, "三季度经营回顾");
+  await button("分享").click();
+  await chat.page.getByRole("img", { name: "微信小程序码" }).waitFor();
+  await camera.take(chat, "share");
+  await chat.page.getByRole("dialog").getByRole("button", { name: "关闭" }).click();
+
+  await changeSetting(chat.page, "主题", "深色");
   await editor.page.locator("html[data-ui-theme=dark]").waitFor();
   chat.model.script({ toolCalls: REVIEW_CALLS.slice(4) }, { text: "正在调整最后一页。", hold: true });
   await chat.send("把计划再做一页备选");
@@ -68,7 +76,7 @@ export const walk: Walk = async (home, camera) => {
   await chat.stopButton.click();
   await chat.idle();
 
-  await pickFromUserMenu(chat.page, "主题", "商务");
+  await changeSetting(chat.page, "主题", "商务");
   await button("全屏预览").click();
   await editor.page.getByText("替换", { exact: true }).waitFor();
   await camera.take(chat, "full-screen");
@@ -79,6 +87,6 @@ export const walk: Walk = async (home, camera) => {
   await editorInPanel(launcher, "三季度经营回顾");
   await camera.take(editor, "small");
   await chat.page.getByRole("button", { name: "用户菜单" }).press("Enter");
-  await chat.page.getByText("关闭菜单或提示后").waitFor();
+  await chat.page.getByRole("menu").waitFor();
   await camera.take(chat, "menu-small");
 };

@@ -2,7 +2,7 @@
 import { join } from "node:path";
 import axe from "axe-core";
 import type { Frame, Page } from "playwright-core";
-import { type Home, resizeWindow } from "../driver/index.ts";
+import { changeSetting, type Home, resizeWindow } from "../driver/index.ts";
 
 /** What a `*.walk.ts` file exports as `walk`. */
 export type Walk = (home: Home, camera: Camera) => Promise<void>;
@@ -15,6 +15,14 @@ interface Screen {
 /** A focus guard passes the focus on at once, which a look at the markup can't tell. */
 const SCOPE = { exclude: ["[data-base-ui-focus-guard]"] };
 const RULES = { runOnly: ["wcag2a", "wcag2aa", "wcag21a", "wcag21aa"] };
+
+type SetTheme = (screen: Screen, theme: "dark" | "light") => Promise<void>;
+
+const bySystem: SetTheme = ({ window }, colorScheme) => window.emulateMedia({ colorScheme });
+
+/** The conversation has a theme of its own. */
+export const bySettings: SetTheme = ({ page }, theme) =>
+  changeSetting(page, "主题", theme === "dark" ? "深色" : "商务");
 
 export class Camera {
   readonly problems: string[] = [];
@@ -41,12 +49,12 @@ export class Camera {
   }
 
   /** A main screen is also taken in the dark theme, and in a small window. */
-  async takeMain(screen: Screen, name: string): Promise<void> {
+  async takeMain(screen: Screen, name: string, setTheme = bySystem): Promise<void> {
     await this.take(screen, name);
-    await screen.window.emulateMedia({ colorScheme: "dark" });
+    await setTheme(screen, "dark");
     await screen.page.locator("html[data-ui-theme=dark]").waitFor();
     await this.take(screen, `${name}-dark`);
-    await screen.window.emulateMedia({ colorScheme: "light" });
+    await setTheme(screen, "light");
     await resizeWindow(screen.window, 800, 640);
     await this.take(screen, `${name}-small`);
     await resizeWindow(screen.window, 1440, 900);

@@ -1,6 +1,6 @@
 /** Home and a thread: a plan at work, its answer, a queue, a stop and a failure. */
-import { pickFromUserMenu, resizeWindow, startChatWithoutModel } from "../driver/index.ts";
-import type { Walk } from "./camera.ts";
+import { startChatWithoutModel } from "../driver/index.ts";
+import { bySettings, type Walk } from "./camera.ts";
 
 const TASKS = ["核对各区域销售数据", "分析增长与下滑的原因", "撰写季度总结"];
 
@@ -29,15 +29,7 @@ const MINUTES = Array.from({ length: 16 }, (_, day) => `10 月 ${day + 8} 日：
 
 export const walk: Walk = async (home, camera) => {
   const chat = await startChatWithoutModel(home);
-  async function takeMain(name: string) {
-    await camera.take(chat, name);
-    await pickFromUserMenu(chat.page, "主题", "深色");
-    await camera.take(chat, `${name}-dark`);
-    await pickFromUserMenu(chat.page, "主题", "商务");
-    await resizeWindow(chat.window, 800, 640);
-    await camera.take(chat, `${name}-small`);
-    await resizeWindow(chat.window, 1440, 900);
-  }
+  const takeMain = (name: string) => camera.takeMain(chat, name, bySettings);
   await chat.page.getByText("先添加一个模型").waitFor();
   await camera.take(chat, "home-no-model");
   await chat.addModel("office-large");

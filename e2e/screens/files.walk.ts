@@ -1,11 +1,11 @@
 /** Attachments on their way and sent, the cards of what comes back, and the list of a thread's files. */
 import {
+  changeSetting,
   draftAttachments,
   dragAttachments,
   fileCards,
   panelOf,
   pastePicture,
-  pickFromUserMenu,
   resizeWindow,
   startChat,
   uploadsEnded,
@@ -57,9 +57,9 @@ export const walk: Walk = async (home, camera) => {
   await button("固定到侧栏").click();
   await chat.page.getByRole("dialog").waitFor({ state: "hidden" });
   await button("季度汇报").click();
-  await pickFromUserMenu(chat.page, "主题", "深色");
+  await changeSetting(chat.page, "主题", "深色");
   await camera.take(chat, "tree-dark");
-  await pickFromUserMenu(chat.page, "主题", "商务");
+  await changeSetting(chat.page, "主题", "商务");
   await resizeWindow(chat.window, 800, 640);
   await button("会话文件").click();
   await chat.page.getByRole("dialog").getByText("看板.html").waitFor();

@@ -1,6 +1,7 @@
 import { ScriptedModel } from "../../ai-core/testing/index.ts";
 import { askBackend, startThread, storeModel } from "../conversation/behind-the-page.ts";
 import {
+  changeSetting,
   fillModelForm,
   pickFromMenu,
   pickFromThreadMenu,
@@ -68,13 +69,12 @@ export const walk: Walk = async (home, camera) => {
     await go("/models");
     await page.getByText("office-vision-preview").waitFor();
     await camera.take(screen, "models");
-    await pickFromUserMenu(page, "主题", "深色");
+    await changeSetting(page, "主题", "深色");
     await sidebarOf(page).getByRole("button", { name: "用户菜单" }).click();
-    await page.getByRole("menuitem", { name: "系统设置" }).click();
-    await page.getByText("关闭窗口时").waitFor();
+    await page.getByRole("menuitem", { name: "设置" }).waitFor();
     await camera.take(screen, "user-menu-dark");
     await go("/");
-    await pickFromUserMenu(page, "主题", "暖色");
+    await changeSetting(page, "主题", "暖色");
     await threadListOf(page).getByRole("link", { name: "周会纪要" }).click();
     await threadListOf(page).getByRole("link", { name: "供应商" }).click({ button: "right" });
     await camera.take(screen, "row-menu-warm");
@@ -82,7 +82,7 @@ export const walk: Walk = async (home, camera) => {
     await threadListOf(page).getByRole("checkbox", { name: "下周" }).click();
     await camera.take(screen, "selecting-warm");
     await button("删除所选会话").click();
-    await pickFromUserMenu(page, "主题", "商务");
+    await changeSetting(page, "主题", "商务");
     await pickFromUserMenu(page, "回收站");
     await camera.take(screen, "trash");
     await pickFromThreadMenu(page, "合同条款翻译", "归档");

@@ -1,7 +1,7 @@
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { deliverReport, LYRICS, selectInReport, silentWav } from "../conversation/report-samples.ts";
-import { panelOf, panelTab, pickFromUserMenu, resizeWindow, startChat } from "../driver/index.ts";
+import { changeSetting, panelOf, panelTab, resizeWindow, startChat } from "../driver/index.ts";
 import type { Walk } from "./camera.ts";
 
 export const walk: Walk = async (home, camera) => {
@@ -34,7 +34,7 @@ export const walk: Walk = async (home, camera) => {
   await panel.getByText("清晨的风").waitFor();
   await camera.take(chat, "audio");
 
-  await pickFromUserMenu(page, "主题", "深色");
+  await changeSetting(page, "主题", "深色");
   await panelTab(page, "溯源推理1").click();
   await page.getByRole("region", { name: "推理图" }).waitFor();
   await camera.take(chat, "inference-dark");

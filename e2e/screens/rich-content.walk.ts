@@ -1,5 +1,5 @@
 import { BLOCKS, CHOICE, DRAWINGS, FORM, PROSE } from "../conversation/rich-samples.ts";
-import { pickFromUserMenu, resizeWindow, startChat } from "../driver/index.ts";
+import { changeSetting, resizeWindow, startChat } from "../driver/index.ts";
 import type { Walk } from "./camera.ts";
 
 export const walk: Walk = async (home, camera) => {
@@ -58,7 +58,7 @@ export const walk: Walk = async (home, camera) => {
   await page.getByRole("listbox").waitFor();
   await camera.take(screen, "paths");
   await window.keyboard.press("Escape");
-  await pickFromUserMenu(page, "主题", "深色");
+  await changeSetting(page, "主题", "深色");
   await resizeWindow(window, 800, 640);
   await camera.take(screen, "queue-dark-small");
   await resizeWindow(window, 1440, 3000);

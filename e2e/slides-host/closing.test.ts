@@ -1,23 +1,33 @@
 import { readFileSync, rmSync } from "node:fs";
 import { expect, test } from "vitest";
-import { answerDialog, nextEditor, pickPath, pressClose } from "../driver/index.ts";
-import {
-  holdText,
-  LOCKS_OF_A_DECK,
-  locksIn,
-  openedDeck,
-  setText,
-  shown,
-  start,
-  textInFile,
-} from "./behind-the-page.ts";
+import { buildDeck, shapeXml, solidFillXml } from "../../pptx-runtime/testing/index.ts";
+import { EMU_PER_PT } from "../../shared/index.ts";
+import { answerDialog, nextEditor, pickPath, pressClose, type SlidesEditor } from "../driver/index.ts";
+import { LOCKS_OF_A_DECK, locksIn, openedDeck, setText, shown, start, textInFile } from "./behind-the-page.ts";
 
-test("a deck opens, is edited and saved by the key; its window closes, and process and locks are gone", async () => {
-  const { home, path, program, editor } = await openedDeck();
+/** Its shape lies between (100, 100) and (500, 300) of a slide that is 960 points wide. */
+function deckForHands(): Uint8Array {
+  const box = [100 * EMU_PER_PT, 100 * EMU_PER_PT, 400 * EMU_PER_PT, 200 * EMU_PER_PT] as const;
+  return buildDeck({ slides: [shapeXml({ id: 2, box, properties: solidFillXml("DDEEFF"), text: "Original" })] });
+}
+
+/** Leaves the cursor behind what it has typed. */
+async function typeInstead(editor: SlidesEditor, text: string): Promise<void> {
+  await editor.click([250, 250], { clickCount: 2 });
+  await editor.page.locator("[contenteditable=true]:focus").waitFor();
+  await editor.press("ControlOrMeta+a");
+  await editor.type(text);
+}
+
+test("a shape is dragged and typed into, saved by the key, and closed: the file has both, and no process or lock is left", async () => {
+  const { home, path, program, editor } = await openedDeck(deckForHands());
   expect(locksIn(home)).toHaveLength(LOCKS_OF_A_DECK);
-  await setText(editor, "Edited");
+  await editor.drag([200, 200], [300, 260]);
+  await typeInstead(editor, "Edited");
   await editor.press("Control+s");
   await expect.poll(() => textInFile(path)).toBe("Edited");
+  const [, left] = /<a:off x="(\d+)"/.exec(editor.partsOnDisk()("ppt/slides/slide1.xml")) ?? [];
+  expect(Number(left) / EMU_PER_PT).toBeCloseTo(200, -1);
   await expect.poll(() => editor.ask(({ slidesApi }) => slidesApi.isDirty())).toBe(false);
   await pressClose(editor.window);
   expect(await program.exited).toBe(0);
@@ -32,17 +42,16 @@ test.each([
   { way: "quit", answer: "全部保存", inFile: "Typing" },
   { way: "quit", answer: "全部放弃", inFile: "Original" },
 ])(
-  "at a $way, 取消 keeps the editor; $answer leaves $inFile, of text still being typed",
+  "at a $way, 取消 lets the typing go on; $answer leaves $inFile, of text still being typed",
   async ({ way, answer, inFile }) => {
-    const { home, path, program, editor } = await openedDeck();
+    const { home, path, program, editor } = await openedDeck(deckForHands());
     const leave = async () => (way === "quit" ? program.requestQuit() : pressClose(editor.window));
-    await holdText(editor, "Typ");
+    await typeInstead(editor, "Typ");
     await leave();
     await answerDialog(editor.window, "取消");
-    await expect.poll(() => setText(editor, "Writable").then(() => shown(editor), String)).toContain("Writable");
     expect(textInFile(path)).toBe("Original");
 
-    await holdText(editor, "Typing");
+    await editor.type("ing");
     await leave();
     await editor.window.getByRole("dialog").waitFor();
     // A second request while the first is asking neither ends the program nor asks again.

@@ -1,7 +1,7 @@
 import { decode } from "fast-png";
 import { expect, test } from "vitest";
 import { openedDeck } from "./behind-the-page.ts";
-import { deleteSquare, largeDeck } from "./large-deck.ts";
+import { largeDeck } from "./large-deck.ts";
 
 test("two hundred slides on one large background open, and an edit and its undo are seen", async () => {
   const { home, editor } = await openedDeck(largeDeck(200));
@@ -12,7 +12,8 @@ test("two hundred slides on one large background open, and an edit and its undo 
     return red < 80 && green > 180 ? "background" : "neither";
   };
   await expect.poll(seen).toBe("square");
-  await deleteSquare(editor);
+  await editor.click([200, 200]);
+  await editor.press("Delete");
   await expect.poll(seen).toBe("background");
   await editor.press("ControlOrMeta+z");
   await expect.poll(seen).toBe("square");

@@ -2,7 +2,6 @@ import { randomBytes } from "node:crypto";
 import { encode } from "fast-png";
 import { buildDeck, shapeXml, solidFillXml } from "../../pptx-runtime/testing/index.ts";
 import { EMU_PER_PX } from "../../shared/index.ts";
-import type { SlidesEditor } from "../driver/index.ts";
 
 const SIDE = 592;
 const BACKGROUND = '<p:bg><p:bgPr><a:blipFill><a:blip r:embed="rId2"/><a:stretch/></a:blipFill></p:bgPr></p:bg>';
@@ -22,10 +21,4 @@ export function largeDeck(slideCount: number, { background = true } = {}): Uint8
   };
   const parts = background ? { "ppt/media/noise.png": noisePicture() } : undefined;
   return buildDeck({ slides: Array.from({ length: slideCount }, () => slide), parts });
-}
-
-export async function deleteSquare(editor: SlidesEditor): Promise<void> {
-  await editor.ask(({ slidesApi }) =>
-    slidesApi.applyTxn({ ops: [{ op: "deleteElement", target: { slide: 0, el: "e_2" } }] }),
-  );
 }

@@ -73,7 +73,12 @@ try {
   const long = await openDeck(homes[1], largeDeck(200, { background: false }));
   await long.page.getByRole("application").press("Tab");
   const commands: number[] = [];
-  for (let round = 0; round < 15; round++) commands.push(await commandToRedraw(long));
+  for (let round = 0; round < 15; round++) {
+    // The copy is selected once it has its real id.
+    await long.answered();
+    await long.page.locator("[data-handle]").first().waitFor();
+    commands.push(await commandToRedraw(long));
+  }
   printRatio("command to redraw in 200 slides", median(commands), "three frames", 3 * FRAME_MS);
   const turns = await workAfter(long, "keydown", () => long.press("PageDown"));
   printRatio("a change of slide", median(turns), "a frame", FRAME_MS);

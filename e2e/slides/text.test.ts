@@ -74,6 +74,39 @@ test("typing changes only what was typed in, across saves, undo and joined parag
   expect(texts.slice(-8)).toEqual(["a", "b!", "c", "d", "Member", "Title", "Sub", "line"]);
 });
 
+test("what is typed while the text is still opening arrives whole, by keys as from an input method", async () => {
+  const editor = await open();
+  const { keyboard } = editor.window;
+  const select = async (at: SlidePoint) => {
+    await typeAt(editor, at);
+    await editor.press("Escape");
+    await field(editor).waitFor({ state: "detached" });
+  };
+  await select([90, 215]);
+  await keyboard.insertText("开始");
+  await keyboard.insertText("步骤");
+  await compose(editor.window, ["x", "xun", "xunsu"], "迅速");
+  await editor.press("a", "b", "Backspace", "Enter", "c");
+  await expect.poll(() => field(editor).locator("p").allTextContents()).toEqual(["开始步骤迅速a", "c"]);
+
+  await select([90, 55]);
+  await editor.press("F2", "End");
+  await compose(editor.window, ["n", "nian"], "年");
+  await expect.poll(() => field(editor).textContent()).toBe("Sales 增长1年");
+
+  // Past the last cell, a new row is made first.
+  await typeAt(editor, [540, 220]);
+  await editor.press("Tab");
+  await keyboard.insertText("第二");
+  await editor.press("Tab");
+  await compose(editor.window, ["d", "disan"], "第三");
+  await keyboard.insertText("格");
+  await editor.press("Tab", "d");
+  await expect.poll(() => field(editor).textContent()).toBe("d");
+  const texts = [...(await editor.save())(SLIDE).matchAll(/<a:t>(.*?)</g)].map(([, text]) => text);
+  expect(texts.slice(3)).toEqual(["年", "开始步骤迅速a", "c", "a", "第二", "第三格", "d", "Member"]);
+});
+
 const COMMANDS: readonly (readonly [controls: string[], written: RegExp])[] = [
   [["加粗"], /b="1"/],
   [["倾斜"], /i="1"/],

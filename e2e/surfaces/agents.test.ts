@@ -69,8 +69,9 @@ asBackend("an agent has its copy opened beside the thread, saves with a receipt,
     ops: [{ ...textBox("From the agent"), target: { slide: "s_1" } }],
   });
   expect((await agent.call("snapshot_slide", { slideIndex: 0 })).png).toBeDefined();
-  // The first save of an opened file goes to a new one beside it.
+  // A product grows in place.
   const { saveReceipt, workingPath: saved } = (await agent.callAtRevision("save_pptx")).json;
+  expect(saved).toBe(first);
   expect(await shell.next("document-saved")).toMatchObject({
     surface,
     path: saved,
@@ -100,7 +101,7 @@ asBackend("an agent has its copy opened beside the thread, saves with a receipt,
     previousSurface: surface,
     surface: next,
   });
-  expect([first, saved].map(textInFile)).toEqual(["A", "By hand From the agent"]);
+  expect(textInFile(first)).toBe("By hand From the agent");
   await shell.show(await shell.surface("b.pptx"));
 
   // A backend that dies in the middle of a run keeps nobody from editing.
@@ -154,7 +155,7 @@ asBackend("only a fresh attestation opens a deck, and only a real click hands wo
 
   await editor.click([900, 500]);
   await editor.press("ControlOrMeta+a");
-  await editor.button("AI 修改所选").click();
+  await editor.button("选区优化").click();
   await editor.page.getByRole("dialog").getByRole("textbox").fill("  改得正式一些 ");
   await editor.page.getByRole("dialog").locator("button[type=submit]").click();
   const { edit, requestId } = await shell.next("pptx-ai-edit");

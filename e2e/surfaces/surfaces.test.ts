@@ -82,10 +82,17 @@ test("an editor outlives its page while the others go on, and a broken file leav
   launcher.program.launchAgain([home.write("broken.pptx", "This is no archive")]);
   await shell.surface("broken.pptx", "failed-terminal");
 
-  const { editor } = await open("crashing.pptx");
+  const { surface, editor } = await open("crashing.pptx");
   await setText(editor, "First");
   await setText(editor, "Second");
+  // Its close is waiting for an answer, and the page that asked is gone.
+  await shell.ask({ kind: "begin-close", surface, reason: "tab-close" });
+  const question = await shell.question({ kind: "decision-required" });
+  await launcher.page.evaluate("setTimeout(() => location.assign('?again'))");
+  await launcher.page.waitForURL(/again$/);
+  await expect.poll(() => isShown(question.page)).toBe(false);
   await editor.ask(({ slidesRuntime }) => slidesRuntime.reportBootstrapFailure("SLIDES_BOOTSTRAP_FAILED"));
+  await shell.ask({ kind: "cancel-close", surface });
   const crashed = await shell.surface("crashing.pptx", "failed-recoverable");
   await setText(kept.editor, "Meanwhile");
   expect(await shell.ask({ kind: "recover", surface: crashed, action: "rebuild-view" })).toMatchObject({

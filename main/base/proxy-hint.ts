@@ -1,6 +1,6 @@
 /**
- * The web engine's proxy is fixed at its start, long before any service runs. So the setting is read from a hint file,
- * and where there is none the system's settings hold.
+ * The web engine's proxy is fixed at its start, long before any service runs. So the setting is read from a hint file
+ * that the backend wrote last time, and where there is none the system's settings hold.
  */
 import { readFileSync } from "node:fs";
 import { join } from "node:path";

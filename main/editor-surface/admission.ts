@@ -67,7 +67,7 @@ export function beginQuiesce(manager: Manager): void {
 export function cancelQuiesce(manager: Manager): void {
   assertQuiescing(manager);
   manager.admission = "accepting";
-  for (const { key } of manager.quiesceSuspendedHosts.splice(0)) restoreHost(manager, key);
+  for (const { key } of manager.quiesceSuspendedHosts.splice(0)) restoreHost(manager, key, { samePage: true });
 }
 
 /** The editors have gone with their host's shutdown. */

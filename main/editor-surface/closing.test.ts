@@ -116,6 +116,30 @@ test.each([
   expect([seen()?.lifecycle, editor.history]).toEqual([lifecycle, history]);
 });
 
+test.each(["flushHostedEditor", "beginClose"] as const)("a failed %s gives the editor back", async (step) => {
+  const { manager, host, open } = testShell();
+  const { handle, editor, seen } = await open();
+  const work = host[step];
+  Object.assign(host, { [step]: () => Promise.reject(new Error("no")) });
+  await expect(manager.beginClose(handle, "tab-close")).rejects.toThrow("no");
+  expect([seen()?.lifecycle, editor.visible]).toEqual(["active-visible", true]);
+  Object.assign(host, { [step]: work });
+  expect(await manager.beginClose(handle, "tab-close")).toEqual(CLOSED);
+});
+
+test("an editor that crashes while it is being flushed can be recovered", async () => {
+  const { manager, host, open } = testShell();
+  const { handle, editor, seen } = await open();
+  const recovery = editor.handle;
+  host.flushHostedEditor = async () => {
+    editor.emit({ kind: "renderer-crash-contained", reason: "oom", recovery });
+    return { kind: "crash-contained", recovery };
+  };
+  expect(await manager.beginClose(handle, "tab-close")).toMatchObject({ kind: "failed-recoverable", recovery });
+  expect(seen()?.lifecycle).toBe("failed-recoverable");
+  expect(await manager.recover(handle, "rebuild-view")).toMatchObject({ kind: "rebuilt" });
+});
+
 test("a replacement spares a surface that is busy or named by a task, but not one of a task's thread", async () => {
   const { manager, open } = testShell();
   const [busy, named, ofThread] = [await open(), await open(), await open()];

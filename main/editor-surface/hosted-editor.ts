@@ -9,6 +9,7 @@ import type {
   RecoveryAction,
   SurfaceBounds,
   SurfaceCloseResult,
+  SurfaceCutout,
   SurfaceRecoveryResult,
 } from "../../shared/surfaces/index.ts";
 
@@ -88,7 +89,8 @@ export interface HostedEditorHost {
   /** Hidden, in the window that is registered under that key. A view never moves to another. */
   createHostedEditor(request: HostedEditorOpenRequest, host: string): Promise<HostedEditorSnapshot>;
   setHostedBounds(identity: HostedEditorIdentity, bounds: SurfaceBounds): void;
-  setHostedVisible(identity: HostedEditorIdentity, visible: boolean): void;
+  /** Through the cutouts one sees and reaches the shell's page. */
+  setHostedVisible(identity: HostedEditorIdentity, visible: boolean, cutouts: readonly SurfaceCutout[]): void;
   focusHostedEditor(identity: HostedEditorIdentity): void;
   /** While it is set the view is hidden and takes no input. */
   setHostedReclaiming(identity: HostedEditorIdentity, reclaiming: boolean): void;

@@ -6,6 +6,7 @@ import {
   MAX_SURFACES_IN_SNAPSHOT,
   type OverlayAck,
   type SurfaceControlEvent,
+  type SurfaceCutout,
   type SurfaceHandle,
   type SurfaceHostSnapshot,
   type SurfaceVisibility,
@@ -26,7 +27,7 @@ type Notice = { kind: "snapshot-changed" | "host-suspended" } | (DocumentSaved &
 
 export function registerHost({ hosts }: Manager, key: string): void {
   const rendererEpoch = randomUUID();
-  hosts.set(key, { key, rendererEpoch, suspended: false, overlays: new Set(), listeners: new Set(), sequence: 0 });
+  hosts.set(key, { key, rendererEpoch, suspended: false, overlays: new Map(), listeners: new Set(), sequence: 0 });
 }
 
 export function subscribeHost(manager: Manager, key: string, listener: (event: SurfaceControlEvent) => void) {
@@ -59,14 +60,19 @@ function pruneTerminalRecords(manager: Manager, host: ShellHost): void {
 
 /** The one place where a view is shown or hidden, so that it always is as the page has been told. */
 export function setVisibility({ editors }: Manager, surface: Surface, visibility: SurfaceVisibility): void {
-  if (surface.hosted) editors.setHostedVisible(surface.hosted, visibility === "visible");
+  const cutouts = [...surface.host.overlays.values()].filter((cutout) => cutout !== undefined);
+  if (surface.hosted) editors.setHostedVisible(surface.hosted, visibility === "visible", cutouts);
   surface.visibility = visibility;
+}
+
+function isOccluded({ overlays }: ShellHost): boolean {
+  return [...overlays.values()].includes(undefined);
 }
 
 /** As far as the surface in the slot can be seen now. */
 export function visibilityInSlot({ host, lastLayoutRevision }: Surface): SurfaceVisibility {
   if (host.suspended || lastLayoutRevision === 0) return "hidden";
-  return host.overlays.size > 0 ? "occluded" : "visible";
+  return isOccluded(host) ? "occluded" : "visible";
 }
 
 export function suspendHost(manager: Manager, key: string): void {
@@ -78,12 +84,12 @@ export function suspendHost(manager: Manager, key: string): void {
   emitHost(host, { kind: "host-suspended" });
 }
 
-/** Shows nothing: the page attaches its slot again, under the new epoch. */
-export function restoreHost(manager: Manager, key: string): void {
+/** Shows nothing: the page attaches its slot again, under the new epoch. Only the `samePage` still has its pop-ups. */
+export function restoreHost(manager: Manager, key: string, { samePage = false } = {}): void {
   const host = requireHost(manager, key);
   host.rendererEpoch = randomUUID();
   host.suspended = false;
-  host.overlays.clear();
+  if (!samePage) host.overlays.clear();
   for (const surface of surfacesOf(manager, host)) {
     setVisibility(manager, surface, "hidden");
     surface.lastLayoutRevision = 0;
@@ -91,9 +97,9 @@ export function restoreHost(manager: Manager, key: string): void {
   emitHost(host);
 }
 
-export function acquireOverlay(manager: Manager, key: string, token: string): OverlayAck {
+export function acquireOverlay(manager: Manager, key: string, token: string, cutout?: SurfaceCutout): OverlayAck {
   const host = requireHost(manager, key);
-  host.overlays.add(token);
+  host.overlays.set(token, cutout);
   return applyOcclusion(manager, host);
 }
 
@@ -105,8 +111,9 @@ export function releaseOverlay(manager: Manager, key: string, token: string): Ov
 
 function applyOcclusion(manager: Manager, host: ShellHost): OverlayAck {
   for (const surface of surfacesOf(manager, host)) {
-    if (surface.state.lifecycle === "active-visible") setVisibility(manager, surface, visibilityInSlot(surface));
+    const isActive = surface.state.lifecycle === "active-visible";
+    setVisibility(manager, surface, isActive ? visibilityInSlot(surface) : surface.visibility);
   }
   emitHost(host);
-  return { host: host.key, occluded: host.overlays.size > 0, activeOverlayCount: host.overlays.size };
+  return { host: host.key, occluded: isOccluded(host), activeOverlayCount: host.overlays.size };
 }

@@ -3,6 +3,7 @@ import type { Sender } from "@quorvel/desktop";
 import { CodedError, errorMessage, isRecord } from "../../shared/index.ts";
 import {
   isControlRequest,
+  MAX_REASON_LENGTH,
   type SurfaceControlData,
   type SurfaceControlKind,
   type SurfaceControlReply,
@@ -68,7 +69,8 @@ function operationFor<Kind extends SurfaceControlKind>(
 }
 
 function refusal(code: string, message: string): SurfaceControlReply {
-  return { protocolVersion: 1, ok: false, code, message };
+  // The page takes no longer one, and would not learn why it was refused.
+  return { protocolVersion: 1, ok: false, code, message: message.slice(0, MAX_REASON_LENGTH) || code };
 }
 
 function managerHandlers({ manager, host }: SurfaceRouterOptions): SurfaceControlHandlers {
@@ -85,7 +87,7 @@ function managerHandlers({ manager, host }: SurfaceRouterOptions): SurfaceContro
     "continue-close": ({ surface, action }) => manager.continueClose(surface, action),
     "cancel-close": ({ surface }) => manager.cancelClose(surface),
     recover: ({ surface, action }) => manager.recover(surface, action),
-    "acquire-overlay": ({ overlayToken }) => manager.acquireOverlay(host, overlayToken),
+    "acquire-overlay": ({ overlayToken, cutout }) => manager.acquireOverlay(host, overlayToken, cutout),
     "release-overlay": ({ overlayToken }) => manager.releaseOverlay(host, overlayToken),
     "register-thread"({ surface, threadId }) {
       manager.registerThread(surface, host, threadId);

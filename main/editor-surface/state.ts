@@ -9,6 +9,7 @@ import type {
   PptxCloseDialogState,
   SurfaceCloseResult,
   SurfaceControlEvent,
+  SurfaceCutout,
   SurfaceHandle,
   SurfaceSnapshot,
   SurfaceVisibility,
@@ -64,8 +65,8 @@ export interface ShellHost {
   readonly key: string;
   rendererEpoch: string;
   suspended: boolean;
-  /** While the page holds one, it needs the slot free. */
-  readonly overlays: Set<string>;
+  /** What the page holds over the slot. One that doesn't say what it covers needs the slot free. */
+  readonly overlays: Map<string, SurfaceCutout | undefined>;
   readonly listeners: Set<(event: SurfaceControlEvent) => void>;
   sequence: number;
 }

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { isControlResponseFor } from "../../shared/surfaces/index.ts";
 import { HostedSurfaceControlRouter } from "./router.ts";
 import { SLOT, testShell } from "./testing/test-shell.ts";
 
@@ -14,6 +15,19 @@ test("one surface of a window is shown, and none while the page holds an overlay
   expect(first.editor.visible).toBe(false);
   manager.releaseOverlay("main", "toast");
   expect([first.editor.visible, second.editor.visible]).toEqual([true, false]);
+});
+
+test("an overlay that says what it covers is cut out of the editor, also while that is being closed", async () => {
+  const { manager, open } = testShell();
+  const { handle, editor } = await open({ dirty: true });
+  const cutout = { x: 600, y: 100, width: 160, height: 80, radius: 8, shadow: "none" };
+  expect(manager.acquireOverlay("main", "menu", cutout)).toMatchObject({ occluded: false, activeOverlayCount: 1 });
+  const moved = { ...cutout, y: 120 };
+  manager.acquireOverlay("main", "menu", moved);
+  expect(editor).toMatchObject({ visible: true, cutouts: [moved] });
+  await manager.beginClose(handle, "tab-close");
+  manager.releaseOverlay("main", "menu");
+  expect(editor).toMatchObject({ visible: true, cutouts: [] });
 });
 
 test("after a reload nothing shows until the new page has attached its slot", async () => {
@@ -49,6 +63,20 @@ test("a crashed editor comes back under a new epoch, and the others go on", asyn
   expect(() => manager.activate(handle)).toThrow("Stale surface handle");
   expect(manager.resolveCurrentHandle(handle.surfaceId)).toEqual({ ...handle, surfaceEpoch: 2 });
   expect(manager.activate(other.handle).visibility).toBe("visible");
+});
+
+test("a rebuild that fails can be tried again", async () => {
+  const { manager, host, open } = testShell();
+  const { handle, editor, seen } = await open();
+  const { recover } = host;
+  editor.emit({ kind: "renderer-crash-contained", reason: "crashed", recovery: editor.handle });
+  host.recover = () => Promise.reject(new Error("no view"));
+  await expect(manager.recover(handle, "rebuild-view")).rejects.toThrow("no view");
+  expect(seen()?.lifecycle).toBe("failed-recoverable");
+  host.recover = recover;
+  await manager.recover(handle, "rebuild-view");
+  editor.becomeReady();
+  expect(seen()).toMatchObject({ lifecycle: "ready-hidden", surfaceEpoch: 2 });
 });
 
 test("a save is passed on with its surface, and a gap in the events is made up for", async () => {
@@ -87,11 +115,14 @@ test("failed opens leave tombstones, which take no room and are pruned", async (
 test("a quit hides the surfaces and admits none, until it is called off", async () => {
   const { manager, open, attach } = testShell();
   const { handle, editor } = await open();
+  manager.acquireOverlay("main", "settings");
   manager.beginQuiesce();
   expect(editor.visible).toBe(false);
   await expect(open()).rejects.toThrow("PPT Surface admission is closed");
   manager.cancelQuiesce();
   attach(handle);
+  expect(editor.visible).toBe(false);
+  manager.releaseOverlay("main", "settings");
   expect(editor.visible).toBe(true);
   expect(manager.commitQuiesce).toThrow("PPT Surface Manager is not quiescing");
   manager.beginQuiesce();
@@ -110,11 +141,16 @@ test.each([
   ["a key too many", SHELL, { kind: "activate", surface, reason: "tab-hidden" }, "INVALID_REQUEST"],
   ["a kind that nobody serves", SHELL, { kind: "hide-close-dialog", requestId: "a" }, "INVALID_REQUEST"],
   ["a failing operation", SHELL, { kind: "activate", surface }, "CONTROL_REJECTED"],
+  ["what fails at length", SHELL, { kind: "recover", surface, action: "rebuild-view" }, "CONTROL_REJECTED"],
   ["an open at the limit", SHELL, { kind: "open-artifact", attestation: "a" }, "LIMIT"],
 ])("the router refuses %s", async (_, sender, request, code) => {
   const { manager, open } = testShell(1);
   manager.reserveSending((await open()).handle, "main", "send", true);
   const allowsFrameUrl = (url: string) => url === SHELL.url;
-  const router = new HostedSurfaceControlRouter({ manager, host: "main", noun: "PPT", shellPageId: 7, allowsFrameUrl });
-  expect(await router.invoke(sender, request)).toMatchObject({ protocolVersion: 1, ok: false, code });
+  const handlers = { recover: () => Promise.reject(new Error("no such path ".repeat(99))) };
+  const options = { manager, host: "main", noun: "PPT", shellPageId: 7, allowsFrameUrl, handlers };
+  const router = new HostedSurfaceControlRouter(options);
+  const reply = await router.invoke(sender, request);
+  expect(reply).toMatchObject({ protocolVersion: 1, ok: false, code });
+  expect(isControlResponseFor({ kind: "snapshot" }, reply)).toBe(true);
 });

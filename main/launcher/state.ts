@@ -5,7 +5,14 @@
 import type { DesktopApp } from "@quorvel/desktop";
 import type { DesktopData, PptxSurfaceMode } from "../../shared/desktop/index.ts";
 import type { DeckQueue, FontScale, Installation, Preferences } from "../base/index.ts";
-import type { BackendWatchdog, ServiceHostHandle, ServiceUrls, StartupStateController } from "../services/index.ts";
+import type {
+  BackendWatchdog,
+  ServiceHostHandle,
+  ServiceUrls,
+  StartupStateController,
+  UpdateExecutorLaunch,
+  UpdateTransaction,
+} from "../services/index.ts";
 import type { ShellServices } from "../shell/index.ts";
 import type { PptxNativeHost } from "../slides-host/index.ts";
 import type { DesktopRecovery, MainWindow } from "../window/index.ts";
@@ -31,6 +38,10 @@ export interface Slides {
   openPptx(): Promise<DesktopData<"pptx.open">>;
 }
 
+/** What follows the exit. */
+type TerminalEffect =
+  { readonly kind: "restart" } | { readonly kind: "install-update"; readonly launch: UpdateExecutorLaunch };
+
 export interface Launcher extends LaunchFacts {
   readonly preferences: Preferences;
   readonly fontScale: FontScale;
@@ -50,11 +61,13 @@ export interface Launcher extends LaunchFacts {
   urls?: ServiceUrls;
   slides?: Slides | undefined;
   watchdog?: BackendWatchdog;
+  /** The last update that was asked for. */
+  update?: UpdateTransaction;
 
   // The end
   /** The running way out. It settles only when a quit is refused. */
   quitting?: Promise<void> | undefined;
-  pendingTerminalEffect?: "restart" | undefined;
+  pendingTerminalEffect?: TerminalEffect | undefined;
   /** A further launch came during this quit. */
   relaunchAfterQuit?: boolean;
   /** The system is ending the session: nobody is asked, and nothing is started again. */

@@ -1,7 +1,8 @@
 /** What the conversation page may ask, beyond what is the same for every kind of editor. */
 import type { Unsubscribe } from "@quorvel/desktop";
+import { PPTX_SURFACE_CHANNELS } from "../../shared/desktop/index.ts";
 import { isOneOf } from "../../shared/index.ts";
-import { PPTX_SURFACE_CHANNELS, type SurfaceHandle } from "../../shared/surfaces/index.ts";
+import type { SurfaceHandle } from "../../shared/surfaces/index.ts";
 import { HostedSurfaceControlRouter, SurfaceRefusal } from "../editor-surface/index.ts";
 import type { PptxCloseDialogView } from "./close-dialog-view.ts";
 import type { EditorRelays } from "./editor-requests.ts";

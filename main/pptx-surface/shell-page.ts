@@ -11,28 +11,28 @@ export function isSuspended({ manager }: Shell): boolean {
 }
 
 /** False while the window shows another page than the conversation. */
-function restorePptxShellHost(shell: Shell): boolean {
+function restorePptxShellHost(shell: Shell, samePage: boolean): boolean {
   const { window, fontScale, manager } = shell;
   if (window.isDestroyed || window.page.isCrashed || !allowsFrameUrl(shell, window.page.url)) return false;
   if (!isAtFontScale(shell)) window.page.setZoomFactor(fontScale.getFontScale());
-  if (isSuspended(shell)) manager.restoreHost(MAIN_HOST);
+  if (isSuspended(shell)) manager.restoreHost(MAIN_HOST, { samePage });
   return true;
 }
 
 export function followShellPage(shell: Shell): Unsubscribe[] {
   const { page } = shell.window;
   const suspend = () => isSuspended(shell) || shell.manager.suspendHost(MAIN_HOST);
-  const restore = () => restorePptxShellHost(shell) && shell.onRestored();
+  const restore = (samePage = false) => restorePptxShellHost(shell, samePage) && shell.onRestored();
   return [
     page.on("load-started", suspend),
     page.on("renderer-gone", suspend),
-    page.on("dom-ready", restore),
+    page.on("dom-ready", () => restore()),
     // A load that is given up leaves the old document in place.
-    page.on("load-stopped", restore),
+    page.on("load-stopped", () => restore()),
     page.on("zoom-changed", () => {
       if (isAtFontScale(shell)) return;
       suspend();
-      restore();
+      restore(true);
     }),
   ];
 }

@@ -41,7 +41,25 @@ export {
 } from "./startup/failure-report.ts";
 export { readRecentStartupLogs } from "./startup/recent-logs.ts";
 export { StartupStateController, type StartupStateUpdate } from "./startup/startup-state.ts";
-export { createUpdateTransaction, type UpdateTransaction, UpdateTransactionStateError } from "./update/transaction.ts";
+export {
+  describeUpdateAttemptFailure,
+  isReportableUpdateFailure,
+  readPendingUpdateAttempt,
+} from "./update/attempt-report.ts";
+export {
+  DeferredUpdateController,
+  type DeferredUpdateEffect,
+  deferredUpdateEffect,
+  spawnDeferredUpdateExecutor,
+  type UpdateExecutorLaunch,
+} from "./update/executor.ts";
+export { handleUpdateInstall, type UpdateInstallerContext } from "./update/hand-off.ts";
+export {
+  createUpdateTransaction,
+  type UpdateFailure,
+  type UpdateTransaction,
+  UpdateTransactionStateError,
+} from "./update/transaction.ts";
 export { clearStaleUpgradeMarker, isUpgradeInProgress, waitForUpgradeComplete } from "./update/upgrade-marker.ts";
 export { type BackendRecoveryOutcome, tryControlledBackendRecovery } from "./watchdog/backend-recovery.ts";
 export { BackendWatchdog, type RestartTrigger, type WatchdogState } from "./watchdog/backend-watchdog.ts";

@@ -1,9 +1,13 @@
 /** The main window comes into being, and shows the splash page. */
 import { readFile } from "node:fs/promises";
 import type { DesktopWindow, Permission } from "@quorvel/desktop";
-import { DESKTOP_REQUEST_CHANNEL, PPTX_SURFACE_MODE_SWITCH, type PptxSurfaceMode } from "../../shared/desktop/index.ts";
+import {
+  DESKTOP_REQUEST_CHANNEL,
+  PPTX_SURFACE_CHANNELS,
+  PPTX_SURFACE_MODE_SWITCH,
+  type PptxSurfaceMode,
+} from "../../shared/desktop/index.ts";
 import { errorMessage } from "../../shared/index.ts";
-import { PPTX_SURFACE_CHANNELS } from "../../shared/surfaces/index.ts";
 import { appendLog, bridgePath, iconPath, logLack, pagePath } from "../base/index.ts";
 import { getWindowState, send } from "./controls.ts";
 import { offerDeveloperTools } from "./developer-tools.ts";

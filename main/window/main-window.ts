@@ -13,7 +13,6 @@ import { liveWindow, type MainWindowOptions, type WindowRecord } from "./state.t
 export class MainWindow {
   readonly #record: WindowRecord;
   readonly #loader: FrontendLoader;
-  #creation: CreationOptions | undefined;
   #splash = Promise.resolve();
 
   constructor(options: MainWindowOptions) {
@@ -26,16 +25,8 @@ export class MainWindow {
   async createMainWindow(options: CreationOptions): Promise<DesktopWindow> {
     const window = await openWindow(this.#record, options);
     this.#loader.attach(window);
-    this.#creation = options;
     this.#splash = showSplash(this.#record, options);
-    // Asking for the displays takes a page of its own, which the first paint should not wait for.
-    this.#record.screen = this.#splash.then(() => watchDisplays(this.#record)).catch(() => undefined);
     return window;
-  }
-
-  /** For a start that fails after the conversation page has begun to load. */
-  async returnToSplash(): Promise<void> {
-    if (this.#creation) await showSplash(this.#record, this.#creation);
   }
 
   get wasCreated(): boolean {
@@ -75,6 +66,7 @@ export class MainWindow {
   readonly closeMainWindow = this.#bind(controls.closeMainWindow);
   readonly saveWindowPlacement = this.#bind(saveWindowPlacement);
   readonly applyWindowPlacement = this.#bind(applyWindowPlacement);
+  readonly watchDisplays = this.#bind(watchDisplays);
 
   // Its page
   readonly loadFrontend = (url: string) => this.#loader.loadFrontend(url);

@@ -25,7 +25,7 @@ export async function applyWindowPlacement(record: WindowRecord): Promise<void> 
   const stored = windowPlacement.safeParse(record.preferences.read("window-placement"));
   if (!stored.success) return;
   const { isMaximized, ...saved } = stored.data;
-  const screen = await record.screen;
+  const screen = await watchDisplays(record);
   const window = liveWindow(record);
   if (!window) return;
   const workAreas = screen?.displays.map(({ workArea }) => workArea);
@@ -41,7 +41,16 @@ export async function applyWindowPlacement(record: WindowRecord): Promise<void> 
   logWindow(`applyWindowPlacement: skipping maximize (${DESKTOP_WINDOW_MODE_ENV} != default)`);
 }
 
-export async function watchDisplays(record: WindowRecord): Promise<DesktopScreen> {
+/**
+ * Once; without a display service it answers nothing. It takes a page of its own, and so a process of the browser, which
+ * keeps just one in reserve: before the window's page has loaded, it would be that page's.
+ */
+export function watchDisplays(record: WindowRecord): Promise<DesktopScreen | undefined> {
+  record.screen ??= openScreen(record).catch(() => undefined);
+  return record.screen;
+}
+
+async function openScreen(record: WindowRecord): Promise<DesktopScreen> {
   const screen = await record.app.system.screen();
   screen.on("display-changed", () => reclampToWorkArea(record, screen, "display-metrics-changed"));
   screen.on("display-removed", () => reclampToWorkArea(record, screen, "display-removed"));

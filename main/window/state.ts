@@ -13,7 +13,7 @@ export interface MainWindowOptions {
 export interface WindowRecord extends MainWindowOptions {
   readonly domains: MakerDomains;
   window?: DesktopWindow;
-  /** Settles once the splash page has loaded; without a display service, with nothing. */
+  /** For `watchDisplays`. */
   screen?: Promise<DesktopScreen | undefined>;
   /** Until it is installed, a close quits. */
   closeActionHandler?: () => void;

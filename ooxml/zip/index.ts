@@ -1,6 +1,7 @@
 /** The ZIP container, read within bounds and written without surprises. */
 export { bufferView } from "./bytes.ts";
 export { PackageError } from "./errors.ts";
+export { listZip } from "./zip-directory.ts";
 export type { ListedEntry } from "./zip-format.ts";
-export { contentOf, contentOfSync, listZip, readZip, readZipSync } from "./zip-read.ts";
+export { contentOf, contentOfSync, readZip, readZipSync } from "./zip-read.ts";
 export { writeZip, writeZipSync, type ZipEntry } from "./zip-write.ts";

@@ -47,6 +47,7 @@ export type { DesktopScreen, ScreenEvents } from "./system/screen.ts";
 export type { StringCipher } from "./system/string-cipher.ts";
 export type { Display } from "./system/system-page.page.ts";
 export type { Tray, TrayMenuItem, TrayOptions } from "./tray/tray.ts";
+export type { Cutout } from "./window/cutouts.page.ts";
 export type { DesktopView, ViewOptions } from "./window/desktop-view.ts";
 export type { DesktopWindow, WindowEvents, WindowOptions, WindowTrait } from "./window/desktop-window.ts";
 export type { PopupWindow } from "./window/popup-window.ts";

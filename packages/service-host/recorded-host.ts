@@ -2,12 +2,20 @@
 import { join } from "node:path";
 import { type ControlRequest, requestNativeServiceHostCommand } from "./contract/control.ts";
 import { readJsonRecord } from "./contract/json-file.ts";
+import { commandLineOf, endProcess, isPidAlive, waitForPidExit } from "./contract/processes.ts";
 import { type Place, RUN_FILES, stateFolder } from "./contract/run-files.ts";
 
 const REQUEST_TIMEOUT_MS = 3000;
+/** A backend leaves by itself when its host has died, unless it is frozen. */
+const ORPHAN_EXIT_TIMEOUT_MS = 3000;
 
 export function runtimeStatePath(place: Place): string {
   return join(stateFolder(place), RUN_FILES.runtimeState);
+}
+
+/** The argument by which a backend is known as its host's own. */
+export function ownedBy(pipeName: string): string {
+  return `--host=${pipeName}`;
 }
 
 export function readRecordedHost(place: Place) {
@@ -16,9 +24,16 @@ export function readRecordedHost(place: Place) {
   const address = { system: place.system, pipeName, instanceId, timeoutMs: REQUEST_TIMEOUT_MS };
   return {
     pid: Number(HostPid),
-    backendPid: Number(ApiPid),
     pipeName,
     ask: (command: ControlRequest["command"], reason: string) =>
       requestNativeServiceHostCommand({ ...address, command, reason }),
+    /** For a host that has gone. What it left running would keep the ports and the store. */
+    async endOrphan(): Promise<void> {
+      const pid = Number(ApiPid);
+      if (!isPidAlive(pid) || !commandLineOf(place.system, pid).includes(ownedBy(pipeName))) return;
+      if (await waitForPidExit(pid, ORPHAN_EXIT_TIMEOUT_MS)) return;
+      console.log(`[service-host] ending a backend that outlived its host, pid=${pid}`);
+      await endProcess(pid, ORPHAN_EXIT_TIMEOUT_MS);
+    },
   };
 }

@@ -18,6 +18,7 @@ export async function stopRunningHost(settings: Settings): Promise<void> {
     // One that was leaving anyway may hang up without a word.
     const isGone = isPipeGone(reply) || (await waitForPidExit(host.pid, reply.accepted ? EXIT_TIMEOUT_MS : 1000));
     if (!isGone) throw new Error(`host pid=${host.pid} did not stop: ${reply.error ?? "still running"}`);
+    await host.endOrphan();
     removePipe(host.pipeName);
     removeFile(runtimeStatePath(settings));
   } finally {

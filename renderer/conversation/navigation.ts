@@ -7,6 +7,10 @@ export const PATHS = {
   thread: "/thread/:threadId",
   slides: "/slides",
   models: "/models",
+  experts: "/experts",
+  newExpert: "/experts/new",
+  expert: "/experts/:expertId",
+  editExpert: "/experts/:expertId/edit",
   archive: "/archive",
   trash: "/trash",
   login: "/login",
@@ -31,6 +35,22 @@ export function navigateTo(path: string, options?: { readonly replace?: boolean 
 
 export function threadPath(threadId: string): string {
   return `/thread/${encodeURIComponent(threadId)}`;
+}
+
+/** The form, filled in with an expert of the market. */
+export function newExpertPath(marketExpertId: string): string {
+  return `${PATHS.newExpert}?from=${encodeURIComponent(marketExpertId)}`;
+}
+
+export function expertPath(expertId: string): string {
+  return `${PATHS.experts}/${encodeURIComponent(expertId)}`;
+}
+
+/** The list of experts, open at the person's teams. */
+export const TEAMS_PATH = `${PATHS.experts}?view=teams`;
+
+export function editExpertPath(expertId: string): string {
+  return `${expertPath(expertId)}/edit`;
 }
 
 function threadIdIn(path: string): string | undefined {

@@ -29,6 +29,7 @@ const VIEWS: Record<PreviewKind, ComponentType<PreviewProps>> = {
   video: MediaPreview,
   pdf: PdfPreview,
   word: lazy(async () => ({ default: (await import("./word/word-preview.tsx")).WordPreview })),
+  workbook: lazy(async () => ({ default: (await import("./workbook/workbook-preview.tsx")).WorkbookPreview })),
   none: NoPreview,
 };
 

@@ -3,5 +3,5 @@ export { FilePreview } from "./file-preview.tsx";
 export { PreviewLoading } from "./frame.tsx";
 export { type PreviewHost, PreviewHostProvider } from "./host.ts";
 export { useHtmlHoverPrefetch } from "./html/prefetch.ts";
-export { slidePageNumber } from "./preview-kind.ts";
+export { previewKindOf, slidePageNumber } from "./preview-kind.ts";
 export { openLocalInDefaultApp } from "./toolbar/items.ts";

@@ -1,4 +1,5 @@
 import { isOpenableDocument } from "../../shared/conversation/index.ts";
+import { extensionOf } from "../rich-content/index.ts";
 import { Button, EmptyState } from "../ui-kit/index.ts";
 import { PreviewFrame } from "./frame.tsx";
 import { usePreviewHost } from "./host.ts";
@@ -17,13 +18,29 @@ export function OpenExternalButton({ source }: PreviewProps) {
   );
 }
 
+/** The successors of formats that neither people nor agents can read here. */
+const READABLE_AS: Readonly<Record<string, string>> = {
+  doc: "DOCX",
+  dot: "DOCX",
+  ppt: "PPTX",
+  pot: "PPTX",
+  heic: "JPEG",
+  heif: "JPEG",
+};
+
+function hintFor(name: string): string {
+  const extension = extensionOf(name);
+  const target = READABLE_AS[extension];
+  return target ? t.unreadableHint({ format: extension.toUpperCase(), target }) : t.noPreviewHint();
+}
+
 export function NoPreview({ source }: PreviewProps) {
   return (
     <PreviewFrame>
       <EmptyState
         icon="file"
         title={t.noPreview()}
-        description={isOpenableDocument(source.path) ? t.noPreviewHint() : undefined}
+        description={isOpenableDocument(source.path) ? hintFor(source.name) : undefined}
         action={<OpenExternalButton source={source} />}
         className={styles.notice}
       />

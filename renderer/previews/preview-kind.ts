@@ -8,13 +8,14 @@ const EXTENSIONS = {
   video: "mp4 m4v mov webm ogv mkv",
   pdf: "pdf",
   word: "docx docm dotx",
-  none: `doc dot rtf odt wps xls xlsx xlsm xlsb ods et ppt pptx pot potx odp dps ofd epub heic heif psd avi
+  workbook: "xlsx xlsm xls csv",
+  none: `doc dot rtf odt wps xlsb ods et ppt pptx pot potx odp dps ofd epub heic heif psd avi
          zip 7z rar tar gz exe dll msi dmg`,
 } as const;
 
 export type PreviewKind = keyof typeof EXTENSIONS | "text";
 
-const KINDS = ["markdown", "html", "image", "audio", "video", "pdf", "word", "none"] as const;
+const KINDS = ["markdown", "html", "image", "audio", "video", "pdf", "word", "workbook", "none"] as const;
 
 /** Texts go by too many extensions to name, so whatever is unknown is tried as one. */
 export function previewKindOf(name: string): PreviewKind {

@@ -6,10 +6,19 @@ export const t = defineMessages({
   tooLarge: ["文件过大，无法预览，请用默认应用打开。", "The file is too large to preview. Open it in its default app."],
   noPreview: ["暂不支持预览此类文件", "There is no preview for this kind of file"],
   noPreviewHint: ["可以用系统的默认应用打开它。", "You can open it in the system's default app."],
+  unreadableHint: [
+    "{format} 文件不能在这里显示，智能体也无法读取。可以用系统的默认应用打开它，或另存为 {target}。",
+    "A {format} file can't be shown here, nor read by an agent. Open it in the system's default app, or save it as {target}.",
+  ],
   badPdf: ["无法预览 PDF 内容", "The PDF can't be shown"],
   badWord: ["无法预览此 Word 文档，文件可能已损坏或加密。", "This Word document is damaged or encrypted."],
   badImage: ["无法显示此图片", "The picture can't be shown"],
 
+  offline: ["已阻止联网", "No network"],
+  offlineHint: [
+    "为保护项目中的文件，预览里的网页不能自行联网（{hosts}）。需要时请用默认应用打开。",
+    "To keep the project's files here, a previewed page can't use the network ({hosts}). Open it in its default app if it must.",
+  ],
   linkRefused: ["只能打开网页和本项目中的文件", "Only web pages and this project's files can be opened"],
 
   retry: ["重试", "Try again"],

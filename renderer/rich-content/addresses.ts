@@ -1,6 +1,6 @@
 /** Where an address that an agent wrote may lead. */
 import { useContext } from "react";
-import { useHost } from "./host.ts";
+import { type RichContentHost, useHost } from "./host.ts";
 import { TextOptionsContext } from "./inline/text-options.ts";
 
 export const isWebAddress = (address: string) => /^https?:\/\//i.test(address);
@@ -30,10 +30,17 @@ export function useBasePath(): string | undefined {
   return useContext(TextOptionsContext).basePath ?? basePath;
 }
 
-/** What an `img`, `audio` or `video` may load for an address, if anything. */
 export function useMediaSource(address: string): string | undefined {
   const { fileUrl } = useHost();
   const basePath = useBasePath();
+  return mediaSourceOf(address, { fileUrl, basePath });
+}
+
+/** What an `img`, `audio` or `video` may load for an address, if anything. */
+export function mediaSourceOf(
+  address: string,
+  { fileUrl, basePath }: Pick<RichContentHost, "fileUrl" | "basePath">,
+): string | undefined {
   if (isWebAddress(address) || /^data:(image|audio|video)\//i.test(address)) return address;
   if (/^\/(uploads|icons|images|avatars)\/(?!.*(\.\.|%2e))/i.test(address)) return address;
   const path = localPathOf(address, basePath);

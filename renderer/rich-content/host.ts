@@ -8,6 +8,8 @@ export interface RichReply {
   readonly text: string;
   /** For the agent, in place of the text. */
   readonly agentContent?: string;
+  /** What was typed into password fields, by the names that stand for it in `agentContent`. */
+  readonly secrets?: Readonly<Record<string, string>>;
 }
 
 export interface Replies {

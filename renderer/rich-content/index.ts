@@ -2,12 +2,12 @@
 
 export { decodeAddress, isWebAddress, useMediaSource } from "./addresses.ts";
 export { ErrorBoundary } from "./error-boundary.tsx";
+export { exportMessage } from "./export/export-message.ts";
 export { type Replies, type RichContentHost, RichContentProvider, type RichReply } from "./host.ts";
 export { CopyImageButton } from "./images/copy-image-button.tsx";
 export { ImagePreviewDialog } from "./images/image-preview-dialog.tsx";
 export { InlineText } from "./inline/inline-text.tsx";
 export { Link } from "./inline/links.tsx";
-export { agentMentionPattern } from "./inline/tokens.ts";
 export { CHAT_DIALECT } from "./markdown/dialect.ts";
 export { ELEMENTS as MARKDOWN_ELEMENTS } from "./markdown/elements.tsx";
 export { MarkdownTree } from "./markdown/markdown-tree.tsx";

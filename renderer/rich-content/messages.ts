@@ -31,7 +31,12 @@ export const t = defineMessages({
   cannotDraw: ["这部分内容无法显示", "This part cannot be shown"],
   unknownComponent: ["不支持的组件：{type}", "Unsupported component: {type}"],
   details: ["详情", "Details"],
+  whoSeesSecret: [
+    "会发送给当前的模型服务，仅用于本次回答，不保存。",
+    "The model service in use gets it for this one answer. It isn't kept.",
+  ],
   invalid: ["格式不正确", "The format is not right"],
+  correctFirst: ["请先更正：{fields}", "Correct this first: {fields}"],
   choose: ["请选择", "Choose"],
   search: ["搜索", "Search"],
   noOptions: ["没有匹配的选项", "No matching options"],

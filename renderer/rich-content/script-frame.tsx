@@ -5,13 +5,15 @@ import { isRecord } from "../../shared/index.ts";
 interface ScriptFrameProps extends Pick<ComponentProps<"iframe">, "className" | "style" | "ref"> {
   readonly html: string;
   readonly title: string;
+  /** Its scripts reach nothing but what the HTML holds. */
+  readonly offline?: boolean;
 }
 
 /**
  * Foreign HTML whose scripts run, without an origin. As `srcdoc` it would inherit the page's policy, which lets none
  * run; so the frame loads an empty document, and that asks for the text.
  */
-export function ScriptFrame({ html, title, ref, ...look }: ScriptFrameProps) {
+export function ScriptFrame({ html, title, offline, ref, ...look }: ScriptFrameProps) {
   const frame = useRef<HTMLIFrameElement>(null);
   useImperativeHandle<HTMLIFrameElement | null, HTMLIFrameElement | null>(ref, () => frame.current);
   useLayoutEffect(() => {
@@ -28,7 +30,7 @@ export function ScriptFrame({ html, title, ref, ...look }: ScriptFrameProps) {
       key={html}
       ref={frame}
       title={title}
-      src={routePath("scriptFrame")}
+      src={routePath("scriptFrame", { query: { network: offline ? "none" : undefined } })}
       sandbox="allow-scripts"
       referrerPolicy="no-referrer"
       {...look}

@@ -1,7 +1,28 @@
-/** The slides page: the editor, or the audience's view of a show. */
+/**
+ * The slides page: the editor, or the audience's view of a show. What draws the first slide is a file of its own, and the
+ * rest runs only when that slide is drawn.
+ */
+import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
-import { UiRoot } from "../ui-kit/index.ts";
-import { startPage } from "./start/start-page.tsx";
+import type { SlidesPageGlobals } from "../../pptx-runtime/src/shared/index.ts";
+import { restoreTheme } from "../ui-kit/index.ts";
+import { FirstSight } from "./frame/first-sight.tsx";
+import { openDocument } from "./start/open-document.ts";
 
-const root = createRoot(document.getElementById("root") ?? document.body);
-root.render(<UiRoot>{await startPage()}</UiRoot>);
+/** Not awaited by the module itself, for which the rest would wait in turn. */
+async function start(): Promise<void> {
+  restoreTheme();
+  const root = createRoot(document.getElementById("root") ?? document.body);
+  const opening = hasBridge(window) ? openDocument(window) : undefined;
+  const first = await opening?.catch(() => undefined);
+  const slide = first?.role === "editor" && first.opened?.slides[0];
+  if (slide) flushSync(() => root.render(<FirstSight slide={slide} />));
+  const { startPage } = await import("./start/start-page.tsx");
+  root.render(await startPage(opening));
+}
+
+function hasBridge(page: Window): page is Window & SlidesPageGlobals {
+  return "slidesApi" in page;
+}
+
+void start();

@@ -54,7 +54,10 @@ export function returnFocus(): void {
 
 /** A mouse-down handler under which clicks leave focus where it is. */
 export function keepFocus(event: MouseEvent): void {
-  if (!isTextField(event.target)) event.preventDefault();
+  if (isTextField(event.target)) return;
+  event.preventDefault();
+  // A page that lies within another one, whose text box was being typed in, would stay without the keys.
+  if (!document.hasFocus()) window.focus();
 }
 
 /** Where focus goes after a pop-up: to its button if that had it, else to the document, unless it has moved on. */
@@ -65,6 +68,8 @@ export function usePopupFocus() {
       if (open) opener.current = isWithin(document.activeElement, BORROWER) ? document.activeElement : null;
     },
     finalFocus() {
+      // Whoever has gone on to another view or window is not called back.
+      if (!document.hasFocus()) return false;
       const active = document.activeElement;
       if (active !== document.body && !isWithin(active, "[data-closed]")) return false;
       if (opener.current instanceof HTMLElement && opener.current.isConnected) return opener.current;

@@ -1,6 +1,4 @@
 /** All that pages are made and styled with; README.md shows how. */
-import "./theme/tokens.css";
-
 export { classNames } from "./class-names.ts";
 export { ColorButton, ColorPicker } from "./colors/color-picker.tsx";
 export type { ColorChoice, ThemeColor } from "./colors/palette.ts";
@@ -63,6 +61,7 @@ export {
   type RibbonTab,
 } from "./ribbon/layout.ts";
 export { Ribbon } from "./ribbon/ribbon.tsx";
+export { RibbonRoom } from "./ribbon/ribbon-room.tsx";
 export { StatusBar } from "./ribbon/status-bar.tsx";
 export { applyTheme, chooseTheme, restoreTheme, THEMES, type Theme } from "./theme/theme.ts";
 export { UiRoot } from "./ui-root.tsx";

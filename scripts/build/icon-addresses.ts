@@ -1,4 +1,5 @@
 /** The picture files that pages ask for by address, and what each is drawn from. */
+import { PRESET_AVATARS } from "../../renderer/conversation/experts/preset-avatars.ts";
 import type { IconName } from "../../renderer/ui-kit/icons/icon-table.ts";
 import {
   avatar,
@@ -50,6 +51,7 @@ const RATIOS = [
 export const PICTURES: ReadonlyMap<string, string> = new Map([
   ...Object.entries(GLYPHS).map(([address, name]) => [address, glyph(name)] as const),
   ...RATIOS.map(([w, h]) => [`/icons/creative-poster/${w}_${h}.svg`, frame(w, h)] as const),
+  ...Object.entries(PRESET_AVATARS).map(([address, [icon, color]]) => [address, avatar(icon, color)] as const),
   ...Object.entries(POSTER_STYLES).map(([style, svg]) => [`/icons/creative-poster/${style}.jpg`, svg] as const),
   ...Object.entries({
     "/icons/top_black.svg": glyph("pin", "#1F2329"),

@@ -26,8 +26,12 @@ export function iconFiles(): Plugin {
         fileOf(address, svg).then(({ type, bytes }) => response.setHeader("Content-Type", type).end(bytes), next);
       });
     },
-    async generateBundle() {
-      for (const [address, svg] of PICTURES) {
+    /** A page that names none of the folders gets no files. */
+    async generateBundle(_, bundle) {
+      const asks = Object.values(bundle).some(
+        (output) => output.type === "chunk" && /["'`]\/(icons|images|avatars)\//.test(output.code),
+      );
+      for (const [address, svg] of asks ? PICTURES : []) {
         this.emitFile({ type: "asset", fileName: address.slice(1), source: (await fileOf(address, svg)).bytes });
       }
     },

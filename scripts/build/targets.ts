@@ -3,8 +3,11 @@ import { basename, dirname, join } from "node:path";
 import react from "@vitejs/plugin-react";
 import type { InlineConfig } from "vite";
 import { ROOT, sourceFiles } from "../source-files.ts";
+import { evaluated } from "./evaluated.ts";
 import { BUILD_FOLDER } from "./folder.mjs";
 import { iconFiles } from "./icon-files.ts";
+import { loadNext } from "./load-next.ts";
+import { singleFile } from "./single-file.ts";
 
 /** Each folder holds an `index.html`. */
 export const PAGES = {
@@ -21,16 +24,27 @@ const UNBUNDLED = ["@homebridge/dbus-native", "x11", "harfbuzzjs", "node-sqlite3
 /** The pages run in one kind of browser, and a recent one. */
 const BROWSER = "chrome120";
 
+/** These pages are two files: what shows something first, and what the browser fetches and compiles meanwhile. */
+const SPLIT_PAGES: Readonly<Record<string, { readonly first: RegExp; readonly next: RegExp }>> = {
+  conversation: { first: /pages\/main\.tsx$/, next: /pages\/first-screen\.tsx$/ },
+  slides: { first: /slides\/main\.tsx$/, next: /slides\/start\/start-page\.tsx$/ },
+};
+
 const COMMON = { configFile: false, envDir: false, logLevel: "warn", publicDir: false } as const satisfies InlineConfig;
 
 export function page(name: string, folder: string): InlineConfig {
+  const split = SPLIT_PAGES[name];
+  const groups = split && [
+    { name: "first", test: split.first, priority: 1 },
+    { name: "next", test: split.next },
+  ];
   return {
     ...COMMON,
     root: join(ROOT, folder),
     // The backend answers each of the conversation's routes with the same index.
     base: name === "conversation" ? "/" : "./",
     publicDir: "public",
-    plugins: [react(), iconFiles()],
+    plugins: [react(), iconFiles(), name === "splash" && singleFile(), split && loadNext("next")],
     build: {
       outDir: join(BUILD_FOLDER, "pages", name),
       emptyOutDir: true,
@@ -39,6 +53,11 @@ export function page(name: string, folder: string): InlineConfig {
       reportCompressedSize: false,
       // They are read from the disk.
       chunkSizeWarningLimit: 4000,
+      rolldownOptions: {
+        // Neither is a fault of ours: how long the build took, and a hint for a compiler that we don't use.
+        checks: { bundlerTimings: false, moduleLevelDirective: false },
+        ...(groups && { output: { codeSplitting: { groups } } }),
+      },
     },
   };
 }
@@ -49,12 +68,14 @@ function bridge(entry: string): InlineConfig {
     ...COMMON,
     root: ROOT,
     define: { "process.env.NODE_ENV": '"production"' },
+    plugins: [evaluated],
     build: {
       outDir: join(BUILD_FOLDER, "bridges"),
       emptyOutDir: false,
       target: BROWSER,
       reportCompressedSize: false,
       lib: { entry, name: name.replaceAll("-", "_"), formats: ["iife"], fileName: () => `${name}.js` },
+      rolldownOptions: { treeshake: { moduleSideEffects: false, manualPureFunctions: ["z"] } },
     },
   };
 }

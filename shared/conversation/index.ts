@@ -1,5 +1,7 @@
 /** What the conversation page and the local backend agree on: records, routes, socket events, and the one reducer. */
 export * from "./agents/built-in.ts";
+export * from "./agents/initials.ts";
+export * from "./agents/mentions.ts";
 export * from "./agents/registry.ts";
 export { DAILY_QUOTA_EXHAUSTED_MESSAGE } from "./connectors/cloud.ts";
 export * from "./connectors/definitions.ts";
@@ -10,15 +12,20 @@ export * from "./records/limits.ts";
 export * from "./records/signals.ts";
 export { applyAgentEvent, followsGap, streamSeq } from "./stream/reducer.ts";
 export { ANALYSIS_TASK_ID, taskIdsMatch } from "./stream/task-runs.ts";
+export { withoutTeamMessage } from "./stream/team-runs.ts";
 export * from "./wire/agent-events.ts";
+export * from "./wire/agents.ts";
 export * from "./wire/failures.ts";
 export * from "./wire/files.ts";
 export * from "./wire/follow-ups.ts";
 export * from "./wire/interactions.ts";
 export * from "./wire/messages.ts";
 export * from "./wire/models.ts";
+export * from "./wire/network.ts";
 export * from "./wire/office.ts";
 export * from "./wire/routes.ts";
 export * from "./wire/session.ts";
 export * from "./wire/socket.ts";
+export * from "./wire/teams.ts";
 export * from "./wire/threads.ts";
+export * from "./wire/updates.ts";

@@ -10,6 +10,14 @@ export const DESKTOP_GLOBAL = "quorvelDesktop";
 /** Every desktop event is dispatched on the page's window under this name too, as the event's `detail`. */
 export const DESKTOP_WINDOW_EVENT = "quorvel:desktop-event";
 
+/** On these the page drives the editors that the main process lays over it. */
+export const PPTX_SURFACE_CHANNELS = {
+  control: "pptx-surface:control",
+  event: "pptx-surface:event",
+  /** The name of the page's theme, whenever it changes. */
+  theme: "pptx-surface:theme",
+};
+
 /** Start arguments of the main window's pages, each followed by its mode. */
 export const PPTX_SURFACE_MODE_SWITCH = "--quorvel-pptx-surface-mode=";
 export type PptxSurfaceMode = "native-view" | "native-window";

@@ -43,6 +43,12 @@ const PNG_NEEDED = "需要有效的 PNG 图片";
 const NO_RECOVERY_ID = "desktopRecoveryId must be a non-empty string";
 const NO_GENERATION = "generation must be a number";
 
+const NO_TASK = "update.install requires { taskId: ^version-… }";
+const NO_TOKEN = "update.install requires { handoffToken: 43-char }";
+const TASK_ID_RE = /^version-\d[\w.+-]{0,63}$/;
+/** 32 bytes. */
+const HANDOFF_TOKEN_RE = /^[\w-]{43}$/;
+
 export const DESKTOP_REQUESTS = {
   "window.minimize": command,
   "window.toggleMaximize": query(windowStateSchema),
@@ -93,6 +99,11 @@ export const DESKTOP_REQUESTS = {
     payload: z.object({ dataUrl: z.string(), filename: ifValid(z.string()) }),
     data: z.object({ cancelled: z.boolean() }),
     invalid: PNG_NEEDED,
+  },
+  /** The person says where to. The content of a "docx" is the file as base64, that of a "pdf" the HTML to print. */
+  "document.save": {
+    payload: z.object({ format: z.enum(["docx", "pdf"]), name: z.string(), content: text }),
+    data: z.object({ cancelled: z.boolean() }),
   },
   "diagnostics.log": order(pageDiagnosticSchema.catch({})),
   /** A PNG as base64, without a prefix. */
@@ -176,7 +187,16 @@ export const DESKTOP_REQUESTS = {
     z.object({ action: z.enum(["quit", "tray"]).catch("tray"), dontAskAgain: z.boolean().catch(false) }),
   ),
   "pellix.openWebsite": command,
-  "update.install": order(z.object({ taskId: z.string(), handoffToken: z.string() })),
+  /** The task names the version; the token is the backend's, and good for one request. */
+  "update.install": order(
+    z.object(
+      {
+        taskId: z.string(NO_TASK).regex(TASK_ID_RE, NO_TASK),
+        handoffToken: z.string(NO_TOKEN).regex(HANDOFF_TOKEN_RE, NO_TOKEN),
+      },
+      NO_TASK,
+    ),
+  ),
 
   "recovery.getState": query(recoverySnapshotSchema),
   "recovery.handshake": {

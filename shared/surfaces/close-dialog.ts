@@ -1,6 +1,6 @@
 /** The questions of a close: what is shown, and which answers each allows. */
 import { z } from "zod";
-import { ofKind, text } from "./fields.ts";
+import { MAX_REASON_LENGTH, ofKind, text } from "./fields.ts";
 
 const decision = z.enum(["save", "discard"]);
 
@@ -28,8 +28,8 @@ export const closeDialogState = z.discriminatedUnion("kind", [
   ofKind("task-close-confirm", {}),
   processing,
   closeFailed,
-  ofKind("failed", { reason: text(512) }),
-  ofKind("blocked", { reason: text(512), cancellable: z.boolean() }),
+  ofKind("failed", { reason: text(MAX_REASON_LENGTH) }),
+  ofKind("blocked", { reason: text(MAX_REASON_LENGTH), cancellable: z.boolean() }),
 ]);
 
 export const closeDialogRequest = z.strictObject({

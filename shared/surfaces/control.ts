@@ -1,7 +1,7 @@
 /** The one table of what the conversation page may ask about its surfaces. Bridge and router both check by it. */
 import { z } from "zod";
 import { closeDialogAction, closeDialogRequest } from "./close-dialog.ts";
-import { ofKind, positiveInteger, text } from "./fields.ts";
+import { MAX_REASON_LENGTH, ofKind, positiveInteger, text } from "./fields.ts";
 import {
   closeResult,
   controlEvent,
@@ -13,6 +13,7 @@ import {
   type SurfaceControlEvent,
   surfaceHandle as surface,
   surfaceBounds,
+  surfaceCutout,
   surfaceSnapshot,
   translationSelection,
 } from "./records.ts";
@@ -51,7 +52,8 @@ const CONTROLS = {
   "continue-close": ask({ surface, action: z.enum(["wait", "cancel-operation"]) }, closeResult),
   "cancel-close": ask({ surface }, surfaceSnapshot),
   recover: ask({ surface, action: recoveryAction }, recoveryResult),
-  "acquire-overlay": ask({ overlayToken: key, overlayKind: text(64) }, overlayAck),
+  /** Without a cutout it hides the editor. A token that is held already gets the new one. */
+  "acquire-overlay": ask({ overlayToken: key, overlayKind: text(64), cutout: surfaceCutout.optional() }, overlayAck),
   "release-overlay": ask({ overlayToken: key }, overlayAck),
   "register-thread": ask({ surface, threadId: text(200) }, nothing),
   "reserve-send": ask({ surface, ownerKey: key, active: z.boolean() }, nothing),
@@ -89,18 +91,11 @@ export interface PptxSurfaceControl {
   onEvent(handler: (event: SurfaceControlEvent) => void): () => void;
 }
 
-export const PPTX_SURFACE_CHANNELS = {
-  control: "pptx-surface:control",
-  event: "pptx-surface:event",
-  /** The name of the page's theme, whenever it changes. */
-  theme: "pptx-surface:theme",
-};
-
 const anyRequest = z.looseObject({ kind: z.keyof(z.object(CONTROLS)) });
 const version = { protocolVersion: z.literal(1) };
 const anyReply = z.discriminatedUnion("ok", [
   z.strictObject({ ...version, ok: z.literal(true), data: z.unknown() }),
-  z.strictObject({ ...version, ok: z.literal(false), code: text(64), message: text(512) }),
+  z.strictObject({ ...version, ok: z.literal(false), code: text(64), message: text(MAX_REASON_LENGTH) }),
 ]);
 
 export function isControlRequest(value: unknown): value is SurfaceControlRequest {

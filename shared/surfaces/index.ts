@@ -17,13 +17,14 @@ export {
   isControlEvent,
   isControlRequest,
   isControlResponseFor,
-  PPTX_SURFACE_CHANNELS,
   type PptxSurfaceControl,
   type SurfaceControlData,
   type SurfaceControlKind,
   type SurfaceControlReply,
   type SurfaceControlRequest,
 } from "./control.ts";
+export { MAX_REASON_LENGTH } from "./fields.ts";
+export { NO_CONVERSATION } from "./no-conversation.ts";
 export {
   type DocumentSaved,
   type HostedEditorSnapshot,
@@ -34,6 +35,7 @@ export {
   type SurfaceBounds,
   type SurfaceCloseResult,
   type SurfaceControlEvent,
+  type SurfaceCutout,
   type SurfaceHandle,
   type SurfaceHostSnapshot,
   type SurfaceLifecycle,
@@ -49,7 +51,6 @@ export {
   type AiPresetRequest,
   aiPresetRequestSchema,
   editInstruction,
-  NO_CONVERSATION,
   PPTX_RELAY_EVENTS,
   type SelectionEdit,
 } from "./relays.ts";

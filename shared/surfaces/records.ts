@@ -1,7 +1,7 @@
 /** What the conversation page is told of the editors beside it. It never learns a path or an access from these. */
 import { z } from "zod";
 import { closeDialogState, closeFailed, processing } from "./close-dialog.ts";
-import { ofKind, positiveInteger, text } from "./fields.ts";
+import { MAX_REASON_LENGTH, ofKind, positiveInteger, text } from "./fields.ts";
 
 export const MAX_SURFACES_IN_SNAPSHOT = 32;
 
@@ -15,6 +15,9 @@ export const surfaceBounds = z.strictObject({
   width: z.number().min(0),
   height: z.number().min(0),
 });
+
+/** What an overlay covers of an editor, which goes on showing around it. */
+export const surfaceCutout = surfaceBounds.extend({ radius: z.number().min(0), shadow: z.string().max(512) });
 
 export const surfaceSnapshot = surfaceHandle
   .extend({
@@ -77,9 +80,9 @@ const editorSnapshot = z.strictObject({
 export const closeResult = z.discriminatedUnion("kind", [
   ofKind("closed", { documentRetained: z.boolean() }),
   ofKind("decision-required", { handle: text(256), dirty: z.literal(true) }),
-  ofKind("blocked", { handle: text(256), reason: text(512), cancellable: z.boolean() }),
+  ofKind("blocked", { handle: text(256), reason: text(MAX_REASON_LENGTH), cancellable: z.boolean() }),
   ofKind("cancelled", { snapshot: editorSnapshot }),
-  ofKind("failed-recoverable", { recovery: text(256), reason: text(512) }),
+  ofKind("failed-recoverable", { recovery: text(256), reason: text(MAX_REASON_LENGTH) }),
   closeFailed,
   processing,
 ]);
@@ -90,7 +93,7 @@ export const recoveryResult = z.discriminatedUnion("kind", [
   ofKind("rebuilt", { snapshot: editorSnapshot }),
   ofKind("recovery-copy-saved", {}),
   ofKind("closed-with-recovery", {}),
-  ofKind("failed", { reason: text(512) }),
+  ofKind("failed", { reason: text(MAX_REASON_LENGTH) }),
 ]);
 
 export const translationSelection = z.strictObject({
@@ -118,6 +121,7 @@ export const controlEvent = z.union([
 
 export type SurfaceHandle = z.infer<typeof surfaceHandle>;
 export type SurfaceBounds = z.infer<typeof surfaceBounds>;
+export type SurfaceCutout = z.infer<typeof surfaceCutout>;
 export type SurfaceSnapshot = z.infer<typeof surfaceSnapshot>;
 export type SurfaceLifecycle = SurfaceSnapshot["lifecycle"];
 export type SurfaceVisibility = SurfaceSnapshot["visibility"];

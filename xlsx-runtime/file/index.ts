@@ -1,5 +1,6 @@
 /** Workbooks as files: opened, read by windows, and saved with everything untouched left as it was. */
 export { type OpenedWorkbook, type OpenOptions, openWorkbookBytes, openWorkbookFile } from "./open.ts";
 export { WorkbookError } from "./package/index.ts";
+export { shownText } from "./reading/shown-text.ts";
 export { WorkbookSaveError } from "./saving/draft/errors.ts";
 export { type SavedWorkbook, saveWorkbookFile } from "./saving/save.ts";

@@ -1,7 +1,15 @@
 import { createHash, randomUUID } from "node:crypto";
 import { access, constants, readFile } from "node:fs/promises";
 import { basename, resolve } from "node:path";
-import { bufferView, extensionOf, PackageError, XmlError } from "../../ooxml/index.ts";
+import {
+  bufferView,
+  contentOf,
+  contentOfSync,
+  extensionOf,
+  listZip,
+  PackageError,
+  XmlError,
+} from "../../ooxml/index.ts";
 import { errorCode } from "../../shared/index.ts";
 import type { WorkbookFile } from "../../shared/workbook/index.ts";
 import { convertCsv } from "./converting/csv.ts";
@@ -38,7 +46,12 @@ export async function openWorkbookBytes(
 ): Promise<OpenedWorkbook> {
   try {
     const convert = converterFor(bufferView(bytes), extensionOf(name));
-    const opened = await openPackage(convert ? await convert(bytes) : bytes);
+    const opened = await openPackage({
+      entries: listZip(convert ? await convert(bytes) : bytes),
+      inflate: contentOf,
+      inflateSync: contentOfSync,
+      asXml: bufferView,
+    });
     const reading = readWorkbook(opened, shortDateFormat);
     const sessionId = randomUUID();
     const sha256 = createHash("sha256").update(bytes).digest("hex");

@@ -20,7 +20,8 @@ const LISTS =
   filterStates hyperlinkEdits cfStates dvStates pageSetupStates noteStates formulaValues pivotCacheRefreshPaths
   pivotRefreshUpdates sheetProtections`.split(/\s+/);
 
-export const hasLibreOffice = spawnSync("which", ["soffice"]).status === 0;
+/** With its spreadsheet program, which some install without. */
+export const hasLibreOffice = spawnSync("which", ["localc"]).status === 0;
 export const hasOpenpyxl = spawnSync("/usr/bin/python3", ["-c", "import openpyxl"]).status === 0;
 export const area = (address: string): CellArea => cellAreaSchema.parse(parseArea(address));
 

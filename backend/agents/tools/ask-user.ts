@@ -7,6 +7,7 @@ const GO_ON = "Go on with your best judgement, and say what you assumed.";
 
 export const askUserQuestion = defineTool({
   name: "ask_user_question",
+  tells: true,
   description:
     "Asks the person up to four questions and waits. Use it only when the answer changes the result and can't be inferred. Give each a header of a few characters and two to four options, the one that you recommend first; they can always type an answer of their own.",
   input: z.object({ questions: z.array(QuestionSchema).min(1).max(4) }),

@@ -4,6 +4,7 @@ import { expect, test } from "vitest";
 import { writeZipSync } from "../../../ooxml/index.ts";
 import { reportDeck } from "../../../pptx-runtime/src/mcp/testing/decks.ts";
 import { TINY_PNG } from "../../../pptx-runtime/testing/index.ts";
+import { smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
 import { answered, type Call, threadWithModel } from "../../testing/rig.ts";
 
 const read = (path: string, offset = 0): Call => ["read_file", { path, offset }];
@@ -11,14 +12,14 @@ const read = (path: string, offset = 0): Call => ["read_file", { path, offset }]
 test("attachments of every kind reach the model, which delivers a report", async () => {
   const { client, model, id, projectPath, begin, outputs } = await threadWithModel();
   const docx = writeZipSync([{ path: "word/document.xml", bytes: Buffer.from("<w:p><w:t>合同条款</w:t></w:p>") }]);
-  const row = '<row><c r="A1"><v>1</v></c><c r="C1"><v>3</v></c></row>';
-  const xlsx = writeZipSync([{ path: "xl/worksheets/sheet1.xml", bytes: Buffer.from(row) }]);
+  const xlsx = smallWorkbook([{ rows: '<row r="1"><c r="A1"><v>1</v></c><c r="C1"><v>3</v></c></row>' }]);
   const files: [name: string, content: string | Uint8Array, storedAs: string, told: string][] = [
     ["纪要.txt", Buffer.from("d6d0cec4", "hex"), "纪要.txt", "中文"],
     ["纪要.txt", Buffer.from("fffe87652d4e", "hex"), "纪要 (1).txt", "文中"],
     ["../a.docx", docx, "a.docx", "合同条款"],
     ["a.pptx", reportDeck(), "a.pptx", "Three pillars"],
     ["a.xlsx", xlsx, "a.xlsx", "1 |  | 3"],
+    ["a.doc", Buffer.from("d0cf11e0", "hex"), "a.doc", "saved as .docx"],
     ["a.bin", Buffer.from("504b030400", "hex"), "a.bin", "not a text file"],
     ["misnamed.jpg", TINY_PNG, "misnamed.jpg", "The picture"],
   ];

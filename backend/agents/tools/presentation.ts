@@ -9,7 +9,7 @@ import { defineTool } from "./tool.ts";
 export const openPresentation = defineTool({
   name: "open_pptx",
   description:
-    "Opens a presentation in the editor beside the conversation, and gives you the tools to read and edit it. The file itself stays as it is: the edits are saved under a new, time-stamped name in output/, which is the one to go on from. A presentation that you had open is saved and delivered first.",
+    "Opens a presentation in the editor beside the conversation, and gives you the tools to read and edit it. A file in output/ is edited in place. One in input/ stays as it is: its edits are saved under a new name in output/, which is the one to go on from. A presentation that you had open is saved and delivered first.",
   input: z.object({
     workingPath: pathInput,
     createIfMissing: z.boolean().optional().describe("Makes a blank 16:9 deck at a new path in output/"),
@@ -24,6 +24,18 @@ export const openPresentation = defineTool({
     return `${path} is open. Begin with get_deck_outline.`;
   },
 });
+
+export function morePresentationTools(names: readonly string[]) {
+  return defineTool({
+    name: "show_more_deck_tools",
+    description: `Adds the editor's special tools, for when those that you have won't do: ${names.join(", ")}.`,
+    input: z.object({}),
+    async run(_, { slides }) {
+      slides.showAllTools();
+      return "They are there from your next step on.";
+    },
+  });
+}
 
 export const savePresentation = defineTool({
   name: "save_pptx",

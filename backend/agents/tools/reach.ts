@@ -6,7 +6,8 @@ import { join, resolve } from "node:path";
 import { unlessMissing } from "../../../pptx-runtime/src/host-services/index.ts";
 import { PathSchema } from "../../../shared/conversation/index.ts";
 import { liesIn, realLocation } from "../../files/paths.ts";
-import { authorize, type Deed } from "../../interactions/authorizations.ts";
+import { authorize } from "../../interactions/authorizations.ts";
+import type { Deed } from "../../interactions/grants.ts";
 import { privateFolder } from "../../settings.ts";
 import type { ToolContext } from "./tool.ts";
 

@@ -11,7 +11,7 @@ const PIECE_LENGTH = 24_000;
 
 export const readProjectFile = defineTool({
   name: "read_file",
-  description: `Reads a text file, or the text of a .docx, .pptx, .xlsx or .pdf, ${PIECE_LENGTH} characters at a time. A PNG, JPEG, GIF or WebP picture is shown to you.`,
+  description: `Reads a text file, or the text of a .docx, .pptx, .xlsx, .xls or .pdf, ${PIECE_LENGTH} characters at a time. A PNG, JPEG, GIF or WebP picture is shown to you.`,
   input: z.object({
     path: pathInput,
     offset: z.int().min(0).optional().describe("The character at which to begin"),

@@ -1,5 +1,6 @@
 /** The tools for Markdown reports: what they rest on, and rewriting a passage that the person selected. */
 import { isUtf8 } from "node:buffer";
+import { existsSync } from "node:fs";
 import { readFile } from "node:fs/promises";
 import { z } from "zod";
 import { unlessMissing } from "../../../pptx-runtime/src/host-services/index.ts";
@@ -22,6 +23,8 @@ import { allowChange, replaceFile, writeText } from "./write-file.ts";
 const CONTEXT_LENGTH = 400;
 
 export const isReport = (path: string) => ["md", "markdown"].includes(extensionOf(path));
+/** `path` is absolute. */
+export const isAnnotated = (path: string) => isReport(path) && existsSync(citationsPathOf(path));
 
 async function readReport(real: string, asNamed: string) {
   await fileStatus(real, asNamed);

@@ -2,13 +2,13 @@ import { z } from "zod";
 import { ended } from "../../../shared/index.ts";
 import { extensionOf } from "../../files/file-name.ts";
 import { fileStatus, pathInput, reach } from "./reach.ts";
-import { isReport, recordRevision } from "./reports.ts";
+import { isAnnotated, isReport, recordRevision } from "./reports.ts";
 import { defineTool } from "./tool.ts";
 
 export const sendFileToUser = defineTool({
   name: "send_file_to_user",
   description:
-    "Hands finished files of the project folder to the person, as cards under your answer. The first opens by itself. Call it again after you have changed one.",
+    "Hands finished files of the project folder to the person, as cards under your answer. An annotated report opens by itself, or else the first. Call it again after you have changed one.",
   input: z.object({ paths: z.array(pathInput).min(1).max(20) }),
   async run({ paths }, context) {
     const files = new Set<string>();
@@ -20,7 +20,8 @@ export const sendFileToUser = defineTool({
     for (const path of files) await fileStatus(path, path);
     // A report that gets no provenance can still be read.
     for (const path of [...files].filter(isReport)) await ended(recordRevision(context, path));
-    if (files.size > 0) context.reply.add({ type: "send_file_ready", paths: [...files] });
+    const reportFirst = [...files].sort((one, other) => Number(isAnnotated(other)) - Number(isAnnotated(one)));
+    if (files.size > 0) context.reply.add({ type: "send_file_ready", paths: reportFirst });
     return "Delivered.";
   },
 });

@@ -1,7 +1,7 @@
 import type { TurnSlides } from "../../office/slides/turn-slides.ts";
 import { askUserQuestion } from "./ask-user.ts";
 import { listFiles } from "./list-files.ts";
-import { openPresentation, savePresentation } from "./presentation.ts";
+import { morePresentationTools, openPresentation, savePresentation } from "./presentation.ts";
 import { readProjectFile } from "./read-file.ts";
 import { annotateReport, rewriteReportSelection } from "./reports.ts";
 import { sendFileToUser } from "./send-file.ts";
@@ -30,5 +30,6 @@ export function toolsOnOffer(slides: TurnSlides): Tool[] {
     ...(slides.isConfined ? [] : FILE_TOOLS),
     ...(slides.isAvailable && !slides.isConfined ? [openPresentation] : []),
     ...(editorTools.length > 0 ? [savePresentation, ...editorTools] : []),
+    ...(slides.hiddenTools.length > 0 ? [morePresentationTools(slides.hiddenTools)] : []),
   ];
 }

@@ -4,13 +4,19 @@ import type { Thread } from "../../../shared/conversation/index.ts";
 import type { TurnSlides } from "../../office/slides/turn-slides.ts";
 import type { Backend } from "../../state.ts";
 import type { Reply } from "../../turns/reply.ts";
+import type { TurnSecrets } from "../../turns/secrets.ts";
 
-export interface ToolContext {
+/** What a turn's tools share. */
+export interface TurnContext {
   readonly backend: Backend;
   readonly thread: Thread;
   /** The reply that the tool runs for. */
   readonly reply: Reply;
   readonly slides: TurnSlides;
+  readonly secrets: TurnSecrets;
+}
+
+export interface ToolContext extends TurnContext {
   /** Raised when the person stops the turn. */
   readonly signal: AbortSignal;
 }
@@ -24,6 +30,8 @@ type Outcome = string | ToolResult | Promise<string | ToolResult>;
 
 export interface Tool {
   readonly definition: AgentToolDef;
+  /** Its input goes to people and to other agents, so names stand for secrets there too. */
+  readonly tells?: boolean | undefined;
   /** Answers the model. What it throws reaches the model as the tool's error. */
   run(input: JsonObject, context: ToolContext): Outcome;
 }
@@ -33,6 +41,7 @@ export function defineTool<Input extends z.ZodType>(tool: {
   name: string;
   description: string;
   input: Input;
+  tells?: true;
   run(input: z.output<Input>, context: ToolContext): Outcome;
 }): Tool {
   const { $schema: _, ...inputSchema } = asObject(
@@ -40,6 +49,7 @@ export function defineTool<Input extends z.ZodType>(tool: {
   );
   return {
     definition: { name: tool.name, description: tool.description, inputSchema },
+    tells: tool.tells,
     run(input, context) {
       const checked = tool.input.safeParse(input);
       if (!checked.success) throw new Error(`Invalid input.\n${z.prettifyError(checked.error)}`);

@@ -6,6 +6,7 @@ const MAX_TASKS = 50;
 
 export const updateTasks = defineTool({
   name: "update_tasks",
+  tells: true,
   description:
     "Shows the person your plan. Send the whole list each time, with the same ids: when you make the plan, and whenever a task begins or ends. One task is in_progress at a time. activeForm is a task's wording while it runs.",
   input: z.object({

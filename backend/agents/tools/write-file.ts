@@ -5,6 +5,7 @@ import { mkdir, readFile, rename, stat, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { z } from "zod";
 import { removeQuietly, unlessMissing } from "../../../pptx-runtime/src/host-services/index.ts";
+import { AsyncMutex } from "../../../shared/index.ts";
 import { extensionOf } from "../../files/file-name.ts";
 import { liesIn, pathFrom } from "../../files/paths.ts";
 import { authorize } from "../../interactions/authorizations.ts";
@@ -48,6 +49,9 @@ const EditSchema = z.object({
   replace_all: z.boolean().optional(),
 });
 
+/** Members of a team may edit one file at once. */
+const editing = new AsyncMutex();
+
 export const editTextFile = defineTool({
   name: "edit_file",
   description: "Replaces a passage of a text file, and leaves the rest as it is.",
@@ -57,7 +61,7 @@ export const editTextFile = defineTool({
     // Nobody is asked about an edit that can't be made, and the file may change while they think it over.
     await edited(real, edit);
     await allowChange(context, real);
-    await replaceFile(real, await edited(real, edit));
+    await editing.run(async () => replaceFile(real, await edited(real, edit)));
     return `Edited ${edit.path}.`;
   },
 });

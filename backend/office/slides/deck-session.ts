@@ -4,9 +4,10 @@ import { setTimeout } from "node:timers/promises";
 import { z } from "zod";
 import { type AgentToolDef, asObject, type JsonObject } from "../../../ai-core/index.ts";
 import type { Thread } from "../../../shared/conversation/index.ts";
-import { AsyncMutex, ended } from "../../../shared/index.ts";
+import { AsyncMutex, ended, errorMessage } from "../../../shared/index.ts";
 import { type SurfaceHandle, surfaceHandle } from "../../../shared/surfaces/index.ts";
 import type { ToolResult } from "../../agents/tools/tool.ts";
+import { briefly, isForModels, isSpecial } from "./deck-tools.ts";
 import { connectMcp, type McpConnection } from "./mcp-connection.ts";
 import type { SlidesServer } from "./slides-server.ts";
 
@@ -15,22 +16,12 @@ const RUN_TIMEOUT_MS = 30 * 60_000;
 const SAVE_ATTEMPTS = 4;
 const SAVE_RETRY_MS = 250;
 
-/** These are ours to call. A model that forgot one of them would lose its work, or lock the person out. */
-const NOT_FOR_MODELS = new Set([
-  "open_pptx",
-  "switch_file",
-  "ping",
-  "begin_ai_run",
-  "commit_ai_run",
-  "cancel_ai_run",
-  "save_pptx",
-]);
-/** These build on a template pack beside the deck, which no project has. */
-const FOR_TEMPLATE_PACKS = new Set(["compose_deck", "prepare_slide_shell"]);
 const REFUSED_IN_A_RUN = new Set(["undo", "redo", "restore_ai_snapshot"]);
 
 const ROLLED_BACK =
   "Your earlier edits of this answer were taken back, and this one was not made. Read the deck again.";
+
+const EDITED_SINCE = "The person has edited the deck since you last looked at it. Read what you want to change again.";
 
 const StateSchema = z.object({
   revision: z.number(),
@@ -45,6 +36,9 @@ const SavedSchema = z.object({ workingPath: z.string(), saveReceipt: z.string().
 export class DeckSession {
   /** Something has been written since the last save. */
   isEdited = false;
+  /** That of the last answer which the model has had. */
+  #seenRevision: number | undefined;
+  #showsSpecial = false;
   readonly #mcp: McpConnection;
   readonly #release: () => Promise<void>;
   /** The server refuses a second call of a lease while one runs. */
@@ -71,7 +65,16 @@ export class DeckSession {
   }
 
   get tools(): AgentToolDef[] {
-    return this.#mcp.tools.filter(({ name }) => !NOT_FOR_MODELS.has(name) && !FOR_TEMPLATE_PACKS.has(name));
+    return this.#offered.filter((tool) => this.#showsSpecial || !isSpecial(tool)).map(briefly);
+  }
+
+  /** The names of those that `showAllTools` adds. */
+  get hiddenTools(): string[] {
+    return this.#showsSpecial ? [] : this.#offered.filter(isSpecial).map(({ name }) => name);
+  }
+
+  showAllTools(): void {
+    this.#showsSpecial = true;
   }
 
   /** Answers where the presentation is shown. */
@@ -83,13 +86,22 @@ export class DeckSession {
   }
 
   /** It can't be broken off: only when it has ended can the run be committed. */
-  call({ name, inputSchema }: AgentToolDef, input: JsonObject): Promise<ToolResult> {
-    const isWrite = "requestId" in asObject(inputSchema.properties);
+  call({ name }: AgentToolDef, input: JsonObject): Promise<ToolResult> {
+    const { properties, required } = asObject(this.#offered.find((tool) => tool.name === name)?.inputSchema);
+    const isWrite = "requestId" in asObject(properties);
     return this.#calls.run(async () => {
       if (isWrite) await (REFUSED_IN_A_RUN.has(name) ? this.#commitRun() : this.#joinRun());
-      const result = await this.#mcp.call(name, input);
-      this.isEdited ||= isWrite;
-      return result;
+      const needsRevision = Array.isArray(required) && required.includes("expectedRevision");
+      try {
+        const said = needsRevision ? { ...input, expectedRevision: (await this.#state()).revision } : input;
+        const result = await this.#mcp.call(name, said);
+        this.#seenRevision = metaOf(result.output)?.revision ?? this.#seenRevision;
+        this.isEdited ||= isWrite;
+        return result;
+      } catch (error) {
+        this.#seenRevision = metaOf(errorMessage(error))?.revision ?? this.#seenRevision;
+        throw error;
+      }
     });
   }
 
@@ -114,6 +126,10 @@ export class DeckSession {
     await this.#release();
   }
 
+  get #offered(): readonly AgentToolDef[] {
+    return this.#mcp.tools.filter(isForModels);
+  }
+
   /** Once the run is committed, a person's edit or an autosave may come between, or the editor be slow to answer. */
   async #saveAsItStands(): Promise<ToolResult> {
     for (let attempt = 1; ; attempt++) {
@@ -131,6 +147,10 @@ export class DeckSession {
   async #joinRun(): Promise<void> {
     const { revision, aiRun } = await this.#state();
     if (aiRun.status === "active") return;
+    const isPlannedOnThis = revision === (this.#seenRevision ?? revision);
+    // Said once: whoever goes on regardless has been told.
+    this.#seenRevision = revision;
+    if (!isPlannedOnThis && !aiRun.acknowledgementRequired) throw new Error(EDITED_SINCE);
     await this.#mcp.call("begin_ai_run", {
       expectedRevision: revision,
       timeoutMs: RUN_TIMEOUT_MS,
@@ -150,6 +170,13 @@ export class DeckSession {
 
   async #state(): Promise<z.infer<typeof StateSchema>> {
     const { output } = await this.#mcp.call("ping", {});
-    return StateSchema.parse(JSON.parse(/<session-meta>(.*)<\/session-meta>/.exec(output)?.[1] ?? ""));
+    const state = metaOf(output);
+    if (!state) throw new Error("The slides editor did not tell the deck's state");
+    return state;
   }
+}
+
+function metaOf(output: string): z.infer<typeof StateSchema> | undefined {
+  const meta = /<session-meta>(.*)<\/session-meta>/.exec(output)?.[1];
+  return meta ? StateSchema.safeParse(JSON.parse(meta)).data : undefined;
 }

@@ -6,6 +6,7 @@ import type { TaskUsageSnapshot } from "../../../pptx-runtime/src/mcp/index.ts";
 import { reportDeck, textBox } from "../../../pptx-runtime/src/mcp/testing/decks.ts";
 import { PROCESS_TOKEN, testServer } from "../../../pptx-runtime/src/mcp/testing/test-server.ts";
 import { TINY_PNG } from "../../../pptx-runtime/testing/index.ts";
+import { deferred } from "../../../shared/index.ts";
 import { answered, type Call, threadWithModel, until } from "../../testing/rig.ts";
 
 const NEW_DECK: Call = ["open_pptx", { workingPath: "output/新品.pptx", createIfMissing: true }];
@@ -106,6 +107,48 @@ test("a request from an editor begins bound to its deck, and gets no other tools
   expect((await outputs())[0]).toContain("No tool named append_slide");
   expect(model.requests.at(-1)?.userTexts.at(-1)).toContain("has been closed");
   expect(asPerson("新品.pptx").pages()).toBe(2);
+});
+
+test("a deck of the person's own is edited in the editor, and left to them to save", async () => {
+  const { projectPath, run, begin, outputs, delivered, asPerson } = await withEditor();
+  await run(NEW_DECK, page("市场"));
+  const path = join(projectPath, "output", "新品.pptx");
+  const before = readFileSync(path);
+  const pptxSurface = { surfaceId: "新品.pptx", surfaceEpoch: 1 };
+  await begin([page("展望"), ["save_pptx", {}]], { pptxSurface, pptxIsOwnFile: true });
+  expect((await outputs()).at(-1)).toContain("they save it");
+  expect([asPerson("新品.pptx").pages(), readFileSync(path).equals(before)]).toEqual([3, true]);
+  expect(await delivered()).toEqual([]);
+});
+
+test("special tools come when asked for, and the person's edits are not written over unseen", async () => {
+  const { client, id, model, run, outputs, asPerson } = await withEditor();
+  await run(NEW_DECK, page("市场"));
+  expect(model.requests.at(-1)?.tools).not.toContain("execute_slide_script");
+  await run(NEW_DECK, ["show_more_deck_tools", {}], page("客户"));
+  expect(model.requests.at(-1)?.tools).toContain("execute_slide_script");
+  expect(model.requests.at(-1)?.tools).not.toContain("show_more_deck_tools");
+
+  const calls = (...all: Call[]) => ({ toolCalls: all.map(([name, input]) => ({ name, input })) });
+  const edited = deferred<void>();
+  model.script(
+    calls(NEW_DECK, ["get_deck_outline", {}]),
+    { ...calls(page("计划"), page("计划")), hold: edited.promise },
+    { text: "好了。" },
+  );
+  const count = model.requests.length;
+  await client.send(id, "再加一页");
+  await until(() => expect(model.requests).toHaveLength(count + 2));
+  const person = asPerson("新品.pptx");
+  await person.undo();
+  const pages = person.pages();
+  edited.resolve();
+  const [refused, added] = (await outputs()).slice(-2);
+  expect([refused, added]).toEqual([
+    expect.stringContaining("has edited the deck"),
+    expect.stringContaining("session-meta"),
+  ]);
+  expect(person.pages()).toBe(pages + 1);
 });
 
 test.each(["a stop", "a question"])("after %s in mid-edit the pages stay, and the person can edit", async (event) => {

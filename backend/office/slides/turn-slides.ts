@@ -13,7 +13,7 @@ import { confirmSave } from "../saves.ts";
 import { DeckSession } from "./deck-session.ts";
 import { SlidesRefusal, type SlidesServer } from "./slides-server.ts";
 
-export type SlidesRequest = Pick<Send, "pptxSurface" | "toolVisibilityProfile" | "pptxTranslation">;
+export type SlidesRequest = Pick<Send, "pptxSurface" | "pptxIsOwnFile" | "toolVisibilityProfile" | "pptxTranslation">;
 
 interface Deck {
   readonly session: DeckSession;
@@ -21,6 +21,8 @@ interface Deck {
   readonly blank?: string | undefined;
   /** As it was opened, and as it has been saved. The file of a surface is known only once it is saved. */
   readonly paths: Set<string>;
+  /** A file of the person's own, outside the project: the edits stay in the editor for them to save. */
+  readonly isTheirs?: boolean | undefined;
   isDelivered: boolean;
 }
 
@@ -54,15 +56,25 @@ export class TurnSlides {
     return this.#deck?.session.tools ?? [];
   }
 
+  /** The names of those that `showAllTools` adds. */
+  get hiddenTools(): string[] {
+    return this.#deck?.session.hiddenTools ?? [];
+  }
+
+  showAllTools(): void {
+    this.#openDeck.session.showAllTools();
+  }
+
   /** For the model, with the person's message. */
   get situation(): string {
-    const { pptxSurface, pptxTranslation } = this.#request;
+    const { pptxSurface, pptxIsOwnFile, pptxTranslation } = this.#request;
     const { coWriting, pptxLastModified } = this.#thread;
     const facts = [
       pptxSurface &&
         (this.#deck
           ? "The presentation that the person is looking at is open for you; it needs no open_pptx."
           : "The presentation that the person was looking at has been closed since."),
+      pptxIsOwnFile && this.#deck && "It is a file of their own, which they save themselves; it is not delivered.",
       pptxTranslation && `Translate exactly these pages, keeping their layout: ${JSON.stringify(pptxTranslation)}`,
       !this.#deck &&
         coWriting?.documentType === "pptx" &&
@@ -77,7 +89,7 @@ export class TurnSlides {
     if (!surface || !this.isAvailable) return;
     try {
       const session = await this.#lease(surface);
-      this.#deck = { session, paths: new Set(), isDelivered: false };
+      this.#deck = { session, paths: new Set(), isTheirs: this.#request.pptxIsOwnFile, isDelivered: false };
     } catch (error) {
       await this.#server.endUse(this.#reply.invocationId);
       if (!(error instanceof SlidesRefusal)) return logFailure("taking up a presentation", error);
@@ -113,6 +125,7 @@ export class TurnSlides {
   /** Answers the path that was saved to, which is a new one after the first edit. */
   async save(): Promise<string> {
     const deck = this.#openDeck;
+    if (deck.isTheirs) throw new Error("It is the person's own file. Your edits are in the editor, where they save it");
     const { workingPath, saveReceipt } = await deck.session.save();
     // The page confirms it too, but may be closed.
     if (saveReceipt)
@@ -129,7 +142,8 @@ export class TurnSlides {
 
   /** Answers the paths that the delivered presentation goes by. */
   async deliverEdits(): Promise<string[]> {
-    if (this.#deck?.session.isEdited) await this.save();
+    if (this.#deck?.isTheirs) await this.#deck.session.commit();
+    else if (this.#deck?.session.isEdited) await this.save();
     return this.#deck?.isDelivered ? [...this.#deck.paths] : [];
   }
 

@@ -1,5 +1,5 @@
 /** Hosted editors without pages or documents. A test changes their fields, or replaces one of the host's operations. */
-import type { HostedEditorSnapshot, SurfaceBounds } from "../../../shared/surfaces/index.ts";
+import type { HostedEditorSnapshot, SurfaceBounds, SurfaceCutout } from "../../../shared/surfaces/index.ts";
 import type {
   HostedCloseResult,
   HostedEditorActivity,
@@ -17,6 +17,7 @@ export class ScriptedEditor {
   visible = false;
   reclaiming = false;
   bounds?: SurfaceBounds;
+  cutouts?: readonly SurfaceCutout[];
   activity: HostedEditorActivity = { lastActivityAt: 0, busy: false, canAutoClose: true };
   /** What has been done to its document and its view, in order. */
   readonly history: string[] = [];
@@ -73,7 +74,7 @@ export function scriptedEditors(): { host: HostedEditorHost; made: ScriptedEdito
       return editor.snapshot;
     },
     setHostedBounds: (identity, bounds) => Object.assign(current(identity), { bounds }),
-    setHostedVisible: (identity, visible) => Object.assign(current(identity), { visible }),
+    setHostedVisible: (identity, visible, cutouts) => Object.assign(current(identity), { visible, cutouts }),
     setHostedReclaiming: (identity, reclaiming) => Object.assign(current(identity), { reclaiming }),
     focusHostedEditor: current,
     getHostedActivity: (identity) => current(identity).activity,

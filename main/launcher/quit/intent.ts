@@ -4,18 +4,21 @@ import type { LifecycleIntent } from "../../slides-host/index.ts";
 import { GPU_COMPAT_RESET } from "../engine/gpu-compat.ts";
 import { logMain } from "../log.ts";
 import type { Launcher } from "../state.ts";
+import { isUpdateTransactionActive } from "../update/transaction.ts";
 
 export function requestedLifecycleIntent({ osShutdownOnly, pendingTerminalEffect }: Launcher): LifecycleIntent {
-  return osShutdownOnly ? "os-shutdown" : (pendingTerminalEffect ?? "quit");
+  return osShutdownOnly ? "os-shutdown" : (pendingTerminalEffect?.kind ?? "quit");
 }
 
 /** The relaunch is armed only at the quit's end, so one that is refused leaves none behind. */
 export function requestRestartExit(launcher: Launcher): void {
-  if (launcher.osShutdownOnly || launcher.quitting) {
+  const { osShutdownOnly, quitting, pendingTerminalEffect } = launcher;
+  const isTaken = isUpdateTransactionActive(launcher) || pendingTerminalEffect?.kind === "install-update";
+  if (isTaken || osShutdownOnly || quitting) {
     logMain("restart rejected: another update or shutdown attempt already owns the terminal flow", "WARN");
     return;
   }
-  launcher.pendingTerminalEffect = "restart";
+  launcher.pendingTerminalEffect = { kind: "restart" };
   void launcher.app.quit();
 }
 
@@ -39,7 +42,7 @@ export function queueReopen(launcher: Launcher): void {
 export function armRelaunch({ app, args, pendingTerminalEffect, relaunchAfterQuit }: Launcher): void {
   // An address has been carried out, and a reset holds for one launch.
   const lasting = args.filter((arg) => !isSchemeUri(arg) && arg !== GPU_COMPAT_RESET);
-  if (pendingTerminalEffect === "restart") {
+  if (pendingTerminalEffect?.kind === "restart") {
     logMain("restart armed after PPT workspace shutdown commit", "WARN");
     app.relaunch(lasting);
   } else if (relaunchAfterQuit) {

@@ -1,10 +1,18 @@
 /** The one orderly way out. Until the slides workspace has closed it can be refused, and the program then goes on. */
 import type { MessageBoxOptions } from "@quorvel/desktop";
 import { errorMessage } from "../../../shared/index.ts";
+import { deferredUpdateEffect, spawnDeferredUpdateExecutor, type UpdateExecutorLaunch } from "../../services/index.ts";
 import { attempt, logMain } from "../log.ts";
 import type { Launcher } from "../state.ts";
+import { isUpdateTransactionActive } from "../update/transaction.ts";
 import { requestedLifecycleIntent } from "./intent.ts";
 import { tearDown } from "./teardown.ts";
+
+const UPDATE_CANCELLED = {
+  type: "warning",
+  title: "应用更新未完成",
+  message: "演示文稿未能安全关闭，本次更新已取消。请保存并关闭演示文稿后重试更新。",
+} as const;
 
 /** What is left to do once a refused quit has ended: mostly, telling the person. */
 type Refusal = () => unknown;
@@ -14,6 +22,11 @@ export function beginQuit(launcher: Launcher): void {
   if (launcher.quitting) return;
   const quitting: Promise<void> = Promise.resolve()
     .then(() => quit(launcher))
+    .catch((error) => {
+      logMain(`quit failed: ${errorMessage(error)}`, "ERROR");
+      launcher.mainWindow.revealWindowInMode();
+      return resume(launcher);
+    })
     .then((refusal) => {
       // The browser's death has taken over meanwhile.
       if (launcher.quitting !== quitting) return;
@@ -33,13 +46,16 @@ async function quit(launcher: Launcher): Promise<Refusal> {
   } catch (error) {
     logMain(`quit blocked by backend recovery: ${errorMessage(error)}`, "ERROR");
     const box = { title: "暂时无法退出", message: "后台任务尚未结束，请稍后再次尝试退出。" };
+    // An update has made the documents ready for a quit that now doesn't come.
+    if (!isUpdateTransactionActive(launcher)) await attempt("reopening", () => launcher.slides?.gate.cancelPrepared());
     return resume(launcher, launcher.osShutdownOnly ? undefined : box);
   }
 
   const gate = launcher.slides?.gate;
+  const isUpdate = requestedLifecycleIntent(launcher) === "install-update";
   if (gate && !(await gate.drivePptxLifecycle(requestedLifecycleIntent(launcher)))) {
     logMain("before-quit cancelled by PPT workspace");
-    return resume(launcher);
+    return resume(launcher, isUpdate ? UPDATE_CANCELLED : undefined);
   }
   logMain("PPT quit permit acquired; stopping services");
   await attempt("saveWindowPlacement", mainWindow.saveWindowPlacement);
@@ -48,20 +64,49 @@ async function quit(launcher: Launcher): Promise<Refusal> {
   if (window) void window.hide();
   else logMain("before-quit: no main window at quit time", "WARN");
 
-  const closed = await gate?.shutDown();
+  const update = pendingUpdate(launcher);
+  const closed = await gate?.shutDown(update && deferredUpdateEffect(update));
   if (closed?.ok === false) {
-    const box = { title: "无法完成退出", detail: closed.message };
+    const box = { title: update ? "无法完成更新安装" : "无法完成退出", detail: closed.message };
     if (!closed.isResumable) return insistOnQuit(launcher, box);
     mainWindow.revealWindowInMode();
-    return resume(launcher, { ...box, message: "退出未完成，已恢复编辑。可以稍后重试退出。" });
+    const message = update
+      ? "更新未完成，已恢复当前版本。可稍后重试更新。"
+      : "退出未完成，已恢复编辑。可以稍后重试退出。";
+    return resume(launcher, { ...box, message });
   }
   launcher.slides = undefined;
+  try {
+    await startUpdate(launcher, closed?.isUpdateCommitted);
+  } catch (error) {
+    const detail = errorMessage(error);
+    logMain(`terminal effect failed after commit: ${detail}`, "ERROR");
+    mainWindow.revealWindowInMode();
+    const message = "演示文稿已安全关闭，但后续操作启动失败。";
+    return resume(launcher, { title: "无法启动更新", message, detail });
+  }
   return tearDown(launcher, 0);
+}
+
+/** The executor installs once this process has ended. */
+async function startUpdate(launcher: Launcher, isCommitted = false): Promise<void> {
+  const update = pendingUpdate(launcher);
+  if (isCommitted) {
+    logMain("armed update executor received its post-workspace commit marker", "WARN");
+  } else if (update) {
+    const pid = await spawnDeferredUpdateExecutor(update);
+    logMain(`update executor launched after PPT workspace shutdown commit pid=${pid ?? "unknown"}`, "WARN");
+  }
+}
+
+function pendingUpdate({ pendingTerminalEffect: effect }: Launcher): UpdateExecutorLaunch | undefined {
+  return effect?.kind === "install-update" ? effect.launch : undefined;
 }
 
 function resume(launcher: Launcher, box?: MessageBoxOptions): Refusal {
   launcher.pendingTerminalEffect = undefined;
-  if (!launcher.osShutdownOnly) launcher.watchdog?.clearUpgrading();
+  // An update that is being prepared holds the watchdog for itself.
+  if (!launcher.osShutdownOnly && !isUpdateTransactionActive(launcher)) launcher.watchdog?.clearUpgrading();
   return () =>
     box && launcher.app.dialogs.showMessageBox({ type: "error", ...box }, launcher.mainWindow.getMainWindow());
 }

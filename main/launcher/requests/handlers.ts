@@ -4,6 +4,7 @@ import { registerIpcHandlers } from "../../desktop-bridge/index.ts";
 import { createDesktopHandlers, registerTessaryAppBridge } from "../../shell/index.ts";
 import { handlePellixOpenWebsite } from "../edition/pellix.ts";
 import type { Launcher } from "../state.ts";
+import { installUpdate } from "../update/install.ts";
 
 export function serveRequests(launcher: Launcher): void {
   const { app, installation, mainWindow, shell, recovery } = launcher;
@@ -29,6 +30,7 @@ export function serveRequests(launcher: Launcher): void {
       launcher.slides
         ? ok(await launcher.slides.openPptx())
         : failure("PPT_SURFACE_DISABLED", "The native Slides surface is not active"),
+    "update.install": (request) => installUpdate(launcher, request),
     "pellix.openWebsite": () => handlePellixOpenWebsite(app, installation),
   };
   registerIpcHandlers(launcher, handlers, (page) => page === mainWindow.getMainWindow()?.page);

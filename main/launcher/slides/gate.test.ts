@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import type { DeferredUpdateEffect } from "../../services/index.ts";
 import {
   CommittedShutdownError,
   NativeSlidesLifecyclePort,
@@ -20,25 +21,33 @@ const BUSY = {
 } as const;
 
 /** The real port, over a host that answers with `results` in turn; the person presses the buttons in `presses`. */
-function scripted(results: readonly object[], presses: string[] = [], commitFailures: Error[] = []) {
+function scripted(results: readonly object[], presses: string[] = [], failures: Record<string, Error> = {}) {
   const left = [...results] as SlidesLifecycleResult[];
   const told: unknown[] = [];
   const step = async (what: unknown) => {
     told.push(what);
     return left.shift() ?? READY;
   };
+  const note = async (what: string) => {
+    told.push(what);
+    const failure = failures[what];
+    delete failures[what];
+    if (failure) throw failure;
+  };
   const host = {
     begin: step,
     continue: (_: string, action: unknown) => step(action),
     resolve: (_: string, decisions: unknown) => step(decisions),
-    cancel: async () => void told.push("cancel"),
-    async commit() {
-      told.push("commit");
-      if (commitFailures.length > 0) throw commitFailures.shift();
-    },
+    cancel: () => note("cancel"),
+    commit: () => note("commit"),
     shutdown() {},
   };
-  const gate = new SlidesGate(new NativeSlidesLifecyclePort(host, new WindowAdmission()), async (question) => {
+  const updates = {
+    arm: ({ executable }: DeferredUpdateEffect) => note("arm").then(() => executable),
+    commit: () => note("release").then(() => true),
+    abort: () => note("abort"),
+  };
+  const gate = new SlidesGate(new NativeSlidesLifecyclePort(host, new WindowAdmission(), updates), async (question) => {
     const press = presses.shift();
     const choice = [...question.choices, question.dismissal].find(([label]) => label === press);
     if (!choice) throw new Error("The box could not be shown");
@@ -72,9 +81,31 @@ test.each([
   [new Error("disk full"), true, ["quit", "commit", "cancel", "quit", "commit"]],
   [new CommittedShutdownError(new Error("disk full")), false, ["quit", "commit", "commit"]],
 ])("after %s, editing can resume: %s", async (failure, isResumable, story) => {
-  const { gate, told } = scripted([], [], [failure]);
+  const { gate, told } = scripted([], [], { commit: failure });
   await gate.drivePptxLifecycle("quit");
   expect(await gate.shutDown()).toMatchObject({ ok: false, isResumable });
   await gate.drivePptxLifecycle("quit");
-  expect([await gate.shutDown(), told]).toEqual([{ ok: true }, story]);
+  expect([await gate.shutDown(), told]).toEqual([{ ok: true, isUpdateCommitted: false }, story]);
+});
+
+const UPDATE = { executable: "executor", args: ["script"] };
+
+test("for an update decks can only be saved, and its executor is released once they have closed", async () => {
+  const { gate, told } = scripted([UNSAVED, UNSAVED], ["全部放弃", "全部保存"]);
+  expect([await gate.drivePptxLifecycle("install-update"), await gate.drivePptxLifecycle("install-update")]).toEqual([
+    false,
+    true,
+  ]);
+  expect(await gate.shutDown(UPDATE)).toEqual({ ok: true, isUpdateCommitted: true });
+  const decisions = ["a", "b"].map((documentId) => ({ documentId, decision: "save" }));
+  expect(told).toEqual([...["install-update", "cancel", "install-update"], decisions, ...["arm", "commit", "release"]]);
+});
+
+test("an executor that can't start gives the decks back; so does the next run when that has failed", async () => {
+  const { gate, told } = scripted([], [], { arm: new Error("no such file"), cancel: new Error("busy") });
+  await gate.drivePptxLifecycle("install-update");
+  await expect(gate.cancelPrepared()).rejects.toThrow("busy");
+  await gate.drivePptxLifecycle("install-update");
+  expect(await gate.shutDown(UPDATE)).toMatchObject({ ok: false, isResumable: true });
+  expect(told).toEqual(["install-update", "cancel", "cancel", "install-update", "arm", "cancel"]);
 });

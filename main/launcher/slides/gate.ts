@@ -1,5 +1,6 @@
 /** Before the process may end, every open presentation is saved or knowingly discarded, and nothing runs on it. */
 import { ended, errorMessage } from "../../../shared/index.ts";
+import type { DeferredUpdateEffect } from "../../services/index.ts";
 import {
   type AttemptResult,
   type LifecycleIntent,
@@ -14,39 +15,63 @@ type Ask = <Answer>(question: Question<Answer>) => Promise<Answer>;
 type OpenResult = Extract<AttemptResult, { kind: "blocked" | "decision-required" }>;
 
 export type ShutdownOutcome =
-  | { readonly ok: true }
+  | { readonly ok: true; readonly isUpdateCommitted: boolean }
   /** Unless editing can resume, the permit stays held, and the next shutdown takes up where this one stopped. */
   | { readonly ok: false; readonly message: string; readonly isResumable: boolean };
 
+interface Prepared {
+  readonly attemptId: string;
+  readonly permit: string;
+  /** The handle of an update executor that waits for the shutdown. */
+  armedUpdate?: string | undefined;
+  isUpdateCommitted?: boolean;
+  /** Set while giving the documents back has begun and not succeeded. */
+  isRollingBack?: boolean;
+}
+
 export class SlidesGate {
-  readonly #port: NativeSlidesLifecyclePort;
+  readonly #port: NativeSlidesLifecyclePort<DeferredUpdateEffect, string>;
   readonly #ask: Ask;
-  #prepared: { readonly attemptId: string; readonly permit: string } | undefined;
+  #prepared: Prepared | undefined;
   #running: Promise<boolean> | undefined;
 
-  constructor(port: NativeSlidesLifecyclePort, ask: Ask) {
+  constructor(port: NativeSlidesLifecyclePort<DeferredUpdateEffect, string>, ask: Ask) {
     this.#port = port;
     this.#ask = ask;
   }
 
   /** True when a permit is held afterwards. Never fails; a caller that comes meanwhile shares the outcome. */
   async drivePptxLifecycle(intent: LifecycleIntent): Promise<boolean> {
-    if (this.#prepared) return true;
+    if (this.#prepared && !this.#prepared.isRollingBack) return true;
     this.#running ??= this.#run(intent).finally(() => {
       this.#running = undefined;
     });
     return this.#running;
   }
 
-  /** Closes the workspace for good, with the permit that is held. */
-  async shutDown(): Promise<ShutdownOutcome> {
+  /** Gives the documents back. When that fails the permit stays held, and the next run begins with this. */
+  async cancelPrepared(): Promise<void> {
+    if (!this.#prepared) return;
+    this.#prepared.isRollingBack = true;
+    await this.#port.cancel(this.#prepared.attemptId);
+    this.#prepared = undefined;
+  }
+
+  /** Closes the workspace for good, with the permit that is held. Only then may the update's executor install. */
+  async shutDown(update?: DeferredUpdateEffect): Promise<ShutdownOutcome> {
     if (!this.#prepared) throw new Error("The slides gate holds no permit");
-    const { attemptId, permit } = this.#prepared;
+    const prepared = this.#prepared;
+    const { attemptId, permit } = prepared;
     const port = this.#port;
     try {
-      const isCommitted = port.getRecoveryState(permit) === "committed";
-      await port.shutdown(isCommitted ? { permit, armedUpdateCommitted: false } : await port.commit(permit));
-      return { ok: true };
+      if (port.getRecoveryState(permit) !== "committed") {
+        if (update) prepared.armedUpdate ??= await port.armUpdateExecutor(permit, update);
+        const { armedUpdateCommitted } = await port.commit(permit, prepared.armedUpdate);
+        prepared.isUpdateCommitted = armedUpdateCommitted;
+      }
+      const { isUpdateCommitted = false } = prepared;
+      await port.shutdown({ permit, armedUpdateCommitted: isUpdateCommitted });
+      return { ok: true, isUpdateCommitted };
     } catch (error) {
       logMain(`PPT native host shutdown failed: ${errorMessage(error)}`, "ERROR");
       if (port.getRecoveryState(permit) === "active") {
@@ -61,10 +86,12 @@ export class SlidesGate {
   async #run(intent: LifecycleIntent): Promise<boolean> {
     let result: AttemptResult | undefined;
     try {
+      await this.cancelPrepared();
       result = await this.#port.begin(intent);
       while (result.kind === "blocked" || result.kind === "decision-required") {
         // While the system ends the session, nobody is there to ask.
-        const next: AttemptResult | undefined = intent === "os-shutdown" ? undefined : await this.#consult(result);
+        const next: AttemptResult | undefined =
+          intent === "os-shutdown" ? undefined : await this.#consult(result, intent);
         result = next ?? (await this.#port.cancel(result.attemptId));
       }
       if (result.kind === "ready") this.#prepared = result;
@@ -77,12 +104,12 @@ export class SlidesGate {
   }
 
   /** Nothing when the person calls the quit off. */
-  async #consult(result: OpenResult): Promise<AttemptResult | undefined> {
+  async #consult(result: OpenResult, intent: LifecycleIntent): Promise<AttemptResult | undefined> {
     if (result.kind === "blocked") {
       const action = await this.#ask(stillBusy("quit", result.operations));
       return action === "cancel" ? undefined : this.#port.continue(result.handle, action);
     }
-    const decision = await this.#ask(unsavedAtQuit(result.dirtyDocumentIds.length, true));
+    const decision = await this.#ask(unsavedAtQuit(result.dirtyDocumentIds.length, intent !== "install-update"));
     if (decision === "cancel") return undefined;
     return this.#port.resolve(
       result.handle,

@@ -1,5 +1,6 @@
 /** The slides host joins the launcher. This module brings the whole engine, so the first paint doesn't wait for it. */
 import { errorMessage } from "../../../shared/index.ts";
+import { DeferredUpdateController } from "../../services/index.ts";
 import { ask, NativeSlidesLifecyclePort, PptxNativeHost } from "../../slides-host/index.ts";
 import { logMain } from "../log.ts";
 import type { StartedServices } from "../startup/services.ts";
@@ -19,17 +20,14 @@ export async function startSlides(launcher: Launcher, services: StartedServices)
   const open = async (path: string) => void (await presentations.open(path));
   const fixture = process.env.QUORVEL_PPTX_WALKING_SKELETON_FIXTURE;
   if (fixture) await open(fixture);
-  await launcher.decks.start(
+  void launcher.decks.start(
     (path) => open(path).catch((error) => logMain(`PPTX activation rejected: ${errorMessage(error)}`, "WARN")),
     presentations.isReady,
   );
 }
 
-function createGate(
-  { app, mainWindow }: Launcher,
-  host: PptxNativeHost,
-  { admission, dispose }: Presentations,
-): SlidesGate {
+function createGate(launcher: Launcher, host: PptxNativeHost, { admission, dispose }: Presentations): SlidesGate {
+  const { app, mainWindow } = launcher;
   const port = new NativeSlidesLifecyclePort(
     {
       begin: host.beginLifecycle,
@@ -40,6 +38,7 @@ function createGate(
       shutdown: dispose,
     },
     admission,
+    new DeferredUpdateController(() => !launcher.osShutdownOnly),
   );
   return new SlidesGate(port, (question) => {
     mainWindow.bringToFront();

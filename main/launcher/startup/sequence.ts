@@ -10,11 +10,12 @@ import { serveRequests } from "../requests/handlers.ts";
 import type { Launcher } from "../state.ts";
 import { emitResourceSample } from "../supervision/resource-sample.ts";
 import { superviseServices } from "../supervision/watchdog.ts";
+import { consumePendingUpdateAttempt } from "../update/attempt-report.ts";
 import { installMacosFonts } from "./macos-fonts.ts";
-import { loadPageAndSlides } from "./page-and-slides.ts";
 import { bringUpServices } from "./services.ts";
 
 const SERVICES_ORIGIN = "https://127.0.0.1";
+const SETTLING_DELAY_MS = 3000;
 
 export async function startUp(launcher: Launcher, browserStarted: Promise<void>): Promise<void> {
   const { installation, mainWindow, shell, activations, development } = launcher;
@@ -24,15 +25,20 @@ export async function startUp(launcher: Launcher, browserStarted: Promise<void>)
 
   // The services start beside the browser. If they fail, that is met once there is a page to show it.
   const servicesStarted = bringUpServices(launcher);
-  void ended(servicesStarted);
+  const cookieInjected = Promise.all([servicesStarted, browserStarted]).then(([{ apiUrl }]) =>
+    injectMigratedSessionCookie(launcher, apiUrl),
+  );
+  void ended(cookieInjected);
   await browserStarted;
   logMain("app.whenReady fired");
   await showMainWindow(launcher);
   const services = await servicesStarted;
-  await injectMigratedSessionCookie(launcher, services.apiUrl);
+  await cookieInjected;
 
+  const { startSlides } = await import("../slides/start.ts");
   await launcher.quitting;
-  await loadPageAndSlides(launcher, services);
+  await startSlides(launcher, services);
+  await mainWindow.loadFrontend(services.frontendUrl);
   activations.onFrontendLoaded();
   await launcher.decks.drain();
   logMain("frontend ready; startup phase complete");
@@ -55,11 +61,20 @@ export async function startUp(launcher: Launcher, browserStarted: Promise<void>)
   emitResourceSample(launcher, { causeCode: "RESOURCE_STARTUP_COMPLETE" });
   appendLog("[main] Phase 1b-iii ready. Watchdog + notifications wired.");
   void launcher.slides?.host.offerRecoveredWork();
+  void consumePendingUpdateAttempt(launcher);
+  setTimeout(settle, SETTLING_DELAY_MS, launcher).unref();
+}
+
+/** What can wait. It starts processes, which would hold up the page's first screen. */
+function settle({ app, installation, mainWindow, shell }: Launcher): void {
+  void mainWindow.watchDisplays();
+  void settleIn(shell);
+  void attempt("macOS font install", () => installMacosFonts(installation, app.paths));
 }
 
 /** Answers when the splash page has loaded: nothing slow may get in the way of its first paint. */
 async function showMainWindow(launcher: Launcher): Promise<void> {
-  const { app, installation, mainWindow, development, pptxSurfaceMode } = launcher;
+  const { installation, mainWindow, development, pptxSurfaceMode } = launcher;
   serveRequests(launcher);
   const { page } = await mainWindow.createMainWindow({
     pptxSurfaceMode,
@@ -72,6 +87,4 @@ async function showMainWindow(launcher: Launcher): Promise<void> {
   mainWindow.bringToFront();
   await mainWindow.splashShown;
   watchLaunchFiles(launcher);
-  void settleIn(launcher.shell);
-  void attempt("macOS font install", () => installMacosFonts(installation, app.paths));
 }

@@ -1,7 +1,7 @@
 /** The local services are started, found and waited for. */
 import { randomBytes } from "node:crypto";
 import { setTimeout as pause } from "node:timers/promises";
-import { errorMessage } from "../../../shared/index.ts";
+import { ended, errorMessage } from "../../../shared/index.ts";
 import { appendLog, readBundledDistributionPayload } from "../../base/index.ts";
 import {
   captureIncidentSnapshot,
@@ -91,6 +91,9 @@ async function startHost(launcher: Launcher, plan: ServicePlan): Promise<Service
     const handle = await startManagedServices(plan.options);
     adoptServiceHost(launcher, handle);
     logMain(`services host spawned (attempt ${attempt}), pid=${handle.child.pid ?? "n/a"}`);
+    // Loading the slides engine blocks this thread, which has little to do until the services and the browser are there.
+    // Should it fail, the start-up meets that when it gets to the slides.
+    void ended(import("../slides/start.ts"));
     startupState.update({ phase: "RESOLVING_SERVICES", message: "本地服务已启动，正在获取服务地址..." });
     launcher.startupCaptureOwned = true;
     try {

@@ -12,6 +12,7 @@ import {
 import { attempt, logMain } from "../log.ts";
 import type { ServicePlan } from "../startup/services.ts";
 import { type Launcher, launchIdentity } from "../state.ts";
+import { isUpdateTransactionActive } from "../update/transaction.ts";
 import { adoptServiceHost } from "./service-host.ts";
 
 export async function restartServices(
@@ -22,7 +23,7 @@ export async function restartServices(
 ): Promise<void> {
   const check = () => {
     signal.throwIfAborted();
-    if (launcher.quitting || launcher.osShutdownOnly) {
+    if (launcher.quitting || launcher.osShutdownOnly || isUpdateTransactionActive(launcher)) {
       throw new Error("Backend recovery superseded by application shutdown or update");
     }
   };
@@ -58,7 +59,13 @@ async function recoverInPlace(launcher: Launcher, plan: ServicePlan, signal: Abo
   const apiReadyUrl = apiRoute(urls.apiUrl, "/health/ready");
   const { coordinator } = launcher.recovery;
   const result = await tryControlledBackendRecovery(
-    { ...control, ...launchIdentity(launcher), apiReadyUrl, coordinator },
+    {
+      ...control,
+      ...launchIdentity(launcher),
+      apiReadyUrl,
+      coordinator,
+      isHostAlive: () => !childHasExited(handle.child),
+    },
     signal,
   );
   if (result.outcome === "full-stack") {

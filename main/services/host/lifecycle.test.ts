@@ -68,14 +68,20 @@ describe.skipIf(onWindows).each(["powershell", "native"] as const)("the %s profi
     ["launcher", "ready"],
     ["host", "starting"],
     ["host", "ready"],
-  ] as const)("with the %s killed while %s, nothing is orphaned and the next start is ready", async (victim, phase) => {
-    const site = await installedSite();
-    const { handle, state } = await startUntil(site, profile, phase);
-    if (victim === "launcher") handle.child.stdin.destroy();
-    else handle.child.kill("SIGKILL");
-    await site.startReady(profile);
-    await site.expectGone(state);
-  });
+    ["host", "ready", "and the backend frozen"],
+  ] as const)(
+    "with the %s killed while %s %s, nothing is orphaned and the next start is ready",
+    async (victim, phase, isFrozen?: string) => {
+      const site = await installedSite();
+      const { handle, state } = await startUntil(site, profile, phase);
+      // One that is frozen doesn't notice that its host has gone.
+      if (isFrozen) process.kill(state.ApiPid, "SIGSTOP");
+      if (victim === "launcher") handle.child.stdin.destroy();
+      else handle.child.kill("SIGKILL");
+      await site.startReady(profile);
+      await site.expectGone(state);
+    },
+  );
 
   test("a stop while the backend starts, or is frozen, ends it all the same", async () => {
     const site = await installedSite();
@@ -251,6 +257,7 @@ describe.skipIf(onWindows)("the native host", () => {
       tryControlledBackendRecovery({
         ...control,
         apiReadyUrl: apiRoute(apiUrl, "/health/ready"),
+        isHostAlive: () => true,
         launchId: "launch",
         requestTimeoutMs: PATIENCE.timeoutMs,
         pollIntervalMs: 20,

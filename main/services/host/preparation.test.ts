@@ -81,17 +81,24 @@ describe("the runtime state", () => {
 });
 
 describe("what an earlier launch left", () => {
-  test("a marker goes when its owner has, and blocks the scripts while it has none or a live one", async () => {
+  test("a marker blocks the scripts while its owner lives", async () => {
     const site = scratchSite();
-    for (const pid of [0, process.pid]) {
-      site.write(MARKER, { pid });
-      await expect(waitForPriorShutdown(site, { timeoutMs: 20, pollIntervalMs: 1 })).rejects.toThrow(
-        /^PRIOR_SHUTDOWN_TIMEOUT: shutdown marker is still active after 20ms/,
-      );
-    }
-    site.write(MARKER, { pid: deadPid() });
-    await waitForPriorShutdown(site, { pollIntervalMs: 1 });
-    expect(existsSync(site.path(MARKER))).toBe(false);
+    site.write(MARKER, { pid: process.pid });
+    await expect(waitForPriorShutdown(site, { timeoutMs: 20, pollIntervalMs: 1 })).rejects.toThrow(
+      /^PRIOR_SHUTDOWN_TIMEOUT: shutdown marker is still active after 20ms/,
+    );
+  });
+
+  test.each([
+    ["when its owner has gone", { pid: deadPid() }, 0, 60_000],
+    ["when it names nobody and no stop can take that long", "", 0, 20],
+    ["when it is older than the system's start", { pid: process.pid }, 1, 60_000],
+  ])("it goes %s", async (_, content, modifiedAt, timeoutMs) => {
+    const site = scratchSite();
+    const marker = site.write(MARKER, content);
+    if (modifiedAt) utimesSync(marker, modifiedAt, modifiedAt);
+    await waitForPriorShutdown(site, { timeoutMs, pollIntervalMs: 1 });
+    expect(existsSync(marker)).toBe(false);
   });
 
   test.each([

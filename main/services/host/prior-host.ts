@@ -11,6 +11,7 @@ import {
   waitForPidExit,
 } from "@quorvel/service-host";
 import { appendLog } from "../../base/index.ts";
+import { wasModifiedSince } from "../file-age.ts";
 import { requestNativeServiceHostStatusWithRetry, requestNativeServiceHostStopWithRetry } from "../native/control.ts";
 import { NativeServiceHostError } from "../native/errors.ts";
 import { placeOf, type Site } from "../site.ts";
@@ -34,9 +35,14 @@ export async function waitForPriorShutdown(site: Site, { timeoutMs = 60_000, pol
   for (const deadline = Date.now() + timeoutMs; Date.now() < deadline; ) {
     await sleep(pollIntervalMs);
     if (!existsSync(marker)) return appendLog("[services] prior shutdown marker cleared");
-    const pid = readShutdownMarkerPid(marker);
-    if (pid !== undefined && !isPidAlive(pid)) {
-      appendLog(`[services] prior shutdown stop process ${pid} no longer running; removing stale marker`, "WARN");
+    const pid = ownerOf(marker);
+    // A marker that was cut off names nobody, and would block every start from now on. No stop takes this long.
+    const isStale = pid === undefined ? !wasModifiedSince(marker, Date.now() - timeoutMs) : !isPidAlive(pid);
+    if (isStale) {
+      appendLog(
+        `[services] prior shutdown stop process ${pid ?? "(unnamed)"} no longer running; removing stale marker`,
+        "WARN",
+      );
       removeFile(marker);
       return;
     }
@@ -77,20 +83,21 @@ async function stopPriorHost(site: Site, prior: NativeHostControl): Promise<void
       throw blocked(`Existing native service host did not stop safely (pid=${pid})`);
     }
     warn(`recovered stale native service host pid=${pid}`);
+  } else if (!isPidAlive(pid)) {
+    // The next host finds in the state what this one may have left running.
+    const error = status.error || "unknown error";
+    warn(`native host pid=${pid} exited during status probe (${error}); ignoring stale runtime state`);
   } else if (isPipeGone(status)) {
     clearNativeRuntimeState(site, prior);
     warn(`native control pipe is gone for pid=${pid}; ignoring stale runtime state`);
-  } else if (isPidAlive(pid)) {
+  } else {
     const error = status.error || "status request failed";
     throw blocked(`Unable to verify the existing native service host (pid=${pid}): ${error}`);
-  } else {
-    const error = status.error || "unknown error";
-    warn(`native host pid=${pid} exited during status probe (${error}); ignoring stale runtime state`);
   }
 }
 
 async function clearShutdownMarker(marker: string): Promise<void> {
-  const pid = readShutdownMarkerPid(marker);
+  const pid = ownerOf(marker);
   if (pid !== undefined && isPidAlive(pid)) {
     warn(`native shutdown in progress, waiting for pid=${pid} to exit`);
     if (!(await waitForPidExit(pid, PRIOR_EXIT_TIMEOUT_MS))) {
@@ -100,6 +107,11 @@ async function clearShutdownMarker(marker: string): Promise<void> {
   if (existsSync(marker) && !removeFile(marker)) {
     throw blocked(`Unable to clear stale native shutdown marker: ${marker}`);
   }
+}
+
+/** A process that was shutting down before the system started can't live. Its id may be a stranger's by now. */
+function ownerOf(marker: string): number | undefined {
+  return wasModifiedSince(marker, Date.now() - uptime() * 1000) ? readShutdownMarkerPid(marker) : undefined;
 }
 
 export function nativeRuntimeStatePredatesCurrentSystemBoot(

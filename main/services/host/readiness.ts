@@ -1,7 +1,6 @@
 /** Waiting for the services to answer, before the window may leave the splash page. */
-import { CodedError } from "../../../shared/index.ts";
+import { CodedError, pause } from "../../../shared/index.ts";
 import { nativeHostExitedError } from "../native/diagnostics.ts";
-import { sleepInterruptible } from "../pause.ts";
 import { apiRoute, type ProbeResult, probeGet, QUORVEL_API_IDENTITY_PATTERN } from "../probe.ts";
 import type { ServiceUrls } from "./addresses.ts";
 import { exitMeansFailure, type ServiceHostHandle, watchChildEnd } from "./handle.ts";
@@ -43,7 +42,7 @@ export async function waitForServices(options: ReadinessOptions): Promise<void> 
           `LOCAL_SERVICES_TIMEOUT: timed out waiting for frontend=${frontendUrl}, api=${apiUrl} after ${timeoutMs}ms (${diagnostics})`,
         );
       }
-      await sleepInterruptible(pollIntervalMs, signal);
+      await pause(pollIntervalMs, signal);
     }
   } finally {
     cleanup();

@@ -2,10 +2,11 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { createRequire } from "node:module";
 import { basename, join } from "node:path";
-import { beforeAll, describe, expect, test } from "vitest";
+import { beforeAll, describe, expect, onTestFinished, test, vi } from "vitest";
 import { Language, Parser } from "web-tree-sitter";
 import { WRITE_SHORTCUT } from "../../../packages/desktop/launching/shortcut.ts";
 import { NOTIFY_ICON_SCRIPT } from "../../../packages/desktop/tray/notify-icon.ts";
+import { commandLineOf } from "../../../packages/service-host/contract/processes.ts";
 import { ROOT } from "../../../scripts/source-files.ts";
 import { waitForChildExit } from "../host/handle.ts";
 import { captureIncidentSnapshot, startManagedServices, stopManagedServices } from "../index.ts";
@@ -53,6 +54,18 @@ test.each(["start-windows.ps1", "stop-windows.ps1"])("%s is well formed", (name)
 test.each(Object.entries({ NOTIFY_ICON_SCRIPT, WRITE_SHORTCUT }))("the platform's %s is well formed", (_, script) => {
   expect(isWellFormed(script)).toBe(true);
 });
+
+test.runIf(process.platform === "linux").each(["linux", "darwin", "win32"] as const)(
+  "on %s a process is known by its command line",
+  (system) => {
+    const site = scratchSite();
+    const calls = recordPowerShell(site, { [`ProcessId=${process.pid}`]: process.argv[0] });
+    vi.stubEnv("PATH", site.env.PATH);
+    onTestFinished(() => void vi.unstubAllEnvs());
+    expect(commandLineOf(system, process.pid)).toMatch(/node/);
+    if (system === "win32") expect(isWellFormed(calls()[0]!.at(-1)!)).toBe(true);
+  },
+);
 
 describe.skipIf(process.platform === "win32")("on Windows", () => {
   test("the scripts are run with their arguments", async () => {

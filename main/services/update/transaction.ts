@@ -4,12 +4,12 @@ import { runUnobserved } from "../../../shared/index.ts";
 type State = "idle" | "armed" | "committed" | "aborted";
 type Action = "begin" | "commit" | "abort";
 
-interface Failure {
+export interface UpdateFailure {
   readonly code: string;
   readonly message: string;
 }
 
-export interface UpdateTransactionRecord extends Failure {
+export interface UpdateTransactionRecord extends UpdateFailure {
   /** Absent when the transaction never began. */
   readonly reason?: string;
   readonly state: "aborted";
@@ -20,7 +20,7 @@ export interface UpdateTransaction {
   readonly state: State;
   begin(start: { readonly reason: string }): UpdateTransaction;
   commit(): UpdateTransaction;
-  abort(failure: Failure): UpdateTransaction;
+  abort(failure: UpdateFailure): UpdateTransaction;
 }
 
 const TRANSITIONS = {

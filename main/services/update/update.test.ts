@@ -1,9 +1,12 @@
-import { utimesSync } from "node:fs";
-import { expect, test, vi } from "vitest";
+import { existsSync, utimesSync } from "node:fs";
+import { describe, expect, test, vi } from "vitest";
 import {
   clearStaleUpgradeMarker,
   createUpdateTransaction,
+  describeUpdateAttemptFailure,
+  isReportableUpdateFailure,
   isUpgradeInProgress,
+  readPendingUpdateAttempt,
   restartManagedServicesAndReload,
   waitForUpgradeComplete,
 } from "../index.ts";
@@ -33,4 +36,27 @@ test("nothing is restarted while the installer keeps its marker fresh", async ()
   utimesSync(marker, new Date(), new Date());
   clearStaleUpgradeMarker(site.root);
   expect(isUpgradeInProgress(site.root)).toBe(false);
+});
+
+describe("the last attempt's record", () => {
+  const FAILED = { schemaVersion: 1, expectedVersion: "1.10.0", stage: "install-failed", exitCode: "5", detail: "" };
+  const INSTALL_FAILED = "安装程序未成功完成";
+
+  test.each([
+    [FAILED, "1.9.9", INSTALL_FAILED],
+    [{ ...FAILED, stage: "invalid-args" }, "1.9.9", "更新组件出现异常"],
+    [FAILED, "1.10", undefined],
+    [{ ...FAILED, expectedVersion: "1.3.0-beta" }, "1.3.0", undefined],
+    [{ ...FAILED, stage: "success" }, "1.0", undefined],
+    [{ ...FAILED, stage: "elsewhere" }, "1.0", undefined],
+    [{ ...FAILED, detail: undefined }, "1.0", undefined],
+    ["{", "1.0", undefined],
+  ])("%j on version %s is read once, and reported as %s", (content, version, text) => {
+    const site = scratchSite();
+    const path = site.write("last-attempt.json", content);
+    const record = readPendingUpdateAttempt(site.root);
+    expect(existsSync(path)).toBe(false);
+    const reported = record && isReportableUpdateFailure(record, version);
+    expect(reported ? describeUpdateAttemptFailure(record) : undefined).toBe(text);
+  });
 });

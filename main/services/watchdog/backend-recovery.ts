@@ -1,9 +1,8 @@
 /** A stuck API under a live native host is rebuilt in place, which spares the page a reload. */
 import type { ControlAddress } from "@quorvel/service-host";
-import { errorMessage } from "../../../shared/index.ts";
+import { errorMessage, pause } from "../../../shared/index.ts";
 import { appendLog, type LogLevel } from "../../base/index.ts";
 import { requestNativeServiceHostRestart } from "../native/control.ts";
-import { sleepInterruptible } from "../pause.ts";
 import { type Probe, probeGet } from "../probe.ts";
 
 const READY_PROBE_TIMEOUT_MS = 2000;
@@ -12,6 +11,8 @@ export type BackendRecoveryOutcome = "controlled-succeeded" | "full-stack" | "bu
 
 export interface ControlledRecoveryDeps extends ControlAddress {
   readonly apiReadyUrl: string;
+  /** Without its host nobody brings the backend up. */
+  readonly isHostAlive: () => boolean;
   readonly launchId: string;
   readonly coordinator: {
     beginBackendRecovery(trigger: string): { readonly desktopRecoveryId: string; readonly attempt: number };
@@ -68,6 +69,7 @@ export async function tryControlledBackendRecovery(
 
   const isReady = await waitForBackendReady(deps, Date.now() + readyTimeoutMs, signal);
   if (signal?.aborted) return ABORTED;
+  if (!deps.isHostAlive()) return fullStackFallback("the service host has ended");
   if (!isReady) return fullStackFallback(`ready probe not green within ${readyTimeoutMs}ms`);
   coordinator.onBackendRecoveryOutcome("controlled-succeeded", desktopRecoveryId);
   log(`controlled backend recovery ready (desktopRecoveryId=${desktopRecoveryId})`);
@@ -76,9 +78,9 @@ export async function tryControlledBackendRecovery(
 
 async function waitForBackendReady(deps: ControlledRecoveryDeps, deadline: number, signal?: AbortSignal) {
   const { apiReadyUrl, probeReady = probeGet, pollIntervalMs = 500 } = deps;
-  while (Date.now() < deadline && !signal?.aborted) {
+  while (Date.now() < deadline && !signal?.aborted && deps.isHostAlive()) {
     if ((await probeReady(apiReadyUrl, READY_PROBE_TIMEOUT_MS, signal)).ok) return true;
-    await sleepInterruptible(pollIntervalMs, signal);
+    await pause(pollIntervalMs, signal);
   }
   return false;
 }

@@ -13,6 +13,7 @@ async function recover(deps: Partial<ControlledRecoveryDeps>, signal?: AbortSign
       pipeName: "pipe",
       instanceId: "host",
       apiReadyUrl: "http://a/health/ready",
+      isHostAlive: () => true,
       launchId: "launch",
       coordinator: {
         beginBackendRecovery: () => ({ desktopRecoveryId: "cycle", attempt: 1 }),
@@ -31,6 +32,7 @@ test.each<[Partial<ControlledRecoveryDeps>, string, string?]>([
   [{ requestRestart: refuse("RECOVERY_IN_PROGRESS") }, "controlled-succeeded"],
   [{ requestRestart: refuse("RESTART_NOT_READY") }, "full-stack", "refused"],
   [{ requestRestart: () => Promise.reject(new Error("broken")) }, "full-stack", "restart request threw: broken"],
+  [{ isHostAlive: () => false, probeReady: answer(503) }, "full-stack", "the service host has ended"],
   [{ probeReady: answer(503), readyTimeoutMs: 5, pollIntervalMs: 1 }, "full-stack", "ready probe not green within 5ms"],
 ])("controlled recovery %#: one outcome is reported", async (deps, outcome, reason) => {
   expect(await recover(deps)).toEqual({ outcome, reason, desktopRecoveryId: "cycle", reported: [outcome] });

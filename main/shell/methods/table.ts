@@ -2,6 +2,7 @@
 import type { DesktopHandlers } from "../../../shared/desktop/index.ts";
 import type { ShellServices } from "../services.ts";
 import { command } from "./command.ts";
+import { documentHandlers } from "./documents.ts";
 import { embeddedViewHandlers } from "./embedded-views.ts";
 import { pngHandlers } from "./png-images.ts";
 import { settingsHandlers } from "./settings.ts";
@@ -14,6 +15,7 @@ export function createDesktopHandlers(shell: ShellServices): DesktopHandlers {
     ...settingsHandlers(shell),
     ...systemHandlers(shell),
     ...pngHandlers(shell.host),
+    ...documentHandlers(shell.host),
     ...embeddedViewHandlers(shell),
     "closeDialog.submit": command((submission) => shell.closeAction.handleCloseDialogSubmit(submission)),
   };

@@ -34,8 +34,12 @@ export async function openProvisionally(
       },
       async releaseIfUncommitted() {
         if (isCommitted) return;
-        await workspace.detachView(viewToken);
-        await release(host, accessToken);
+        try {
+          await workspace.detachView(viewToken);
+        } finally {
+          // Left open, the document would lock its file until the program ends.
+          await release(host, accessToken);
+        }
       },
     };
   } catch (error) {

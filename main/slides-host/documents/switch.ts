@@ -37,7 +37,8 @@ export async function switchDocument(
   const entry = requireEntry(host, editor);
   const oldAccess = host.registry.requireAccess(entry);
   const assertUnchanged = () => {
-    const isBound = entry.accessToken === oldAccess;
+    // A page that has died meanwhile leaves its document to the recovery.
+    const isBound = host.registry.getForHost(editor.id) === entry && entry.accessToken === oldAccess;
     if (isBound && host.workspace.documentMetrics(oldAccess).revision === request.expectedRevision) return;
     throw new CodedError("REVISION_CONFLICT", "The document changed during document switch preparation");
   };

@@ -96,12 +96,16 @@ export function admitEditor(host: SlidesHost, view: PreparedView, seat: Seat): E
   return editor;
 }
 
-export function loadEditor({ options }: SlidesHost, editor: Editor): Promise<void> {
+export function loadEditor({ options, workspace }: SlidesHost, editor: Editor): Promise<void> {
   const { devRendererUrl, installation, fontScale } = options;
   if (editor.role === "audience") {
     fontScale.excludeWindowFromFontScale(editor.window);
     pinZoomFactorOnDomReady(editor, 1);
-  } else setZoomFactorOnDomReady(editor, fontScale.getFontScale());
+  } else {
+    setZoomFactorOnDomReady(editor, fontScale.getFontScale());
+    // The browser first makes a process for the page, which asks for its document much later.
+    void workspace.prepareOpen(editor.file.path);
+  }
   return devRendererUrl ? editor.page.load(devRendererUrl) : editor.page.loadFile(pagePath(installation, SLIDES_PAGE));
 }
 

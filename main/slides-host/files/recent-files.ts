@@ -1,6 +1,7 @@
 import { resolve } from "node:path";
 import { readJson, writeDurableJson } from "../../../pptx-runtime/src/persistence/index.ts";
 import { AsyncMutex } from "../../../shared/index.ts";
+import { logHost } from "../state/log.ts";
 
 const MAX_RECENT_FILES = 20;
 
@@ -26,11 +27,12 @@ export class RecentFiles {
     return (await this.list()).find((entry) => resolve(entry) === resolve(path));
   }
 
+  /** Never fails, since whoever adds a deck has opened or saved it. */
   add(path: string): Promise<void> {
     return this.#additions.run(async () => {
       const paths = [...new Set([path, ...(await this.list())])].slice(0, MAX_RECENT_FILES);
       this.#paths = Promise.resolve(paths);
-      await writeDurableJson(this.#path, paths);
+      await writeDurableJson(this.#path, paths).catch((error) => logHost(`recent files not written: ${error}`, "WARN"));
     });
   }
 }

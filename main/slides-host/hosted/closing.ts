@@ -1,11 +1,12 @@
 /** The workspace's close of a hosted editor's document, step by step, for a caller that asks the questions itself. */
 import type { Cancelled, CloseStatus } from "../../../pptx-runtime/src/core/index.ts";
 import { deferred, ended, errorMessage } from "../../../shared/index.ts";
-import type {
-  CloseDecision,
-  HostedEditorSnapshot,
-  RecoveryAction,
-  SurfaceRecoveryResult,
+import {
+  type CloseDecision,
+  type HostedEditorSnapshot,
+  MAX_REASON_LENGTH,
+  type RecoveryAction,
+  type SurfaceRecoveryResult,
 } from "../../../shared/surfaces/index.ts";
 import type { HostedCloseResult, HostedEditorIdentity, HostedFlushResult } from "../../editor-surface/index.ts";
 import { isAlreadyClosedAccess } from "../documents/close.ts";
@@ -127,7 +128,8 @@ function toHostedClose(host: SlidesHost, hosted: HostedEditor, status?: CloseSta
   hosted.close = { ...(hosted.close ?? holdForClose(host, hosted)), handle, operations };
   if (status.status !== "blocked") return { kind: "decision-required", handle, dirty: true };
   const reason = operations.map(({ operationId }) => operationId).join(",") || "document-busy";
-  return { kind: "blocked", handle, reason, cancellable: operations.some(({ cancellable }) => cancellable) };
+  const cancellable = operations.some((each) => each.cancellable);
+  return { kind: "blocked", handle, reason: reason.slice(0, MAX_REASON_LENGTH), cancellable };
 }
 
 /** With "recovery-retained", the unsaved work of a crashed editor stays in the recovery store. */
@@ -137,14 +139,15 @@ export async function destroyHostedEditor(
   disposition: "closed" | "recovery-retained",
 ): Promise<void> {
   if (!host.hosted.has(identity.handle)) return;
-  const { editor } = requireHosted(host, identity);
-  const access = accessOf(host, editor);
+  const hosted = requireHosted(host, identity);
+  const access = accessOf(host, hosted.editor);
   try {
     if (access !== undefined) await closeUnasked(host, access, disposition === "recovery-retained");
   } catch (error) {
     if (!isAlreadyClosedAccess(error)) throw error;
   }
-  destroyEditor(host, editor);
+  // A rebuild may have given it another page meanwhile.
+  destroyEditor(host, hosted.editor);
 }
 
 async function closeUnasked({ workspace }: SlidesHost, access: string, retainsRecovery: boolean): Promise<void> {
@@ -177,6 +180,6 @@ export async function recover(
     await destroyHostedEditor(host, hosted.identity, "recovery-retained");
     return { kind: "closed-with-recovery" };
   } catch (error) {
-    return { kind: "failed", reason: errorMessage(error) };
+    return { kind: "failed", reason: errorMessage(error).slice(0, MAX_REASON_LENGTH) };
   }
 }

@@ -36,6 +36,7 @@ export async function createHostedEditor(
     eventCursor: 0,
     subscribers: new Set(),
     visible: false,
+    cutouts: [],
     presenting: false,
     reclaiming: false,
     lastActivityAt: 0,
@@ -47,7 +48,7 @@ export async function createHostedEditor(
   try {
     await loadEditor(host, editor);
     if (hosted.rendererState === "failed-terminal") throw new Error("PPTX 编辑器初始化失败");
-    if (!file.untitled) await ended(host.recentFiles.add(path));
+    if (!file.untitled) await host.recentFiles.add(path);
     return hostedSnapshot(hosted);
   } catch (error) {
     const access = accessOf(host, editor);

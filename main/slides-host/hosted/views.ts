@@ -105,7 +105,7 @@ async function replacePage(host: SlidesHost, hosted: HostedEditor): Promise<void
   // Nothing waits in here, so that everyone sees either the old page or the new one.
   emitHosted(hosted, { kind: "binding-will-change" });
   delete old.hosted;
-  editor.hosted = Object.assign(hosted, { editor, view, recovery: undefined, visible: false });
+  editor.hosted = Object.assign(hosted, { editor, view, recovery: undefined, visible: false, presenting: false });
   placeView(hosted);
   raiseGeneration(host, editor);
   destroyEditor(host, old);

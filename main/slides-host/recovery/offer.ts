@@ -33,7 +33,7 @@ export async function offerRecoveredWork(host: SlidesHost): Promise<void> {
         if (answer !== "export") return answer;
         const copy = await exportRecoveryCopy(host, recoveryId, async () => bytes);
         if (!copy) continue;
-        await ended(host.recentFiles.add(copy.outputPath));
+        await host.recentFiles.add(copy.outputPath);
         return "remove";
       }
       return "keep";

@@ -1,6 +1,6 @@
 import type { DesktopView } from "@quorvel/desktop";
 import type { BlockingOperation } from "../../../pptx-runtime/src/core/index.ts";
-import type { HostedEditorSnapshot, SurfaceBounds } from "../../../shared/surfaces/index.ts";
+import type { HostedEditorSnapshot, SurfaceBounds, SurfaceCutout } from "../../../shared/surfaces/index.ts";
 import type { HostedEditorDelivery, HostedEditorDisplay, HostedEditorIdentity } from "../../editor-surface/index.ts";
 import type { Editor } from "./editor.ts";
 import type { SlidesHost } from "./host.ts";
@@ -20,6 +20,7 @@ export interface HostedEditor {
   /** Where the shell page wants it, in that page's CSS pixels. */
   slot?: SurfaceBounds;
   visible: boolean;
+  cutouts: readonly SurfaceCutout[];
   /** During a slide show it fills the window, whatever the page wants. */
   presenting: boolean;
 

@@ -71,7 +71,7 @@ async function execute(
   const { workspace, registry, publicApi } = router;
   const { op, meta } = request;
   const accessToken = registry.requireAccess(entry);
-  const expectedRevision = await precondition(router, entry, accessToken, meta);
+  const expectedRevision = precondition(router, entry, accessToken, meta);
 
   if (method === "undo" || method === "redo") {
     return succeed(ackOf(meta, await workspace[method](accessToken, expectedRevision)));
@@ -108,16 +108,13 @@ async function execute(
   return succeed(method === "addElement" ? { sourceId: records[0]?.created?.[0] ?? "", ack } : ack);
 }
 
-/**
- * Waits for the edit's predecessor, and answers what the workspace asks when the edit's turn has come. The waiting is
- * done outside that turn, because a batch whose end has failed needs one more turn to be closed.
- */
-async function precondition(
+/** The workspace asks it when the edit's turn has come. Until then the edit keeps its place before what others send. */
+function precondition(
   router: Router,
   entry: WebContentsEntry,
   accessToken: string,
   { precondition: expected, bindingGeneration }: DirectMutationMeta,
-): Promise<() => number | Promise<number>> {
+): () => number | Promise<number> {
   if (expected.kind === "revision") {
     return () => {
       const { revision, stateId } = router.workspace.documentMetrics(accessToken);
@@ -126,9 +123,7 @@ async function precondition(
     };
   }
   const predecessor = ledgerOf(router, entry).directAnswers.get(`${bindingGeneration}:${expected.clientMutationId}`);
-  const revision = revisionLeftBy(predecessor?.answer);
-  await Promise.allSettled([revision]);
-  return () => revision;
+  return () => revisionLeftBy(predecessor?.answer);
 }
 
 async function revisionLeftBy(predecessor: Promise<SlidesIpcResult> | undefined): Promise<number> {

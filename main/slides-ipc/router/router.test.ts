@@ -135,6 +135,17 @@ describe("a repeat", () => {
   });
 });
 
+test("an edit that follows another is not overtaken by somebody else's", async () => {
+  const { send, meta, editElsewhere, inDocument } = await rawView();
+  const first = meta();
+  const precondition = { kind: "after", clientMutationId: first.clientMutationId };
+  const edit = (x: number, meta: object) => send(channelOf("editTransform"), { op: frameAt(0, x), meta });
+  const answers = [edit(41, first), edit(42, { ...meta(), clientSequence: 2, precondition })];
+  await editElsewhere(1, 52);
+  expect(await Promise.all(answers)).toMatchObject([{ value: { revisionAfter: 1 } }, { value: { revisionAfter: 2 } }]);
+  expect(inDocument()).toEqual([42, 52, 30]);
+});
+
 test("the cause of an unforeseen failure goes to the log alone, and a commit is never hidden", async () => {
   const { api, platform, diagnostics, editElsewhere } = await rawView();
   platform.invoke.mockRejectedValueOnce(new Error("/home/ada/secret"));

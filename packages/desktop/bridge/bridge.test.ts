@@ -41,20 +41,6 @@ describe("a bridge", () => {
     expect(await page.evaluate("try { api.fire(document.body) } catch (e) { e.name }")).toBe("TypeError");
   });
 
-  it("keeps what arrives on a held channel for the handlers that come later", async () => {
-    const { page } = (await open({ bridge: openBridge(["echo", "late"]) })).window;
-    const heard: unknown[] = [];
-    let release = () => {};
-    app.messages.hold("late", new Promise<void>((resolve) => (release = resolve)));
-    await page.loadFile(blank);
-    await page.evaluate('bridge.send("late", 1); window.answer = bridge.invoke("late", 2); bridge.invoke("echo")');
-
-    onTestFinished(app.messages.on("late", (_sender, value) => heard.push(value)));
-    onTestFinished(app.messages.handle("late", (_sender, value) => [...heard, value]));
-    release();
-    expect(await page.evaluate("answer")).toEqual([1, 2]);
-  });
-
   it("carries requests, failures, messages, events and ports, on its own channels only", async () => {
     const { page } = (await open({ bridge: openBridge(["echo", "fail", "note", "stream", "unserved"]) })).window;
     const heard: unknown[] = [];

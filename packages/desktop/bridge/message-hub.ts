@@ -18,7 +18,6 @@ type PortHandler<Page> = (sender: Sender<Page>, port: BridgePort, message: unkno
 export class MessageHub<Page> {
   readonly #requestHandlers = new Map<string, RequestHandler<Page>>();
   readonly #portHandlers = new Map<string, PortHandler<Page>>();
-  readonly #holds = new Map<string, Promise<void>>();
   readonly #listeners = new Emitter<Record<`on:${string}`, [Sender<Page>, ...unknown[]]>>();
 
   /** Answers a channel's requests. Of a thrown error the page learns the name, the message and the code. */
@@ -35,16 +34,8 @@ export class MessageHub<Page> {
     return this.#listeners.on(`on:${channel}`, listener);
   }
 
-  /** For handlers that come later than their page: the channel's requests and messages wait until `work` has settled. */
-  hold(channel: string, work: Promise<unknown>): void {
-    const release = () => void this.#holds.delete(channel);
-    this.#holds.set(channel, work.then(release, release));
-  }
-
   /** @internal */
   answer(channel: string, sender: Sender<Page>, args: unknown[]): unknown {
-    const hold = this.#holds.get(channel);
-    if (hold) return hold.then(() => this.answer(channel, sender, args));
     const handler = this.#requestHandlers.get(channel);
     if (!handler) throw new DesktopError("DESKTOP_NO_HANDLER", `No handler registered for '${channel}'`);
     return handler(sender, ...args);
@@ -52,9 +43,7 @@ export class MessageHub<Page> {
 
   /** @internal */
   deliver(channel: string, sender: Sender<Page>, args: unknown[]): void {
-    const hold = this.#holds.get(channel);
-    if (hold) void hold.then(() => this.deliver(channel, sender, args));
-    else this.#listeners.emit(`on:${channel}`, sender, ...args);
+    this.#listeners.emit(`on:${channel}`, sender, ...args);
   }
 
   /** @internal */

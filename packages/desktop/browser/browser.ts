@@ -55,6 +55,8 @@ export class Browser {
     await rm(scratchFolder, { recursive: true, force: true });
     await mkdir(scratchFolder, { mode: 0o700 });
     const browser = new Browser(new BrowserProcess(profileFolder, settings), scratchFolder, settings);
+    // Every request needs them, and Node loads all of its web client with the first: now, while the browser starts.
+    new Headers();
     try {
       await within(START_LIMIT_MS, "Starting the browser", browser.#takeControl(settings));
       return browser;

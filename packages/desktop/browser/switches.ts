@@ -30,7 +30,12 @@ const UNUSED_FEATURES = [
   "PreloadTopChromeWebUI",
   // It overrules --disable-renderer-backgrounding: on a busy computer a hidden view would hardly get to answer.
   "PMProcessPriorityPolicy",
+  // It asks the maker's server for the time.
+  "NetworkTimeServiceQuerying",
 ];
+
+/** The browser refuses this port, so what it is told to look for there is never asked of anybody. */
+const NOWHERE = "http://127.0.0.1:1";
 
 const ALWAYS = [
   "--remote-debugging-pipe",
@@ -40,6 +45,10 @@ const ALWAYS = [
   "--no-default-browser-check",
   "--disable-background-networking",
   "--disable-component-update",
+  // That leaves the parts which it wants at once, and the accounts that might be signed in with its maker. The plain
+  // switch for the latter's address would put up a warning bar.
+  `--component-updater=url-source=${NOWHERE}`,
+  `--gaia-config-contents=${JSON.stringify({ urls: { gaia_url: { url: NOWHERE } } })}`,
   "--disable-default-apps",
   "--disable-extensions",
   "--disable-sync",

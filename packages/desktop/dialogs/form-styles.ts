@@ -1,6 +1,7 @@
 /** The look of dialogs and menus. */
 export const FORM_STYLES = `
-dialog, menu { color-scheme: light dark; font: 14px/1.5 system-ui, sans-serif; color: CanvasText; background: Canvas;
+dialog, menu { color-scheme: light dark; color: CanvasText; background: Canvas;
+  font: 14px/1.5 "Segoe UI", "PingFang SC", "Microsoft YaHei", "Noto Sans SC", "Noto Sans CJK SC", sans-serif;
   border: 1px solid #8884; border-radius: 10px; box-shadow: 0 12px 40px #0004; box-sizing: border-box; }
 dialog { width: 440px; padding: 20px; accent-color: #0b62db; }
 dialog :is(footer button, [type="radio"], [type="checkbox"]):focus-visible { outline: 2px solid #0b62db; outline-offset: 2px; }

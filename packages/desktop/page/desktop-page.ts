@@ -219,6 +219,11 @@ export class DesktopPage extends Observable<PageEvents> {
     this.#allowsWindow = allows;
   }
 
+  /** @internal For a link that the page can't follow itself. The program hears of it, and no window opens. */
+  wishForWindow(url: string): void {
+    this.#allowsWindow?.({ url, isPopup: false });
+  }
+
   /** Runs an edit command as an edit menu would. Answers false, having done nothing, unless the page has the focus. */
   async edit(command: "cut" | "copy" | "paste" | "selectAll" | "undo" | "redo"): Promise<boolean> {
     this.#liveChannel();

@@ -1,6 +1,7 @@
 /** A page laid over a window's own. It stays in the window that created it. */
 import type { Rectangle } from "../base/rectangles.ts";
 import type { DesktopPage, PageOptions } from "../page/desktop-page.ts";
+import type { Cutout } from "./cutouts.page.ts";
 import type { ViewSeat } from "./view-seat.ts";
 
 export interface ViewOptions extends PageOptions {
@@ -37,6 +38,11 @@ export class DesktopView {
 
   setBounds({ x, y, width, height }: Rectangle): void {
     this.#seat.arrange({ bounds: { x, y, width, height } });
+  }
+
+  /** Through them one sees and reaches the window's own page. */
+  setCutouts(cutouts: readonly Cutout[]): void {
+    this.#seat.arrange({ cutouts });
   }
 
   /** A hidden view's page lives on, at its size. */

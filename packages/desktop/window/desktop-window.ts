@@ -77,13 +77,14 @@ export class DesktopWindow extends Observable<WindowEvents> {
     const shell = await Shell.open(browser, { title, backgroundColor, firstPartyWith, icon });
     const frame = new WindowFrame(browser, shell.target);
     if (minimumSize) frame.minimumSize = minimumSize;
+    // Its page gets its frame meanwhile.
+    const window = new DesktopWindow(shell, frame, services, options);
     try {
       await (bounds ? frame.setBounds(await firstBounds(shell, bounds)) : frame.refresh());
-      const window = new DesktopWindow(shell, frame, services, options);
       if (show === false) await window.hide();
       return window;
     } catch (error) {
-      shell.close();
+      window.destroy();
       throw error;
     }
   }
@@ -103,6 +104,7 @@ export class DesktopWindow extends Observable<WindowEvents> {
     shell.mayLeave = (frameId) => [...this.#pages].some((page) => page.frameId === frameId && page.isLeavingByOrder);
     shell.on("state", (state) => this.#shellChanged(state));
     shell.on("close-asked", () => this.close());
+    shell.on("link-followed", (url) => this.page.wishForWindow(url));
     frame.on("move", () => this.events.emit("move"));
     frame.on("resize", () => this.events.emit("resize"));
     frame.on("state-changed", (state, previous) => this.#stateChanged(state, previous));

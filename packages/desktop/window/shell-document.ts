@@ -5,6 +5,7 @@ import type { HeaderList } from "../browser/paused-request.ts";
 import { FORM_STYLES } from "../dialogs/form-styles.ts";
 import { createForms } from "../dialogs/forms.page.ts";
 import { suppressBrowserHabits } from "../page/browser-habits.page.ts";
+import { shapeView } from "./cutouts.page.ts";
 import { startShell } from "./shell.page.ts";
 
 /** Plain http, which is a secure context on this host and may still embed pages of either scheme. */
@@ -34,7 +35,7 @@ export function shellDocument(
 <body><script nonce="${nonce}">
 document.title = ${literal(title)};
 document.documentElement.style.backgroundColor = ${literal(backgroundColor)};
-globalThis.shell = ${callText(startShell, suppressBrowserHabits, createForms)};
+globalThis.shell = ${callText(startShell, suppressBrowserHabits, createForms, shapeView)};
 </script>`;
   const headers: HeaderList = [
     ["Content-Type", "text/html"],

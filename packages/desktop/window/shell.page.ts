@@ -2,6 +2,7 @@
 import type { Rectangle, Size } from "../base/rectangles.ts";
 import type { createForms } from "../dialogs/forms.page.ts";
 import type { SuppressBrowserHabits } from "../page/browser-habits.page.ts";
+import type { Cutout, ShapeView } from "./cutouts.page.ts";
 
 export interface ViewLayout {
   /** Absent for the window's own page, which fills it. */
@@ -10,6 +11,7 @@ export interface ViewLayout {
   readonly layer: number;
   readonly zoom: number;
   readonly backgroundColor: string;
+  readonly cutouts?: readonly Cutout[];
 }
 
 export interface FrameTraits {
@@ -28,7 +30,7 @@ export type ShellApi = ReturnType<typeof startShell>;
 /** Put there by the main process, at times only after this script has started. */
 declare const shellSignal: ((json: string) => void) | undefined;
 
-export function startShell(suppressHabits: SuppressBrowserHabits, makeForms: typeof createForms) {
+export function startShell(suppressHabits: SuppressBrowserHabits, makeForms: typeof createForms, shapeView: ShapeView) {
   const SANDBOX =
     "allow-scripts allow-same-origin allow-forms allow-modals allow-popups allow-popups-to-escape-sandbox " +
     "allow-downloads allow-pointer-lock";
@@ -76,7 +78,7 @@ export function startShell(suppressHabits: SuppressBrowserHabits, makeForms: typ
     setTitle(title: string) {
       document.title = title;
     },
-    place(id: number, { bounds, visible, layer, zoom, backgroundColor }: ViewLayout) {
+    place(id: number, { bounds, visible, layer, zoom, backgroundColor, cutouts = [] }: ViewLayout) {
       const box = boxes.get(id) ?? stage.appendChild(document.createElement("div"));
       boxes.set(id, box);
       const area = bounds
@@ -87,6 +89,7 @@ export function startShell(suppressHabits: SuppressBrowserHabits, makeForms: typ
       Object.assign(box.style, { ...area, position: "absolute", zIndex: layer, visibility, backgroundColor });
       box.style.setProperty("--zoom", String(zoom));
       box.inert = !visible;
+      shapeView(box, bounds, cutouts);
     },
     mount(id: number, { inMemory, sandboxed, policy }: FrameTraits) {
       const frame = document.createElement("iframe");
@@ -96,7 +99,8 @@ export function startShell(suppressHabits: SuppressBrowserHabits, makeForms: typ
       if (sandboxed) frame.setAttribute("sandbox", SANDBOX);
       const hadFocus = frames.has(id) ? frames.get(id) === stage.activeElement : id === awaitingFocus;
       frames.set(id, frame);
-      boxes.get(id)?.replaceChildren(frame);
+      boxes.get(id)?.querySelector("iframe")?.remove();
+      boxes.get(id)?.prepend(frame);
       if (hadFocus) focus(id);
       return frame;
     },

@@ -7,6 +7,7 @@ import { ignore, within } from "../base/waiting.ts";
 import { ATTACH_PAUSED, type Browser, type Target } from "../browser/browser.ts";
 import { evaluate, objectIdOf } from "../browser/evaluate.ts";
 import type { PausedRequest } from "../browser/paused-request.ts";
+import { isWebAddress } from "../session/addresses.ts";
 import type { FrameTraits, ShellApi, ShellSignal } from "./shell.page.ts";
 import { newShellUrl, shellDocument } from "./shell-document.ts";
 
@@ -15,6 +16,8 @@ export type ShellState = ReturnType<ShellApi["state"]>;
 interface ShellEvents {
   state: [ShellState];
   "close-asked": [];
+  /** The whole window was to go to a web page, which is how the browser's PDF viewer follows a link. */
+  "link-followed": [url: string];
 }
 
 export interface ShellOptions {
@@ -69,8 +72,10 @@ export class Shell extends Observable<ShellEvents> {
     channel.on("Runtime.executionContextCreated", ({ context }) => {
       if (context.auxData?.frameId === id && context.auxData.isDefault) this.#contextId = context.id;
     });
-    channel.on("Page.frameStartedNavigating", ({ frameId, navigationType }) => {
-      if (frameId === id && !/sameDocument/i.test(navigationType)) this.#isAskedToNavigate = true;
+    channel.on("Page.frameStartedNavigating", ({ frameId, navigationType, url }) => {
+      if (frameId !== id || /sameDocument/i.test(navigationType)) return;
+      this.#isAskedToNavigate = true;
+      if (isWebAddress(url) && new URL(url).origin !== origin) this.events.emit("link-followed", url);
     });
     channel.on("Runtime.bindingCalled", (call) => this.#hear(call));
     channel.on("Target.attachedToTarget", (attached) => this.#attached(attached));

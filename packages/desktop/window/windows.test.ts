@@ -65,6 +65,44 @@ describe("a window", () => {
     expect(app.pageById(blue.page.id)).toBeUndefined();
   });
 
+  it("lets its own page be seen and clicked through what is cut out of a view", async () => {
+    const { window, user } = await open();
+    const view = window.createView({ bounds: { x: 100, y: 100, width: 400, height: 300 }, visible: true });
+    await Promise.all([window.page.loadFile(coloured("lime")), view.page.loadFile(coloured("blue"))]);
+    const colours = async (...points: [number, number][]) => {
+      const picture = await window.page.capture();
+      return Promise.all(points.map(([x, y]) => colourAt(window.page, picture, x, y)));
+    };
+    view.setCutouts([
+      { x: 150, y: 150, width: 100, height: 100, radius: 20, shadow: "0 0 0 10px red" },
+      { x: 200, y: 200, width: 100, height: 100 },
+      { x: 400, y: 150, width: 200, height: 50, radius: 20 },
+    ]);
+    // Two that overlap make one hole, and one may reach over the view's edge.
+    const points: [number, number][] = [
+      [160, 200],
+      [225, 225],
+      [280, 280],
+      [450, 175],
+      [402, 152],
+      [145, 200],
+      [350, 350],
+    ];
+    const [beneath, above, shadow] = ["0,255,0", "0,0,255", "255,0,0"];
+    await eventually(async () =>
+      expect(await colours(...points)).toEqual([beneath, beneath, beneath, beneath, above, shadow, above]),
+    );
+    await user.clickOnceDrawn(window.page, 225, 225);
+    expect([window.page.isFocused, view.page.isFocused]).toEqual([true, false]);
+    await user.clickOnceDrawn(view.page, 350, 350);
+    expect(view.page.isFocused).toBe(true);
+
+    view.setBounds({ x: 0, y: 0, width: 500, height: 400 });
+    await eventually(async () => expect(await colours([20, 20], [225, 225])).toEqual([above, beneath]));
+    view.setCutouts([]);
+    await eventually(async () => expect(await colours([225, 225])).toEqual([above]));
+  });
+
   it("stays open while the program refuses to close it, and takes no link for a wish to close", async () => {
     const { window, user } = await open();
     await window.page.loadFile(blank);

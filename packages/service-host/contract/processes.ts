@@ -1,24 +1,28 @@
 /** Processes that aren't our children, and are known only by their ids. */
+import { spawnSync } from "node:child_process";
 import { readFileSync } from "node:fs";
 import { setTimeout as sleep } from "node:timers/promises";
 
 const POLL_MS = 25;
+const LISTING_TIMEOUT_MS = 10_000;
 
 export function isPidAlive(pid: number): boolean {
   // Zero and below would address whole groups.
   if (!Number.isInteger(pid) || pid <= 0) return false;
   try {
-    process.kill(pid, 0);
-    return !isZombie(pid);
+    return process.kill(pid, 0) && !isZombie(pid);
   } catch (error) {
     return error instanceof Error && "code" in error && error.code === "EPERM";
   }
 }
 
-/** An orphan that has ended keeps its id until somebody reaps it, which in a container may be never. */
+/**
+ * An orphan that has ended keeps its id until somebody reaps it, which in a container may be never. macOS reaps it at
+ * once, and Windows has no such state. While further threads are listed, its files and ports are still being closed.
+ */
 function isZombie(pid: number): boolean {
   try {
-    return /^State:\s+Z/m.test(readFileSync(`/proc/${pid}/status`, "utf8"));
+    return /^State:\s+Z[\s\S]*^Threads:\s+1$/m.test(readFileSync(`/proc/${pid}/status`, "utf8"));
   } catch {
     return false;
   }
@@ -29,4 +33,32 @@ export async function waitForPidExit(pid: number, timeoutMs: number): Promise<bo
   const deadline = Date.now() + timeoutMs;
   while (isPidAlive(pid) && Date.now() < deadline) await sleep(POLL_MS);
   return !isPidAlive(pid);
+}
+
+export async function endProcess(pid: number, timeoutMs: number): Promise<void> {
+  try {
+    process.kill(pid, "SIGKILL");
+  } catch {
+    // It has just gone.
+  }
+  await waitForPidExit(pid, timeoutMs);
+}
+
+/** What tells a process of ours from a stranger that has its id by now. Empty when the system doesn't say. */
+export function commandLineOf(system: NodeJS.Platform, pid: number): string {
+  if (system === "linux") {
+    try {
+      return readFileSync(`/proc/${pid}/cmdline`, "utf8").replaceAll("\0", " ");
+    } catch {
+      return "";
+    }
+  }
+  const [program, args]: [string, string[]] =
+    system === "win32"
+      ? [
+          "powershell.exe",
+          ["-NoProfile", "-Command", `(Get-CimInstance Win32_Process -Filter 'ProcessId=${pid}').CommandLine`],
+        ]
+      : ["ps", ["-ww", "-o", "command=", "-p", String(pid)]];
+  return spawnSync(program, args, { encoding: "utf8", timeout: LISTING_TIMEOUT_MS, windowsHide: true }).stdout ?? "";
 }

@@ -3,6 +3,7 @@ import { spawn } from "node:child_process";
 import { closeSync, fstatSync, openSync, readFileSync } from "node:fs";
 import { createInterface } from "node:readline";
 import { parseJsonRecord } from "../contract/json-file.ts";
+import { ownedBy } from "../recorded-host.ts";
 import type { Settings } from "../settings.ts";
 import { HostFailure } from "./failure.ts";
 
@@ -29,15 +30,23 @@ export function portOf(url: string): number {
   return Number(new URL(url).port);
 }
 
-/** With `kept`, it listens where its predecessor did, since the open page goes on calling there. */
-export function startBackend(settings: Settings, errorLog: string, kept?: Addresses): BackendProcess {
+interface BackendStart {
+  readonly settings: Settings;
+  readonly errorLog: string;
+  /** The host's. */
+  readonly pipeName: string;
+  /** Where its predecessor listened, since the open page goes on calling there. */
+  readonly kept: Addresses | undefined;
+}
+
+export function startBackend({ settings, errorLog, pipeName, kept }: BackendStart): BackendProcess {
   const ports = kept && {
     QUORVEL_WEB_PORT: String(portOf(kept.frontendUrl)),
     QUORVEL_API_PORT: String(portOf(kept.apiUrl)),
   };
   const errors = openSync(errorLog, "a");
   const logStart = fstatSync(errors).size;
-  const child = spawn(process.execPath, [settings.files.backend], {
+  const child = spawn(process.execPath, [settings.files.backend, ownedBy(pipeName)], {
     cwd: settings.root,
     env: { ...settings.backendEnv, ...ports },
     stdio: ["ignore", "pipe", errors, "ipc"],

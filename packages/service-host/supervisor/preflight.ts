@@ -8,7 +8,6 @@ import type { Settings } from "../settings.ts";
 import { HostFailure } from "./failure.ts";
 
 const HOST_EXIT_TIMEOUT_MS = 15_000;
-const ORPHAN_EXIT_TIMEOUT_MS = 5000;
 
 /** A host whose launcher was killed, or a backend whose host was, may still be on its way out. */
 export async function waitForPredecessor(settings: Settings): Promise<void> {
@@ -16,8 +15,7 @@ export async function waitForPredecessor(settings: Settings): Promise<void> {
   if (!host) return;
   const reply = await host.ask("Status", "preflight-status");
   if (isPipeGone(reply)) {
-    // The id may be a stranger's by now, so this wait proves nothing when it runs out.
-    await waitForPidExit(host.backendPid, ORPHAN_EXIT_TIMEOUT_MS);
+    await host.endOrphan();
   } else if (!(await waitForPidExit(host.pid, HOST_EXIT_TIMEOUT_MS))) {
     throw new HostFailure("NATIVE_SERVICE_HOST_RECOVERY_BLOCKED", `another host is running (pid=${host.pid})`);
   }

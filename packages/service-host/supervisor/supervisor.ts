@@ -94,8 +94,13 @@ class Supervisor implements Controlled {
   async #bringUp(prepare: () => Promise<void>): Promise<void> {
     try {
       await prepare();
-      if (this.#isEnding) return;
-      const backend = startBackend(this.#settings, this.#records.errorLog, this.#addresses);
+      if (this.#isEnding || !this.#pipeName) return;
+      const backend = startBackend({
+        settings: this.#settings,
+        errorLog: this.#records.errorLog,
+        pipeName: this.#pipeName,
+        kept: this.#addresses,
+      });
       this.#backend = backend;
       // Who comes after us must be able to find it.
       bestEffort(() => this.#enter(this.state));

@@ -1,4 +1,4 @@
-import { parseXml, tryParseXml, type XmlElement } from "../../../ooxml/index.ts";
+import { parseXml, tryParseXml, type XmlElement } from "../../../ooxml/portable.ts";
 
 /** A part's text, or its top level already parsed with trimmed attribute values, as the archive caches it. */
 export type PartSource = string | XmlElement;

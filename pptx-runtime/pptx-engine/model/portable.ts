@@ -1,6 +1,11 @@
 /** What pages may load of this folder: it pulls in nothing of Node. */
 
+export { parseCustGeom } from "./custom-geometry/custom-geometry.ts";
+export type { ChartModel, ChartSeriesModel } from "./records/chart.ts";
+export { ACCENTS, type ThemeModel } from "./records/theme.ts";
 export { connectionSitesOf } from "./shapes/connection-sites.ts";
-export { hexToRgb, mixColors, rgbToHex, rgbToHsl } from "./theme/color-space.ts";
+export { resolveColorNode } from "./theme/color.ts";
+export { hexToRgb, hslToRgb, mixColors, rgbToHex, rgbToHsl, scaleLuminance } from "./theme/color-space.ts";
 export { chromaOf, contrastRatio, luminance } from "./theme/contrast.ts";
 export { DEFAULT_ACCENTS } from "./theme/default-accents.ts";
+export { parseTheme } from "./theme/theme.ts";

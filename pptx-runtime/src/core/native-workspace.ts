@@ -8,6 +8,7 @@ import { refreshDerivedState } from "./editing/derived-state.ts";
 import * as mutations from "./editing/mutations.ts";
 import * as runs from "./editing/runs.ts";
 import * as publishing from "./events/publishing.ts";
+import { prepareOpen } from "./opening/ahead.ts";
 import { attachActorToAccess } from "./opening/attach.ts";
 import { open } from "./opening/open.ts";
 import * as copies from "./reading/copies.ts";
@@ -58,6 +59,7 @@ export class NativeSlidesWorkspace {
       documents: new Map(),
       documentsById: new Map(),
       pending: new Map(),
+      ahead: new Map(),
       accesses: new Map(),
       views: new Map(),
       flushReservations: new Map(),
@@ -67,6 +69,7 @@ export class NativeSlidesWorkspace {
   }
 
   // Opening
+  readonly prepareOpen = this.#bind(prepareOpen);
   readonly open = this.#bind(open);
   readonly attachActorToAccess = this.#bind(attachActorToAccess);
 

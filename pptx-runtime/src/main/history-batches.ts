@@ -38,15 +38,20 @@ export class HistoryBatches {
   async end(accessToken: string, beforeCommit?: () => unknown): Promise<HistoryBatchReceipt | null> {
     const compoundId = this.#take(accessToken);
     if (!compoundId) return null;
-    try {
-      return await this.#workspace.completeCompoundOperation(accessToken, compoundId, beforeCommit);
-    } catch (error) {
-      // Each of its edits has been answered as done, so they are kept if they can be.
-      await this.#workspace
-        .completeCompoundOperation(accessToken, compoundId)
-        .catch(() => this.#cancel(accessToken, compoundId));
-      throw error;
-    }
+    let refusal: { readonly cause: unknown } | undefined;
+    const completing = this.#workspace.completeCompoundOperation(accessToken, compoundId, async () => {
+      try {
+        await beforeCommit?.();
+      } catch (cause) {
+        // Each of the batch's edits has been answered as done, so they are kept all the same.
+        refusal = { cause };
+      }
+    });
+    // This takes a turn of its own, and whoever has the turn may be waiting for the answer.
+    completing.catch(() => this.#cancel(accessToken, compoundId));
+    const receipt = await completing;
+    if (refusal) throw refusal.cause;
+    return receipt;
   }
 
   /** For a page that went away in the middle of a batch: what it had done of it is taken back. Never fails. */

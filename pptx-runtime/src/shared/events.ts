@@ -46,16 +46,12 @@ export type SlidesApiEvents = {
   [Name in SlidesEvent]: (listener: (...args: SlidesEventArgs<Name>) => void) => () => void;
 };
 
-export function isSlidesEventName(name: unknown): name is SlidesEvent {
-  return typeof name === "string" && Object.hasOwn(SLIDES_EVENT_WIRE_SCHEMA_V1, name);
+function isEvent(name: string): name is SlidesEvent {
+  return Object.hasOwn(SLIDES_EVENT_WIRE_SCHEMA_V1, name);
 }
 
-export const SLIDES_EVENT_WIRE_SCHEMA_V1_METHODS: ReadonlySet<SlidesEvent> = new Set(
-  Object.keys(SLIDES_EVENT_WIRE_SCHEMA_V1).filter(isSlidesEventName),
-);
-
 export function isSlidesWireEvent(name: string, args: unknown): boolean {
-  return isSlidesEventName(name) && accepts(SLIDES_EVENT_WIRE_SCHEMA_V1[name], args);
+  return isEvent(name) && accepts(SLIDES_EVENT_WIRE_SCHEMA_V1[name], args);
 }
 
 export const slidesPersistenceChangedPayloadWireSchemaV1 = record({

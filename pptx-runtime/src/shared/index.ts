@@ -1,6 +1,8 @@
 /** The contract between the slides page and the main process. Pages load it, so nothing of Node is here. */
 export type { RenderNode, RenderSlide } from "../../pptx-render/index.ts";
 export { accepts } from "./accepts.ts";
+export { COMMENT_AUTHOR } from "./comment-author.ts";
+export * from "./event-names.ts";
 export * from "./events.ts";
 export { PHASE3_INTERNAL_CONTRACT_HASH, PHASE3_PUBLIC_CONTRACT_HASH } from "./fingerprints.ts";
 export * from "./ipc/index.ts";
@@ -38,7 +40,6 @@ export type {
   SlideComment,
   TransitionKind,
 } from "./records/deck.ts";
-export { COMMENT_AUTHOR } from "./records/deck.ts";
 export type {
   EditableParagraph,
   EditableRun,
@@ -46,7 +47,7 @@ export type {
   SearchableText,
   TextAddress,
 } from "./records/editable-text.ts";
-export type { CropRect, SizeEmu } from "./records/geometry.ts";
+export { type CropRect, type SizeEmu, shapeAdjust } from "./records/geometry.ts";
 export type { Effects, Fill, StrokeStyle } from "./records/paint.ts";
 export type { OpenResult, OperationResult, SaveResponse } from "./records/results.ts";
 export { type JsonValue, MAX_FAILURE_TEXT_LENGTH } from "./records/scalars.ts";

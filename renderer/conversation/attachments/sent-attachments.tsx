@@ -1,9 +1,48 @@
-import { attachmentsOf, type ChatMessage } from "../../../shared/conversation/index.ts";
+import type { ReactNode } from "react";
+import {
+  type AttachmentBlock,
+  attachmentsOf,
+  type ChatMessage,
+  isOpenableDocument,
+} from "../../../shared/conversation/index.ts";
 import { useThreadState } from "../chat/index.ts";
-import { FileFace, formatFileKindLabel, useShownTab } from "../files/index.ts";
+import { FileContextMenu, FileFace, formatFileKindLabel, useShownTab } from "../files/index.ts";
 import styles from "./attachments.module.css";
 import { openMessageAttachment } from "./opening.ts";
+import { isRetiredLink, parseWorkspaceFileLink } from "./retired-links.ts";
 import { t } from "./texts.ts";
+
+/** It names what was there, and can't be opened. */
+function RetiredAttachment({ block }: { readonly block: AttachmentBlock }) {
+  const path = parseWorkspaceFileLink(block.url);
+  return (
+    <div data-attachment-kind={block.type} data-retired title={path}>
+      {block.type === "image" ? (
+        t.retiredPicture({ path: path ?? "" })
+      ) : (
+        <FileFace name={block.fileName} iconSize={44}>
+          {t.retiredFile()}
+        </FileFace>
+      )}
+    </div>
+  );
+}
+
+interface AttachmentMenuProps {
+  readonly threadId: string;
+  readonly url: string;
+  readonly children: ReactNode;
+}
+
+/** The system opens documents and pictures only, and a menu needs something to offer. */
+function AttachmentMenu({ threadId, url, children }: AttachmentMenuProps) {
+  if (!isOpenableDocument(url)) return children;
+  return (
+    <FileContextMenu threadId={threadId} path={url}>
+      {children}
+    </FileContextMenu>
+  );
+}
 
 interface SentAttachmentsProps {
   readonly threadId: string;
@@ -21,22 +60,28 @@ export function SentAttachments({ threadId, message }: SentAttachmentsProps) {
     <ul aria-label={t.sent()} className={styles.sent} data-mixed={attachments.some(({ type }) => type === "file")}>
       {attachments.map((block, position) => (
         <li key={block.url}>
-          <button
-            type="button"
-            aria-label={block.type === "image" ? t.previewPicture({ n: position + 1 }) : undefined}
-            aria-pressed={block === shown}
-            data-attachment-kind={block.type}
-            disabled={isOnItsWay}
-            onClick={() => openMessageAttachment(threadId, message, block, position)}
-          >
-            {block.type === "image" ? (
-              <img src={block.url} alt="" title={block.fileName} draggable={false} />
-            ) : (
-              <FileFace name={block.fileName} iconSize={44}>
-                {formatFileKindLabel(block.fileName, block.fileSize)}
-              </FileFace>
-            )}
-          </button>
+          {isRetiredLink(block.url) ? (
+            <RetiredAttachment block={block} />
+          ) : (
+            <AttachmentMenu threadId={threadId} url={block.url}>
+              <button
+                type="button"
+                aria-label={block.type === "image" ? t.previewPicture({ n: position + 1 }) : undefined}
+                aria-pressed={block === shown}
+                data-attachment-kind={block.type}
+                disabled={isOnItsWay}
+                onClick={() => openMessageAttachment(threadId, message, block, position)}
+              >
+                {block.type === "image" ? (
+                  <img src={block.url} alt="" title={block.fileName} draggable={false} />
+                ) : (
+                  <FileFace name={block.fileName} iconSize={44}>
+                    {formatFileKindLabel(block.fileName, block.fileSize)}
+                  </FileFace>
+                )}
+              </button>
+            </AttachmentMenu>
+          )}
         </li>
       ))}
     </ul>

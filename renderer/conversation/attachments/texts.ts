@@ -24,6 +24,11 @@ export const t = defineMessages({
   ],
   previewPicture: ["预览图片 {n}", "Preview picture {n}"],
   picture: ["图片 {n}", "Picture {n}"],
+  retiredPicture: [
+    "历史 workspace 图片，能力已下线：{path}",
+    "A picture of the former workspace, no longer available: {path}",
+  ],
+  retiredFile: ["历史 workspace 文件，能力已下线", "A file of the former workspace, no longer available"],
   copyMissing: ["编辑副本缺失", "The working copy is missing"],
   workbookFailed: ["Excel 打开失败", "The workbook could not be opened"],
   tryLater: ["请稍后重试", "Try again later"],

@@ -1,4 +1,5 @@
 import {
+  type ApiFailure,
   ApiFailureSchema,
   ROUTES,
   type RouteAnswer,
@@ -19,10 +20,13 @@ const t = defineMessages({
 /** Its message is a sentence for people. Where no answer came, the code is "NETWORK" and the status 0. */
 export class BackendError extends CodedError {
   readonly status: number;
+  /** The whole answer, where the backend gave one. */
+  readonly refusal: ApiFailure | undefined;
 
-  constructor(code: string, message: string, status: number, options?: ErrorOptions) {
+  constructor(code: string, message: string, status: number, options?: ErrorOptions & { refusal?: ApiFailure }) {
     super(code, message, options);
     this.status = status;
+    this.refusal = options?.refusal;
   }
 }
 
@@ -60,5 +64,5 @@ export async function readAnswer(request: Promise<Response>, signal?: AbortSigna
   }
   const { status } = response;
   const refusal = ApiFailureSchema.safeParse(await response.json().catch(() => undefined)).data;
-  throw new BackendError(refusal?.code ?? "HTTP", refusal?.error ?? t.failed({ status }), status);
+  throw new BackendError(refusal?.code ?? "HTTP", refusal?.error ?? t.failed({ status }), status, { refusal });
 }

@@ -1,3 +1,3 @@
 /** Links of messages, opened beside the thread. */
 export { useBrowserTabs } from "./browser-page.tsx";
-export { followBrowserTabs, openLinkInBrowserTab } from "./browser-tabs.ts";
+export { followBrowserTabs, openLinkInBrowserTab, openOutside } from "./browser-tabs.ts";

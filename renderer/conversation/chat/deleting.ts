@@ -1,10 +1,11 @@
+import { withoutTeamMessage } from "../../../shared/conversation/index.ts";
 import { confirm, toast } from "../../ui-kit/index.ts";
 import { callBackend } from "../backend-access/index.ts";
 import { reportErrorToast } from "../notices/index.ts";
 import { forgetMessages } from "./history.ts";
 import { t } from "./texts.ts";
 import { isRunning, UNREAD_THREAD } from "./thread-state.ts";
-import { getThreadState } from "./thread-store.ts";
+import { changeThreadState, getThreadState } from "./thread-store.ts";
 
 /** The question and the reply that this message is part of. It asks first, since nothing brings them back. */
 export async function deleteExchange(id: string, messageId: string): Promise<void> {
@@ -13,6 +14,22 @@ export async function deleteExchange(id: string, messageId: string): Promise<voi
     return;
   try {
     forgetMessages(id, (await callBackend("deleteExchange", { params: { id, messageId } })).messageIds);
+  } catch (error) {
+    reportErrorToast(error, { fallbackTitle: t.deleteFailed() });
+  }
+}
+
+/** Something that a member of a team wrote. The team's reply, whose id is `carrierId`, keeps the rest. */
+export async function deleteTeamMessage(threadId: string, carrierId: string, messageId: string): Promise<void> {
+  const [title, message] = [t.deleteTeamTitle(), t.deleteTeamText()];
+  if (!(await confirm({ title, message, confirmLabel: t.delete(), danger: true }))) return;
+  const target = { kind: "team-display-message", messageId } as const;
+  try {
+    await callBackend("deleteTeamMessage", { params: { id: carrierId }, body: { mode: "soft", target } });
+    changeThreadState(threadId, (state) => ({
+      ...state,
+      messages: state.messages.map((one) => (one.id === carrierId ? withoutTeamMessage(one, messageId) : one)),
+    }));
   } catch (error) {
     reportErrorToast(error, { fallbackTitle: t.deleteFailed() });
   }

@@ -1,11 +1,11 @@
 /** The messages and queues of the threads that the page follows, and sending to them. */
-export { deleteExchange } from "./deleting.ts";
+export { deleteExchange, deleteTeamMessage } from "./deleting.ts";
 export { loadOlderMessages, upsertSteeringMessage } from "./history.ts";
 export { catchUp, followThread } from "./rooms.ts";
 export {
   isRefusal,
+  lastMessageAgain,
   type OutgoingMessage,
-  resendLastMessage,
   type SendOutcome,
   sendThreadMessage,
   stopTurn,

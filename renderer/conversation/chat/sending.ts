@@ -5,6 +5,7 @@ import {
   opensExchange,
   type Send,
 } from "../../../shared/conversation/index.ts";
+import { LruCache } from "../../../shared/index.ts";
 import { BackendError, callBackend } from "../backend-access/index.ts";
 import { reportErrorToast } from "../notices/index.ts";
 import { t } from "./texts.ts";
@@ -20,6 +21,12 @@ export interface OutgoingMessage extends Omit<Send, "idempotencyKey" | "attachme
 /** For each thread, a send that may have arrived though it failed. Sent again under its key, it can't count twice. */
 const doubtful = new Map<string, { readonly said: string; readonly idempotencyKey: string }>();
 
+/** What the history doesn't keep of a message, by its key: the presentation that it was about, and passwords. */
+const besidesHistory = new LruCache<
+  string,
+  Pick<OutgoingMessage, "pptxSurface" | "toolVisibilityProfile" | "pptxTranslation" | "secrets">
+>(20);
+
 export type SendOutcome = "accepted" | "refused" | "unknown";
 
 /** While a turn runs, the message joins the queue. Answers whether the backend took it, and has said why if not. */
@@ -34,6 +41,8 @@ export async function trySending(threadId: string, message: OutgoingMessage): Pr
   const isRepeat = earlier?.said === said;
   const idempotencyKey = isRepeat ? earlier.idempotencyKey : (message.idempotencyKey ?? crypto.randomUUID());
   const { content, displayContentBlocks = [], attachments = [] } = message;
+  const { pptxSurface, toolVisibilityProfile, pptxTranslation, secrets } = message;
+  besidesHistory.set(idempotencyKey, { pptxSurface, toolVisibilityProfile, pptxTranslation, secrets });
   const contentBlocks = [...displayContentBlocks, ...attachments];
   const shown: ChatMessage = { id: idempotencyKey, type: "user", content, contentBlocks, timestamp: Date.now() };
   changeThreadState(threadId, (state) =>
@@ -53,17 +62,19 @@ export async function trySending(threadId: string, message: OutgoingMessage): Pr
   }
 }
 
-/** After a turn that failed: the message that began it, with all that it carried. */
-export async function resendLastMessage(threadId: string): Promise<void> {
+/** The message that began the last turn, to be sent once more with all that it carried. */
+export function lastMessageAgain(threadId: string): OutgoingMessage | undefined {
   const last = getThreadState(threadId)?.messages.findLast(opensExchange);
-  if (!last) return;
-  await sendThreadMessage(threadId, {
+  if (!last) return undefined;
+  return {
+    ...besidesHistory.get(last.extra?.idempotencyKey ?? ""),
     content: last.content,
     agentContent: last.extra?.agentContent,
     displayContentBlocks: last.contentBlocks?.filter((block) => block.type === "text"),
     attachments: attachmentsOf(last),
     targetAgentId: last.extra?.targetAgents?.[0],
-  });
+    replaces: last.id,
+  };
 }
 
 export async function stopTurn(id: string): Promise<void> {

@@ -10,5 +10,7 @@ export const t = defineMessages({
   ],
   deleteLater: ["当前回复结束或停止后才能删除。", "That can be deleted once the reply has ended, or is stopped."],
   deleteFailed: ["未能删除", "Nothing was deleted"],
+  deleteTeamTitle: ["删除这条团队消息？", "Delete this team message?"],
+  deleteTeamText: ["它不再显示，也无法恢复。团队的回复会保留。", "It goes for good. The team's reply stays."],
   stopFailed: ["未能停止", "The turn was not stopped"],
 });

@@ -1,6 +1,6 @@
 import { EditorState, TextSelection } from "prosemirror-state";
 import { expect, test } from "vitest";
-import { QUORVEL_CONFIGS } from "../../../shared/conversation/index.ts";
+import { type AgentRecord, seedAgentRecords, TEAM_BREED_ID } from "../../../shared/conversation/index.ts";
 import { mapValues } from "../../../shared/index.ts";
 import { classifyComposerFiles } from "../attachments/accepted-files.ts";
 import { composerTextOf, contentOf, positionalText, schema } from "./editor/document.ts";
@@ -65,14 +65,27 @@ test.each([
   expect(trigger && `${trigger.kind} ${trigger.query}`).toBe(wanted);
 });
 
-test("agents are listed once: pinned, recent, the others", () => {
+test("agents are listed once: pinned, the person's experts, the built-in ones, teams, of all the recent first", () => {
+  const expert = (id: string, displayName: string): AgentRecord => ({
+    ...seedAgentRecords()[0]!,
+    id,
+    displayName,
+    mentionPatterns: [`@${displayName}`],
+    breedId: "finance",
+    roleDescription: "",
+    nickname: "",
+    source: "runtime",
+  });
+  const team = { ...expert("t1", "调研团"), breedId: TEAM_BREED_ID };
+  const agents = [...seedAgentRecords(), expert("e1", "报销"), expert("e2", "预算"), team];
   const ids = (query: string) =>
-    buildPickerOptions(Object.values(QUORVEL_CONFIGS), query, {
-      pinned: ["gemini", "gone"],
-      recent: ["ombrelvarn", "gemini"],
-    }).map(({ id }) => id);
-  expect(ids("")).toEqual(["gemini", "ombrelvarn", "opus", "codex"]);
+    buildPickerOptions(agents, query, { pinned: ["gemini", "gone"], recent: ["t1", "ombrelvarn", "gemini", "e2"] }).map(
+      ({ id }) => id,
+    );
+  expect(ids("")).toEqual(["gemini", "e2", "e1", "ombrelvarn", "opus", "codex", "t1"]);
   expect(ids(" OFFICE")).toEqual(["ombrelvarn", "opus"]);
+  expect(ids("财务")).toEqual(["e2", "e1"]);
+  expect(ids("专家团")).toEqual(["t1"]);
 });
 
 test("a list of allowed formats decides alone", () => {

@@ -1,4 +1,5 @@
 import { closeHistory } from "prosemirror-history";
+import type { ReactNode } from "react";
 import type { QueueState } from "../../../shared/conversation/index.ts";
 import { compact } from "../../../shared/index.ts";
 import {
@@ -41,12 +42,14 @@ interface ComposerProps {
   readonly running?: boolean;
   readonly queue?: QueueState;
   readonly usage?: Usage;
+  /** What else the message may be about. */
+  readonly subject?: ReactNode;
   /** Whether it was sent. If not, text and attachments come back, and the caller has said why. */
   readonly onSend: (message: ComposerMessage) => Promise<boolean>;
   readonly onStop?: () => void;
 }
 
-function ThreadComposer({ threadId, running = false, queue, usage, onSend, onStop }: ComposerProps) {
+function ThreadComposer({ threadId, running = false, queue, usage, subject, onSend, onStop }: ComposerProps) {
   const draftId = threadId ?? NEW_THREAD;
   const { viewRef, state, onChange } = useDraft(draftId);
   const suggestions = useSuggestions(viewRef, state, useThread(threadId)?.projectPath);
@@ -62,6 +65,11 @@ function ThreadComposer({ threadId, running = false, queue, usage, onSend, onSto
   const ghost = useSuggestionAfter(isAtEnd && !suggestions.list ? text : "");
   const focusEditor = () => viewRef.current?.focus();
 
+  function sendAway() {
+    addressee.forgetChoice();
+    focusEditor();
+  }
+
   function putBack({ content, attachments }: Said) {
     setPendingChatInsert({ threadId: draftId, text: content });
     restoreAttachments(draftId, attachments);
@@ -71,7 +79,7 @@ function ThreadComposer({ threadId, running = false, queue, usage, onSend, onSto
     const view = viewRef.current;
     const attachments = view && takeAttachments(draftId);
     if (!view || !attachments) return;
-    const content = composerTextOf(view.state.doc.content).trim();
+    const content = addressee.withHandles(composerTextOf(view.state.doc.content).trim());
     if (!content && attachments.length === 0) return;
     view.dispatch(closeHistory(replaceRange(view.state, 0, view.state.doc.content.size, contentOf(""))));
     if (await deliver({ content, attachments }).catch(() => false)) rememberInput(content);
@@ -80,9 +88,11 @@ function ThreadComposer({ threadId, running = false, queue, usage, onSend, onSto
 
   function send() {
     const account = { model: model?.name, accountRef: model?.accountRef };
-    return handOver((said) =>
-      onSend(compact({ ...said, ...account, targetAgentId: addressee.targetFor(said.content) })),
-    );
+    return handOver(async (said) => {
+      const isSent = await onSend(compact({ ...said, ...account, targetAgentId: addressee.targetFor(said.content) }));
+      if (isSent) addressee.forgetChoice();
+      return isSent;
+    });
   }
 
   function onKeyDown(event: KeyboardEvent): boolean {
@@ -121,6 +131,7 @@ function ThreadComposer({ threadId, running = false, queue, usage, onSend, onSto
           {addressee.agent && (
             <AgentPicker
               chosen={addressee.agent}
+              onRemove={addressee.canSendAway ? sendAway : undefined}
               onChoose={(id) => {
                 addressee.choose(id);
                 focusEditor();
@@ -128,12 +139,14 @@ function ThreadComposer({ threadId, running = false, queue, usage, onSend, onSto
             />
           )}
           <ModelSwitcher
+            agent={addressee.agent}
             chosen={model}
             onChoose={(chosen) => {
               chooseModel(threadId, chosen);
               focusEditor();
             }}
           />
+          {subject}
           <span className={styles.gap} />
           <ContextGauge usage={usage} />
           {threadId && running && canSend && (

@@ -1,30 +1,61 @@
-import { useMemo, useState } from "react";
-import { DEFAULT_AGENT_ID } from "../../../shared/conversation/index.ts";
-import { agentMentionPattern } from "../../rich-content/index.ts";
-import { useAgents } from "../agents/index.ts";
+import { useMemo } from "react";
+import { z } from "zod";
+import { agentMentionPattern, mentionedAgent, usualAgent } from "../../../shared/conversation/index.ts";
+import { isTeam, useAgents } from "../agents/index.ts";
+import { navigateTo, PATHS } from "../navigation.ts";
 import { reportErrorToast } from "../notices/index.ts";
+import { storedState } from "../stored-state.ts";
 import { changeThread, useThread } from "../threads/index.ts";
+import { normalizeMentions } from "./clean-ups.ts";
+import { mentionOf } from "./menus/agent-options.ts";
+import { NEW_THREAD, setPendingChatInsert } from "./pending-insert.ts";
+
+/** Whom the person has picked for what is being written, by draft. Like the draft it outlasts a reload. */
+const useChosen = storedState(
+  "quorvel-chosen-agents",
+  z.record(z.string(), z.string().optional()),
+  {},
+  "sessionStorage",
+);
+
+/** Opens a new thread in which this agent answers. A prompt, which may have blanks, takes the place of what was there. */
+export function summonAgent(agentId: string, prompt?: string): void {
+  useChosen.setState({ [NEW_THREAD]: agentId });
+  if (prompt !== undefined)
+    setPendingChatInsert({ threadId: NEW_THREAD, text: prompt, replaceAll: true, isTemplate: true });
+  navigateTo(PATHS.home);
+}
+
+export function useSummonedAgentId(): string | undefined {
+  return useChosen((chosen) => chosen[NEW_THREAD]);
+}
 
 /** Who will answer the text: the first whom it mentions, else the person's choice, else as the backend would have it. */
 export function useAddressee(threadId: string | undefined, text: string) {
   const agents = useAgents();
-  const { preferredAgentIds = [], participants = [] } = useThread(threadId) ?? {};
-  const [chosenId, setChosenId] = useState<string>();
-  const candidates = [chosenId, ...preferredAgentIds, ...participants.toReversed(), DEFAULT_AGENT_ID];
+  const thread = useThread(threadId);
+  const draftId = threadId ?? NEW_THREAD;
+  const chosenId = useChosen((state) => state[draftId]);
+  const chosen = agents.find(({ id }) => id === chosenId);
+  const usual = chosen ?? usualAgent(agents, thread);
   const mentionPattern = useMemo(() => agentMentionPattern(agents.flatMap((agent) => agent.mentionPatterns)), [agents]);
-  const usual = candidates.flatMap((id) => agents.find((agent) => agent.id === id) ?? [])[0];
-  const handle = text.match(mentionPattern)?.[0]?.toLowerCase();
-  const mentioned = [usual, ...agents].find((agent) =>
-    agent?.mentionPatterns.some((own) => own.toLowerCase() === handle),
-  );
   return {
-    agent: mentioned ?? usual,
+    agent: mentionedAgent(agents, text, usual) ?? usual,
     mentionPattern,
+    /** Messages show an agent's name where its handle was written, and so it comes back when it is pasted. */
+    withHandles: (said: string) =>
+      normalizeMentions(
+        said,
+        agents.map((agent) => ({ label: agent.displayName, insert: mentionOf(agent) })),
+      ),
     choose(id: string) {
-      setChosenId(id);
+      useChosen.setState({ [draftId]: id });
       if (threadId) changeThread(threadId, { preferredAgentIds: [id] }).catch(reportErrorToast);
     },
-    /** A mention wins over the choice. */
-    targetFor: (sent: string) => (sent.search(mentionPattern) < 0 ? chosenId : undefined),
+    targetFor: (sent: string) => (mentionedAgent(agents, sent, usual) ?? chosen)?.id,
+    /** Until it is asked something, a team that was summoned can be sent away. */
+    canSendAway: !threadId && chosen !== undefined && isTeam(chosen),
+    /** What was written has been sent. From now on the thread knows who answers. */
+    forgetChoice: () => useChosen.setState({ [draftId]: undefined }),
   };
 }

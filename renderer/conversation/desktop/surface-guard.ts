@@ -1,8 +1,12 @@
-/** An editor's view lies over the page, and would cover its pop-ups. It makes way while one of them touches its slot. */
+/**
+ * An editor's view lies over the page, and would cover its pop-ups. So their shapes are cut out of the view; and it makes
+ * way altogether for what covers its slot whole, as a dialog's backdrop does.
+ */
 
 import { create } from "zustand";
 import type { DesktopGlobals } from "../../../shared/desktop/index.ts";
 import { AsyncMutex, ended } from "../../../shared/index.ts";
+import type { SurfaceCutout } from "../../../shared/surfaces/index.ts";
 
 /** The attribute of an element over which the desktop lays a view. */
 export const NATIVE_SURFACE_SLOT = "data-native-surface-slot";
@@ -17,41 +21,67 @@ export function useIsSlotCovered(): boolean {
   return useHolds((count) => count > 0);
 }
 
-function touchesSlot(overlay: Element): boolean {
-  const own = overlay.getBoundingClientRect();
-  return [...document.querySelectorAll(`[${NATIVE_SURFACE_SLOT}]`)].some((slot) => {
-    const other = slot.getBoundingClientRect();
-    return (
-      Math.min(own.right, other.right) > Math.max(own.left, other.left) &&
-      Math.min(own.bottom, other.bottom) > Math.max(own.top, other.top)
-    );
-  });
+/** What a pop-up hides of the slots: nothing, a part, or one of them whole. */
+function coverOf(popup: HTMLElement): SurfaceCutout | "whole" | undefined {
+  const own = popup.getBoundingClientRect();
+  const slots = [...document.querySelectorAll(`[${NATIVE_SURFACE_SLOT}]`)].map((slot) => slot.getBoundingClientRect());
+  const isTouched = slots.some(
+    (slot) =>
+      Math.min(own.right, slot.right) > Math.max(own.left, slot.left) &&
+      Math.min(own.bottom, slot.bottom) > Math.max(own.top, slot.top),
+  );
+  if (!isTouched || popup.hasAttribute("data-ending-style")) return undefined;
+  const isWhole = ({ left, top, right, bottom }: DOMRect) =>
+    own.left <= left && own.top <= top && own.right >= right && own.bottom >= bottom;
+  if (slots.some(isWhole)) return "whole";
+  const { x, y, width, height } = own;
+  const { borderTopLeftRadius, boxShadow } = getComputedStyle(popup);
+  return { x, y, width, height, radius: Number.parseFloat(borderTopLeftRadius), shadow: boxShadow };
+}
+
+/** The page doesn't see a press on a view, which takes the focus from its window and should close what is open. */
+function pressOutside(): void {
+  if (!document.querySelector(`[${NATIVE_SURFACE_SLOT}]`)) return;
+  for (const type of ["pointerdown", "mousedown", "click"]) {
+    document.body.dispatchEvent(new PointerEvent(type, { bubbles: true, pointerType: "mouse" }));
+  }
 }
 
 /** Watches an overlay until the function that it gives is called. */
 export function guardNativeSurfaces(overlay: HTMLElement): () => void {
   const control = (globalThis as DesktopGlobals).pptxSurface;
   if (!control) return () => {};
+  const popup = overlay.querySelector<HTMLElement>("[data-ui-popup]") ?? overlay;
   const overlayToken = crypto.randomUUID();
-  const acquire = () => control.invoke({ kind: "acquire-overlay", overlayToken, overlayKind: "popup" });
-  const release = () => control.invoke({ kind: "release-overlay", overlayToken });
-  let isHeld = false;
-  function hold(wanted: boolean) {
-    if (wanted === isHeld) return;
-    isHeld = wanted;
-    useHolds.setState((count) => count + (wanted ? 1 : -1));
-    if (control?.mode === "native-view") void ended(requests.run<unknown>(wanted ? acquire : release));
+  let held = "";
+  function hold(cover: ReturnType<typeof coverOf>) {
+    const wanted = cover ? JSON.stringify(cover) : "";
+    if (wanted === held) return;
+    useHolds.setState((count) => count + Number(wanted !== "") - Number(held !== ""));
+    held = wanted;
+    if (control?.mode !== "native-view") return;
+    const request = cover
+      ? ({
+          kind: "acquire-overlay",
+          overlayToken,
+          overlayKind: "popup",
+          ...(cover !== "whole" && { cutout: cover }),
+        } as const)
+      : ({ kind: "release-overlay", overlayToken } as const);
+    void ended(requests.run<unknown>(() => control.invoke(request)));
   }
-  const look = () => hold(touchesSlot(overlay));
+  const look = () => hold(coverOf(popup));
   const resized = new ResizeObserver(look);
-  resized.observe(overlay);
-  resized.observe(document.body);
+  // Toasts are moved by the comings and goings of others, which change the size of what they stand in.
+  for (const element of [popup, overlay.parentElement, document.body]) if (element) resized.observe(element);
   // A pop-up is moved to its place after it has appeared.
-  const moved = new MutationObserver(look);
-  moved.observe(overlay, { attributeFilter: ["style"] });
+  const changed = new MutationObserver(look);
+  changed.observe(overlay, { attributeFilter: ["style", "data-ending-style"] });
+  if (popup !== overlay) window.addEventListener("blur", pressOutside);
   return () => {
+    window.removeEventListener("blur", pressOutside);
     resized.disconnect();
-    moved.disconnect();
-    hold(false);
+    changed.disconnect();
+    hold(undefined);
   };
 }

@@ -1,4 +1,5 @@
 import manifest from "../../../package.json" with { type: "json" };
+import { compareVersionNumbers } from "../../../shared/index.ts";
 
 export const BUILD_VERSION = manifest.version;
 
@@ -10,10 +11,5 @@ function pieces(version: string): number[] {
 }
 
 export function compareVersions(a: string, b: string): number {
-  const [left, right] = [pieces(a), pieces(b)];
-  for (let index = 0; index < Math.max(left.length, right.length); index++) {
-    const difference = (left[index] ?? 0) - (right[index] ?? 0);
-    if (difference !== 0) return Math.sign(difference);
-  }
-  return 0;
+  return compareVersionNumbers(pieces(a), pieces(b));
 }

@@ -4,5 +4,6 @@ export { CoWritingFile } from "./cards/co-writing-file.tsx";
 export { TurnFiles } from "./cards/turn-files.tsx";
 export { FileFace } from "./file-face.tsx";
 export { formatFileKindLabel, formatFileSize } from "./file-kinds.ts";
+export { FileContextMenu } from "./file-menu.tsx";
 export { FilePane, FilesButton } from "./list/file-list-places.tsx";
 export { useShownTab } from "./shown-file.ts";

@@ -1,21 +1,38 @@
 import type { ReactNode } from "react";
+import { Link } from "react-router";
+import { Icon } from "../../ui-kit/index.ts";
 import styles from "./list-screen.module.css";
 
 interface ListScreenProps {
   readonly title: string;
   readonly description: string;
+  /** Before the title. */
+  readonly picture?: ReactNode;
   /** Beside the title. */
   readonly actions?: ReactNode;
+  /** The screens that lead here, the nearest last. */
+  readonly trail?: readonly { readonly to: string; readonly label: string }[];
   readonly children: ReactNode;
 }
 
 /** A screen on which things are listed and looked after. */
-export function ListScreen({ title, description, actions, children }: ListScreenProps) {
+export function ListScreen({ title, description, picture, actions, trail = [], children }: ListScreenProps) {
   return (
     <div className={styles.scroller}>
       <div className={styles.sheet}>
+        {trail.length > 0 && (
+          <nav className={styles.trail}>
+            <Icon name="chevronLeft" />
+            {trail.map(({ to, label }) => (
+              <Link key={to} to={to}>
+                {label}
+              </Link>
+            ))}
+          </nav>
+        )}
         <header className={styles.header}>
-          <div>
+          {picture}
+          <div className={styles.heading}>
             <h1>{title}</h1>
             <p>{description}</p>
           </div>

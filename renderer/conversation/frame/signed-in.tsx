@@ -8,10 +8,11 @@ import { followDrafts } from "../composer/index.ts";
 import { isDesktopApp } from "../desktop/index.ts";
 import { followInteractions } from "../interactions/index.ts";
 import { followModels } from "../models/index.ts";
-import { checkSession, LoginGuard } from "../session/index.ts";
+import { checkSession } from "../session/index.ts";
 import { followSlides } from "../slides/index.ts";
 import { connectSocket } from "../socket/index.ts";
 import { stopAll } from "../stop-all.ts";
+import { followTeamRuns } from "../teams/index.ts";
 import { followThreads } from "../threads/index.ts";
 import { AppLayoutShell } from "./app-layout-shell.tsx";
 import { PageLoadingFallback } from "./plain-screen.tsx";
@@ -22,6 +23,7 @@ function followBackend(): () => void {
     followThreads(),
     followModels(),
     followAgents(),
+    followTeamRuns(),
     followConversations(),
     followInteractions(),
     followDrafts(),
@@ -32,17 +34,10 @@ function followBackend(): () => void {
   ]);
 }
 
-function Connected({ children }: { readonly children: ReactNode }) {
+/** Stands around every screen behind the `LoginGuard`. */
+export function SignedIn({ children }: { readonly children: ReactNode }) {
   useEffect(followBackend, []);
   const policy = useDistributionPolicy(({ status }) => status);
   const knowsEdition = policy === "loaded" || (policy === "failed" && isDesktopApp());
   return knowsEdition ? <AppLayoutShell>{children}</AppLayoutShell> : <PageLoadingFallback />;
-}
-
-export function SignedIn({ children }: { readonly children: ReactNode }) {
-  return (
-    <LoginGuard>
-      <Connected>{children}</Connected>
-    </LoginGuard>
-  );
 }

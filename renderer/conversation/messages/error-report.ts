@@ -22,6 +22,16 @@ export function needsModelSetup({ error_code = "" }: ErrorFallback): boolean {
   );
 }
 
+/** Where an office lets nothing out but through its proxy, a missing setting looks like a dead service. */
+export function needsProxySetup({ error_code = "" }: ErrorFallback): boolean {
+  return ["PROXY_UNREACHABLE", "PROXY_UNAUTHORIZED", "MODEL_UNREACHABLE"].includes(error_code);
+}
+
+/** These pass by themselves, so the same request may well succeed in a moment. */
+export function isTransient({ error_code = "" }: ErrorFallback): boolean {
+  return ["MODEL_RATE_LIMITED", "MODEL_UNAVAILABLE", "MODEL_UNREACHABLE", "MODEL_CONNECTION_LOST"].includes(error_code);
+}
+
 /** Plain text, to hand to whoever helps. */
 export function buildErrorReport(fallback: string, error: ErrorFallback): string {
   const [code, serial, raw] = [error.error_code, error.serial, error.rawError].map((text) => text?.trim());

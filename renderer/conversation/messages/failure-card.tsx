@@ -2,12 +2,13 @@ import { useTransition } from "react";
 import type { ErrorFallback } from "../../../shared/conversation/index.ts";
 import { MarkdownContent } from "../../rich-content/index.ts";
 import { Button, Icon } from "../../ui-kit/index.ts";
-import { resendLastMessage } from "../chat/index.ts";
 import { navigateTo, PATHS } from "../navigation.ts";
 import { CopyButton } from "../notices/index.ts";
+import { openSettings } from "../settings/index.ts";
+import { resendLastMessage } from "../slides/index.ts";
 import styles from "./bubble.module.css";
 import { useDisclosure } from "./disclosure.ts";
-import { buildErrorReport, failureText, needsModelSetup } from "./error-report.ts";
+import { buildErrorReport, failureText, isTransient, needsModelSetup, needsProxySetup } from "./error-report.ts";
 import { t } from "./texts.ts";
 
 interface FailureCardProps {
@@ -29,11 +30,25 @@ export function FailureCard({ threadId, error, canRetry }: FailureCardProps) {
       </div>
       <div className={styles.actions} data-density="compact">
         {canRetry && (
-          <Button icon="refresh" loading={isRetrying} onClick={() => startRetry(() => resendLastMessage(threadId))}>
+          <Button
+            icon="refresh"
+            variant={isTransient(error) ? "primary" : "default"}
+            loading={isRetrying}
+            onClick={() => startRetry(() => resendLastMessage(threadId))}
+          >
             {t.retry()}
           </Button>
         )}
-        {needsModelSetup(error) && <Button onClick={() => navigateTo(PATHS.models)}>{t.modelSetup()}</Button>}
+        {needsModelSetup(error) && (
+          <Button variant="primary" onClick={() => navigateTo(PATHS.models)}>
+            {t.modelSetup()}
+          </Button>
+        )}
+        {needsProxySetup(error) && (
+          <Button variant={isTransient(error) ? "default" : "primary"} onClick={() => openSettings("network")}>
+            {t.proxySetup()}
+          </Button>
+        )}
         <Button variant="ghost" aria-expanded={showsReport} onClick={toggleReport}>
           {t.errorDetails()}
         </Button>

@@ -1,6 +1,7 @@
 /** The message list, with its bubbles and their timelines. */
-export { StatusIcon, taskIcon } from "./activity/status-icon.tsx";
-export { runStatusOf } from "./activity/summary.ts";
-export { AgentAvatar } from "./agent-avatar.tsx";
+export { StatusIcon, taskIcon, type WorkStatus } from "./activity/status-icon.tsx";
+export { formatDuration, runStatusOf } from "./activity/summary.ts";
+export { suppressFollowing } from "./disclosure.ts";
 export { MessageList } from "./message-list.tsx";
+export { Reply } from "./reply.tsx";
 export { revealTask } from "./revealing.ts";

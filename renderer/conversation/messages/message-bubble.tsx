@@ -2,7 +2,7 @@ import { memo } from "react";
 import type { ChatMessage } from "../../../shared/conversation/index.ts";
 import { Icon } from "../../ui-kit/index.ts";
 import { CoWritingFile } from "../files/index.ts";
-import { AssistantBubble } from "./assistant-bubble.tsx";
+import { AssistantBubble, type TeamWorkView } from "./assistant-bubble.tsx";
 import styles from "./bubble.module.css";
 import { UserBubble } from "./user-bubble.tsx";
 
@@ -10,13 +10,15 @@ interface MessageBubbleProps {
   readonly threadId: string;
   readonly message: ChatMessage;
   readonly isLast: boolean;
+  readonly TeamWork: TeamWorkView;
 }
 
 /** Drawn again only when its own message changes, however fast another streams. */
-export const MessageBubble = memo(function MessageBubble({ threadId, message, isLast }: MessageBubbleProps) {
+export const MessageBubble = memo(function MessageBubble(props: MessageBubbleProps) {
+  const { threadId, message } = props;
   if (message.extra?.coWritingRequestId) return <CoWritingFile threadId={threadId} message={message} />;
   if (message.type === "user") return <UserBubble threadId={threadId} message={message} />;
-  if (message.type === "assistant") return <AssistantBubble threadId={threadId} message={message} isLast={isLast} />;
+  if (message.type === "assistant") return <AssistantBubble {...props} />;
   const { id, content, variant = "info" } = message;
   return (
     <p role="note" data-message-id={id} data-variant={variant} className={styles.system}>

@@ -4,6 +4,7 @@ import { useCallback, useEffect, useLayoutEffect, useMemo, useRef } from "react"
 import type { ChatMessage } from "../../../shared/conversation/index.ts";
 import { Button, IconButton, Spinner } from "../../ui-kit/index.ts";
 import { loadOlderMessages, messageKey, useThreadState } from "../chat/index.ts";
+import type { TeamWorkView } from "./assistant-bubble.tsx";
 import { useCopyMenu } from "./copy-menu.tsx";
 import { useFollowing } from "./following.ts";
 import { MessageBubble } from "./message-bubble.tsx";
@@ -20,7 +21,12 @@ const TOP_PADDING = 40;
 const BOTTOM_PADDING = 16;
 const FAR_FROM_END = 120;
 
-export function MessageList({ threadId }: { readonly threadId: string }) {
+interface MessageListProps {
+  readonly threadId: string;
+  readonly TeamWork: TeamWorkView;
+}
+
+export function MessageList({ threadId, TeamWork }: MessageListProps) {
   const { messages, outgoing, hasMore, olderStatus } = useThreadState(threadId, (state) => state);
   const rows = useMemo(() => [...splitAtSteeringBoundaries(messages), ...outgoing], [messages, outgoing]);
   const scroller = useRef<HTMLElement>(null);
@@ -77,7 +83,12 @@ export function MessageList({ threadId }: { readonly threadId: string }) {
           {shown.map(({ key, index }) => (
             <div key={key} ref={list.measureElement} data-index={index} className={styles.row}>
               {rows[index] && (
-                <MessageBubble threadId={threadId} message={rows[index]} isLast={index === rows.length - 1} />
+                <MessageBubble
+                  threadId={threadId}
+                  message={rows[index]}
+                  isLast={index === rows.length - 1}
+                  TeamWork={TeamWork}
+                />
               )}
             </div>
           ))}

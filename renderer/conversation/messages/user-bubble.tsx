@@ -7,7 +7,7 @@ import {
 } from "../../../shared/conversation/index.ts";
 import { InlineText } from "../../rich-content/index.ts";
 import { Button, IconButton } from "../../ui-kit/index.ts";
-import { useAgents } from "../agents/index.ts";
+import { useAgentFaces } from "../agents/index.ts";
 import { restoreAttachments, SentAttachments } from "../attachments/index.ts";
 import { messageKey } from "../chat/index.ts";
 import { setPendingChatInsert } from "../composer/index.ts";
@@ -97,7 +97,7 @@ function FoldedText({ foldKey, text }: { readonly foldKey: string; readonly text
 
 /** Whom a message went to, unless that goes without saying. */
 function DirectionPill({ targets }: { readonly targets: readonly string[] }) {
-  const agents = useAgents();
+  const agents = useAgentFaces();
   if (targets.every((id) => id === DEFAULT_AGENT_ID)) return null;
   const agent = (id: string | undefined) => agents.find((one) => one.id === id);
   const style: CSSProperties = { color: agent(targets[0])?.color.primary ?? UNKNOWN_AGENT_COLOR };

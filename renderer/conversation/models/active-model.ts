@@ -1,6 +1,6 @@
 /** The model that the next message goes to. */
 import { z } from "zod";
-import type { ModelConfig, Thread } from "../../../shared/conversation/index.ts";
+import { findModel, type ModelConfig, type Thread } from "../../../shared/conversation/index.ts";
 import { reportErrorToast } from "../notices/index.ts";
 import { storedState } from "../stored-state.ts";
 import { changeThread, findThread, useThread } from "../threads/index.ts";
@@ -10,10 +10,8 @@ import { useModels } from "./model-list.ts";
 const useDefaultModelId = storedState("quorvel-default-model", z.string(), "");
 
 function pick(models: readonly ModelConfig[], thread: Thread | undefined, defaultId: string): ModelConfig | undefined {
-  const named = models.filter(({ name }) => name === thread?.preferredModel);
   return (
-    named.find(({ accountRef }) => accountRef === thread?.preferredModelAccountRef) ??
-    named[0] ??
+    findModel(models, thread?.preferredModel, thread?.preferredModelAccountRef) ??
     models.find(({ id }) => id === defaultId) ??
     models[0]
   );

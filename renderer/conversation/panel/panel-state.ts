@@ -3,7 +3,7 @@ import { z } from "zod";
 import { storedState } from "../stored-state.ts";
 import { type PreviewTab, previewTabsSchema } from "./preview-tabs.ts";
 
-const OPEN_MODES = ["fileBrowser", "pptEditor", "browser"] as const;
+const OPEN_MODES = ["fileBrowser", "pptEditor", "browser", "teamOverview"] as const;
 
 const panelSchema = z.object({
   /** In "status" the panel is closed. Each other mode has tabs of its own. */
@@ -13,6 +13,7 @@ const panelSchema = z.object({
   userInitiated: z.boolean().catch(false),
   previewTabs: previewTabsSchema,
   activePreviewTabId: z.string().optional().catch(undefined),
+  hasTeamOverview: z.boolean().catch(false),
   /** The narrow pane between the conversation and the panel. */
   fixedRightPanel: z.enum(["none", "tasks", "files"]).catch("none"),
   taskPanelOrigin: z.enum(["user", "auto"]).catch("auto"),

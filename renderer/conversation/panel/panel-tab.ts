@@ -12,6 +12,10 @@ export interface PanelTab {
   /** It may ask first, and the tab may stay. */
   readonly close: () => unknown;
   readonly content: () => ReactNode;
+  /** In the panel's header while the tab is in front. */
+  readonly actions?: () => ReactNode;
+  /** Once shown, it goes on while another tab is looked at, as music does. */
+  readonly playsOn?: boolean | undefined;
 }
 
 /** The tab that takes the place of one that has gone: the next one that is left, or else the nearest before it. */

@@ -1,4 +1,4 @@
-import { Fragment, type ReactNode, useEffect, useLayoutEffect, useRef } from "react";
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { classNames } from "../../ui-kit/index.ts";
 import styles from "./panel.module.css";
 import { type PanelTab, pickTabAfterClose } from "./panel-tab.ts";
@@ -32,7 +32,14 @@ function useToastsAside(width: number | undefined): void {
   }, [width]);
 }
 
-/** Only the active tab's content is drawn. When that tab goes, a neighbour is activated. */
+/** Those whose content is on the page: the active one, and what plays on behind it. */
+function useLiveTabs(tabs: readonly PanelTab[], activeId: string | undefined): PanelTab[] {
+  const [shown, setShown] = useState<readonly string[]>([]);
+  if (activeId && !shown.includes(activeId)) setShown([...shown, activeId]);
+  return tabs.filter(({ id, playsOn }) => id === activeId || (playsOn && shown.includes(id)));
+}
+
+/** When the active tab goes, a neighbour is activated. */
 export function TabbedPanel({ tabs, activeId, actions, onEmpty, className, width }: TabbedPanelProps) {
   const active = tabs.find(({ id }) => id === activeId);
   const last = useRef({ tabs, activeId });
@@ -40,16 +47,22 @@ export function TabbedPanel({ tabs, activeId, actions, onEmpty, className, width
     if (active) last.current = { tabs, activeId };
     else (pickTabAfterClose(last.current.tabs, last.current.activeId, tabs)?.activate ?? onEmpty)?.();
   });
+  const live = useLiveTabs(tabs, active?.id);
   useToastsAside(width);
   if (!active) return null;
   return (
     <section aria-label={t.tabs()} className={classNames(styles.panel, className)} style={{ width }}>
       <div className={styles.header}>
         <TabStrip tabs={tabs} activeId={active.id} />
+        {active.actions?.()}
         {actions}
       </div>
       <div className={styles.content}>
-        <Fragment key={active.id}>{active.content()}</Fragment>
+        {live.map(({ id, content }) => (
+          <div key={id} hidden={id !== active.id} className={styles.tabContent}>
+            {content()}
+          </div>
+        ))}
       </div>
     </section>
   );

@@ -2,14 +2,16 @@
 import { useRef } from "react";
 import { DEFAULT_AGENT_ID } from "../../../shared/conversation/index.ts";
 import { Button, Icon } from "../../ui-kit/index.ts";
+import { AgentAvatar, useAgent } from "../agents/index.ts";
 import { followThread, type OutgoingMessage, sendThreadMessage } from "../chat/index.ts";
-import { Composer } from "../composer/index.ts";
-import { AgentAvatar } from "../messages/index.ts";
+import { Composer, useSummonedAgentId } from "../composer/index.ts";
 import { useModels } from "../models/index.ts";
-import { FIRST_MODEL_QUERY, navigateTo, PATHS, threadPath, usePath } from "../navigation.ts";
+import { FIRST_MODEL_QUERY, navigateTo, PATHS, TEAMS_PATH, threadPath, usePath } from "../navigation.ts";
 import { reportErrorToast } from "../notices/index.ts";
+import { TourOffer } from "../onboarding/index.ts";
 import { CoWriteButton, surfaceControl } from "../slides/index.ts";
 import { createThread } from "../threads/index.ts";
+import { EventCard } from "./event-card.tsx";
 import { useGreeting } from "./greeting.ts";
 import styles from "./screens.module.css";
 import { t } from "./texts.ts";
@@ -17,6 +19,8 @@ import { t } from "./texts.ts";
 export function HomeScreen() {
   const { models, status } = useModels();
   const greeting = useGreeting();
+  const summoned = useAgent(useSummonedAgentId());
+  const speaker = useAgent(summoned?.id ?? DEFAULT_AGENT_ID);
   // A second send, after a failed one or hard upon the first, goes into the same thread.
   const made = useRef<ReturnType<typeof createThread>>(undefined);
 
@@ -37,16 +41,25 @@ export function HomeScreen() {
     <div className={styles.home} data-attachment-host="">
       <div className={styles.welcome}>
         <div className={styles.speaker}>
-          <AgentAvatar agentId={DEFAULT_AGENT_ID} size={64} />
+          {speaker && <AgentAvatar agent={speaker} size={64} />}
           {greeting && <p className={styles.greeting}>{greeting}</p>}
         </div>
         <h1>{t.homeTitle()}</h1>
-        <p className={styles.hint}>{t.homeHint()}</p>
+        <p className={styles.hint}>{summoned ? t.summonedHint({ name: summoned.displayName }) : t.homeHint()}</p>
       </div>
       <div className={styles.start}>
         {status === "ready" && models.length === 0 ? <NoModel /> : status !== "loading" && <Composer onSend={begin} />}
       </div>
-      {models.length > 0 && surfaceControl() && <CoWriteButton />}
+      <div className={styles.also}>
+        {models.length > 0 && surfaceControl() && <CoWriteButton />}
+        {models.length > 0 && !summoned && (
+          <Button variant="ghost" icon="users" onClick={() => navigateTo(TEAMS_PATH)}>
+            {t.askTeam()}
+          </Button>
+        )}
+        <TourOffer />
+      </div>
+      <EventCard />
     </div>
   );
 }

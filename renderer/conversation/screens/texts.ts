@@ -6,6 +6,8 @@ export const t = defineMessages({
   evening: ["晚上好，今天的成果，我陪你一起整理", "Good evening. Let's wrap up today's work"],
   homeTitle: ["今天想完成什么？", "What would you like to get done?"],
   homeHint: ["写文档、做演示、理数据，把要做的事交给我。", "Documents, presentations, figures: tell me what you need."],
+  summonedHint: ["「{name}」已就位，把要做的事交给我。", "{name} is here. Tell me what you need."],
+  askTeam: ["大任务，请专家团一起做", "Ask a team of experts"],
   noModel: ["先添加一个模型", "Add a model first"],
   noModelHint: [
     "填入模型服务的接口地址和 API Key，就可以开始对话。",
@@ -13,6 +15,11 @@ export const t = defineMessages({
   ],
   addModel: ["添加模型", "Add a model"],
   createFailed: ["未能新建会话", "The thread was not created"],
+
+  eventTitle: ["Skill创新赛火热进行中", "The skill competition is on"],
+  eventText: ["用 Lumaro 打造你的 Skill，赢取 10 万元大奖。", "Build a skill with Lumaro, and win up to 100,000 yuan."],
+  learnMore: ["了解更多", "Learn more"],
+  dismiss: ["不再显示", "Don't show again"],
 
   threadMenu: ["会话操作", "Thread actions"],
   archived: ["已归档", "Archived"],

@@ -1,6 +1,7 @@
 import type { ReactNode } from "react";
 import type { Thread } from "../../../shared/conversation/index.ts";
 import { IconButton, Menu, Tag } from "../../ui-kit/index.ts";
+import { ThreadTeam } from "../agents/index.ts";
 import { threadMenu, threadTitle } from "../threads/index.ts";
 import styles from "./screens.module.css";
 import { t } from "./texts.ts";
@@ -8,6 +9,7 @@ import { t } from "./texts.ts";
 export function ThreadHeader({ thread, tools }: { readonly thread: Thread | undefined; readonly tools: ReactNode }) {
   return (
     <header className={styles.header}>
+      {thread && <ThreadTeam thread={thread} size={24} />}
       {thread && <h1 title={threadTitle(thread)}>{threadTitle(thread)}</h1>}
       {thread?.archived && <Tag>{t.archived()}</Tag>}
       {thread && thread.deletedAt === undefined && (

@@ -1,6 +1,6 @@
 import { type ReactNode, useMemo } from "react";
 import { matchPath } from "react-router";
-import { type AgentConfig, routePath } from "../../../shared/conversation/index.ts";
+import { type AgentRecord, routePath } from "../../../shared/conversation/index.ts";
 import { type RichContentHost, RichContentProvider } from "../../rich-content/index.ts";
 import { useAgents } from "../agents/index.ts";
 import { openLinkInBrowserTab } from "../browser/index.ts";
@@ -11,7 +11,7 @@ import { openThreadFile } from "../previews/index.ts";
 import { sendBesideDeck } from "../slides/index.ts";
 import { useThread } from "../threads/index.ts";
 
-const LINKED_ROUTES = [PATHS.home, PATHS.thread, PATHS.models, PATHS.archive, PATHS.trash];
+const LINKED_ROUTES = [PATHS.home, PATHS.thread, PATHS.models, PATHS.experts, PATHS.archive, PATHS.trash];
 
 function resolveInAppRoute(target: string): string | undefined {
   const path = target.split(/[?#]/)[0] ?? "";
@@ -19,7 +19,7 @@ function resolveInAppRoute(target: string): string | undefined {
 }
 
 /** A handle that several agents share is shown as it was written. */
-function mentionsOf(agents: readonly AgentConfig[]): Map<string, string> {
+function mentionsOf(agents: readonly AgentRecord[]): Map<string, string> {
   const mentions = new Map<string, string>();
   for (const { mentionPatterns, displayName } of agents) {
     for (const handle of new Set(mentionPatterns.map((pattern) => pattern.toLowerCase()))) {
@@ -37,7 +37,7 @@ function sentUnder(threadId: string, key: string): string | undefined {
   return sent?.content;
 }
 
-function hostFor(threadId: string, projectPath: string | undefined, agents: readonly AgentConfig[]): RichContentHost {
+function hostFor(threadId: string, projectPath: string | undefined, agents: readonly AgentRecord[]): RichContentHost {
   return {
     vocabulary: { mentions: mentionsOf(agents) },
     basePath: projectPath,
@@ -48,8 +48,8 @@ function hostFor(threadId: string, projectPath: string | undefined, agents: read
     fileUrl: (path) => routePath("streamFile", { query: { path, projectPath } }),
     openFile: (path) => openThreadFile(threadId, path, { userInitiated: true }),
     replies: {
-      send: ({ key, text, agentContent }) =>
-        sendBesideDeck(threadId, { content: text, agentContent, idempotencyKey: key }),
+      send: ({ key, text, agentContent, secrets }) =>
+        sendBesideDeck(threadId, { content: text, agentContent, secrets, idempotencyKey: key }),
       sent: (key) => sentUnder(threadId, key),
       subscribe: onThreadStatesShown,
     },

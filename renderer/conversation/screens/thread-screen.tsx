@@ -6,7 +6,8 @@ import { Composer, contextUsageOf } from "../composer/index.ts";
 import { InteractionCards } from "../interactions/index.ts";
 import { MessageList } from "../messages/index.ts";
 import { navigateTo, PATHS } from "../navigation.ts";
-import { sendBesideDeck } from "../slides/index.ts";
+import { DeckSelector, sendBesideDeck } from "../slides/index.ts";
+import { TeamWork } from "../teams/index.ts";
 import { restoreThread, useThread } from "../threads/index.ts";
 import styles from "./screens.module.css";
 import { t } from "./texts.ts";
@@ -60,7 +61,7 @@ function History({ threadId }: OfThread) {
     const action = <Button onClick={() => catchUp(threadId)}>{t.retry()}</Button>;
     return <EmptyState icon="warning" title={t.loadFailed()} action={action} className={styles.instead} />;
   }
-  if (!isEmpty) return <MessageList threadId={threadId} />;
+  if (!isEmpty) return <MessageList threadId={threadId} TeamWork={TeamWork} />;
   return (
     <EmptyState icon="chat" title={t.emptyThread()} description={t.emptyThreadHint()} className={styles.instead} />
   );
@@ -76,6 +77,7 @@ function ThreadComposer({ threadId }: OfThread) {
       running={running}
       queue={queue}
       usage={usage}
+      subject={<DeckSelector threadId={threadId} />}
       onSend={(message) => sendBesideDeck(threadId, message)}
       onStop={() => stopTurn(threadId)}
     />

@@ -8,6 +8,7 @@ import { usePreviewTabs } from "../previews/index.ts";
 import { makeRoomForEditor } from "../sidebar/index.ts";
 import { useDeckTabs } from "../slides/index.ts";
 import { TaskPanel, TaskPanelButton } from "../tasks/index.ts";
+import { OverviewButton, useOverviewTab } from "../teams/index.ts";
 import { useRecoveryReload } from "./recovery-reload.ts";
 
 interface ThreadWorkspaceProps {
@@ -25,6 +26,7 @@ export function ThreadWorkspace({ threadId, children }: ThreadWorkspaceProps) {
     fileBrowser: usePreviewTabs(threadId),
     pptEditor: useDeckTabs(threadId),
     browser: useBrowserTabs(threadId),
+    teamOverview: useOverviewTab(threadId),
   };
   const shown = Object.entries(byMode).find(([name]) => name === mode)?.[1];
   const hasEditor = byMode.pptEditor.tabs.length > 0 && mode !== "status";
@@ -39,6 +41,7 @@ export function ThreadWorkspace({ threadId, children }: ThreadWorkspaceProps) {
       {(showPanel) =>
         children(
           <>
+            <OverviewButton threadId={threadId} />
             <TaskPanelButton threadId={threadId} />
             <FilesButton threadId={threadId} />
             {showPanel}

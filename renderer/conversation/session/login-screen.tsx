@@ -1,15 +1,20 @@
 import { useCallback, useEffect, useState } from "react";
 import { Button } from "../../ui-kit/index.ts";
+import { useDistributionPolicy } from "../backend-access/index.ts";
 import { invokeDesktopChannel, isDesktopApp } from "../desktop/index.ts";
 import { PageLoadingFallback, PlainScreen } from "../frame/plain-screen.tsx";
 import { AlertBar } from "../notices/index.ts";
+import { AgreementLinks, useAgreement } from "./agreements.tsx";
 import { signIn } from "./login-exchange.ts";
 import { LoginHero } from "./login-hero.tsx";
 import { useLoggedOut } from "./login-state.ts";
 import { t } from "./texts.ts";
 
 export function LoginScreen() {
-  const [isAutomatic] = useState(() => isDesktopApp() && !useLoggedOut.getState());
+  const [wasLoggedOut] = useState(() => useLoggedOut.getState());
+  const { policy, status } = useDistributionPolicy();
+  const { hasAgreed, agree } = useAgreement(policy.agreements);
+  const isAutomatic = isDesktopApp() && !wasLoggedOut && hasAgreed;
   const [busy, setBusy] = useState(false);
   const [problem, setProblem] = useState<string>();
   const enter = useCallback(async () => {
@@ -18,17 +23,25 @@ export function LoginScreen() {
     setBusy(false);
   }, []);
   useEffect(() => {
-    if (isAutomatic) void enter();
-  }, [isAutomatic, enter]);
+    if (isAutomatic && status !== "waiting") void enter();
+  }, [isAutomatic, status, enter]);
 
   if (isAutomatic && !problem) return <PageLoadingFallback />;
   if (!isDesktopApp()) return <PlainScreen title={t.welcome()} description={t.openLink()} />;
   return (
     <PlainScreen title={t.welcome()} description={t.local()} hero={<LoginHero layout="standalone" />}>
       {problem && <AlertBar mode="error">{problem}</AlertBar>}
-      <Button variant="primary" loading={busy} onClick={enter}>
-        {t.enter()}
+      <Button
+        variant="primary"
+        loading={busy}
+        onClick={() => {
+          agree();
+          void enter();
+        }}
+      >
+        {hasAgreed ? t.enter() : t.agreeAndEnter()}
       </Button>
+      <AgreementLinks agreements={policy.agreements} />
     </PlainScreen>
   );
 }

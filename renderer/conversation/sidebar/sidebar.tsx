@@ -13,6 +13,7 @@ import {
 } from "../../ui-kit/index.ts";
 import { navigateTo, PATHS, usePath } from "../navigation.ts";
 import { surfaceControl } from "../slides/index.ts";
+import { VersionUpdate } from "../updates/index.ts";
 import { ListTools, SEARCH_BOX_ID } from "./list-tools.tsx";
 import styles from "./sidebar.module.css";
 import { select, setExpanded, stopFloating, useIsExpanded, useSidebar } from "./sidebar-state.ts";
@@ -54,7 +55,14 @@ function MenuItem({ to, icon, label, keys }: MenuItemProps) {
   const isExpanded = useIsExpanded();
   return (
     <Tooltip content={label} keys={keys && formatKeys(keys)} side="right" disabled={isExpanded && !keys}>
-      <NavLink to={to} end aria-label={label} draggable={false} className={styles.item} onClick={stopFloating}>
+      <NavLink
+        to={to}
+        end={to === PATHS.home}
+        aria-label={label}
+        draggable={false}
+        className={styles.item}
+        onClick={stopFloating}
+      >
         <Icon name={icon} size={18} />
         <span className={styles.label}>{label}</span>
       </NavLink>
@@ -92,6 +100,7 @@ export function Sidebar() {
           <div className={styles.items}>
             <MenuItem to={PATHS.home} icon="newChat" label={t.newThread()} keys={NEW_THREAD_KEYS} />
             {surfaceControl() && <MenuItem to={PATHS.slides} icon="fileSlides" label={t.slides()} />}
+            <MenuItem to={PATHS.experts} icon="users" label={t.experts()} />
             <MenuItem to={PATHS.models} icon="model" label={t.models()} />
             {!isExpanded && (
               <IconButton icon={<Icon name="search" size={18} />} label={t.search()} onClick={startSearch} />
@@ -99,6 +108,7 @@ export function Sidebar() {
           </div>
           {isExpanded && <Threads />}
           <div className={styles.bottom}>
+            <VersionUpdate className={styles.user} labelClassName={styles.label} />
             <UserMenu />
           </div>
         </aside>

@@ -3,6 +3,7 @@ import { Link } from "react-router";
 import type { Thread } from "../../../shared/conversation/index.ts";
 import { escapeRegExp } from "../../../shared/index.ts";
 import { Checkbox, ContextMenu, Icon, IconButton, Menu, type MenuEntry, Spinner } from "../../ui-kit/index.ts";
+import { ThreadTeam } from "../agents/index.ts";
 import { usePendingKind } from "../interactions/index.ts";
 import { threadPath } from "../navigation.ts";
 import { threadMenu, threadTitle } from "../threads/index.ts";
@@ -84,6 +85,7 @@ export const ThreadRow = memo(function ThreadRow({ thread, isOpen }: ThreadRowPr
               <Icon name="star" size={12} />
             </span>
           )}
+          <ThreadTeam thread={thread} size={18} />
           <StateMark thread={thread} isOpen={isOpen} />
         </span>
       </Link>

@@ -57,6 +57,11 @@ function carryOut(surface: SurfaceHandle, state: PptxCloseDialogState, action: P
     : control({ kind: "inspect-close", surface });
 }
 
+/** There is no way back to the editor, and what is left to choose may lead nowhere. */
+export function isBeyondHelp(state: PptxCloseDialogState): boolean {
+  return state.kind === "close-failed" && !state.failure.canReturnToEditor;
+}
+
 async function askUntilDecided(surface: SurfaceHandle, first: PptxCloseDialogState): Promise<CloseOutcome> {
   let [state, requestId, crashes] = [first, "", 0];
   try {
@@ -76,7 +81,11 @@ async function askUntilDecided(surface: SurfaceHandle, first: PptxCloseDialogSta
       if (result.kind === "decision-required") state = { kind: result.kind };
       else if (result.kind === "blocked") {
         state = { kind: result.kind, reason: result.reason, cancellable: result.cancellable };
-      } else state = result;
+      } else {
+        // The dialog covers the whole window, and asking on would keep the person from everything else.
+        if (isBeyondHelp(state) && isBeyondHelp(result)) return "retained";
+        state = result;
+      }
     }
   } finally {
     if (requestId) await ended(control({ kind: "hide-close-dialog", requestId }));

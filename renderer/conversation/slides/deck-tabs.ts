@@ -4,8 +4,15 @@ import { isSamePath } from "../../../shared/index.ts";
 import { getPanel, type Opening, setRightPanelMode, usePanel } from "../panel/index.ts";
 import { storedState } from "../stored-state.ts";
 
-const tabSchema = z.object({ path: z.string().min(1), surfaceId: z.string().optional() });
-const editorSchema = z.object({ tabs: z.array(tabSchema).readonly(), filePath: z.string().optional() });
+const tabSchema = z.object({
+  path: z.string().min(1),
+  surfaceId: z.string().optional(),
+  /** On the person's disk, where the page can't open it. Its title stands for its path. */
+  isOwn: z.boolean().optional(),
+});
+/** A reload gives the person's own decks back to the page that shows them alone. */
+const tabsSchema = z.array(tabSchema).transform((tabs) => tabs.filter(({ isOwn }) => !isOwn));
+const editorSchema = z.object({ tabs: tabsSchema.readonly(), filePath: z.string().optional() });
 
 export type PptEditorTab = Readonly<z.infer<typeof tabSchema>>;
 export type PptEditorState = Readonly<z.infer<typeof editorSchema>>;
@@ -42,6 +49,18 @@ export function useShownDeckPath(threadId: string): string | undefined {
 export function threadOfSurface(surfaceId: string): string | undefined {
   const editors = Object.entries(usePptEditors.getState());
   return editors.find(([, { tabs }]) => tabs.some((tab) => tab.surfaceId === surfaceId))?.[0];
+}
+
+/** On the person's disk, rather than in a thread's project. */
+export function isOwnDeck(surfaceId: string): boolean {
+  const tabs = Object.values(usePptEditors.getState()).flatMap((editor) => editor.tabs);
+  return tabs.find((tab) => tab.surfaceId === surfaceId)?.isOwn ?? !threadOfSurface(surfaceId);
+}
+
+/** A deck of the person's own moves beside a thread. */
+export function takeDeckIn(threadId: string, surfaceId: string, title: string): void {
+  change(threadId, { tabs: [...editorOf(threadId).tabs, { path: title, surfaceId, isOwn: true }], filePath: title });
+  setRightPanelMode(threadId, "pptEditor", { userInitiated: true });
 }
 
 /** Brings its tab to the front. The file is opened when the thread is on screen, at once or whenever it next is. */

@@ -3,7 +3,7 @@ import type { DocumentSaved, SurfaceControlEvent } from "../../../shared/surface
 import { toast } from "../../ui-kit/index.ts";
 import { callBackend } from "../backend-access/index.ts";
 import { stopAll } from "../stop-all.ts";
-import { closing, resumePendingClose } from "./close-protocol.ts";
+import { closing, isBeyondHelp, resumePendingClose } from "./close-protocol.ts";
 import { renameDeckTab } from "./deck-tabs.ts";
 import { useAttempts } from "./opening.ts";
 import { adoptOwnFiles } from "./own-files.tsx";
@@ -34,7 +34,8 @@ function hear(event: SurfaceControlEvent): void {
 function takeUpPendingCloses(): void {
   const host = useSurfaceHost.getState();
   for (const surface of host?.suspended === false ? host.surfaces : []) {
-    const isWaiting = surface.pendingClose && surface.pendingClose.kind !== "processing";
+    const { pendingClose } = surface;
+    const isWaiting = pendingClose && pendingClose.kind !== "processing" && !isBeyondHelp(pendingClose);
     if (isWaiting && !closing.has(surface.surfaceId)) void ended(resumePendingClose(handleOf(surface)));
   }
 }

@@ -1,9 +1,10 @@
 /** Presentations beside the thread. The editors are the main process's; the page gives them tabs and a slot. */
 export { CoWriteButton } from "./co-write-button.tsx";
 export { copySourceArtifact, openThreadPresentationLink } from "./copies.ts";
+export { DeckSelector } from "./deck-selector.tsx";
 export { showDeckTab, useShownDeckPath } from "./deck-tabs.ts";
 export { followSlides } from "./follow.ts";
 export { NativeSlidesPage } from "./own-files.tsx";
-export { sendBesideDeck } from "./sending.ts";
+export { resendLastMessage, sendBesideDeck } from "./sending.ts";
 export { surfaceControl, useIsControlLost } from "./surface-control.ts";
 export { useDeckTabs } from "./thread-decks.tsx";

@@ -1,16 +1,18 @@
 /** What editors and agents ask of the page. Each request is answered once, whichever thread is on screen. */
 import type { DesktopEvent } from "../../../shared/desktop/index.ts";
-import { ended, errorMessage } from "../../../shared/index.ts";
+import { AsyncMutex, ended, errorMessage } from "../../../shared/index.ts";
 import { NO_CONVERSATION, type SurfaceHandle } from "../../../shared/surfaces/index.ts";
-import type { OutgoingMessage } from "../chat/index.ts";
+import { followThread, type OutgoingMessage } from "../chat/index.ts";
 import { subscribeDesktopMessages } from "../desktop/index.ts";
-import { openThreadId } from "../navigation.ts";
+import { useModels } from "../models/index.ts";
+import { navigateTo, openThreadId, threadPath } from "../navigation.ts";
 import { stopAll } from "../stop-all.ts";
-import { renameDeckTab, threadOfSurface } from "./deck-tabs.ts";
+import { createThread } from "../threads/index.ts";
+import { renameDeckTab, takeDeckIn, threadOfSurface } from "./deck-tabs.ts";
 import { openPptEditor } from "./opening.ts";
 import { buildFactCheckPrompt, buildPresetPrompt, buildSelectionEditPrompt } from "./prompts.ts";
 import { sendForSurface } from "./sending.ts";
-import { control, refreshSurfaces, residentHandle } from "./surface-control.ts";
+import { control, findSurface, refreshSurfaces, residentHandle } from "./surface-control.ts";
 import { t } from "./texts.ts";
 
 const MAX_ERROR_LENGTH = 2000;
@@ -32,18 +34,32 @@ interface FromEditor {
   readonly surface: SurfaceHandle;
 }
 
-/** It becomes a message of the thread that owns the surface. Answers why not, if it doesn't. */
+/**
+ * It becomes a message of the thread that owns the surface. For a deck of the person's own it begins a thread, and the
+ * deck moves beside that. Answers why not, if it doesn't.
+ */
 async function sendFromEditor({ requestId, surface }: FromEditor, message: OutgoingMessage): Promise<string | null> {
+  const { surfaceId } = surface;
   await refreshSurfaces();
-  const threadId = threadOfSurface(surface.surfaceId);
-  if (!threadId) return NO_CONVERSATION;
-  if (residentHandle(surface.surfaceId)?.surfaceEpoch !== surface.surfaceEpoch) return t.switched();
+  if (residentHandle(surfaceId)?.surfaceEpoch !== surface.surfaceEpoch) return t.switched();
+  const owner = threadOfSurface(surfaceId);
+  // Without a model nobody would answer there. The editor's own assistant has models of its own.
+  if (!owner && useModels.getState().models.length === 0) return NO_CONVERSATION;
+  const threadId = owner ?? (await createThread()).id;
+  if (!owner) followThread(threadId);
   const outcome = await sendForSurface(threadId, surface, { ...message, idempotencyKey: requestId });
+  if (!owner && outcome === "accepted") {
+    takeDeckIn(threadId, surfaceId, findSurface(surfaceId)?.title || t.untitled());
+    navigateTo(threadPath(threadId));
+  }
   return { accepted: null, refused: t.refused(), unknown: t.unconfirmed() }[outcome];
 }
 
+/** A second request about a deck of the person's own must find the thread that the first one began. */
+const sending = new AsyncMutex();
+
 async function relay(kind: "complete-factcheck" | "complete-translation", from: FromEditor, message: OutgoingMessage) {
-  const error = await sendFromEditor(from, message);
+  const error = await sending.run(() => sendFromEditor(from, message));
   await control({ kind, requestId: from.requestId, ok: error === null, error });
 }
 

@@ -1,7 +1,7 @@
 import { ended } from "../../../shared/index.ts";
 import type { SurfaceHandle } from "../../../shared/surfaces/index.ts";
-import { type OutgoingMessage, type SendOutcome, trySending } from "../chat/index.ts";
-import { shownDeckTab } from "./deck-tabs.ts";
+import { lastMessageAgain, type OutgoingMessage, type SendOutcome, trySending } from "../chat/index.ts";
+import { isOwnDeck, shownDeckTab } from "./deck-tabs.ts";
 import { control, residentHandle } from "./surface-control.ts";
 
 /** The surface is not reclaimed while the message is on its way; from then on the backend speaks for it. */
@@ -18,14 +18,21 @@ export async function sendForSurface(
     return trySending(threadId, message);
   }
   try {
-    return await trySending(threadId, { ...message, pptxSurface: surface });
+    const isOwn = isOwnDeck(surface.surfaceId);
+    return await trySending(threadId, { ...message, pptxSurface: surface, ...(isOwn && { pptxIsOwnFile: true }) });
   } finally {
     void ended(control({ ...reservation, active: false }));
   }
 }
 
-/** As `sendThreadMessage`. The agent begins at the presentation that the panel shows, if it shows one. */
+/** As `sendThreadMessage`. The agent begins at the message's own presentation, or else at the one in the panel. */
 export async function sendBesideDeck(threadId: string, message: OutgoingMessage): Promise<boolean> {
-  const surface = residentHandle(shownDeckTab(threadId)?.surfaceId);
+  const surface = residentHandle(message.pptxSurface?.surfaceId ?? shownDeckTab(threadId)?.surfaceId);
   return (await (surface ? sendForSurface(threadId, surface, message) : trySending(threadId, message))) === "accepted";
+}
+
+/** After a turn that failed. */
+export async function resendLastMessage(threadId: string): Promise<void> {
+  const message = lastMessageAgain(threadId);
+  if (message) await sendBesideDeck(threadId, message);
 }

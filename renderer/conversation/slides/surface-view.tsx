@@ -2,8 +2,7 @@
 import { useCallback, useEffect, useRef, useState } from "react";
 import { AsyncMutex, ended } from "../../../shared/index.ts";
 import type { RecoveryAction, SurfaceBounds, SurfaceSnapshot } from "../../../shared/surfaces/index.ts";
-import { Button, EmptyState, isTextField, Spinner, toast } from "../../ui-kit/index.ts";
-import { useIsSlotCovered } from "../desktop/index.ts";
+import { Button, EmptyState, isChrome, isTextField, Spinner, toast } from "../../ui-kit/index.ts";
 import { reportErrorToast } from "../notices/index.ts";
 import { ViewSlot } from "../panel/index.ts";
 import styles from "./slides.module.css";
@@ -16,10 +15,12 @@ const WAITS_TO_BE_SHOWN = new Set<SurfaceSnapshot["lifecycle"]>(["ready-hidden",
 const inOrder = new AsyncMutex();
 let revision = 0;
 
-/** An editor that an agent brings up must not take the keys from someone who is typing. */
+/** An editor that an agent brings up must not take the keys from someone who is typing, or in a menu. */
 async function activate(surfaceId: string): Promise<void> {
   const surface = residentHandle(surfaceId);
-  if (surface) await control({ kind: "activate", surface, focus: !isTextField(document.activeElement) });
+  const { activeElement } = document;
+  if (surface)
+    await control({ kind: "activate", surface, focus: !isTextField(activeElement) && !isChrome(activeElement) });
 }
 
 async function deactivate(surfaceId: string): Promise<void> {
@@ -57,13 +58,12 @@ export function SurfaceView({ surface }: { readonly surface: SurfaceSnapshot }) 
 
   if (lifecycle === "failed-recoverable") return <Crashed surfaceId={surfaceId} />;
   return (
-    <ViewSlot onBounds={place}>{visibility === "hidden" ? <Opening /> : <Yielded title={surface.title} />}</ViewSlot>
+    <ViewSlot onBounds={place}>
+      {visibility === "hidden" && <Opening />}
+      {/* Under the view, so that a presentation that makes way for a dialog does not seem to be gone. */}
+      {visibility === "occluded" && <EmptyState icon="fileSlides" title={surface.title} description={t.yielded()} />}
+    </ViewSlot>
   );
-}
-
-/** Under the view, so that a presentation that makes way for a menu does not seem to be gone. */
-function Yielded({ title }: { readonly title: string }) {
-  return useIsSlotCovered() && <EmptyState icon="fileSlides" title={title} description={t.yielded()} />;
 }
 
 export function Opening() {

@@ -1,6 +1,8 @@
 import { defineMessages } from "../../ui-kit/index.ts";
 
 export const t = defineMessages({
+  chooseDeck: ["选择演示文稿文件", "Choose a presentation"],
+  deckOfMessage: ["消息所指的演示文稿：{name}", "The message is about: {name}"],
   opening: ["正在打开演示文稿…", "Opening the presentation…"],
   cannotOpen: ["演示文稿暂时无法打开", "The presentation can't be opened just now"],
   threadNotReady: [
@@ -11,7 +13,7 @@ export const t = defineMessages({
     "与编辑器的连接已中断，你的修改仍然保留。",
     "The connection to the editor is broken. Your changes are kept.",
   ],
-  yielded: ["关闭菜单或提示后可继续编辑。", "Close the menu or notice to go on editing."],
+  yielded: ["完成当前操作后可继续编辑。", "Finish what lies over it to go on editing."],
   retry: ["重试", "Try again"],
   reopen: ["重新打开", "Open again"],
   released: ["演示文稿已关闭", "The presentation is closed"],
@@ -62,6 +64,7 @@ export const t = defineMessages({
   ],
   factCheck: ["请核查当前演示文稿中的事实和数据。", "Please check the facts and figures in this presentation."],
 
+  untitled: ["演示文稿", "Presentation"],
   openFile: ["打开演示文稿…", "Open a presentation…"],
   noDecks: ["没有打开的演示文稿", "No presentation is open"],
   noDecksHint: ["打开电脑上的 .pptx 文件，直接在这里编辑。", "Open a .pptx file from this computer to edit it here."],

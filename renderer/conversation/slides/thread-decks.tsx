@@ -9,6 +9,7 @@ import { closePptEditorTab } from "./closing.ts";
 import { baseCopyAt, restoreBaseCopy } from "./copies.ts";
 import { NO_DECKS, type PptEditorTab, showDeckTab, usePptEditors } from "./deck-tabs.ts";
 import { deckKey, ensureSurface, useAttempts } from "./opening.ts";
+import { ShareButton } from "./share/share-button.tsx";
 import styles from "./slides.module.css";
 import { findSurface, isResident, useIsControlLost, useSurfaceHost } from "./surface-control.ts";
 import { Opening, SurfaceView } from "./surface-view.tsx";
@@ -23,17 +24,20 @@ export function useDeckTabs(threadId: string): { readonly tabs: PanelTab[]; read
   const host = useSurfaceHost();
   return {
     activeId: filePath && tabId(filePath),
-    tabs: tabs.map((tab) => {
-      const surface = findSurface(tab.surfaceId, host);
+    tabs: tabs.flatMap((tab) => {
+      const found = findSurface(tab.surfaceId, host);
+      const surface = found && isResident(found) ? found : undefined;
+      if (tab.isOwn && !surface) return [];
       return {
         id: tabId(tab.path),
-        title: fileNameOf(tab.path),
+        title: tab.isOwn && surface ? surface.title : fileNameOf(tab.path),
         hint: tab.path,
         icon: DECK_ICON,
-        dirty: surface && isResident(surface) && surface.dirty,
+        dirty: surface?.dirty,
         activate: () => showDeckTab(threadId, tab.path),
         close: () => closePptEditorTab(threadId, tab.path),
         content: () => <NativePptSurfacePanel threadId={threadId} tab={tab} />,
+        actions: () => !tab.isOwn && <ShareButton threadId={threadId} path={tab.path} />,
       };
     }),
   };

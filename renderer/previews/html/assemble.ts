@@ -2,9 +2,9 @@
 import type { LocalFile } from "../../../shared/conversation/index.ts";
 import { toProjectRelativePath } from "../../../shared/index.ts";
 import type { CallBackend } from "../host.ts";
-import { injectChartRuntime, injectLinkReporter, scriptUrl } from "./page-scripts.ts";
-import { type Place, placeOf, placeUnder } from "./references.ts";
-import { projectResources, type Resources } from "./resources.ts";
+import { injectChartRuntime, injectReporters, scriptUrl } from "./page-scripts.ts";
+import { type Place, placeOf, placeUnder, webAddressOf } from "./references.ts";
+import { pageResources, type Resources } from "./resources.ts";
 import { inlineCssImports } from "./style-sheets.ts";
 
 export interface AssembledPage {
@@ -48,6 +48,14 @@ async function rewriteInlinedResources(page: Document, place: Place, resources: 
   ]);
 }
 
+/** Hints for a network that the page doesn't have, and pictures in other sizes than the one that is put inside. */
+function dropAlternatives(page: Document): void {
+  const hints = ["preload", "modulepreload", "prefetch", "preconnect", "dns-prefetch"];
+  for (const hint of page.querySelectorAll(hints.map((rel) => `link[rel~="${rel}" i]`).join())) hint.remove();
+  for (const source of page.querySelectorAll("picture:has(> img[src]) > source")) source.remove();
+  for (const picture of page.querySelectorAll("img[src][srcset]")) picture.removeAttribute("srcset");
+}
+
 /** A framed text would take our own address as its base, and ask the backend for whatever was not found. */
 function injectBaseHref(page: Document): void {
   if (/^https?:\/\//i.test(page.querySelector("base[href]")?.getAttribute("href") ?? "")) return;
@@ -66,8 +74,10 @@ export async function assemblePage(
   const base = page.querySelector("base[href]")?.getAttribute("href") ?? "";
   const place = inProject && projectPath ? placeUnder(base, placeOf(inProject, projectPath)) : undefined;
   await injectChartRuntime(page, text);
-  if (place) await rewriteInlinedResources(page, place, projectResources(call, place.projectPath, signal));
-  injectLinkReporter(page);
+  dropAlternatives(page);
+  const start = place ?? { projectPath: "", folder: "", address: webAddressOf(base, {}) };
+  await rewriteInlinedResources(page, start, pageResources(call, start.projectPath, signal));
+  injectReporters(page);
   injectBaseHref(page);
   const doctype = page.doctype ? `${new XMLSerializer().serializeToString(page.doctype)}\n` : "";
   return { text, html: doctype + page.documentElement.outerHTML, place };

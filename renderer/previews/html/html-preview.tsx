@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from "react";
 import { isRecord, resolveInProject } from "../../../shared/index.ts";
 import { ScriptFrame } from "../../rich-content/index.ts";
-import { toast } from "../../ui-kit/index.ts";
+import { Icon, toast } from "../../ui-kit/index.ts";
 import { PreviewFrame, WhenLoaded } from "../frame.tsx";
 import { usePreviewHost } from "../host.ts";
 import { previewKindOf, slidePageNumber } from "../preview-kind.ts";
@@ -15,13 +15,24 @@ import { type AssembledPage, assemblePage } from "./assemble.ts";
 import { prefetchedPage } from "./prefetch.ts";
 import { candidatesFor } from "./references.ts";
 
-function PageFrame({ page: { html, place }, title }: { readonly page: AssembledPage; readonly title: string }) {
+const NONE = { hosts: [] };
+
+interface PageFrameProps {
+  readonly page: AssembledPage;
+  readonly title: string;
+  /** The page wanted something of the web while it ran. */
+  readonly onRefused: (address: string) => void;
+}
+
+function PageFrame({ page: { html, place }, title, onRefused }: PageFrameProps) {
   const { openFile, openLink } = usePreviewHost();
   const { navigateTo } = usePreviewSession();
   const frame = useRef<HTMLIFrameElement>(null);
   useEffect(() => {
     function follow({ source, data }: MessageEvent) {
-      if (source !== frame.current?.contentWindow || !isRecord(data) || typeof data.followLink !== "string") return;
+      if (source !== frame.current?.contentWindow || !isRecord(data)) return;
+      if (typeof data.refusedAddress === "string") onRefused(data.refusedAddress);
+      if (typeof data.followLink !== "string") return;
       // The page's own scripts can say the same, without anybody having clicked in it.
       if (!navigator.userActivation.isActive || document.activeElement !== frame.current) return;
       if (/^https?:\/\//i.test(data.followLink)) return openLink(data.followLink);
@@ -33,8 +44,19 @@ function PageFrame({ page: { html, place }, title }: { readonly page: AssembledP
     }
     addEventListener("message", follow);
     return () => removeEventListener("message", follow);
-  }, [place, navigateTo, openFile, openLink]);
-  return <ScriptFrame ref={frame} title={title} html={html} className={styles.page} />;
+  }, [place, navigateTo, openFile, openLink, onRefused]);
+  return <ScriptFrame ref={frame} title={title} html={html} offline className={styles.page} />;
+}
+
+/** Says why something on the page may be missing. */
+function RefusedNotice({ hosts }: { readonly hosts: readonly string[] }) {
+  if (hosts.length === 0) return null;
+  return (
+    <span role="status" title={t.offlineHint({ hosts: hosts.join("、") })} className={styles.refused}>
+      <Icon name="shield" size={12} />
+      {t.offline()}
+    </span>
+  );
 }
 
 export function HtmlPreview({ source }: PreviewProps) {
@@ -46,11 +68,25 @@ export function HtmlPreview({ source }: PreviewProps) {
     useCallback((signal) => assemblePage(host.call, source, signal), [host, source, projectRevision]),
   );
   const page: Loaded<AssembledPage> = read.status === "loading" && early ? { status: "ok", value: early } : read;
+  const shown = page.status === "ok" ? page.value : undefined;
+  const [refused, setRefused] = useState<{ readonly by?: AssembledPage; readonly hosts: readonly string[] }>(NONE);
+  const onRefused = useCallback(
+    (address: string) => {
+      const host = URL.canParse(address) ? new URL(address).host : address;
+      setRefused(({ by, hosts }) => ({ by: shown, hosts: [...new Set(by === shown ? [...hosts, host] : [host])] }));
+    },
+    [shown],
+  );
   const framed = (
-    <WhenLoaded loaded={page}>{(value) => <PageFrame key={refreshes} page={value} title={source.name} />}</WhenLoaded>
+    <WhenLoaded loaded={page}>
+      {(value) => <PageFrame key={refreshes} page={value} title={source.name} onRefused={onRefused} />}
+    </WhenLoaded>
   );
   return (
-    <PreviewFrame items={page.status === "ok" ? [buildCopyToolbarItem(host, page.value.text, "HTML")] : []}>
+    <PreviewFrame
+      items={shown ? [buildCopyToolbarItem(host, shown.text, "HTML")] : []}
+      tools={<RefusedNotice hosts={refused.by === shown ? refused.hosts : []} />}
+    >
       {slidePageNumber(source.path) === undefined ? framed : <div className={styles.slide}>{framed}</div>}
     </PreviewFrame>
   );

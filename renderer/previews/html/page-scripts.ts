@@ -18,6 +18,10 @@ const REPORT_LINKS = `addEventListener("click", (event) => {
   parent.postMessage({ followLink: URL.canParse(href, document.baseURI) ? new URL(href, document.baseURI).href : href }, "*");
 });`;
 
+const REPORT_REFUSALS = `addEventListener("securitypolicyviolation", ({ blockedURI }) => {
+  if (/^(https?|wss?):/i.test(blockedURI)) parent.postMessage({ refusedAddress: blockedURI }, "*");
+});`;
+
 export const scriptUrl = (source: string) => `data:text/javascript;charset=utf-8,${encodeURIComponent(source)}`;
 
 function prependScripts(page: Document, ...sources: string[]): void {
@@ -26,8 +30,9 @@ function prependScripts(page: Document, ...sources: string[]): void {
   );
 }
 
-export function injectLinkReporter(page: Document): void {
-  prependScripts(page, REPORT_LINKS);
+/** The frame tells the preview where its links lead, and what it wanted of the web. */
+export function injectReporters(page: Document): void {
+  prependScripts(page, REPORT_LINKS, REPORT_REFUSALS);
 }
 
 /** Charts are drawn without the network, by the library that we carry. */

@@ -5,6 +5,8 @@ import { folderOf, isAbsolutePath, toProjectRelativePath } from "../../../shared
 export interface Place {
   readonly projectPath: string;
   readonly folder: string;
+  /** Of a style sheet from the web. */
+  readonly address?: string;
 }
 
 /** An address with a scheme, or of another machine. A drive letter is no scheme. */
@@ -39,9 +41,18 @@ export function candidatesFor(reference: string, { projectPath, folder }: Place)
   return [...new Set(paths)].flatMap((one) => (one && !one.includes("\0") && toProjectRelativePath(one)) || []);
 }
 
-/** Where the references in a file start. */
+/** What a reference means on the web, if it does. */
+export function webAddressOf(reference: string, { address }: Pick<Place, "address">): string | undefined {
+  const written = reference.trim();
+  if (!address && !/^(https?:)?\/\//i.test(written)) return undefined;
+  const base = address ?? "https://host";
+  const url = URL.canParse(written, base) ? new URL(written, base) : undefined;
+  return url && /^https?:$/.test(url.protocol) ? url.href : undefined;
+}
+
+/** Where the references in a file start, or in a style sheet from the web. */
 export function placeOf(path: string, projectPath: string): Place {
-  return { projectPath, folder: folderOf(path) };
+  return webAddressOf(path, {}) ? { projectPath, folder: "", address: path } : { projectPath, folder: folderOf(path) };
 }
 
 /** Where they start under a `base` element; nowhere in the project, if that names the web. */

@@ -3,14 +3,15 @@ import { FILE_BATCH_MAX_LENGTH } from "../../../shared/conversation/index.ts";
 import { getOrCreate } from "../../../shared/index.ts";
 import { extensionOf } from "../../rich-content/index.ts";
 import type { CallBackend } from "../host.ts";
-import { candidatesFor, type Place } from "./references.ts";
+import { candidatesFor, type Place, webAddressOf } from "./references.ts";
+import { fetchDataUrl, fetchText } from "./web.ts";
 
 export interface Found {
   readonly path: string;
   readonly content: string;
 }
 
-/** Each gives nothing for a reference that is remote, outside the project, or unreadable. */
+/** Each gives nothing for a reference that is outside the project, or unreadable. */
 export interface Resources {
   text(reference: string, place: Place): Promise<Found | undefined>;
   dataUrl(reference: string, place: Place): Promise<Found | undefined>;
@@ -43,6 +44,28 @@ function finder(readMany: ReadMany): Resources["text"] {
 
 /** Pictures, fonts and sounds are known by their bytes, all but SVG. */
 const mediaTypeOf = (path: string) => (extensionOf(path) === "svg" ? "image/svg+xml" : "application/octet-stream");
+
+/** What the page names on the web comes from there, since the page itself gets no network. */
+function alsoFromWeb(inProject: Resources["text"], read: (address: string) => Promise<string | undefined>) {
+  const reads = new Map<string, Promise<string | undefined>>();
+  return async (reference: string, place: Place): Promise<Found | undefined> => {
+    const path = webAddressOf(reference, place);
+    if (!path) return inProject(reference, place);
+    const content = await getOrCreate(reads, path, () => read(path));
+    return content === undefined ? undefined : { path, content };
+  };
+}
+
+/** An attachment has no project. */
+export function pageResources(call: CallBackend, projectPath: string, signal?: AbortSignal): Resources {
+  const files = projectPath ? projectResources(call, projectPath, signal) : { text: nothing, dataUrl: nothing };
+  return {
+    text: alsoFromWeb(files.text, (address) => fetchText(address, signal)),
+    dataUrl: alsoFromWeb(files.dataUrl, (address) => fetchDataUrl(address, signal)),
+  };
+}
+
+const nothing = async () => undefined;
 
 export function projectResources(call: CallBackend, projectPath: string, signal?: AbortSignal): Resources {
   return {

@@ -3,7 +3,7 @@ import { setDataByPath, toJson } from "./data-model.ts";
 import { readTypedMoment, writeMoment } from "./moments.ts";
 import { buildTree, readText } from "./nodes.ts";
 import { A2UIProcessor } from "./processor.ts";
-import { buildUserAction } from "./user-action.ts";
+import { buildUserAction, findInvalidFields } from "./user-action.ts";
 
 function surfaceOf(components: Record<string, object>, ...updates: object[]) {
   const processor = new A2UIProcessor();
@@ -81,7 +81,8 @@ test("a press sends what the person sees: defaults until they are changed, also 
     { key: "fixed", value: { literalString: "name" } },
   ];
   const surface = surfaceOf({
-    root: column("name", "size", "tags", "go"),
+    root: column("name", "size", "tags", "pin", "go"),
+    pin: { TextField: { text: { path: "/form/pin", literalString: "4471" }, textFieldType: "obscured" } },
     name: { TextField: { text: { path: "/form/name", literalString: "张三" } } },
     size: { Slider: { value: { path: "/form/size" }, minValue: 5 } },
     tags: { MultipleChoice: { selections: { path: "/form/tags", literalArray: ["a"] } } },
@@ -89,17 +90,38 @@ test("a press sends what the person sees: defaults until they are changed, also 
   });
   const press = () => {
     const tree = buildTree(surface);
-    return buildUserAction(surface, tree, tree.nodes.find(({ id }) => id === "go")!);
+    return buildUserAction(
+      surface,
+      tree,
+      tree.nodes.find(({ id }) => id === "go")!,
+      (secret) => `hidden ${secret.length}`,
+    );
   };
   expect(press()).toEqual({
     name: "submit",
     sourceComponentId: "go",
     surfaceId: "s",
-    context: { name: "张三", form: { name: "张三", size: 5, tags: ["a"] }, fixed: "name" },
+    context: { name: "张三", form: { name: "张三", size: 5, tags: ["a"], pin: "hidden 4" }, fixed: "name" },
   });
   setDataByPath(surface.dataModel, "/form/name", "");
   setDataByPath(surface.dataModel, "/form/tags", []);
   expect(press()?.context).toMatchObject({ name: "", form: { name: "", tags: [] } });
+});
+
+test("a press waits for the fields that it sends, and only for those", () => {
+  const press = (path: string) => ({ action: { name: "a", context: [{ key: "k", value: { path } }] } });
+  const field = (path: string, text: string) => ({ text: { path, literalString: text }, validationRegexp: "^\\d+$" });
+  const surface = surfaceOf({
+    root: column("phone", "code", "when", "send", "skip"),
+    phone: { TextField: { label: "电话", ...field("/form/phone", "12a") } },
+    code: { TextField: { label: "编号", ...field("/form/code", "") } },
+    when: { DateTimeInput: { label: "日期", value: { path: "/form/when", literalString: "2026-02-30" } } },
+    send: { Button: press("/form") },
+    skip: { Button: press("/reason") },
+  });
+  const tree = buildTree(surface);
+  const invalidFor = (id: string) => findInvalidFields(surface, tree, tree.nodes.find((node) => node.id === id)!);
+  expect([invalidFor("send"), invalidFor("skip")]).toEqual([["电话", "日期"], []]);
 });
 
 test.each([

@@ -2,6 +2,7 @@
 import { RE2JS } from "re2js";
 import { clamp, isRecord } from "../../../shared/index.ts";
 import { collapseToSingleText } from "./data-model.ts";
+import { type MomentParts, readMoment, readTypedMoment } from "./moments.ts";
 import { type RenderNode, readBound, readText } from "./nodes.ts";
 import type { Surface } from "./processor.ts";
 
@@ -54,12 +55,29 @@ export function inputOf({ type }: RenderNode): Input<unknown> | undefined {
 }
 
 /** The pattern is the agent's, so it runs on an engine that cannot hang. One that is no pattern refuses nothing. */
-export function isValidText({ properties: { validationRegexp } }: RenderNode, value: string): boolean {
+function isValidText({ properties: { validationRegexp } }: RenderNode, value: string): boolean {
   try {
     return typeof validationRegexp !== "string" || !value || RE2JS.compile(validationRegexp).matcher(value).find();
   } catch {
     return true;
   }
+}
+
+export function momentPartsOf({ properties: { enableDate, enableTime } }: RenderNode): MomentParts {
+  const time = enableTime === true;
+  return { time, date: !time || enableDate !== false };
+}
+
+/** As the agent wrote it, or as a person typed it. */
+export function momentOf(node: RenderNode, value: string): Date | undefined {
+  return readMoment(value) ?? readTypedMoment(value, momentPartsOf(node));
+}
+
+/** An empty field is valid: no component says that it must be filled. */
+export function isValidValue(node: RenderNode, value: unknown): boolean {
+  if (typeof value !== "string" || value === "") return true;
+  if (node.type === "TextField") return isValidText(node, value);
+  return node.type !== "DateTimeInput" || momentOf(node, value) !== undefined;
 }
 
 export function shownValue<Value>(surface: Surface, node: RenderNode, { property, read }: Input<Value>): Value {

@@ -12,7 +12,15 @@ export function writeMoment(moment: Date, { date, time }: MomentParts): string {
   return [date && day, time && clock].filter(Boolean).join("T");
 }
 
+/** `new Date` makes March of "2026-02-30", and some day of "2026-3". */
+function isNoMoment(text: string): boolean {
+  const [, year, month, day] = /^(\d{4})-(\d\d)-(\d\d)/.exec(text) ?? [];
+  if (day) return new Date(Date.UTC(Number(year), Number(month) - 1, Number(day))).getUTCDate() !== Number(day);
+  return /^[\d\s/.:-]*$/.test(text) && !/^\d\d:\d\d/.test(text);
+}
+
 export function readMoment(text: string): Date | undefined {
+  if (isNoMoment(text)) return undefined;
   // Alone, a date would be read as UTC, and a time not at all.
   const full = /^\d{4}-\d\d-\d\d$/.test(text) ? `${text}T00:00` : /^\d\d:\d\d/.test(text) ? `2000-01-01T${text}` : text;
   const moment = new Date(full);

@@ -1,6 +1,6 @@
 import { isRecord } from "../../../shared/index.ts";
 import { toJson } from "./data-model.ts";
-import { inputOf, optionsOf, shownValue } from "./inputs.ts";
+import { inputOf, isValidValue, optionsOf, shownValue } from "./inputs.ts";
 import { pathOf, type RenderNode, readBound, readText, type Tree } from "./nodes.ts";
 import type { Surface } from "./processor.ts";
 
@@ -28,15 +28,21 @@ function contextOf({ properties: { action } }: RenderNode) {
   return isRecord(action) && Array.isArray(action.context) ? action.context.filter(isRecord) : [];
 }
 
+/** Gives the name that stands for what was typed into a password field. */
+type Hide = (secret: string) => string;
+
+const isSecret = ({ properties }: RenderNode) => properties.textFieldType === "obscured";
+
 /** An input shows its default without writing it, and the agent must get what the person saw. */
-function contextValue(surface: Surface, tree: Tree, bound: unknown): unknown {
+function contextValue(surface: Surface, tree: Tree, bound: unknown, hide: Hide): unknown {
   const path = pathOf(bound);
   const stored = toJson(readBound(surface, bound));
   if (path === undefined) return stored ?? null;
   const whole: Record<string, unknown> = { value: stored };
   for (const { node, input, inputPath } of inputsAt(tree, path)) {
     const segments = ["value", ...inputPath.slice(path.length).split("/").filter(Boolean)];
-    putInto(whole, segments, shownValue(surface, node, input));
+    const shown = shownValue(surface, node, input);
+    putInto(whole, segments, isSecret(node) && typeof shown === "string" && shown ? hide(shown) : shown);
   }
   return whole.value ?? null;
 }
@@ -51,7 +57,7 @@ function putInto(holder: object, [key = "", ...rest]: readonly string[], leaf: u
 }
 
 /** What a press of the button tells the agent; nothing for a button without an action. */
-export function buildUserAction(surface: Surface, tree: Tree, button: RenderNode): UserAction | undefined {
+export function buildUserAction(surface: Surface, tree: Tree, button: RenderNode, hide: Hide): UserAction | undefined {
   const { action } = button.properties;
   if (!isRecord(action) || typeof action.name !== "string") return undefined;
   return {
@@ -59,29 +65,41 @@ export function buildUserAction(surface: Surface, tree: Tree, button: RenderNode
     sourceComponentId: button.id,
     surfaceId: surface.id,
     context: Object.fromEntries(
-      contextOf(button).map(({ key, value }) => [String(key), contextValue(surface, tree, value)]),
+      contextOf(button).map(({ key, value }) => [String(key), contextValue(surface, tree, value, hide)]),
     ),
   };
 }
 
 function inWords(surface: Surface, node: RenderNode, value: unknown): string {
-  if (node.properties.textFieldType === "obscured") return value ? "••••" : "";
+  if (isSecret(node)) return value ? "••••" : "";
   if (typeof value === "boolean") return value ? "✓" : "";
   if (!Array.isArray(value)) return node.type === "DateTimeInput" ? String(value).replace("T", " ") : String(value);
   const options = optionsOf(surface, node);
   return value.map((chosen) => options.find((option) => option.value === chosen)?.label ?? chosen).join("、");
 }
 
-/** The filled fields that the press sends, as the thread shows them: the form itself is blank again after a restart. */
+/** The fields that the press sends. */
+function fieldsOf(tree: Tree, button: RenderNode) {
+  return contextOf(button)
+    .flatMap(({ value }) => pathOf(value) ?? [])
+    .flatMap((path) => inputsAt(tree, path));
+}
+
+/** The names of those that must be put right before. A field that the press doesn't send, as that of a "Cancel", may stay. */
+export function findInvalidFields(surface: Surface, tree: Tree, button: RenderNode): string[] {
+  const invalid = fieldsOf(tree, button).filter(
+    ({ node, input }) => !isValidValue(node, shownValue(surface, node, input)),
+  );
+  return [...new Set(invalid.map(({ node }) => readText(surface, node.properties.label) || node.id))];
+}
+
+/** The filled fields, as the thread shows them: the form itself is blank again after a restart. */
 export function summarizeFields(surface: Surface, tree: Tree, button: RenderNode): string[] {
-  const paths = contextOf(button).flatMap(({ value }) => pathOf(value) ?? []);
-  const lines = paths
-    .flatMap((path) => inputsAt(tree, path))
-    .flatMap(({ node, input }) => {
-      const label = readText(surface, node.properties.label);
-      const words = inWords(surface, node, shownValue(surface, node, input));
-      const cut = words.length > SUMMARY_VALUE_MAX_LENGTH ? `${words.slice(0, SUMMARY_VALUE_MAX_LENGTH)}…` : words;
-      return label && words ? `${label}：${cut}` : [];
-    });
+  const lines = fieldsOf(tree, button).flatMap(({ node, input }) => {
+    const label = readText(surface, node.properties.label);
+    const words = inWords(surface, node, shownValue(surface, node, input));
+    const cut = words.length > SUMMARY_VALUE_MAX_LENGTH ? `${words.slice(0, SUMMARY_VALUE_MAX_LENGTH)}…` : words;
+    return label && words ? `${label}：${cut}` : [];
+  });
   return [...new Set(lines)].slice(0, SUMMARY_MAX_LINES);
 }

@@ -64,6 +64,13 @@ async function renderDiagram(id: string, source: string, theme: DiagramTheme): P
   }
 }
 
+/** For paper. Nothing for a text that is no diagram. */
+export async function drawDiagram(source: string): Promise<string | undefined> {
+  const id = `diagram-${crypto.randomUUID()}`;
+  const state = await renderer.run(() => renderDiagram(id, source, "light"));
+  return state.status === "ready" ? state.svg : undefined;
+}
+
 export function useDiagramSvg(source: string, theme: DiagramTheme, instanceKey: string): DiagramState {
   const [state, setState] = useState<DiagramState>({ status: "loading" });
   const renders = useRef(0);

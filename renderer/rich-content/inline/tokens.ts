@@ -1,4 +1,5 @@
 /** The phrases in a text that are shown as something more than their letters. */
+import { agentMentionPattern } from "../../../shared/conversation/index.ts";
 import { escapeRegExp } from "../../../shared/index.ts";
 import type { IconName } from "../../ui-kit/index.ts";
 
@@ -41,11 +42,6 @@ const anyOf = (texts: Iterable<string>) =>
     .sort((a, b) => b.length - a.length)
     .map(escapeRegExp)
     .join("|") || "(?!)";
-
-/** Not inside a mail address or a longer Latin word. Chinese may follow without a blank. */
-export function agentMentionPattern(mentions: Iterable<string>): RegExp {
-  return new RegExp(String.raw`(?<![\w.])(?:${anyOf(mentions)})(?![\w-])`, "gi");
-}
 
 /** In token mode skills and quick actions are marked, and otherwise mentions. */
 export function tokenizeInlineText(text: string, vocabulary: Vocabulary, tokenMode = false): Token[] {

@@ -1,5 +1,4 @@
 /** How the elements of a Markdown text are drawn. */
-import type { Element, ElementContent } from "hast";
 import type { ExtraProps } from "hast-util-to-jsx-runtime";
 import {
   Children,
@@ -23,6 +22,7 @@ import { TextOptionsContext } from "../inline/text-options.ts";
 import { t } from "../messages.ts";
 import type { Elements } from "./block-view.tsx";
 import { CodeBlockWithCopy } from "./code-block.tsx";
+import { codeLanguageOf, textOf } from "./html-tree.ts";
 import styles from "./markdown.module.css";
 
 /** The block is the last of a text that is still arriving, and no closing fence ends it. */
@@ -37,17 +37,6 @@ const DRAWN_FENCES = new Map([
 const CELL_MIN_EMS = 8;
 
 const Typeset = lazy(() => import("./typeset.tsx"));
-
-function textOf(node: ElementContent | undefined): string {
-  if (node?.type === "text") return node.value;
-  return node?.type === "element" ? node.children.map(textOf).join("") : "";
-}
-
-function codeLanguageOf(pre: Element | undefined): string | undefined {
-  const code = pre?.children.find((child) => child.type === "element");
-  const classes = [code?.properties.className].flat().map(String);
-  return classes.find((name) => name.startsWith("language-"))?.slice("language-".length);
-}
 
 function Formula({ tex, display }: { readonly tex: string; readonly display: boolean }) {
   const source = <code className="language-math">{tex}</code>;

@@ -2,8 +2,10 @@
 export { followTiming } from "./follow-timing.ts";
 export { AnimationPane } from "./pane.tsx";
 export { AnimatedSlideView } from "./playing/animated-slide-view.tsx";
+export { REST, staysInPlace } from "./playing/effects.ts";
 export { Film } from "./playing/film.tsx";
-export { paintAnimatedNode, reachOf, slidePicture } from "./playing/paint.ts";
+export { paintAnimatedNode, reachOf, slidePicture, unseenContext } from "./playing/paint.ts";
+export { type StepPainter, stepPainter } from "./playing/step-painter.ts";
 export {
   type AnimationStates,
   type AnimationStep,

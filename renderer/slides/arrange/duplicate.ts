@@ -1,4 +1,4 @@
-import { api, type EditorCommand, editor, editSlide, FIT_WIDTH, select } from "../editor/index.ts";
+import { api, type EditorCommand, editSlide, FIT_WIDTH } from "../editor/index.ts";
 import { ON_TOP_LEVEL } from "./availability.ts";
 import { t } from "./messages.ts";
 
@@ -6,11 +6,11 @@ const OFFSET_PX = 12;
 
 /** The copies become the selection. */
 export async function duplicateElements(ids: readonly string[], dxPx: number, dyPx: number): Promise<void> {
-  const { current } = editor.getState();
-  const copies = await editSlide((slideIndex) =>
-    api.duplicateElements({ slideIndex, sourceIds: [...ids], dxPx, dyPx, ...FIT_WIDTH }),
+  await editSlide(
+    (slideIndex) => api.duplicateElements({ slideIndex, sourceIds: [...ids], dxPx, dyPx, ...FIT_WIDTH }),
+    undefined,
+    (copies) => copies.sourceIds,
   );
-  if (copies && editor.getState().current === current) select(copies.sourceIds);
 }
 
 export const duplicateSelection: EditorCommand = {

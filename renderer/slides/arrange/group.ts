@@ -22,10 +22,12 @@ export const group: EditorCommand = {
     selectedNodes(state).every((node) => isShape(node) || node.type === "picture"),
   whyUnavailable: t.selectGroupable,
   async run({ selectedIds }) {
-    const grouped = await editSlide((slideIndex) => api.groupElements({ slideIndex, sourceIds: [...selectedIds] }));
-    if (!grouped) return;
-    select([grouped.groupId]);
-    setStatus(t.appStatusGrouped());
+    const grouped = await editSlide(
+      (slideIndex) => api.groupElements({ slideIndex, sourceIds: [...selectedIds] }),
+      undefined,
+      ({ groupId }) => [groupId],
+    );
+    if (grouped) setStatus(t.appStatusGrouped());
   },
 };
 

@@ -87,8 +87,10 @@ async function pasteText(state: EditorState, text: string): Promise<void> {
 }
 
 async function pasteElements(): Promise<void> {
-  const { current } = editor.getState();
-  const pasted = await editSlide((slideIndex) => api.pasteElements({ slideIndex, ...FIT_WIDTH }));
+  const pasted = await editSlide(
+    (slideIndex) => api.pasteElements({ slideIndex, ...FIT_WIDTH }),
+    undefined,
+    ({ sourceIds }) => sourceIds,
+  );
   if (!pasted) setStatus(t.nothingToPaste());
-  else if (editor.getState().current === current) select(pasted.sourceIds);
 }

@@ -3,7 +3,7 @@ import type { RenderSlide } from "../../../pptx-runtime/src/shared/index.ts";
 import { api } from "./adapter.ts";
 import { applySlide, applySlides, withLiveSelection } from "./deck.ts";
 import { type CommandToken, tracker, type Version } from "./mutation-tracker.ts";
-import { shownSlide } from "./selection.ts";
+import { select, shownSlide } from "./selection.ts";
 import { editor } from "./store.ts";
 import { trackEdit } from "./transient-edits.ts";
 
@@ -25,10 +25,14 @@ export function finishCommand(token: CommandToken, version?: Version): void {
   if (held) applySlide(held.slideIndex, held.slide);
 }
 
-/** An edit of the shown slide, which in the master view is the open master or layout; or of the slide named. */
+/**
+ * An edit of the shown slide, which in the master view is the open master or layout; or of the slide named. What is
+ * `selecting` from the answer appears already selected: in two steps, all that hangs on a selection would go and return.
+ */
 export async function editSlide<Answer extends SlideAnswer>(
   send: (slideIndex: number) => Promise<Answer>,
   slideIndex = editor.getState().current,
+  selecting?: (answer: NonNullable<Answer>) => readonly string[],
 ): Promise<Answer> {
   const masterIndex = editor.getState().master?.index;
   const token = tracker.begin(slideIndex);
@@ -42,6 +46,7 @@ export async function editSlide<Answer extends SlideAnswer>(
       // A slide that was held back meanwhile is older than this one, unless somebody else has edited since.
       drawn = { revision: editor.getState().revision, stateId: "" };
     }
+    if (answer && slide && selecting && editor.getState().current === slideIndex) select(selecting(answer));
     return answer;
   } finally {
     finishCommand(token, drawn);

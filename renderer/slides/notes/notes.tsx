@@ -11,6 +11,7 @@ import {
   useSlideQuery,
   useStoredSize,
 } from "../editor/index.ts";
+import { NOTES_HEIGHT } from "./height.ts";
 import styles from "./notes.module.css";
 
 const t = defineMessages({
@@ -19,15 +20,13 @@ const t = defineMessages({
   height: ["备注窗格高度", "Height of the notes"],
 });
 
-const HEIGHT = { key: "quorvel-slides-notes-height", initial: 72, min: 44, max: 400 };
-
 /** After this pause the typing goes into the document, where autosave and crash recovery reach it. */
 const PAUSE_MS = 1500;
 
 const askNotes = (slideIndex: number) => api.getNotes(slideIndex);
 
 export function Notes() {
-  const height = useStoredSize(HEIGHT);
+  const height = useStoredSize(NOTES_HEIGHT);
   const slideId = useEditor((state) => state.showsNotes && !state.master && currentSlide(state)?.slideId);
   const documentKey = useEditor((state) => state.documentKey);
   if (!slideId) return null;

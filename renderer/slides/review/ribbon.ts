@@ -3,7 +3,7 @@ import { type EditorCommand, type EditorState, runtime } from "../editor/index.t
 import { ON_SLIDES } from "../slides/index.ts";
 import { newComment, showComments } from "./comments.tsx";
 import { lacksConversation, sendToConversation } from "./conversation.ts";
-import { editSelectionByAi } from "./selection-edit.tsx";
+import { refineRegion } from "./region/region-edit.tsx";
 import { TranslatePopup } from "./translate.tsx";
 
 const t = defineMessages({
@@ -43,7 +43,7 @@ export const REVIEW_TAB: RibbonTab<EditorState> = {
       items: [
         { kind: "menu", label: t.translate, icon: "translate", ...ON_SLIDES, popup: TranslatePopup },
         factCheck,
-        editSelectionByAi,
+        refineRegion,
       ],
     },
     { id: "comments", label: t.comments, icon: "comments", items: [newComment, showComments] },

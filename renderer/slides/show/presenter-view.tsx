@@ -52,7 +52,7 @@ export function PresenterView({
           {next ? <Fitted slide={next}>{(width) => <SlideCanvas slide={next} width={width} />}</Fitted> : t.lastSlide()}
         </div>
         <h2>{t.notes()}</h2>
-        <p className={styles.notes}>{notes || t.noNotes()}</p>
+        <p className={notes ? styles.notes : styles.noNotes}>{notes || t.noNotes()}</p>
       </div>
     </div>
   );

@@ -2,10 +2,10 @@
 import { type ComponentProps, type ReactNode, useLayoutEffect, useRef, useState } from "react";
 import { useStore } from "zustand";
 import type { RenderSlide } from "../../../pptx-runtime/src/shared/index.ts";
-import { AnimatedSlideView, computeAnimationStates } from "../animations/index.ts";
-import { TransitionView } from "../transitions/index.ts";
+import { computeAnimationStates } from "../animations/index.ts";
 import { MediaPlayer } from "./media.tsx";
 import { t } from "./messages.ts";
+import { SceneFilm } from "./scene-film.tsx";
 import { type Position, screen } from "./screen.ts";
 import styles from "./show.module.css";
 
@@ -24,22 +24,23 @@ export function Projection({ onFinish, ...room }: ProjectionProps) {
   const states = computeAnimationStates(steps, played, undefined, slide.heightPx);
   const draw = (width: number) => {
     const size = { width, pixelWidth: width * devicePixelRatio };
-    if (passage) return <TransitionView passage={passage} {...size} onEnd={finish} />;
     return (
       <>
-        <AnimatedSlideView key={index} {...{ slide, steps, played, playing }} {...size} onStepEnd={finish} />
-        <div
-          className={styles.overlay}
-          style={{ width: slide.widthPx, height: slide.heightPx, scale: width / slide.widthPx }}
-        >
-          {!ended &&
-            slide.nodes.map((node) =>
-              node.type === "picture" && node.media && !node.decoration && !states.get(node.sourceId)?.hidden ? (
-                <MediaPlayer key={`${index}/${node.sourceId}`} node={node} slideIndex={index} />
-              ) : null,
-            )}
-          <InkLayer slide={slide} />
-        </div>
+        <SceneFilm {...shown} {...size} onEnd={finish} />
+        {!passage && (
+          <div
+            className={styles.overlay}
+            style={{ width: slide.widthPx, height: slide.heightPx, scale: width / slide.widthPx }}
+          >
+            {!ended &&
+              slide.nodes.map((node) =>
+                node.type === "picture" && node.media && !node.decoration && !states.get(node.sourceId)?.hidden ? (
+                  <MediaPlayer key={`${index}/${node.sourceId}`} node={node} slideIndex={index} />
+                ) : null,
+              )}
+            <InkLayer slide={slide} />
+          </div>
+        )}
       </>
     );
   };

@@ -10,6 +10,8 @@ export interface Scene extends Omit<Side, "states"> {
   readonly index: number;
   readonly transition: TransitionKind;
   readonly steps: readonly AnimationStep[];
+  /** The scene after this one, where it is held. */
+  readonly next: () => Promise<Scene> | undefined;
 }
 
 /** The next slide in that direction that is not hidden. */
@@ -56,6 +58,7 @@ export class Scenes {
         transition,
         shapeKeys,
         steps: buildAnimationSteps(items),
+        next: () => this.#held.get(neighbourOf(this.slides, index, 1) ?? -1)?.scene,
       }));
       // A neighbour's failure is told when its turn comes.
       void ended(scene);

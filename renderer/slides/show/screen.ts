@@ -1,6 +1,7 @@
 /** What a show's screen shows, in the presenter's page and the audience's alike. */
 import { createStore } from "zustand";
 import type { ShowInkEvent, ShowSyncState } from "../../../pptx-runtime/src/shared/index.ts";
+import { getOrCreate } from "../../../shared/index.ts";
 import { computeAnimationStates } from "../animations/index.ts";
 import type { Point } from "../editor/index.ts";
 import type { Passage, Side } from "../transitions/index.ts";
@@ -25,15 +26,35 @@ export const LASER_OFF = { type: "laser", x: -1, y: -1 } as const;
 export function display(scene: Scene, position: Position): void {
   const before = screen.getState().shown;
   let passage = position.fresh ? before?.passage : undefined;
-  if (position.fresh && scene.transition !== "none" && before?.scene.index !== scene.index) {
-    const from = before ? sideOf(before.scene, before.position.played) : undefined;
-    passage = { kind: scene.transition, from, to: sideOf(scene, 0), seed: scene.index };
+  if (position.fresh && before?.scene.index !== scene.index) {
+    passage = passageInto(scene, before ? sideOf(before.scene, before.position.played) : undefined);
   }
   screen.setState({ shown: { scene, position, passage } });
 }
 
-function sideOf({ slide, steps, shapeKeys }: Scene, played: number): Side {
-  return { slide, shapeKeys, states: computeAnimationStates(steps, played, undefined, slide.heightPx, slide.widthPx) };
+const passages = new WeakMap<Scene, Passage>();
+
+/** Always the same one between two sides, for what it is drawn with is made before its turn. */
+export function passageInto(scene: Scene, from: Side | undefined): Passage | undefined {
+  const { transition: kind, index: seed } = scene;
+  const known = passages.get(scene);
+  if (kind === "none" || (known && known.from === from)) return known;
+  const passage: Passage = { kind, from, to: sideOf(scene, 0), seed };
+  passages.set(scene, passage);
+  return passage;
+}
+
+const sides = new WeakMap<Scene, Map<number, Side>>();
+
+/** Always the same one for a scene and its played steps, since its picture hangs on it. */
+export function sideOf(scene: Scene, played: number): Side {
+  const ofScene = sides.get(scene) ?? new Map<number, Side>();
+  sides.set(scene, ofScene);
+  return getOrCreate(ofScene, played, () => {
+    const { slide, steps, shapeKeys } = scene;
+    const states = computeAnimationStates(steps, played, undefined, slide.heightPx, slide.widthPx);
+    return { slide, shapeKeys, states };
+  });
 }
 
 export function displayInk(event: ShowInkEvent): void {

@@ -9,7 +9,7 @@ import type { EditorState, Point } from "../editor/index.ts";
 import { changeShapeAt, openFormatPane } from "../format/index.ts";
 import { editLink } from "../links/index.ts";
 import { PICTURE_ENTRIES } from "../pictures/index.ts";
-import { editSelectionByAi } from "../review/index.ts";
+import { refineRegion } from "../review/index.ts";
 import { layoutSubmenu, resetSlide } from "../slides/index.ts";
 import { selectedTable, TABLE_ENTRIES } from "../tables/index.ts";
 import { editText } from "../text/index.ts";
@@ -34,6 +34,6 @@ export const elementMenu = (point: Point): Entries => [
   editText,
   changeShapeAt(point),
   ...ON_ELEMENTS,
-  editSelectionByAi,
+  refineRegion,
 ];
 export const SLIDE_MENU: Entries = [...CLIPBOARD_ENTRIES, selectAll, "separator", ...ON_SLIDE];

@@ -4,6 +4,7 @@ import type { RenderSlide } from "../../../pptx-runtime/pptx-render/portable.ts"
 import { defineMessages, MenuAt } from "../../ui-kit/index.ts";
 import { editor, hasSelection, type Point, shownSlide, useEditor } from "../editor/index.ts";
 import { allowPictureDrop, dropPictures } from "../pictures/index.ts";
+import { RegionEdit } from "../review/index.ts";
 import { Announcement } from "./announcement.tsx";
 import { selectNext } from "./commands.ts";
 import { elementMenu, SLIDE_MENU } from "./context-menu.ts";
@@ -99,6 +100,7 @@ function SlideStage({ slide }: { readonly slide: RenderSlide }) {
           <SlideOverlay slide={slide} />
         </div>
       </div>
+      <RegionEdit slide={slide} view={view} />
       <Announcement />
       {menuAt && (
         <MenuAt

@@ -1,6 +1,6 @@
 /** The language and the theme are the application's. */
 import type { Theme } from "../../../pptx-runtime/src/shared/index.ts";
-import { applyTheme, setLanguage } from "../../ui-kit/index.ts";
+import { chooseTheme, setLanguage } from "../../ui-kit/index.ts";
 import { api } from "../editor/index.ts";
 
 export async function followAppearance(): Promise<void> {
@@ -20,7 +20,8 @@ export function followTheme(first: Theme): (next: Theme) => void {
   const show = (next: Theme) => {
     theme = next;
     const chosen = theme === "system" ? (systemIsDark.matches ? "dark" : "light") : theme;
-    applyTheme(chosen === "light" ? "business" : chosen);
+    // Kept, so that the next start need not ask before it draws.
+    chooseTheme(chosen === "light" ? "business" : chosen);
   };
   show(theme);
   systemIsDark.addEventListener("change", () => show(theme));

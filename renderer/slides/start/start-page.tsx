@@ -1,30 +1,26 @@
-/** From an empty page to the screen that it shows. Nothing here waits for a frame: the view may be hidden. */
+/** From the opened document to the screen that shows it. Nothing here waits for a frame: the view may be hidden. */
 
 import type { ReactNode } from "react";
-import type { SlidesPageGlobals } from "../../../pptx-runtime/src/shared/index.ts";
+import type { OpenResult } from "../../../pptx-runtime/src/shared/index.ts";
 import { errorCode, errorMessage } from "../../../shared/index.ts";
-import {
-  adoptDocument,
-  announceReady,
-  api,
-  followDocument,
-  installSlidesAdapter,
-  RENDER_FIT_WIDTH_PX,
-  runtime,
-} from "../editor/index.ts";
+import { UiRoot } from "../../ui-kit/index.ts";
+import { adoptDocument, announceReady, followDocument, runtime } from "../editor/index.ts";
 import { Editor } from "../frame/editor.tsx";
 import { serveHost } from "../frame/host-requests.tsx";
 import { startAudience } from "../show/index.ts";
-import { followAppearance, followTheme } from "./appearance.ts";
+import { followTheme } from "./appearance.ts";
 import { BootstrapErrorScreen } from "./error-screens.tsx";
+import type { Opening } from "./open-document.ts";
 
-export async function startPage(): Promise<ReactNode> {
-  if (!hasBridge(window)) return errorScreen("SLIDES_PRELOAD_UNAVAILABLE");
-  installSlidesAdapter(window);
+/** Without an opening, the page has no way to the main process. */
+export async function startPage(opening: Promise<Opening> | undefined): Promise<ReactNode> {
+  return <UiRoot>{opening ? await screenOf(opening) : errorScreen("SLIDES_PRELOAD_UNAVAILABLE")}</UiRoot>;
+}
+
+async function screenOf(opening: Promise<Opening>): Promise<ReactNode> {
   try {
-    if ((await runtime.getRuntimeBootstrap()).role !== "audience") return await startEditor();
-    await followAppearance();
-    return await startAudience();
+    const document = await opening;
+    return document.role === "editor" ? await startEditor(document.opened) : await startAudience();
   } catch (error) {
     const code = errorCode(error) ?? "SLIDES_BOOTSTRAP_FAILED";
     runtime.reportBootstrapFailure(code);
@@ -32,17 +28,13 @@ export async function startPage(): Promise<ReactNode> {
   }
 }
 
-async function startEditor(): Promise<ReactNode> {
+async function startEditor(opened: OpenResult | undefined): Promise<ReactNode> {
   followDocument();
   serveHost();
-  const [opened] = await Promise.all([api.consumePendingOpen(RENDER_FIT_WIDTH_PX), followAppearance()]);
   if (opened) adoptDocument(opened);
+  // A change that was made meanwhile comes with the answer.
   await announceReady();
   return <Editor />;
-}
-
-function hasBridge(page: Window): page is Window & SlidesPageGlobals {
-  return "slidesApi" in page;
 }
 
 function errorScreen(code: string, detail = ""): ReactNode {

@@ -1,1 +1,2 @@
 export { Strip } from "./strip.tsx";
+export { STRIP_WIDTH } from "./width.ts";

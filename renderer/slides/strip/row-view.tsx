@@ -14,7 +14,8 @@ interface RowViewProps {
   readonly row: Row;
   readonly item: VirtualItem;
   readonly thumbnailWidth: number | undefined;
-  readonly measure: (element: Element | null) => void;
+  /** For rows whose height follows from their words. */
+  readonly measure: ((element: Element | null) => void) | undefined;
   readonly onPress: (event: PointerEvent, row: Row) => void;
 }
 

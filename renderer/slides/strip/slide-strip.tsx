@@ -61,7 +61,11 @@ export function SlideStrip({ width, asOutline }: { readonly width: number; reado
   }, [currentKey]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: folding a section above the slide must not scroll to it
   useEffect(() => {
-    if (currentRow >= 0) list.scrollToIndex(currentRow);
+    const place = list.measurementsCache[currentRow];
+    const top = list.scrollOffset ?? 0;
+    // To ask the list to scroll makes the browser lay out the page at once, also where nothing is to be moved.
+    const isInSight = place && place.start >= top && place.end <= top + (list.scrollRect?.height ?? 0);
+    if (currentRow >= 0 && !isInSight) list.scrollToIndex(currentRow);
   }, [current, currentKey, currentRow < 0, slideHeight]);
 
   function onPress(event: PointerEvent, row: Row) {
@@ -133,7 +137,7 @@ export function SlideStrip({ width, asOutline }: { readonly width: number; reado
                 row={row}
                 item={item}
                 thumbnailWidth={asOutline ? undefined : thumbnailWidth}
-                measure={list.measureElement}
+                measure={asOutline ? list.measureElement : undefined}
                 onPress={onPress}
               />
             )

@@ -3,8 +3,8 @@ import { useEditor, useStoredSize } from "../editor/index.ts";
 import { MasterStrip } from "./master-strip.tsx";
 import { t } from "./messages.ts";
 import { SlideStrip } from "./slide-strip.tsx";
+import { STRIP_WIDTH } from "./width.ts";
 
-const STRIP_WIDTH = { key: "quorvel-slides-strip-width", initial: 208, min: 140, max: 360 };
 const OUTLINE_WIDTH = { key: "quorvel-slides-outline-width", initial: 320, min: 200, max: 480 };
 
 /** The list beside the stage, and the edge that sizes it. */

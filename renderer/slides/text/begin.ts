@@ -25,6 +25,10 @@ export type TextTarget = NonNullable<EditorState["editing"]> | NonNullable<Edito
  */
 export type Caret = "end" | "all" | (Point & { readonly word?: boolean }) | { readonly typed: string } | TextRange;
 
+export function isRange(caret: Caret | null): caret is TextRange {
+  return typeof caret === "object" && caret !== null && "paragraph" in caret;
+}
+
 function holdsText(node: RenderNode | undefined): boolean {
   return isShape(node) && !node.line;
 }

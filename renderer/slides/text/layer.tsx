@@ -15,9 +15,10 @@ import {
   trackEdit,
   useEditor,
 } from "../editor/index.ts";
-import { endTextEditing, type TextTarget } from "./begin.ts";
+import { endTextEditing, isRange, type TextTarget } from "./begin.ts";
 import { addressOf, readText } from "./document-text.ts";
-import type { openEditor } from "./editing/open-editor.ts";
+import { cutComposition, EarlyTyping, endOfComposition, holdTyping, isComposingEarly } from "./early-typing.tsx";
+import type { EditorFrame, openEditor } from "./editing/open-editor.ts";
 import { contentStyle, textFrameOf } from "./frame-look.ts";
 import styles from "./text.module.css";
 import { typing } from "./typing.ts";
@@ -33,18 +34,12 @@ export function TextEditorLayer() {
   useEffect(() => void loadEditor().catch(() => {}), []);
   if (!target) return null;
   const cell = "row" in target ? `${target.row}/${target.col}` : "";
-  return <InPlaceEditor key={`${page}/${target.sourceId}/${cell}`} target={target} />;
-}
-
-/** They outlive one editor, so that keys pressed while tabbing from cell to cell are not lost. */
-const earlyPresses: KeyboardEvent[] = [];
-
-/** Until the editor is there, a key would act on the shape: Backspace would delete it. */
-function holdPress(event: KeyboardEvent): void {
-  if (event.ctrlKey || event.metaKey || event.altKey || event.target instanceof HTMLInputElement) return;
-  event.preventDefault();
-  event.stopPropagation();
-  earlyPresses.push(event);
+  return (
+    <>
+      <EarlyTyping target={target} />
+      <InPlaceEditor key={`${page}/${target.sourceId}/${cell}`} target={target} />
+    </>
+  );
 }
 
 function InPlaceEditor({ target }: { readonly target: TextTarget }) {
@@ -64,15 +59,25 @@ function InPlaceEditor({ target }: { readonly target: TextTarget }) {
       const zoom = width / (shown()?.widthPx ?? width);
       return { x: left + x * zoom, y: top + y * zoom };
     };
+    /** As soon as the text is known. */
+    let show: (() => void) | undefined;
     async function open(): Promise<void> {
       const [{ openEditor }, sourceId] = await afterEarlierEdits(() =>
         Promise.all([loadEditor(), knownId(target.sourceId)]),
       );
       if (!isWanted || !sourceId) return;
       const address = addressOf(editor.getState(), sourceId, "row" in target ? target : undefined);
-      const read = await readText(shown(), address);
-      if (!isWanted) return;
-      if (!read || !content.current) return endTextEditing();
+      while (isWanted && !opened.current) {
+        const read = await readText(shown(), address);
+        if (!isWanted || opened.current) return;
+        if (!read || !content.current) return endTextEditing();
+        show = () => showText(read, (frame) => openEditor(frame, address, read));
+        if (!isComposingEarly()) return show();
+        await endOfComposition();
+      }
+    }
+    function showText(read: EditableText, join: (frame: EditorFrame) => ReturnType<typeof openEditor>): void {
+      if (opened.current || !content.current) return;
       flushSync(() => setText(read));
       const setting = () => ({
         scale: shown()?.scale ?? 1,
@@ -81,26 +86,27 @@ function InPlaceEditor({ target }: { readonly target: TextTarget }) {
         isVertical: layout()?.vert === "eaVert" || layout()?.vert === "wordArtVert",
       });
       const fitsItsText = () => "row" in target || (layout()?.autofit ?? "none") !== "none";
-      opened.current = openEditor({ element: content.current, setting, fitsItsText, onScreen }, address, read);
+      opened.current = join({ element: content.current, setting, fitsItsText, onScreen });
       opened.current.placeCaret(typing.getState().caret ?? "end");
       typing.setState({ caret: null });
-      window.removeEventListener("keydown", holdPress, true);
-      opened.current.replay(earlyPresses);
+      opened.current.takeEarlyTyping();
     }
-    window.addEventListener("keydown", holdPress, true);
+    if (!isRange(typing.getState().caret)) holdTyping();
     const opening = open().catch((failure) => {
       reportFailure(failure);
       if (isWanted) endTextEditing();
     });
-    // The key that opens the editor and those that follow it belong into a save that comes before it is there.
-    const unregister = registerTransientEdit(() => opening.then(() => opened.current?.commit()));
+    // The key that opens the editor and what follows it belong into a save that comes before it is there.
+    const unregister = registerTransientEdit(() => {
+      cutComposition();
+      // Whoever leaves now takes the place of the text away.
+      show?.();
+      return opened.current ? opened.current.commit() : opening.then(() => opened.current?.commit());
+    });
     void trackEdit(opening).then(unregister);
     return () => {
       isWanted = false;
       unregister();
-      window.removeEventListener("keydown", holdPress, true);
-      const { editing, editingCell } = editor.getState();
-      if (!editing && !editingCell) earlyPresses.length = 0;
       opened.current?.close();
       opened.current = undefined;
     };
@@ -121,12 +127,15 @@ function InPlaceEditor({ target }: { readonly target: TextTarget }) {
   return (
     <div ref={origin} className={styles.slide}>
       <div style={frameStyle(frame)}>
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: the text that it will hold has the role and the keys */}
         <div
           ref={content}
           className={styles.content}
           style={contentStyle(layout, text, slide.scale)}
           data-vert={layout?.vert}
           data-wrap={layout?.wrap}
+          // A press on the text that is not there yet would take the focus from what is typed meanwhile.
+          onMouseDown={(event) => opened.current || event.preventDefault()}
         />
       </div>
     </div>

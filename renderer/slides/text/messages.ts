@@ -2,6 +2,7 @@ import { defineMessages } from "../../ui-kit/index.ts";
 
 export const t = defineMessages({
   slideText: ["幻灯片文字", "Slide text"],
+  opening: ["正在打开文字", "Opening the text"],
   editText: ["编辑文字", "Edit text"],
   selectText: ["请先选择文字或含有文字的对象", "Select text, or something that holds text"],
   notInMaster: ["母版视图中不能进行此操作", "This can't be done in the master view"],

@@ -1,4 +1,4 @@
 /** How one slide gives way to the next. */
-export type { Passage, Side } from "./painter.ts";
+export { type Passage, pictureOf, type Side } from "./painter.ts";
 export { TRANSITIONS_TAB } from "./ribbon.tsx";
-export { TransitionView } from "./transition-view.tsx";
+export { transitionFilm } from "./transition-view.tsx";

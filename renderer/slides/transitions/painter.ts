@@ -2,12 +2,19 @@ import { paintBackground, paintLayer } from "../../../pptx-runtime/pptx-paint/in
 import type { RenderBox, RenderNode, RenderSlide } from "../../../pptx-runtime/pptx-render/portable.ts";
 import type { TransitionKind } from "../../../pptx-runtime/src/shared/index.ts";
 import { getOrCreate } from "../../../shared/index.ts";
-import { type AnimationStates, paintAnimatedNode, reachOf, slidePicture } from "../animations/index.ts";
+import {
+  type AnimationStates,
+  paintAnimatedNode,
+  REST,
+  reachOf,
+  slidePicture,
+  staysInPlace,
+} from "../animations/index.ts";
 import { pageSurface } from "../drawing/index.ts";
 import { LOOKS, randomLook } from "./looks.ts";
 import { matchMorphShapes, type ShapeKeys } from "./morph-pairs.ts";
 
-/** A slide at one moment of its animations. */
+/** A slide at one moment of its animations, with its pictures and fonts there. */
 export interface Side {
   readonly slide: RenderSlide;
   readonly states: AnimationStates;
@@ -23,24 +30,43 @@ export interface Passage {
   readonly seed: number;
 }
 
-type Painter = (ctx: CanvasRenderingContext2D, progress: number) => void;
+type Paint = (ctx: CanvasRenderingContext2D, progress: number) => void;
 
-export function transitionPainter({ kind, from, to, seed }: Passage, pixelWidth: number): Painter {
+interface TransitionPainter {
+  readonly paint: Paint;
+  /** Each makes a part of what `paint` takes, and none is long. They get a context with the frame's scale. */
+  readonly ahead: readonly ((ctx: CanvasRenderingContext2D) => unknown)[];
+}
+
+export function transitionPainter({ kind, from, to, seed }: Passage, pixelWidth: number): TransitionPainter {
   if (kind === "morph" && from) return morphPainter(from, to, pixelWidth);
   const look = kind === "random" ? randomLook(seed) : LOOKS[kind === "morph" ? "fade" : kind];
   const { widthPx: w, heightPx: h } = to.slide;
-  const before = from ? pictureOf(from, pixelWidth) : slidePicture(to.slide, 16, (ctx) => ctx.fillRect(0, 0, w, h));
-  const after = pictureOf(to, pixelWidth);
-  return (ctx, p) => {
+  const black = slidePicture(to.slide, 16, (ctx) => ctx.fillRect(0, 0, w, h));
+  const before = () => (from ? pictureOf(from, pixelWidth) : black);
+  const after = () => pictureOf(to, pixelWidth);
+  const paint: Paint = (ctx, p) => {
     const placing =
       (picture: HTMLCanvasElement) =>
       (x = 0, y = 0) =>
         ctx.drawImage(picture, x, y, w, h);
-    look({ ctx, w, h, p, from: placing(before), to: placing(after) });
+    look({ ctx, w, h, p, from: placing(before()), to: placing(after()) });
   };
+  return { paint, ahead: [before, after, (ctx) => paint(ctx, 0.5)] };
 }
 
-function pictureOf({ slide, states }: Side, pixelWidth: number, nodes = slide.nodes): HTMLCanvasElement {
+const pictures = new WeakMap<Side, { readonly pixelWidth: number; readonly picture: HTMLCanvasElement }>();
+
+/** Painted once for each side and width, so that a side can be painted ahead of its turn. */
+export function pictureOf(side: Side, pixelWidth: number): HTMLCanvasElement {
+  const known = pictures.get(side);
+  if (known?.pixelWidth === pixelWidth) return known.picture;
+  const picture = paintSide(side, pixelWidth, side.slide.nodes);
+  pictures.set(side, { pixelWidth, picture });
+  return picture;
+}
+
+function paintSide({ slide, states }: Side, pixelWidth: number, nodes: readonly RenderNode[]): HTMLCanvasElement {
   return slidePicture(slide, pixelWidth, (ctx) => {
     paintBackground(pageSurface(ctx), slide);
     for (const node of nodes) paintAnimatedNode(ctx, slide, node, states);
@@ -48,29 +74,31 @@ function pictureOf({ slide, states }: Side, pixelWidth: number, nodes = slide.no
 }
 
 /** Partners travel from one frame to the other while the new look covers the old; all else fades. */
-function morphPainter(from: Side, to: Side, pixelWidth: number): Painter {
+function morphPainter(from: Side, to: Side, pixelWidth: number): TransitionPainter {
   const { fromOf, leaving } = matchMorphShapes(from.slide, to.slide, from.shapeKeys, to.shapeKeys);
-  const backdrop = (side: Side) =>
-    pictureOf(
-      side,
-      pixelWidth,
-      side.slide.nodes.filter((node) => node.decoration),
+  const arriving = to.slide.nodes.filter(({ decoration }) => !decoration);
+  const backdrops = new Map<Side, HTMLCanvasElement>();
+  const backdropOf = (side: Side) =>
+    getOrCreate(backdrops, side, () =>
+      paintSide(
+        side,
+        pixelWidth,
+        side.slide.nodes.filter((node) => node.decoration),
+      ),
     );
-  const [before, after] = [backdrop(from), backdrop(to)];
   const { widthPx: w, heightPx: h } = to.slide;
   // Each shape is painted once; a frame only places the pictures.
   const layers = new Map<RenderNode, { layer: ReturnType<typeof paintLayer> }>();
-  return (ctx, p) => {
+  const layerOf = (ctx: CanvasRenderingContext2D, { slide, states }: Side, node: RenderNode) =>
+    getOrCreate(layers, node, () => {
+      // An animation may have left it anywhere.
+      const reach = staysInPlace(states.get(node.sourceId) ?? REST) ? reachOf(node) : { x: 0, y: 0, w, h };
+      return { layer: paintLayer(pageSurface(ctx), reach, (own) => paintAnimatedNode(own.ctx, slide, node, states)) };
+    }).layer;
+  const paint: Paint = (ctx, p) => {
     const fromDevice = ctx.getTransform().inverse();
-    const paint = (side: Side, node: RenderNode, opacity: number, frame = node.box) => {
-      const { layer } = getOrCreate(layers, node, () => {
-        // An animation may have left it anywhere.
-        const reach = side.states.has(node.sourceId) ? { x: 0, y: 0, w, h } : reachOf(node);
-        const layer = paintLayer(pageSurface(ctx), reach, (own) =>
-          paintAnimatedNode(own.ctx, side.slide, node, side.states),
-        );
-        return { layer };
-      });
+    const place = (side: Side, node: RenderNode, opacity: number, frame = node.box) => {
+      const layer = layerOf(ctx, side, node);
       if (!layer || opacity <= 0) return;
       ctx.save();
       carry(ctx, node.box, frame);
@@ -79,18 +107,23 @@ function morphPainter(from: Side, to: Side, pixelWidth: number): Painter {
       ctx.drawImage(layer.canvas, layer.area.x, layer.area.y, layer.area.w, layer.area.h);
       ctx.restore();
     };
-    ctx.drawImage(before, 0, 0, w, h);
+    ctx.drawImage(backdropOf(from), 0, 0, w, h);
     ctx.globalAlpha = p;
-    ctx.drawImage(after, 0, 0, w, h);
+    ctx.drawImage(backdropOf(to), 0, 0, w, h);
     ctx.globalAlpha = 1;
-    for (const node of leaving) paint(from, node, 1 - p);
-    for (const node of to.slide.nodes.filter(({ decoration }) => !decoration)) {
+    for (const node of leaving) place(from, node, 1 - p);
+    for (const node of arriving) {
       const partner = fromOf.get(node.sourceId);
       const frame = partner && between(partner.box, node.box, p);
-      if (partner) paint(from, partner, Math.min(2 - 2 * p, 1), frame);
-      paint(to, node, partner ? Math.min(2 * p, 1) : p, frame);
+      if (partner) place(from, partner, Math.min(2 - 2 * p, 1), frame);
+      place(to, node, partner ? Math.min(2 * p, 1) : p, frame);
     }
   };
+  const ofSide = (side: Side, nodes: readonly RenderNode[]) => [
+    () => backdropOf(side),
+    ...nodes.map((node) => (ctx: CanvasRenderingContext2D) => layerOf(ctx, side, node)),
+  ];
+  return { paint, ahead: [...ofSide(from, [...leaving, ...fromOf.values()]), ...ofSide(to, arriving)] };
 }
 
 function between(a: RenderBox, b: RenderBox, p: number): RenderBox {

@@ -73,8 +73,14 @@ export function Checkbox({
   );
 }
 
-/** Its label is written beside it. */
-export function Switch({ checked, onChange, label, className, ...rest }: ToggleProps) {
+/** Its label is written beside it, unless that is an `aria-label`. */
+export function Switch({
+  checked,
+  onChange,
+  label,
+  className,
+  ...rest
+}: ToggleProps & { readonly "aria-label"?: string }) {
   return (
     <label className={classNames(styles.choice, className)}>
       <button

@@ -6,6 +6,7 @@ import { t } from "../kit-messages.ts";
 import { IconButton } from "./button.tsx";
 import { useNaming } from "./field.tsx";
 import styles from "./input.module.css";
+import { NATIVE_DATE_INPUT_CSS } from "./native-date-input.ts";
 
 interface TextProps<Element> {
   readonly label?: string;
@@ -23,6 +24,8 @@ function useTextProps<Element extends { value: string }>({ label, onValueChange,
   };
 }
 
+const DATE_TYPE = /^(date|month|time|datetime-local)$/;
+
 type InputProps = Omit<ComponentProps<"input">, "onChange"> & TextProps<HTMLInputElement>;
 
 export function TextInput({
@@ -34,6 +37,16 @@ export function TextInput({
   ...rest
 }: InputProps & { readonly icon?: IconName }) {
   const text = useTextProps({ label, onValueChange, onChange });
+  if (DATE_TYPE.test(rest.type ?? "")) {
+    return (
+      <>
+        <style href="native-date-inputs" precedence="default">
+          {NATIVE_DATE_INPUT_CSS}
+        </style>
+        <input className={classNames(styles.padded, className)} {...text} {...rest} />
+      </>
+    );
+  }
   if (!icon) return <input className={classNames(styles.padded, className)} {...text} {...rest} />;
   return (
     <span className={classNames(styles.withIcon, className)}>

@@ -12,8 +12,8 @@ interface DialogProps extends Styled {
   readonly title: string;
   readonly description?: ReactNode;
   readonly width?: number;
-  /** Escape, Cancel and the cross. */
-  readonly onClose: () => void;
+  /** Escape, Cancel and the cross. Without it, only the footer's buttons lead on. */
+  readonly onClose?: () => void;
   /** Enter and the primary button. */
   readonly onSubmit?: () => void;
   readonly submitLabel?: string;
@@ -40,10 +40,11 @@ export function Dialog(props: DialogProps) {
     if (!submitDisabled && !busy) onSubmit?.();
   }
   const popup = useRef<HTMLDivElement>(null);
+  const submitButton = useRef<HTMLButtonElement>(null);
   function dismiss(_open: boolean, { event }: Base.Root.ChangeEventDetails) {
     // Every open dialog hears Escape; it is meant for the one that it was pressed in, else for the topmost.
     const within = event.target instanceof Element ? event.target.closest("[data-ui-dialog]") : null;
-    if ((within ?? [...document.querySelectorAll("[data-ui-dialog]")].at(-1)) === popup.current) onClose();
+    if ((within ?? [...document.querySelectorAll("[data-ui-dialog]")].at(-1)) === popup.current) onClose?.();
   }
   function finalFocus() {
     // By then the dialog is gone, and whatever it started has had its chance to take focus.
@@ -57,6 +58,8 @@ export function Dialog(props: DialogProps) {
         <Base.Popup
           role={props.role ?? "dialog"}
           ref={popup}
+          // Enter answers a question, unless that would do harm.
+          initialFocus={props.role === "alertdialog" && !danger ? submitButton : undefined}
           finalFocus={finalFocus}
           className={classNames(styles.dialog, props.className)}
           style={{ width }}
@@ -78,8 +81,9 @@ export function Dialog(props: DialogProps) {
                 {footer}
                 {onSubmit && (
                   <>
-                    <Button onClick={() => onClose()}>{props.cancelLabel ?? t.cancel()}</Button>
+                    <Button onClick={() => onClose?.()}>{props.cancelLabel ?? t.cancel()}</Button>
                     <Button
+                      ref={submitButton}
                       type="submit"
                       variant={danger ? "danger" : "primary"}
                       disabled={submitDisabled}
@@ -92,9 +96,11 @@ export function Dialog(props: DialogProps) {
               </div>
             )}
           </form>
-          <Base.Close aria-label={t.close()} className={styles.close}>
-            <Icon name="close" />
-          </Base.Close>
+          {onClose && (
+            <Base.Close aria-label={t.close()} className={styles.close}>
+              <Icon name="close" />
+            </Base.Close>
+          )}
         </Base.Popup>
       </Base.Portal>
     </Base.Root>

@@ -37,7 +37,7 @@ export function RibbonPanel<State>({ tab }: { readonly tab: RibbonTab<State> }) 
   }, [steps, groups]);
 
   return (
-    <div ref={frame} className={styles.frame}>
+    <div ref={frame} className={styles.frame} data-overfull={steps === 2 * groups.length ? "" : undefined}>
       <div ref={content} className={styles.groups}>
         {groups.map((group, index) => (
           <Group key={group.id} group={group} fit={fitAt(steps, index, groups.length)} />

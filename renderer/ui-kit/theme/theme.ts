@@ -1,4 +1,5 @@
 import { isOneOf } from "../../../shared/index.ts";
+import "./tokens.css";
 
 export const THEMES = ["business", "warm", "dark"] as const;
 export type Theme = (typeof THEMES)[number];

@@ -64,6 +64,7 @@ test("work belongs to the innermost task, and a result to its call", () => {
     text("outer"),
     boundary("start", "2"),
     text("inner"),
+    tool("tool_result"),
     boundary("complete", "todo:1"),
     boundary("complete", "never begun"),
     text("after"),
@@ -71,7 +72,7 @@ test("work belongs to the innermost task, and a result to its call", () => {
   expect(
     runs?.segments.map(({ taskId, status, text, toolEvents }) => [taskId, status, text, toolEvents.length]),
   ).toEqual([
-    [ANALYSIS_TASK_ID, undefined, "after", 2],
+    [ANALYSIS_TASK_ID, undefined, "after", 3],
     ["1", "completed", "outer", 0],
     ["2", "in_progress", "inner", 0],
   ]);

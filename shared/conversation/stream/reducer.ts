@@ -3,6 +3,7 @@ import { compact } from "../../index.ts";
 import type { AgentEvent, AgentEventOf } from "../wire/agent-events.ts";
 import type { ChatMessage, MessageExtra, ToolEvent } from "../wire/messages.ts";
 import { NO_TASK_RUNS, withBoundary, withTaskList, withToolEvent, withWords } from "./task-runs.ts";
+import { withTeamEnded, withTeamEvent } from "./team-runs.ts";
 
 type Change = Partial<ChatMessage>;
 
@@ -63,6 +64,12 @@ function changeBy(event: AgentEvent, message: ChatMessage): Change {
       const boundary = { inputId: event.inputId, contentOffset: message.content.length, timestamp: event.timestamp };
       return { extra: { steeringSegments: { v: 1, boundaries: [...(steeringSegments?.boundaries ?? []), boundary] } } };
     }
+    case "team_ready":
+    case "team_member":
+    case "team_event":
+    case "team_message":
+    case "team_panorama":
+      return { extra: withTeamEvent(message.extra ?? {}, event) };
     case "error":
       return { variant: "error", extra: { errorFallback: event.error } };
     case "done":
@@ -70,11 +77,9 @@ function changeBy(event: AgentEvent, message: ChatMessage): Change {
   }
 }
 
-function endedExtra(
-  { outcome, timestamp, invocationId, seq }: AgentEventOf<"done">,
-  message: ChatMessage,
-): MessageExtra {
-  const progress = message.extra?.taskProgress;
+function endedExtra(event: AgentEventOf<"done">, message: ChatMessage): MessageExtra {
+  const { outcome, timestamp, invocationId, seq } = event;
+  const { taskProgress: progress, teamRun } = message.extra ?? {};
   return {
     stream: {
       invocationId,
@@ -84,6 +89,7 @@ function endedExtra(
       ...(outcome === "stopped" && { userStopped: true }),
       ...(outcome === "interrupted" && { interrupted: true }),
     },
+    ...(teamRun && { teamRun: withTeamEnded(teamRun, event) }),
     ...(progress && {
       taskProgress: { ...progress, snapshotStatus: outcome === "completed" ? "completed" : "interrupted" },
     }),

@@ -32,11 +32,12 @@ export function withWords(runs: TaskRuns, event: AgentEventOf<"text" | "thinking
 export function withToolEvent(runs: TaskRuns, event: ToolEvent): TaskRuns {
   const count = ({ toolEvents }: TaskSegment, type: ToolEvent["type"]) =>
     toolEvents.filter((one) => one.type === type && one.toolCallId === event.toolCallId).length;
-  const waiting =
+  const calling =
     event.type === "tool_result"
-      ? runs.segments.find((segment) => count(segment, "tool_use") > count(segment, "tool_result"))
+      ? (runs.segments.find((segment) => count(segment, "tool_use") > count(segment, "tool_result")) ??
+        runs.segments.find((segment) => count(segment, "tool_use") > 0))
       : undefined;
-  return withSegment(runs, waiting?.taskId ?? activeTaskId(runs), (segment) => ({
+  return withSegment(runs, calling?.taskId ?? activeTaskId(runs), (segment) => ({
     ...segment,
     toolEvents: [...segment.toolEvents, event],
   }));

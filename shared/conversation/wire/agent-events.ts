@@ -2,6 +2,13 @@
 import { z } from "zod";
 import { DeliverySchema } from "./files.ts";
 import { ErrorFallbackSchema, MessageMetadataSchema, NoticeSchema, TaskSchema } from "./messages.ts";
+import {
+  MemberEventSchema,
+  TeamMemberStatusSchema,
+  TeamMessageSchema,
+  TeamPanoramaSnapshotSchema,
+  TeamProfileSchema,
+} from "./teams.ts";
 
 const AgentEventHeadSchema = z.object({
   threadId: z.string(),
@@ -40,6 +47,12 @@ const AgentEventBodySchema = z.discriminatedUnion("type", [
   DeliverySchema.extend({ type: z.literal("send_file_ready") }),
   /** From here on the model knows the follow-up with this id. */
   z.object({ type: z.literal("follow_up"), inputId: z.string() }),
+  /** Opens a team's run, whose id is the invocation's. The next four happen in it. */
+  z.object({ type: z.literal("team_ready"), teamProfile: TeamProfileSchema }),
+  z.object({ type: z.literal("team_member"), memberName: z.string(), status: TeamMemberStatusSchema }),
+  z.object({ type: z.literal("team_event"), event: MemberEventSchema.omit({ timestamp: true }) }),
+  z.object({ type: z.literal("team_message"), message: TeamMessageSchema.omit({ timestamp: true }) }),
+  z.object({ type: z.literal("team_panorama"), snapshot: TeamPanoramaSnapshotSchema }),
   z.object({ type: z.literal("error"), error: ErrorFallbackSchema }),
   z.object({ type: z.literal("done"), outcome: z.enum(["completed", "failed", "stopped", "interrupted"]) }),
 ]);

@@ -4,8 +4,12 @@ import { z } from "zod";
 export const API_FAILURES = {
   INVALID_REQUEST: [400, "请求内容无效，请检查后重试。"],
   AGENT_NOT_FOUND: [400, "找不到这个智能体。"],
+  AGENT_NAME_TAKEN: [400, "已有智能体使用这个名称，请换一个。"],
+  AGENT_BUILT_IN: [400, "内置智能体不能删除，只能修改名称、描述和头像。"],
   MODEL_EXISTS: [400, "这个 API Key 下已有同名模型。"],
+  MODEL_IN_USE: [409, "模型正在被智能体使用。"],
   MODEL_KEY_REQUIRED: [400, "请重新输入 API Key。"],
+  PROXY_PASSWORD_REQUIRED: [400, "代理服务器已变更，请重新输入密码"],
   EMPTY_FILE: [400, "文件为空"],
   NOT_A_PRESENTATION: [400, "仅支持 .pptx 文件"],
   NOT_COPYABLE: [400, "不支持的源产物类型"],
@@ -39,6 +43,14 @@ export const API_FAILURES = {
 } as const;
 export type ApiFailureCode = keyof typeof API_FAILURES;
 
+const ModelConflictSchema = z.object({ model: z.string(), agentName: z.string() });
+export type ModelConflict = z.infer<typeof ModelConflictSchema>;
+
 /** The body of every refusal. */
-export const ApiFailureSchema = z.object({ code: z.string(), error: z.string() });
+export const ApiFailureSchema = z.object({
+  code: z.string(),
+  error: z.string(),
+  /** With MODEL_IN_USE: each model that would be replaced, and an agent that it answers for. */
+  conflicts: z.array(ModelConflictSchema).optional(),
+});
 export type ApiFailure = z.infer<typeof ApiFailureSchema>;

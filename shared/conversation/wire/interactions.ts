@@ -28,6 +28,19 @@ export const AuthorizationAnswerSchema = z.object({
 });
 export type AuthorizationAnswer = z.infer<typeof AuthorizationAnswerSchema>;
 
+/** A permission that was given for longer than once. */
+export const GrantSchema = z.object({
+  id: z.string(),
+  /** As the request had it. */
+  action: z.string(),
+  /** A file, or a folder with all below it. Without it, the grant is about files in project folders. */
+  place: z.string().optional(),
+  /** Without it, the grant holds in every thread. */
+  threadId: z.string().optional(),
+  givenAt: z.number(),
+});
+export type Grant = z.infer<typeof GrantSchema>;
+
 export const QuestionSchema = z.object({
   header: z.string().max(40),
   question: z.string().min(1).max(1000),

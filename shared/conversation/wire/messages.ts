@@ -3,6 +3,7 @@ import { z } from "zod";
 import { MessageContentSchema } from "../records/chat.ts";
 import { DeliverySchema } from "./files.ts";
 import { SteeringSchema, SteeringSegmentsSchema } from "./follow-ups.ts";
+import { PersistedTeamRunSchema, TeamProfileSchema } from "./teams.ts";
 
 export const ToolEventSchema = z.object({
   id: z.string().min(1),
@@ -146,6 +147,9 @@ const MessageExtraSchema = z.object({
   sendFileReady: z.object({ events: z.array(DeliveryEventSchema) }).optional(),
   steering: SteeringSchema.optional(),
   steeringSegments: SteeringSegmentsSchema.optional(),
+  /** These two of a team's reply. */
+  teamRun: PersistedTeamRunSchema.optional(),
+  teamProfile: TeamProfileSchema.optional(),
   /** Of the message that opens a co-writing thread: the copy that its one delivery names. */
   coWritingRequestId: z.string().optional(),
 });

@@ -90,3 +90,15 @@ export const DuplicateAnswerSchema = z.object({
   existing: ModelConfigSchema.optional(),
 });
 export type DuplicateAnswer = z.infer<typeof DuplicateAnswerSchema>;
+
+type Named = Pick<ModelConfig, "name" | "accountRef">;
+
+/** The model of that name in the account, or else in any. */
+export function findModel<Model extends Named>(
+  models: readonly Model[],
+  name: string | undefined,
+  accountRef: string | undefined,
+): Model | undefined {
+  const named = models.filter((model) => model.name === name);
+  return named.find((model) => model.accountRef === accountRef) ?? named[0];
+}

@@ -1,12 +1,13 @@
 /** Every route of the backend's API. Each needs the session, unless its `access` says otherwise. */
 import { z } from "zod";
-import { AgentConfigSchema } from "../agents/registry.ts";
+import { AgentFaceSchema, AgentRecordSchema, ExpertDraftSchema } from "./agents.ts";
 import { AttachmentSchema, LocalFileSchema, LocalFilesSchema, PathSchema, ProjectEntrySchema } from "./files.ts";
 import { FollowUpSchema } from "./follow-ups.ts";
 import {
   AskUserQuestionRecordSchema,
   AuthorizationAnswerSchema,
   AuthorizationRequestSchema,
+  GrantSchema,
   QuestionAnswerSchema,
   QuestionRequestSchema,
 } from "./interactions.ts";
@@ -20,6 +21,7 @@ import {
   ModelTestResultSchema,
   ModelTestSchema,
 } from "./models.ts";
+import { GenerativeUiSchema, ProxyChangeSchema, ProxyConfigSchema } from "./network.ts";
 import { CopyAnswerSchema, CopyRequestIdSchema, SaveConfirmationSchema } from "./office.ts";
 import {
   DistributionPolicySchema,
@@ -28,6 +30,8 @@ import {
   LoginCodeSchema,
   LoginStateSchema,
 } from "./session.ts";
+import { CreatedShareSchema, MiniProgramCodeSchema, ShareRequestSchema, ShareStatusSchema } from "./shares.ts";
+import { TeamDraftSchema, TeamRecordSchema } from "./teams.ts";
 import {
   CoWritingThreadSchema,
   QueueStateSchema,
@@ -36,9 +40,10 @@ import {
   ThreadChangeSchema,
   ThreadSchema,
 } from "./threads.ts";
+import { DownloadProgressSchema, DownloadTaskSchema, HandoffSchema, VersionSchema } from "./updates.ts";
 
 export interface Route {
-  readonly method: "GET" | "POST" | "PATCH" | "DELETE";
+  readonly method: "GET" | "POST" | "PUT" | "PATCH" | "DELETE";
   readonly path: string;
   /** "desktop" takes the desktop's capability in place of the session. */
   readonly access?: "public" | "desktop";
@@ -60,6 +65,8 @@ const batchOf = <Shape extends z.ZodRawShape>(content: Shape) =>
       ]),
     ),
   });
+const updateStep = <Step extends string, Answer extends z.ZodType>(step: Step, answer: Answer) =>
+  ({ method: "POST", path: `/api/download/${step}`, body: DownloadTaskSchema, answer }) as const;
 const Models = z.object({ models: z.array(ModelConfigSchema) });
 
 export const ROUTES = {
@@ -80,12 +87,24 @@ export const ROUTES = {
     answer: DistributionPolicySchema,
   },
   /** The empty document in which the page shows foreign HTML. It asks its parent for that. */
-  scriptFrame: { method: "GET", path: "/api/script-frame", access: "public", answer: z.custom<Response>() },
-  version: {
+  scriptFrame: {
     method: "GET",
-    path: "/api/lastversion",
-    answer: z.object({ curversion: z.string(), lastversion: z.string(), description: z.string() }),
+    path: "/api/script-frame",
+    access: "public",
+    query: z.object({
+      /** "none": whatever the HTML doesn't hold itself is refused. */
+      network: z.literal("none").optional(),
+    }),
+    answer: z.custom<Response>(),
   },
+  version: { method: "GET", path: "/api/lastversion", answer: VersionSchema },
+  /** These need the feature `updates`. */
+  startDownload: updateStep("start", DownloadProgressSchema),
+  downloadStatus: updateStep("status", DownloadProgressSchema),
+  cancelDownload: updateStep("cancel", Done),
+  /** Forgets what is left of a download. */
+  clearDownload: updateStep("clear", Done),
+  requestInstall: updateStep("install-request", HandoffSchema),
   /** Needs the feature `analytics`. */
   reportAnalytics: {
     method: "POST",
@@ -96,8 +115,44 @@ export const ROUTES = {
   agents: {
     method: "GET",
     path: "/api/agents",
-    answer: z.object({ agents: z.array(AgentConfigSchema), teamEnabled: z.boolean() }),
+    answer: z.object({
+      /** The built-in ones first, then the person's experts, the oldest first. */
+      agents: z.array(AgentRecordSchema),
+      /** Deleted experts, whose messages are still there. */
+      formerAgents: z.array(AgentFaceSchema),
+      teamEnabled: z.boolean(),
+    }),
   },
+  createExpert: {
+    method: "POST",
+    path: "/api/agents",
+    body: ExpertDraftSchema.partial().required({ displayName: true }),
+    answer: AgentRecordSchema,
+  },
+  changeAgent: {
+    method: "PATCH",
+    path: "/api/agents/:id",
+    body: ExpertDraftSchema.partial(),
+    answer: AgentRecordSchema,
+  },
+  /** An expert or a team. Threads keep what it wrote. Built-in ones stay. */
+  deleteAgent: { method: "DELETE", path: "/api/agents/:id", answer: Done },
+  /** Those that come with the program first. Each is among the agents too, under its team's id. */
+  teams: { method: "GET", path: "/api/teams", answer: z.object({ teams: z.array(TeamRecordSchema) }) },
+  createTeam: { method: "POST", path: "/api/teams", body: TeamDraftSchema, answer: TeamRecordSchema },
+  /** Something that a member wrote. `id` is that of the team's reply, which keeps the rest. */
+  deleteTeamMessage: {
+    method: "DELETE",
+    path: "/api/messages/:id",
+    body: z.object({
+      userId: z.string().optional(),
+      mode: z.literal("soft"),
+      target: z.object({ kind: z.literal("team-display-message"), messageId: z.string().min(1) }),
+    }),
+    answer: Done,
+  },
+  /** Needs the feature `expertMarket`. */
+  expertMarket: { method: "GET", path: "/api/experts", answer: z.object({ experts: z.array(z.unknown()) }) },
 
   /** The latest first, archived ones included. `search` looks in titles and messages. */
   listThreads: {
@@ -175,6 +230,9 @@ export const ROUTES = {
     body: AuthorizationAnswerSchema,
     answer: Done,
   },
+  /** The latest first. */
+  grants: { method: "GET", path: "/api/authorization/grants", answer: z.object({ grants: z.array(GrantSchema) }) },
+  revokeGrant: { method: "DELETE", path: "/api/authorization/grants/:id", answer: Done },
   /** Without any answer, the questions are skipped. */
   answerQuestions: {
     method: "POST",
@@ -260,6 +318,16 @@ export const ROUTES = {
     body: z.object({ receipt: z.string() }),
     answer: SaveConfirmationSchema,
   },
+  /** These three need the feature `onlineShares`. */
+  createShare: { method: "POST", path: "/api/shares", body: ShareRequestSchema, answer: CreatedShareSchema },
+  shareStatus: { method: "GET", path: "/api/shares/:id", answer: ShareStatusSchema },
+  shareMiniProgramCode: {
+    method: "POST",
+    path: "/api/shares/:id/wxlink",
+    body: z.object({ qrcode: z.literal(true), url_link: z.literal(false) }),
+    answer: MiniProgramCodeSchema,
+  },
+
   /** These two make a thread around the copy of a presentation. The same key gets the same thread. */
   coWriteUpload: {
     method: "POST",
@@ -317,6 +385,11 @@ export const ROUTES = {
     body: ModelImportSchema,
     answer: Models,
   },
+  proxyConfig: { method: "GET", path: "/api/proxy-config", answer: ProxyConfigSchema },
+  saveProxyConfig: { method: "PUT", path: "/api/proxy-config", body: ProxyChangeSchema, answer: ProxyConfigSchema },
+  /** Whether agents may answer with forms. */
+  generativeUi: { method: "GET", path: "/api/config/a2ui", answer: GenerativeUiSchema },
+  setGenerativeUi: { method: "POST", path: "/api/config/a2ui", body: GenerativeUiSchema, answer: GenerativeUiSchema },
   /** Needs the feature `modelMarket`. */
   modelMarket: {
     method: "GET",

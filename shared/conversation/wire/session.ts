@@ -39,6 +39,7 @@ export const CLOUD_FEATURES = [
   "cloudMemory",
   "onlineShares",
   "modelMarket",
+  "expertMarket",
   "speech",
   "messagingChannels",
   "updates",
@@ -46,7 +47,18 @@ export const CLOUD_FEATURES = [
 ] as const;
 export type CloudFeature = (typeof CLOUD_FEATURES)[number];
 
-export const DistributionPolicySchema = z.object({
+const WebPageSchema = z.url({ protocol: /^https$/ });
+
+/** What an edition's own definition adds to the policy. */
+export const EditionNewsSchema = z.object({
+  /** Named at the login. One without an address is only named. */
+  agreements: z.array(z.object({ title: z.string().min(1), url: WebPageSchema.optional() })).optional(),
+  /** An event that the home screen announces, in versions from the first of these and below the second. */
+  promotion: z.object({ url: WebPageSchema, fromVersion: z.string(), belowVersion: z.string() }).optional(),
+});
+export type EditionNews = z.infer<typeof EditionNewsSchema>;
+
+export const DistributionPolicySchema = EditionNewsSchema.extend({
   distributionId: z.string(),
   features: z.record(z.enum(CLOUD_FEATURES), z.boolean()),
 });
@@ -61,6 +73,7 @@ export const LOCAL_POLICY: DistributionPolicy = {
     cloudMemory: false,
     onlineShares: false,
     modelMarket: false,
+    expertMarket: false,
     speech: false,
     messagingChannels: false,
     updates: false,

@@ -7,6 +7,7 @@ import { DocumentCopyBindingSchema, SaveBaselineSchema } from "./office.ts";
 
 export const THREAD_TITLE_MAX_LENGTH = 200;
 export const MESSAGE_MAX_LENGTH = 200_000;
+const SECRET_MAX_LENGTH = 4000;
 export const QUEUE_MAX_LENGTH = 20;
 
 export const ThreadSchema = z.object({
@@ -71,11 +72,17 @@ export const SendSchema = z
     displayContentBlocks: z.array(TextBlockSchema).max(10).optional(),
     /** The slides editor beside the thread. The agent begins bound to its presentation. */
     pptxSurface: surfaceHandle.optional(),
+    /** It lies on the person's disk and not in the project, so what becomes of the edits is theirs to decide. */
+    pptxIsOwnFile: z.boolean().optional(),
     /** Asked for in that editor: the agent gets the tools for its presentation, and no others. */
     toolVisibilityProfile: z.literal("pptx_translation").optional(),
     pptxTranslation: translationRequestSchema.optional(),
     /** For the agent, when it differs from what is shown. */
     agentContent: z.string().min(1).max(MESSAGE_MAX_LENGTH).optional(),
+    /** By the names that stand for them in `agentContent`. The model is told them for one answer, and none is stored. */
+    secrets: z.record(z.string().min(1).max(100), z.string().max(SECRET_MAX_LENGTH)).optional(),
+    /** The question that is asked again. It goes, with its answer, if nothing came of it. */
+    replaces: z.string().optional(),
     /** A second send with the same key changes nothing, and gets the same message id. */
     idempotencyKey: z.string().min(1).max(200),
     /** Without it: the agent that the text mentions, else the thread's preferred one, else the last to answer. */

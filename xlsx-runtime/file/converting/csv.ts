@@ -12,47 +12,7 @@ import {
 import { cellAddress, FORMULA_MAX_COLUMN, FORMULA_MAX_ROW, MAX_CELL_TEXT } from "../../../shared/workbook/index.ts";
 import { WorkbookError } from "../package/index.ts";
 import { serialOfDate } from "../reading/sheets/cells.ts";
-
-/** Text that is no UTF-8 is taken for GBK, in which Chinese offices get their exports. */
-function decode(bytes: Uint8Array): string {
-  if (bytes[0] === 0xff && bytes[1] === 0xfe) return new TextDecoder("utf-16le").decode(bytes);
-  if (bytes[0] === 0xfe && bytes[1] === 0xff) return new TextDecoder("utf-16be").decode(bytes);
-  try {
-    return new TextDecoder("utf-8", { fatal: true }).decode(bytes);
-  } catch {
-    return new TextDecoder("gb18030").decode(bytes);
-  }
-}
-
-/** The one that the first line has most of, outside quotation marks. */
-function separatorOf(text: string): string {
-  const [line = ""] = text
-    .slice(0, 65_536)
-    .replace(/"[^"]*"/g, "")
-    .split(/[\r\n]/, 1);
-  return [",", "\t", ";"].reduce((best, other) => (line.split(other).length > line.split(best).length ? other : best));
-}
-
-function* rowsOf(text: string): Generator<string[]> {
-  const separator = separatorOf(text);
-  const fieldEnd = new RegExp(`${separator}|\\r\\n?|\\n|$`, "g");
-  let row: string[] = [];
-  for (let at = 0; at < text.length || row.length > 0; ) {
-    let quoted = "";
-    if (text[at] === '"') {
-      let close = text.indexOf('"', at + 1);
-      while (close >= 0 && text[close + 1] === '"') close = text.indexOf('"', close + 2);
-      if (close >= 0) [quoted, at] = [text.slice(at + 1, close).replaceAll('""', '"'), close + 1];
-    }
-    fieldEnd.lastIndex = at;
-    const end = fieldEnd.exec(text);
-    row.push(quoted + text.slice(at, end?.index));
-    at = fieldEnd.lastIndex;
-    if (end?.[0] === separator && row.length <= FORMULA_MAX_COLUMN + 1) continue;
-    yield row;
-    row = [];
-  }
-}
+import { separatedRows } from "./separated-text.ts";
 
 /** Codes with leading zeros, and numbers with more digits than a cell keeps, stay text. */
 const NUMBER = /^-?(0|[1-9]\d*)(\.\d+)?(E[+-]\d{1,2})?$/i;
@@ -82,7 +42,7 @@ const STYLES =
 
 export function convertCsv(bytes: Uint8Array): Promise<Uint8Array> {
   const rows: string[] = [];
-  for (const fields of rowsOf(decode(bytes))) {
+  for (const fields of separatedRows(bytes)) {
     const row = rows.length;
     if (
       row > FORMULA_MAX_ROW ||

@@ -1,4 +1,5 @@
 /** Finding tags in XML that is too large to be made a text. */
+import type { XmlBytes } from "./xml-bytes.ts";
 
 const LESS = 0x3c;
 const GREATER = 0x3e;
@@ -25,7 +26,7 @@ export class TagCursor {
   valueEnd = 0;
 
   constructor(
-    readonly bytes: Buffer,
+    readonly bytes: XmlBytes,
     from: number,
     private readonly limit: number,
   ) {
@@ -122,7 +123,7 @@ export class TagCursor {
 }
 
 /** The number that a span of up to 15 digits spells; -1 for anything else. */
-function digitsAt(bytes: Buffer, start: number, end: number): number {
+function digitsAt(bytes: XmlBytes, start: number, end: number): number {
   if (start === end || end - start > 15) return -1;
   let number = 0;
   for (let at = start; at < end; at++) {
@@ -134,7 +135,7 @@ function digitsAt(bytes: Buffer, start: number, end: number): number {
 }
 
 /** The same with a decimal point. So few digits and their power of ten are both exact, so the quotient is the nearest. */
-export function decimalAt(bytes: Buffer, start: number, end: number): number {
+export function decimalAt(bytes: XmlBytes, start: number, end: number): number {
   let point = start;
   while (point < end && bytes[point] !== POINT) point++;
   const whole = digitsAt(bytes, start, point);

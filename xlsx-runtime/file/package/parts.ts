@@ -1,16 +1,8 @@
-import {
-  bufferView,
-  contentOf,
-  contentOfSync,
-  type ListedEntry,
-  listZip,
-  parseXml,
-  relsPathFor,
-  resolveTarget,
-  type XmlElement,
-} from "../../../ooxml/index.ts";
+import type { ListedEntry } from "../../../ooxml/index.ts";
+import { parseXml, relsPathFor, resolveTarget, type XmlElement } from "../../../ooxml/portable.ts";
 import { getOrCreate } from "../../../shared/index.ts";
 import { WorkbookError } from "./errors.ts";
+import type { XmlBytes } from "./xml-bytes.ts";
 
 export interface PartLink {
   readonly id: string;
@@ -21,6 +13,17 @@ export interface PartLink {
   readonly external: boolean;
 }
 
+const PROLOG_BYTES = 4096;
+
+/** A file's archive. Who opens it says how its entries are inflated: pages can't do that as other processes do. */
+export interface WorkbookArchive {
+  readonly entries: ReadonlyMap<string, ListedEntry>;
+  readonly inflate: (entry: ListedEntry) => Promise<Uint8Array>;
+  readonly inflateSync: (entry: ListedEntry) => Uint8Array;
+  /** The same memory. */
+  readonly asXml: (bytes: Uint8Array) => XmlBytes;
+}
+
 /** The entries of a workbook's archive. They stay compressed until they are asked for, and never change. */
 export class WorkbookParts {
   readonly entries: ReadonlyMap<string, ListedEntry>;
@@ -28,8 +31,8 @@ export class WorkbookParts {
   readonly #byFoldedPath: ReadonlyMap<string, ListedEntry>;
   readonly #links = new Map<string, PartLink[]>();
 
-  constructor(file: Uint8Array) {
-    this.entries = listZip(file);
+  constructor(private readonly archive: WorkbookArchive) {
+    this.entries = archive.entries;
     this.#byFoldedPath = new Map([...this.entries].map(([path, entry]) => [folded(path), entry]));
   }
 
@@ -38,14 +41,14 @@ export class WorkbookParts {
   }
 
   /** An XML part in UTF-8, inflated off the calling thread. */
-  async xmlBytes(path: string | undefined): Promise<Buffer | undefined> {
+  async xmlBytes(path: string | undefined): Promise<XmlBytes | undefined> {
     const entry = this.entry(path);
-    return entry && asPlainXml(entry.path, await contentOf(entry));
+    return entry && this.#plainXml(entry.path, await this.archive.inflate(entry));
   }
 
   text(path: string | undefined): string | undefined {
     const entry = this.entry(path);
-    return entry && asPlainXml(entry.path, contentOfSync(entry)).toString();
+    return entry && this.#plainXml(entry.path, this.archive.inflateSync(entry)).toString();
   }
 
   /** A part's root, with elements named without their prefix. */
@@ -77,6 +80,20 @@ export class WorkbookParts {
     const links = this.links(path);
     return getOrCreate(linksById, links, () => new Map(links.map((link) => [link.id, link]))).get(id);
   }
+
+  #plainXml(path: string, content: Uint8Array): XmlBytes {
+    let bytes = content;
+    const mark = (content[0] ?? 0) * 256 + (content[1] ?? 0);
+    if (mark === 0xfffe || mark === 0xfeff) {
+      const text = new TextDecoder(mark === 0xfffe ? "utf-16le" : "utf-16be").decode(content);
+      bytes = new TextEncoder().encode(text.replace(/^(<\?xml[^>]*)UTF-16/i, "$1UTF-8"));
+    }
+    const xml = this.archive.asXml(bytes);
+    // Entities are never expanded, so a part that declares some would be read wrongly.
+    if (xml.toString("latin1", 0, PROLOG_BYTES).includes("<!ENTITY"))
+      throw new WorkbookError("XLSX_UNSAFE", `${path} declares XML entities.`);
+    return xml;
+  }
 }
 
 const linksById = new WeakMap<readonly PartLink[], Map<string, PartLink>>();
@@ -87,19 +104,4 @@ export function parseRoot(xml: string): XmlElement | undefined {
 
 function folded(path: string): string {
   return path.replaceAll("\\", "/").replaceAll("%20", " ").toLowerCase();
-}
-
-const PROLOG_BYTES = 4096;
-
-function asPlainXml(path: string, content: Uint8Array): Buffer {
-  let bytes = bufferView(content);
-  const mark = bytes.toString("hex", 0, 2);
-  if (mark === "fffe" || mark === "feff") {
-    const text = new TextDecoder(mark === "fffe" ? "utf-16le" : "utf-16be").decode(bytes);
-    bytes = Buffer.from(text.replace(/^(<\?xml[^>]*)UTF-16/i, "$1UTF-8"));
-  }
-  // Entities are never expanded, so a part that declares some would be read wrongly.
-  if (bytes.subarray(0, PROLOG_BYTES).includes("<!ENTITY"))
-    throw new WorkbookError("XLSX_UNSAFE", `${path} declares XML entities.`);
-  return bytes;
 }

@@ -1,14 +1,15 @@
 import { TagCursor } from "./byte-scan.ts";
 import { WorkbookError } from "./errors.ts";
+import type { XmlBytes } from "./xml-bytes.ts";
 
 /** The table of texts, as bytes with the place of each `si` element. */
 export interface SharedStrings {
-  readonly bytes: Buffer;
+  readonly bytes: XmlBytes;
   readonly starts: readonly number[];
   readonly ends: readonly number[];
 }
 
-export function indexSharedStrings(bytes: Buffer = Buffer.alloc(0)): SharedStrings {
+export function indexSharedStrings(bytes: XmlBytes): SharedStrings {
   const tag = new TagCursor(bytes, 0, bytes.length);
   const starts: number[] = [];
   const ends: number[] = [];

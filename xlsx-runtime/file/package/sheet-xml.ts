@@ -2,6 +2,7 @@
 import { FORMULA_MAX_COLUMN, FORMULA_MAX_ROW } from "../../../shared/workbook/index.ts";
 import { TagCursor } from "./byte-scan.ts";
 import { WorkbookError } from "./errors.ts";
+import type { XmlBytes } from "./xml-bytes.ts";
 
 export interface RowSpan {
   readonly row: number;
@@ -12,7 +13,7 @@ export interface RowSpan {
 }
 
 export interface SheetXml {
-  readonly bytes: Buffer;
+  readonly bytes: XmlBytes;
   /** Of the root element, with its colon: "x:", or "". */
   readonly prefix: string;
   /** The whole `sheetData` element; an empty span at the end for a sheet without one, such as a chart sheet. */
@@ -35,7 +36,7 @@ interface SheetExtent {
   right: number;
 }
 
-export function indexSheet(path: string, bytes: Buffer): SheetXml {
+export function indexSheet(path: string, bytes: XmlBytes): SheetXml {
   const tag = new TagCursor(bytes, 0, bytes.length);
   const extent = {
     lastColumn: -1,

@@ -1,6 +1,6 @@
 import type { XmlElement } from "../../../ooxml/index.ts";
 import { WorkbookError } from "./errors.ts";
-import { WorkbookParts } from "./parts.ts";
+import { type WorkbookArchive, WorkbookParts } from "./parts.ts";
 import { indexSharedStrings, type SharedStrings } from "./shared-strings.ts";
 import { indexSheet, type SheetXml } from "./sheet-xml.ts";
 
@@ -27,8 +27,8 @@ export interface WorkbookPackage {
   readonly strings: SharedStrings;
 }
 
-export async function openPackage(file: Uint8Array): Promise<WorkbookPackage> {
-  const parts = new WorkbookParts(file);
+export async function openPackage(archive: WorkbookArchive): Promise<WorkbookPackage> {
+  const parts = new WorkbookParts(archive);
   const workbookPath = parts.linked("", "officeDocument")[0] ?? "xl/workbook.xml";
   const workbook = workbookPath.endsWith(".xml") ? parts.root(workbookPath) : undefined;
   const listed = workbook?.name === "workbook" ? (workbook.child("sheets")?.all("sheet") ?? []) : [];
@@ -56,7 +56,9 @@ export async function openPackage(file: Uint8Array): Promise<WorkbookPackage> {
     };
   };
   const [strings, sheets] = await Promise.all([
-    parts.xmlBytes(parts.linked(workbookPath, "sharedStrings")[0]).then(indexSharedStrings),
+    parts
+      .xmlBytes(parts.linked(workbookPath, "sharedStrings")[0])
+      .then((bytes) => indexSharedStrings(bytes ?? archive.asXml(new Uint8Array()))),
     Promise.all(listed.map(openSheet)),
   ]);
   return { parts, workbookPath, workbook, sheets, strings };

@@ -1,6 +1,6 @@
 /** A classic chart part (`c:chartSpace`) becomes a chart model. */
 
-import { tryParseXml, type XmlElement } from "../../../../ooxml/index.ts";
+import { tryParseXml, type XmlElement } from "../../../../ooxml/portable.ts";
 import { compact, EMU_PER_PX } from "../../../../shared/index.ts";
 import type { ChartBorder, ChartModel, FillModel, ThemeModel } from "../../model/index.ts";
 import { readAxes } from "./axes.ts";
@@ -34,9 +34,18 @@ export function parseChartXml(
   resolveFill?: ChartFillResolver,
 ): ChartModel | undefined {
   const space = tryParseXml(xml)?.child("c:chartSpace");
-  const chart = space?.child("c:chart");
+  return space && readChartSpace(space, theme, resolveFill);
+}
+
+/** The same for a part that is parsed already. Its elements bear the usual prefixes. */
+export function readChartSpace(
+  space: XmlElement,
+  theme?: ThemeModel,
+  resolveFill?: ChartFillResolver,
+): ChartModel | undefined {
+  const chart = space.child("c:chart");
   const plotArea = chart?.given("c:plotArea");
-  if (!space || !chart || !plotArea) return undefined;
+  if (!chart || !plotArea) return undefined;
   const plots = findPlots(plotArea);
   const data = plots && readChartData(plots, theme);
   if (!plots || !data) return undefined;

@@ -1,6 +1,6 @@
 /** An extended chart part (`cx:chartSpace`) becomes a chart model, if it is a funnel or a sunburst. */
 
-import { tryParseXml, type XmlElement } from "../../../../ooxml/index.ts";
+import { tryParseXml, type XmlElement } from "../../../../ooxml/portable.ts";
 import { clamp, compact } from "../../../../shared/index.ts";
 import type { ChartModel, ThemeModel } from "../../model/index.ts";
 import { themePaletteOf } from "./palettes.ts";

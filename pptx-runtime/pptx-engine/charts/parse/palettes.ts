@@ -1,5 +1,5 @@
 /** The colours that a chart takes from its theme. */
-import { ACCENTS, type ChartSeriesModel, scaleLuminance } from "../../model/index.ts";
+import { ACCENTS, type ChartSeriesModel, scaleLuminance } from "../../model/portable.ts";
 import type { MaybeTheme } from "./settings.ts";
 
 /** Chart styles come in rows of eight: grey, all accents, then shades of each accent in turn. */

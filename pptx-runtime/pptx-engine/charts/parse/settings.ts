@@ -1,8 +1,8 @@
 /** Chart XML states nearly everything as a child with a `val` attribute; these read such settings and plain styles. */
 
-import { leadingInt, type XmlElement } from "../../../../ooxml/index.ts";
+import { leadingInt, type XmlElement } from "../../../../ooxml/portable.ts";
 import { HUNDREDTHS_PER_POINT } from "../../../../shared/index.ts";
-import { resolveColorNode, type ThemeModel } from "../../model/index.ts";
+import { resolveColorNode, type ThemeModel } from "../../model/portable.ts";
 
 export type MaybeElement = XmlElement | undefined;
 export type MaybeTheme = ThemeModel | undefined;

@@ -1,4 +1,4 @@
-import { findStartTag, getAttr } from "../../../../ooxml/index.ts";
+import { findStartTag, getAttr } from "../../../../ooxml/portable.ts";
 import { CLR_MAP_NAMES, type ColorMap, type ThemeModel } from "../records/theme.ts";
 
 const STANDARD_MAP: ColorMap = { tx1: "dk1", bg1: "lt1", tx2: "dk2", bg2: "lt2" };

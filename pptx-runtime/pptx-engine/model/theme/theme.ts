@@ -1,4 +1,4 @@
-import { XmlElement } from "../../../../ooxml/index.ts";
+import { XmlElement } from "../../../../ooxml/portable.ts";
 import { compact } from "../../../../shared/index.ts";
 import { type PartSource, partTop } from "../part-source.ts";
 import { SCHEME_COLOR_NAMES, type ThemeModel } from "../records/theme.ts";

@@ -10,20 +10,23 @@ import { EventBroker } from "../events/broker.ts";
 import { RenderCache } from "../rendering/render-cache.ts";
 import { versionOf } from "../session/document-state.ts";
 import { newId } from "../session/operations.ts";
-import type { WorkspaceSettings } from "../session/options.ts";
 import type { DocumentSession } from "../session/records.ts";
+import type { Workspace } from "../session/workspace.ts";
+import { takeParsed } from "./ahead.ts";
 
 export async function loadDocument(
-  settings: WorkspaceSettings,
+  workspace: Workspace,
   expected: DocumentIdentity,
   ownershipLease: OwnershipLease,
 ): Promise<DocumentSession> {
+  const { settings } = workspace;
   const { identity, bytes, diskStamp } = await settings.source.readVerified(expected.requestedPath, expected);
   if (identity.key !== expected.key) {
     throw new SlidesWorkspaceError("DOCUMENT_OPEN_FAILED", "The document identity changed while it was being opened");
   }
   await settings.renderResources?.ready();
-  const state: DocumentState = { opened: await openPptx(bytes), parsedParts: new Map(), dirty: false };
+  const opened = (await takeParsed(workspace, identity.key, bytes)) ?? (await openPptx(bytes));
+  const state: DocumentState = { opened, parsedParts: new Map(), dirty: false };
   const documentId = newId("doc");
   const document: DocumentSession = {
     documentId,

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { CodedError, deferred } from "../../../../shared/index.ts";
 import { ReadOnlySlidesWorkspace } from "../index.ts";
-import { agent, deckWithEdges, FIT_WIDTH, move, person } from "../testing/edits.ts";
+import { agent, deckWithEdges, edgesShown, FIT_WIDTH, move, person } from "../testing/edits.ts";
 import { editing, handleOf, refusal, testHost } from "../testing/test-workspace.ts";
 
 async function closedDeck() {
@@ -32,6 +32,23 @@ test("a file that changes while it is read is tried three times, by those who jo
   reads.mockReset().mockRejectedValueOnce(changed).mockRejectedValueOnce(changed);
   await Promise.all([open(), open()]);
   expect(workspace.inspect()).toMatchObject({ documents: 1, actors: 2, pending: 0 });
+});
+
+test("what was parsed ahead serves one open, and only while the file is the same", async () => {
+  const { workspace, put, open, path } = await closedDeck();
+  await workspace.prepareOpen(path);
+  await put("deck.pptx", deckWithEdges(10, 20));
+  const { accessToken, slideCount } = await open();
+  expect(slideCount).toBe(2);
+  await workspace.prepareOpen(path);
+  await workspace.mutate(accessToken, { expectedRevision: 0, command: move(0, 11) });
+  await workspace.resolveAccessClose(handleOf(await workspace.beginCloseAccess(accessToken)), "discard");
+
+  await workspace.prepareOpen(path);
+  const reopened = await open();
+  await workspace.mutate(reopened.accessToken, { expectedRevision: 0, command: move(0, 12) });
+  await workspace.resolveAccessClose(handleOf(await workspace.beginCloseAccess(reopened.accessToken)), "discard");
+  expect(edgesShown(workspace.querySnapshot((await open()).accessToken))).toEqual([10, 20]);
 });
 
 test("a failed open names its cause and leaves nothing behind", async () => {

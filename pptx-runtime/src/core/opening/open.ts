@@ -83,7 +83,7 @@ async function createSession(
   let lease: OwnershipLease | undefined;
   try {
     lease = await settings.ownership.acquire(identity.key, owner);
-    const document = await loadDocument(settings, identity, lease);
+    const document = await loadDocument(workspace, identity, lease);
     return await mutex.run(() => {
       publishSession(workspace, document, pending);
       settle().resolve(document);

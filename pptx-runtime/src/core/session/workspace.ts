@@ -16,6 +16,7 @@ import type { AsyncMutex } from "../../../../shared/index.ts";
 import type { PersistencePort } from "../../persistence/index.ts";
 import type { DocumentMutationCoordinator } from "../concurrency/document-chain.ts";
 import { SlidesWorkspaceError } from "../errors.ts";
+import type { ParsedAhead } from "../opening/ahead.ts";
 import type { Admission } from "../scheduler/records.ts";
 import type { DocumentScheduler } from "../scheduler/scheduler.ts";
 import type { DocumentDurabilityRouter } from "./durability-router.ts";
@@ -36,6 +37,8 @@ export interface Workspace {
   readonly documentsById: Map<string, DocumentSession>;
   /** By identity key. */
   readonly pending: Map<string, PendingOpen>;
+  /** By identity key; see `prepareOpen`. */
+  readonly ahead: Map<string, Promise<ParsedAhead | undefined>>;
   readonly accesses: Map<string, Access>;
   readonly views: Map<string, View>;
   readonly flushReservations: Map<string, FlushReservation>;

@@ -1,4 +1,5 @@
-import { errorCode, isRecord } from "../../../../shared/index.ts";
+import { isPidAlive } from "@quorvel/service-host/processes";
+import { isRecord } from "../../../../shared/index.ts";
 import { attempt } from "../attempt.ts";
 
 /** What a lock file holds. */
@@ -30,17 +31,7 @@ export function parseLockRecord(text: string): LockHolder | undefined {
 }
 
 export function lockIsStale(holder: LockHolder | undefined, staleAgeMs: number): boolean {
-  if (!holder || !processIsAlive(holder.processId)) return true;
+  if (!holder || !isPidAlive(holder.processId)) return true;
   const heartbeat = Date.parse(holder.heartbeatAt);
   return Number.isNaN(heartbeat) || Date.now() - heartbeat > staleAgeMs;
-}
-
-function processIsAlive(processId: number): boolean {
-  if (!Number.isInteger(processId) || processId <= 0) return false;
-  try {
-    process.kill(processId, 0);
-    return true;
-  } catch (error) {
-    return errorCode(error) === "EPERM";
-  }
 }

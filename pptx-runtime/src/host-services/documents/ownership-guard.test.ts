@@ -1,3 +1,5 @@
+import { spawn } from "node:child_process";
+import { once } from "node:events";
 import { readdir, readFile, rm, symlink, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { setTimeout } from "node:timers/promises";
@@ -57,6 +59,18 @@ it.each([
     ),
   ).toBe(outcome);
   expect((await read()).token === "rival").toBe(outcome === OWNED);
+});
+
+it.runIf(process.platform === "linux")("takes over from a process that has ended and was never reaped", async () => {
+  const { guard, lockPath } = newGuard();
+  // The shell becomes a program that waits for no child.
+  const parent = spawn("sh", ["-c", "sleep 0.1 & echo $!; exec sleep 60"], { stdio: ["ignore", "pipe", "inherit"] });
+  onTestFinished(() => void parent.kill());
+  const [processId] = (await once(parent.stdout, "data")).map(Number);
+  await writeFile(lockPath, rivalLock({ processId }));
+  await expect(guard.acquire("key", OWNER)).rejects.toMatchObject({ code: OWNED });
+  await expect.poll(() => guard.acquire("key", OWNER)).toBeDefined();
+  expect(process.kill(processId!, 0)).toBe(true);
 });
 
 it("takes over from a process that died while it was taking over", async () => {

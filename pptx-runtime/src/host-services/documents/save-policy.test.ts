@@ -38,13 +38,20 @@ it.each([
   await policy.assertWritableTarget(targets[0].targetPath);
 });
 
-it("protects registered sources, read roots and every input or uploads folder", async () => {
+it("protects registered sources, read roots and every input or uploads folder, but no product", async () => {
   const { root, policy, register } = newPolicy();
   await register("files/upload.pptx", "upload", { readRoot: join(root, "files") });
   await register("output/product.pptx", "output");
   const isProtected = (name: string) => policy.isProtectedSource(join(root, name));
-  const guarded = ["files/..other.pptx", "output/product.pptx", "a/INPUT/b/c.pptx", "Data/Uploads/a.pptx"];
-  const free = ["files", "files-2/a.pptx", "output/other.pptx", "my-input/a.pptx", "uploads/a.pptx"];
+  const guarded = ["files/upload.pptx", "files/..other.pptx", "a/INPUT/b/c.pptx", "Data/Uploads/a.pptx"];
+  const free = [
+    "output/product.pptx",
+    "files",
+    "files-2/a.pptx",
+    "output/other.pptx",
+    "my-input/a.pptx",
+    "uploads/a.pptx",
+  ];
   expect([...guarded, ...free].filter(isProtected)).toEqual(guarded);
   await expect(policy.assertWritableTarget(join(root, "files/new.pptx"))).rejects.toThrow(
     "上传存档和input底稿不可覆盖",

@@ -29,7 +29,8 @@ const TRAILING_TIMESTAMP = /_\d{8}_\d{6}$/;
 
 /**
  * Keeps the presentations that agents work from from being overwritten: changes to a protected source go to a new,
- * timestamped file in its save workspace's `output` folder. Refusals are plain errors, worded for people.
+ * timestamped file in its save workspace's `output` folder. What lies there already is edited in place, so that one file
+ * grows. Refusals are plain errors, worded for people.
  */
 export class WorkspaceSavePolicy {
   readonly #source: StableDocumentSource;
@@ -51,12 +52,13 @@ export class WorkspaceSavePolicy {
 
     if (grant.sourceRole === "output") {
       if (!liesInFolder(source, join(workspace, "output"))) throw new Error("产物不属于授权output目录");
-    } else {
-      if (grant.sourceRole !== "input") await this.#protectUpload(source, grant.readRoot);
-      else if (!liesInFolder(source, input)) throw new Error("底稿不属于授权input目录");
-      if ((this.#workspaceBySource.get(source) ?? workspace) !== workspace) {
-        throw new Error("该源文件已绑定另一保存工作区");
-      }
+      this.#workspaceBySource.delete(source);
+      return;
+    }
+    if (grant.sourceRole !== "input") await this.#protectUpload(source, grant.readRoot);
+    else if (!liesInFolder(source, input)) throw new Error("底稿不属于授权input目录");
+    if ((this.#workspaceBySource.get(source) ?? workspace) !== workspace) {
+      throw new Error("该源文件已绑定另一保存工作区");
     }
     this.#workspaceBySource.set(source, workspace);
   }

@@ -1,11 +1,10 @@
 /** The MCP endpoint. Every request is authorised anew before the transport sees it. */
 import type { IncomingMessage, ServerResponse } from "node:http";
-import { isInitializeRequest } from "@modelcontextprotocol/sdk/types.js";
 import { LivePptxHttpError } from "../errors.ts";
 import { liveLease } from "../leases/lifetime.ts";
 import { debugLeaseToken } from "./development-mode.ts";
 import { authorizeFocused } from "./focused-binding.ts";
-import { closeSession, createSession } from "./mcp-sessions.ts";
+import { closeSession } from "./mcp-sessions.ts";
 import type { McpSession, Server } from "./records.ts";
 import { headerOf, invalidRequest, presentedCapability, readJson, tokenMatches } from "./wire.ts";
 
@@ -20,10 +19,10 @@ async function initializeSession(server: Server, request: IncomingMessage, respo
   const presented = presentedCapability(request) ?? (await debugLeaseToken(server));
   if (!presented && server.settings.authMode !== "none") throw unauthorized("Missing PPT session capability");
   await authorize(server, presented);
+  const { createSession } = await import("./new-session.ts");
   const body = await readJson(request);
-  if (!isInitializeRequest(body)) throw invalidRequest("A valid initialize request is required");
-
-  const session = createSession(server, presented);
+  const session = createSession(server, presented, body);
+  if (!session) throw invalidRequest("A valid initialize request is required");
   try {
     await session.mcp.connect(session.transport);
     await session.transport.handleRequest(request, response, body);

@@ -177,13 +177,15 @@ async function composeAndMend({ call }: Agent): Promise<void> {
 
   const issues = async () => (await call("check_layout", { slideIndex: 1 })).meta.layoutAudit.issues;
   const composed = await issues();
-  const stray = { ...textBox("Stray words", 760), target: { slide: 1 } };
+  // Low enough to fit above the title in any font.
+  const paragraphs = [{ runs: [{ text: "Stray words", fontSize: 12 }] }];
+  const stray = { ...textBox("Stray words", 760), paragraphs, target: { slide: 1 } };
   expect((await call("apply_ops", { ops: [stray] })).json).toMatchObject({
     pagePlanCheck: [{ page: 2, plannedBlocks: 2, actualBlocks: 3, ok: true }],
     contentRegionCheck: [{ page: 2, regionBottom: 640 }],
   });
   expect((await issues()).join()).toContain("Stray words");
-  const code = "for (const el of els) if (el.y > canvas.h) setBox(el.id, { y: 0 })";
+  const code = "for (const el of els) if (el.y > canvas.h) setBox(el.id, { y: 0, h: 30 })";
   await call("execute_slide_script", { slideIndex: 1, code });
   expect(await issues()).toEqual(composed);
 }

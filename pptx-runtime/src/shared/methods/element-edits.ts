@@ -9,6 +9,7 @@ import {
   inGroup,
   onElement,
   onSlide,
+  shapeAdjust,
   stackDirection,
   transform,
 } from "../records/geometry.ts";
@@ -18,9 +19,7 @@ import {
   bodyText,
   color,
   finiteNumber,
-  flag,
   list,
-  map,
   nonNegative,
   record,
   shortText,
@@ -79,7 +78,7 @@ export const ELEMENT_EDITS = {
   editStroke: edit({ ...onMember, stroke: strokeStyle.nullable() }, slide),
   setEffects: edit({ ...onMember, effects }, slide),
   changeShape: edit({ ...onMember, prst: shortText }, slide),
-  setShapeAdjust: edit({ ...onMember, adjust: map(finiteNumber, 256), preview: flag.optional() }, slide),
+  setShapeAdjust: edit(shapeAdjust.shape, slide),
   setLink: edit({ ...onElement, target: linkTargetNullable }, slide),
 
   editTransform: edit(transform.shape, slide),

@@ -1,6 +1,7 @@
 /** How each method travels, read off the method table. */
+import { METHOD_TRAITS } from "../names.evaluated.ts";
 import type { MethodTrait } from "./entry.ts";
-import { hasTrait, isSlidesMethod, SLIDES_WIRE_SCHEMA_V1, type SlidesMethod } from "./table.ts";
+import type { MethodWith, SlidesMethod } from "./table.ts";
 
 /** Shared by the channels of the methods and the router's control channels. */
 export const SLIDES_CHANNEL_PREFIX = "slides:native:";
@@ -16,8 +17,16 @@ export function channelOf(method: SlidesMethod): string {
   return SLIDES_CHANNEL_PREFIX + method.replace(/[A-Z]/g, (capital) => `-${capital.toLowerCase()}`);
 }
 
+export function isSlidesMethod(name: unknown): name is SlidesMethod {
+  return typeof name === "string" && Object.hasOwn(METHOD_TRAITS, name);
+}
+
+export function hasTrait<Trait extends MethodTrait>(method: SlidesMethod, trait: Trait): method is MethodWith<Trait> {
+  return METHOD_TRAITS[method]?.includes(trait) ?? false;
+}
+
 export const PUBLIC_SLIDES_API_INVOKE_METHODS: readonly SlidesMethod[] =
-  Object.keys(SLIDES_WIRE_SCHEMA_V1).filter(isSlidesMethod);
+  Object.keys(METHOD_TRAITS).filter(isSlidesMethod);
 
 export const PUBLIC_SLIDES_API_METHOD_MANIFEST: readonly PublicMethodRecord[] = PUBLIC_SLIDES_API_INVOKE_METHODS.map(
   (method) => ({

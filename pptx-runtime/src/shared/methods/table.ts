@@ -47,13 +47,8 @@ export type SlidesApi = {
   ) => Method extends MethodWith<"oneWay"> ? void : Promise<SlidesResult<Method>>;
 };
 
-export function isSlidesMethod(name: unknown): name is SlidesMethod {
-  return typeof name === "string" && Object.hasOwn(SLIDES_WIRE_SCHEMA_V1, name);
-}
-
-export function hasTrait<Trait extends MethodTrait>(method: SlidesMethod, trait: Trait): method is MethodWith<Trait> {
-  const traits: readonly MethodTrait[] = SLIDES_WIRE_SCHEMA_V1[method].traits;
-  return traits.includes(trait);
+function isSlidesMethod(name: string): name is SlidesMethod {
+  return Object.hasOwn(SLIDES_WIRE_SCHEMA_V1, name);
 }
 
 /** The arguments as they came, or nothing when they are not the method's. */

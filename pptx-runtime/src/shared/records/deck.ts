@@ -52,9 +52,6 @@ export const sectionEdits = {
   move: { id: shortText, dir: z.enum(["up", "down"]) },
 };
 
-/** The name under which the editor files every comment. */
-export const COMMENT_AUTHOR = "Quorvel";
-
 /** A comment is known by its author and its number among that author's. */
 export const commentKey = { authorId: nonNegativeInteger, idx: nonNegativeInteger };
 export const slideComment = record({

@@ -5,6 +5,7 @@ import {
   fitWidth,
   flag,
   fraction,
+  map,
   nonNegative,
   nonNegativeInteger,
   positive,
@@ -33,6 +34,12 @@ export const framePx = { ...boxPx, ...atFitWidth };
 /** `preview` asks for a rendering of a gesture that is still under way, and commits nothing. */
 export const placement = { ...framePx, rotationDeg: finiteNumber, preview: flag.optional() };
 export const transform = record({ ...onElement, ...inGroup, ...placement });
+export const shapeAdjust = record({
+  ...onElement,
+  ...inGroup,
+  adjust: map(finiteNumber, 256),
+  preview: flag.optional(),
+});
 
 /** A shape's connection site; null detaches the end. */
 export const connectorRef = record({ targetId: sourceId, idx: nonNegativeInteger }).nullable();

@@ -1,11 +1,10 @@
-import { selectAll } from "prosemirror-commands";
 import type { EditorView } from "prosemirror-view";
 import type { ReactNode, RefObject } from "react";
 import { ContextMenu, type MenuEntry, toast } from "../../../ui-kit/index.ts";
 import { readClipboardText, writeClipboardText } from "../../desktop/index.ts";
 import { t } from "../texts.ts";
 import { composerTextOf } from "./document.ts";
-import { replaceSelection } from "./edits.ts";
+import { replaceSelection, selectAll } from "./edits.ts";
 
 function itemsFor(view: EditorView): MenuEntry<unknown>[] {
   const hasSelection = () => !view.state.selection.empty;

@@ -1,4 +1,3 @@
-import { selectAll } from "prosemirror-commands";
 import { history, redo, undo } from "prosemirror-history";
 import { keymap } from "prosemirror-keymap";
 import type { Node } from "prosemirror-model";
@@ -11,7 +10,7 @@ import { t } from "../texts.ts";
 import { ComposerContextMenu } from "./context-menu.tsx";
 import { composerTextOf, positionalText, schema } from "./document.ts";
 import styles from "./editor.module.css";
-import { cutToLength, replaceSelection } from "./edits.ts";
+import { cutToLength, replaceSelection, selectAll } from "./edits.ts";
 import { NODE_VIEWS } from "./node-views.ts";
 
 const breakLine: Command = (state, dispatch) => {

@@ -1,5 +1,6 @@
+import { closeHistory } from "prosemirror-history";
 import type { Fragment } from "prosemirror-model";
-import { type EditorState, TextSelection, type Transaction } from "prosemirror-state";
+import { type Command, type EditorState, TextSelection, type Transaction } from "prosemirror-state";
 import { composerTextOf, contentOf, positionalText } from "./document.ts";
 
 /** The caret goes behind what is put in. */
@@ -11,6 +12,15 @@ export function replaceRange(state: EditorState, from: number, to: number, conte
 export function replaceSelection(state: EditorState, text: string): Transaction {
   return replaceRange(state, state.selection.from, state.selection.to, contentOf(text));
 }
+
+/**
+ * As a stretch of text: the library's own "all" is a selection that Backspace and Delete leave alone. What is done to it
+ * next is undone by itself, however soon after the last key it came.
+ */
+export const selectAll: Command = ({ doc, tr }, dispatch) => {
+  dispatch?.(closeHistory(tr.setSelection(TextSelection.create(doc, 0, doc.content.size))));
+  return true;
+};
 
 /** Takes a chip away with the blank that set it off, and leaves the rest of the draft as it is. */
 export function removeToken(state: EditorState, at: number): Transaction {

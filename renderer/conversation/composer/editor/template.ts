@@ -38,3 +38,10 @@ export function parsePromptTemplate(text: string): (string | Placeholder)[] {
 export function placeholderText(placeholder: Placeholder, typed: string | null): string {
   return typed ?? (placeholder.type === "text" && !placeholder.mode ? placeholder.defaultText : "");
 }
+
+/** A template as it reads before anybody has filled it in. */
+export function promptText(template: string): string {
+  return parsePromptTemplate(template)
+    .map((block) => (typeof block === "string" ? block : block.defaultText))
+    .join("");
+}

@@ -1,23 +1,32 @@
-import type { AgentConfig } from "../../../../shared/conversation/index.ts";
+import type { AgentRecord } from "../../../../shared/conversation/index.ts";
+import { isFoundIn } from "../../../../shared/index.ts";
+import { categoryLabel, categoryOf, isTeam } from "../../agents/index.ts";
+import { t } from "../texts.ts";
 
-/** Pinned ones first, then those used lately, then the others as given. */
+/** Pinned ones first, then the person's experts, built-in agents and teams, of all those used lately first. */
 export function buildPickerOptions(
-  agents: readonly AgentConfig[],
+  agents: readonly AgentRecord[],
   query: string,
   { pinned = [], recent = [] }: { readonly pinned?: readonly string[]; readonly recent?: readonly string[] } = {},
-): AgentConfig[] {
-  const wanted = query.trim().toLowerCase();
-  const ids = new Set([...pinned, ...recent, ...agents.map(({ id }) => id)]);
-  return [...ids]
-    .flatMap((id) => agents.find((agent) => agent.id === id) ?? [])
-    .filter(({ displayName, roleDescription, id, nickname, mentionPatterns }) =>
-      [displayName, roleDescription, id, nickname, ...mentionPatterns].some((text) =>
-        text.toLowerCase().includes(wanted),
-      ),
-    );
+): AgentRecord[] {
+  const lately = [...new Set([...recent, ...agents.map(({ id }) => id)])].flatMap(
+    (id) => agents.find((agent) => agent.id === id) ?? [],
+  );
+  const rankOf = (agent: AgentRecord) => {
+    if (pinned.includes(agent.id)) return pinned.indexOf(agent.id) - pinned.length;
+    return (isTeam(agent) ? 2 : 0) + (agent.source === "runtime" ? 0 : 1);
+  };
+  return lately.filter((agent) => isFoundIn(textsOf(agent), query)).sort((one, other) => rankOf(one) - rankOf(other));
+}
+
+/** By which it can be found. */
+function textsOf(agent: AgentRecord): string[] {
+  const { displayName, roleDescription, nickname = "", mentionPatterns, source } = agent;
+  const kind = isTeam(agent) ? t.team() : source === "runtime" ? categoryLabel(categoryOf(agent)) : "";
+  return [displayName, roleDescription, nickname, ...mentionPatterns, kind];
 }
 
 /** The handle that reads best, which is also one that no other agent has. */
-export function mentionOf({ displayName, mentionPatterns, id }: AgentConfig): string {
+export function mentionOf({ displayName, mentionPatterns, id }: AgentRecord): string {
   return mentionPatterns.find((handle) => handle === `@${displayName}`) ?? mentionPatterns[0] ?? `@${id}`;
 }

@@ -1,27 +1,23 @@
-import { useState } from "react";
-import type { AgentConfig } from "../../../../shared/conversation/index.ts";
+import type { AgentRecord } from "../../../../shared/conversation/index.ts";
+import { AgentAvatar, isTeam, useAgentsNamed } from "../../agents/index.ts";
+import { t } from "../texts.ts";
 import styles from "./menus.module.css";
 
-/** A picture, or else the avatar's own text or an initial on the agent's colour. */
-export function MentionAvatar({ agent: { avatar, displayName, color } }: { readonly agent: AgentConfig }) {
-  const [hasFailed, setFailed] = useState(false);
-  const isPicture = /^(https?:\/\/|\/|data:image)/.test(avatar.trim());
-  if (isPicture && !hasFailed)
-    return <img src={avatar} alt="" className={styles.avatar} onError={() => setFailed(true)} />;
-  return (
-    <span aria-hidden className={styles.avatar} style={{ background: color.primary || "#7AAEFF" }}>
-      {(!isPicture && avatar.trim()) || [...displayName][0]}
-    </span>
-  );
+interface AgentSummaryProps {
+  readonly agent: AgentRecord;
+  /** The heading above it says that it is a team. */
+  readonly isAmongTeams?: boolean;
 }
 
-export function AgentFace({ agent }: { readonly agent: AgentConfig }) {
+export function AgentSummary({ agent, isAmongTeams = false }: AgentSummaryProps) {
+  const members = useAgentsNamed(agent.memberIds);
+  const remark = agent.roleDescription || members.map(({ displayName }) => displayName).join("、");
   return (
     <>
-      <MentionAvatar agent={agent} />
-      <span>{agent.displayName}</span>
-      <span className={styles.remark} title={agent.roleDescription}>
-        {agent.roleDescription}
+      <AgentAvatar agent={agent} size={18} />
+      <span className={styles.agent}>{agent.displayName}</span>
+      <span className={styles.remark} title={remark}>
+        {isTeam(agent) && !isAmongTeams ? `${t.team()} · ${remark}` : remark}
       </span>
     </>
   );

@@ -7,11 +7,11 @@ import { useAgents } from "../../agents/index.ts";
 import { contentOf, positionalText } from "../editor/document.ts";
 import { replaceRange } from "../editor/edits.ts";
 import { t } from "../texts.ts";
-import { mentionOf } from "./agent-options.ts";
-import { AgentFace } from "./agent-row.tsx";
+import { buildPickerOptions, mentionOf } from "./agent-options.ts";
+import { AgentSummary } from "./agent-row.tsx";
 import styles from "./menus.module.css";
 import { detectMention, detectPathCompletion } from "./triggers.ts";
-import { useHighlight } from "./use-highlight.ts";
+import { keepInView, useHighlight } from "./use-highlight.ts";
 import { useProjectFiles } from "./use-project-files.ts";
 
 const MAX_FILES = 8;
@@ -35,11 +35,11 @@ export function useSuggestions(viewRef: RefObject<EditorView | null>, state: Edi
 
   let suggestions: Suggestion[] = [];
   if (trigger?.kind === "mention") {
-    suggestions = agents
-      .filter(({ displayName, id, mentionPatterns }) =>
-        [displayName, id, ...mentionPatterns].some((name) => name.toLowerCase().includes(query)),
+    suggestions = buildPickerOptions(agents, "")
+      .filter(({ displayName, mentionPatterns }) =>
+        [displayName, ...mentionPatterns].some((name) => name.toLowerCase().includes(query)),
       )
-      .map((agent) => ({ insert: mentionOf(agent), face: <AgentFace agent={agent} /> }));
+      .map((agent) => ({ insert: mentionOf(agent), face: <AgentSummary agent={agent} /> }));
   } else if (trigger && projectPath) {
     suggestions = files
       .filter(({ name }) => name.toLowerCase().includes(query))
@@ -75,7 +75,12 @@ export function useSuggestions(viewRef: RefObject<EditorView | null>, state: Edi
   if (suggestions.length === 0) return { onKeyDown };
   const list = (
     <div className={styles.suggestions}>
-      <div id={id} role="listbox" aria-label={trigger?.kind === "path" ? t.files() : t.agents()}>
+      <div
+        id={id}
+        role="listbox"
+        className={styles.options}
+        aria-label={trigger?.kind === "path" ? t.files() : t.agents()}
+      >
         {suggestions.map((suggestion, at) => (
           <div
             key={suggestion.insert}
@@ -83,6 +88,7 @@ export function useSuggestions(viewRef: RefObject<EditorView | null>, state: Edi
             role="option"
             tabIndex={-1}
             aria-selected={at === index}
+            ref={at === index ? keepInView : undefined}
             data-highlighted={at === index || undefined}
             className={styles.row}
             onMouseMove={() => highlight(at)}

@@ -1,5 +1,10 @@
 import { useState } from "react";
 
+/** For the `ref` of the highlighted row. */
+export function keepInView(row: HTMLElement | null): void {
+  row?.scrollIntoView({ block: "nearest" });
+}
+
 /** The highlighted row of a list that is worked from a text field. A new query starts at the top. */
 export function useHighlight(count: number, query: string) {
   const [moved, setMoved] = useState({ query, index: 0 });

@@ -1,14 +1,16 @@
-import { type KeyboardEvent, useState } from "react";
+import { Fragment, type KeyboardEvent, useState } from "react";
 import { z } from "zod";
-import type { AgentConfig } from "../../../../shared/conversation/index.ts";
+import type { AgentRecord } from "../../../../shared/conversation/index.ts";
 import { Button, Icon, IconButton, isComposing, keepFocus, Popover, TextInput } from "../../../ui-kit/index.ts";
-import { useAgents } from "../../agents/index.ts";
+import { AgentAvatar, isTeam, useAgents } from "../../agents/index.ts";
+import { navigateTo, PATHS } from "../../navigation.ts";
 import { storedState } from "../../stored-state.ts";
 import { buildPickerOptions } from "../menus/agent-options.ts";
-import { AgentFace, MentionAvatar } from "../menus/agent-row.tsx";
+import { AgentSummary } from "../menus/agent-row.tsx";
 import menus from "../menus/menus.module.css";
-import { useHighlight } from "../menus/use-highlight.ts";
+import { keepInView, useHighlight } from "../menus/use-highlight.ts";
 import { t } from "../texts.ts";
+import { MemberFaces } from "./member-faces.tsx";
 import styles from "./toolbar.module.css";
 
 const RECENT_LIMIT = 5;
@@ -16,7 +18,7 @@ const usePinned = storedState("quorvel-pinned-agents", z.array(z.string()), []);
 const useRecent = storedState("quorvel-recent-agents", z.array(z.string()), []);
 
 interface AgentPickerProps {
-  readonly chosen: AgentConfig;
+  readonly chosen: AgentRecord;
   readonly onChoose: (agentId: string) => void;
 }
 
@@ -24,6 +26,7 @@ function AgentList({ chosen, onChoose }: AgentPickerProps) {
   const [query, setQuery] = useState("");
   const pinned = usePinned();
   const options = buildPickerOptions(useAgents(), query, { pinned, recent: useRecent() });
+  const firstTeam = options.findIndex((agent) => isTeam(agent) && !pinned.includes(agent.id));
   const { index, highlight, move } = useHighlight(options.length, query);
   function choose(id: string) {
     onChoose(id);
@@ -48,58 +51,83 @@ function AgentList({ chosen, onChoose }: AgentPickerProps) {
         onValueChange={setQuery}
         onKeyDown={onKeyDown}
       />
-      {options.map((agent, at) => (
-        // biome-ignore lint/a11y/noStaticElementInteractions: it only follows the pointer; its buttons do the work
-        <div
-          key={agent.id}
-          className={menus.row}
-          data-highlighted={at === index || undefined}
-          onMouseMove={() => highlight(at)}
-          onMouseDown={keepFocus}
-        >
-          <button
-            type="button"
-            className={menus.choice}
-            aria-pressed={agent.id === chosen.id}
-            onClick={() => choose(agent.id)}
-          >
-            <AgentFace agent={agent} />
-            {agent.id === chosen.id && <Icon name="check" className={menus.tick} />}
-          </button>
-          <IconButton
-            size="sm"
-            icon={pinned.includes(agent.id) ? "unpin" : "pin"}
-            label={pinned.includes(agent.id) ? t.unpin() : t.pin()}
-            aria-pressed={pinned.includes(agent.id)}
-            className={menus.pin}
-            onClick={() => togglePin(agent.id)}
-          />
-        </div>
-      ))}
-      {options.length === 0 && <div className={`${menus.row} ${menus.remark}`}>{t.noAgents()}</div>}
+      <div className={menus.options}>
+        {options.map((agent, at) => (
+          <Fragment key={agent.id}>
+            {at === firstTeam && <div className={menus.heading}>{t.teams()}</div>}
+            {/* biome-ignore lint/a11y/noStaticElementInteractions: it only follows the pointer; its buttons do the work */}
+            <div
+              ref={at === index ? keepInView : undefined}
+              className={menus.row}
+              data-highlighted={at === index || undefined}
+              onMouseMove={() => highlight(at)}
+              onMouseDown={keepFocus}
+            >
+              <button
+                type="button"
+                className={menus.choice}
+                aria-pressed={agent.id === chosen.id}
+                onClick={() => choose(agent.id)}
+              >
+                <AgentSummary agent={agent} isAmongTeams={firstTeam >= 0 && at >= firstTeam} />
+                {agent.id === chosen.id && <Icon name="check" className={menus.tick} />}
+              </button>
+              <IconButton
+                size="sm"
+                icon={pinned.includes(agent.id) ? "unpin" : "pin"}
+                label={pinned.includes(agent.id) ? t.unpin() : t.pin()}
+                aria-pressed={pinned.includes(agent.id)}
+                className={menus.pin}
+                onClick={() => togglePin(agent.id)}
+              />
+            </div>
+          </Fragment>
+        ))}
+        {options.length === 0 && <div className={`${menus.row} ${menus.remark}`}>{t.noAgents()}</div>}
+      </div>
+      <hr className={menus.separator} />
+      <button type="button" className={menus.row} onClick={() => navigateTo(PATHS.experts)}>
+        <Icon name="settings" size={18} />
+        {t.manageExperts()}
+      </button>
     </>
   );
 }
 
-export function AgentPicker({ chosen, onChoose }: AgentPickerProps) {
+interface PickerProps extends AgentPickerProps {
+  /** Given where a team was chosen and can be let go. */
+  readonly onRemove?: () => void;
+}
+
+/** Who will answer. A team shows as a chip, with its members' faces. */
+export function AgentPicker({ chosen, onChoose, onRemove }: PickerProps) {
+  const { displayName: name } = chosen;
+  const isChip = isTeam(chosen);
   const trigger = (
-    <Button variant="ghost" className={styles.switcher} aria-label={t.agent({ name: chosen.displayName })}>
-      <MentionAvatar agent={chosen} />
-      <span className={styles.agentName}>{chosen.displayName}</span>
+    <Button
+      variant="ghost"
+      className={styles.switcher}
+      aria-label={isChip ? t.chosenTeam({ name }) : t.agent({ name })}
+    >
+      {isChip ? <MemberFaces team={chosen} /> : <AgentAvatar agent={chosen} size={18} />}
+      <span className={styles.agentName}>{name}</span>
       <Icon name="chevronDown" size={12} />
     </Button>
   );
   return (
-    <Popover label={t.agents()} trigger={trigger} side="top" className={menus.picker}>
-      {(close) => (
-        <AgentList
-          chosen={chosen}
-          onChoose={(id) => {
-            close();
-            onChoose(id);
-          }}
-        />
-      )}
-    </Popover>
+    <span className={styles.agentPicker} data-chip={isChip || undefined}>
+      <Popover label={t.agents()} trigger={trigger} side="top" className={menus.picker}>
+        {(close) => (
+          <AgentList
+            chosen={chosen}
+            onChoose={(id) => {
+              close();
+              onChoose(id);
+            }}
+          />
+        )}
+      </Popover>
+      {onRemove && <IconButton icon="close" size="xs" label={t.removeTeam()} onClick={onRemove} />}
+    </span>
   );
 }

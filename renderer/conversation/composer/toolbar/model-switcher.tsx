@@ -1,20 +1,26 @@
-import type { ModelConfig } from "../../../../shared/conversation/index.ts";
-import { Button, Icon, Popover } from "../../../ui-kit/index.ts";
+import { type AgentRecord, type ModelConfig, modelOfAgent } from "../../../../shared/conversation/index.ts";
+import { Button, Icon, Popover, Tooltip } from "../../../ui-kit/index.ts";
+import { useAgents } from "../../agents/index.ts";
 import { ModelIcon, useModels } from "../../models/index.ts";
-import { navigateTo, PATHS } from "../../navigation.ts";
+import { editExpertPath, navigateTo, PATHS } from "../../navigation.ts";
 import menus from "../menus/menus.module.css";
 import { t } from "../texts.ts";
 import styles from "./toolbar.module.css";
 
 interface ModelSwitcherProps {
+  /** Who will answer. */
+  readonly agent: AgentRecord | undefined;
   readonly chosen: ModelConfig | undefined;
   readonly onChoose: (model: ModelConfig) => void;
 }
 
 const openModels = () => navigateTo(PATHS.models);
 
-export function ModelSwitcher({ chosen, onChoose }: ModelSwitcherProps) {
+export function ModelSwitcher({ agent, chosen, onChoose }: ModelSwitcherProps) {
   const { models, status } = useModels();
+  // For a team it is its leader who speaks with the model.
+  const leaderId = agent?.memberIds?.[0];
+  const speaker = useAgents().find(({ id }) => id === leaderId) ?? agent;
   if (!chosen) {
     return (
       status !== "loading" && (
@@ -22,6 +28,22 @@ export function ModelSwitcher({ chosen, onChoose }: ModelSwitcherProps) {
           {t.addModel()}
         </Button>
       )
+    );
+  }
+  const ownModel = speaker && modelOfAgent(models, speaker);
+  if (ownModel) {
+    return (
+      <Tooltip content={t.modelOfAgent({ name: speaker.displayName })}>
+        <Button
+          variant="ghost"
+          className={styles.switcher}
+          aria-label={t.model({ name: ownModel.name })}
+          onClick={() => navigateTo(editExpertPath(speaker.id))}
+        >
+          <ModelIcon model={ownModel} />
+          <span className={styles.modelName}>{ownModel.name}</span>
+        </Button>
+      </Tooltip>
     );
   }
   const trigger = (

@@ -6,6 +6,7 @@ import { closePreviewTab, previewTab } from "../../panel/index.ts";
 import { openThreadFile } from "../../previews/index.ts";
 import { useThread } from "../../threads/index.ts";
 import { FileFace } from "../file-face.tsx";
+import { FileMenu } from "../file-menu.tsx";
 import { useShownPath } from "../shown-file.ts";
 import { pagedDecksOf } from "../slide-pages.ts";
 import { t } from "../texts.ts";
@@ -23,6 +24,7 @@ export function PagedDeckCard({ threadId, displayName, pagesDir, status }: Paged
   const messages = useThreadState(threadId, (state) => state.messages);
   const decks = pagedDecksOf(messages, useThread(threadId)?.projectPath);
   const slides = decks.find((deck) => isSamePath(deck.pagesDir, pagesDir))?.slides ?? [];
+  const [first] = slides;
   const shownPath = useShownPath(threadId);
   const line = { streaming: t.deckStreaming(), failed: t.deckFailed(), done: t.deckDone({ n: slides.length }) }[status];
   /** Turning the pages keeps to one tab. */
@@ -42,9 +44,12 @@ export function PagedDeckCard({ threadId, displayName, pagesDir, status }: Paged
   );
   return (
     <div className={styles.deck} data-status={status} data-testid="cli-output-ppt-card">
-      <FileFace name={displayName} icon={icon}>
-        <span title={line}>{line}</span>
-      </FileFace>
+      <div className={styles.deckHead}>
+        <FileFace name={displayName} icon={icon}>
+          <span title={line}>{line}</span>
+        </FileFace>
+        {first && <FileMenu threadId={threadId} name={displayName} path={first.htmlPath} />}
+      </div>
       <ol aria-label={t.pages()}>
         {slides.map(({ pageNumber, htmlPath }) => (
           <li key={pageNumber}>

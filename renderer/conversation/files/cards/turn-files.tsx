@@ -1,6 +1,7 @@
 import type { ChatMessage } from "../../../../shared/conversation/index.ts";
 import { useThread } from "../../threads/index.ts";
 import { pairAudioCompanions } from "../audio-companions.ts";
+import { FileContextMenu } from "../file-menu.tsx";
 import { collectGeneratedFiles } from "../generated-files.ts";
 import { t } from "../texts.ts";
 import styles from "./cards.module.css";
@@ -19,16 +20,18 @@ export function TurnFiles({ threadId, message }: { readonly threadId: string; re
         .filter(({ path }) => !absorbed.has(path))
         .map((entry) => (
           <li key={entry.pptPagesDir ?? entry.path}>
-            {entry.pptPagesDir ? (
-              <PagedDeckCard
-                threadId={threadId}
-                displayName={entry.name}
-                pagesDir={entry.pptPagesDir}
-                status={status}
-              />
-            ) : (
-              <FileCard threadId={threadId} entry={entry} coverPath={companions.get(entry.path)?.coverPath} />
-            )}
+            <FileContextMenu threadId={threadId} path={entry.path}>
+              {entry.pptPagesDir ? (
+                <PagedDeckCard
+                  threadId={threadId}
+                  displayName={entry.name}
+                  pagesDir={entry.pptPagesDir}
+                  status={status}
+                />
+              ) : (
+                <FileCard threadId={threadId} entry={entry} coverPath={companions.get(entry.path)?.coverPath} />
+              )}
+            </FileContextMenu>
           </li>
         ))}
     </ul>

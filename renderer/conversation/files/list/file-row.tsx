@@ -3,7 +3,7 @@ import { isSamePath } from "../../../../shared/index.ts";
 import { fileIconForName } from "../../../rich-content/index.ts";
 import { openThreadFile, useHtmlHoverPrefetch } from "../../previews/index.ts";
 import { useThread } from "../../threads/index.ts";
-import { FileMenu } from "../file-menu.tsx";
+import { FileContextMenu, FileMenu } from "../file-menu.tsx";
 import { useShownPath } from "../shown-file.ts";
 import styles from "./list.module.css";
 
@@ -27,11 +27,13 @@ export function FileRow({ threadId, name, path, depth = 0, tag, onOpened }: File
   }
   return (
     <li className={styles.row} data-shown={isShown} {...prefetch}>
-      <button type="button" aria-current={isShown} className={styles.name} style={indentOf(depth)} onClick={open}>
-        <img src={fileIconForName(path)} alt="" width={18} height={18} draggable={false} />
-        <span title={name}>{name}</span>
-        {tag}
-      </button>
+      <FileContextMenu threadId={threadId} path={path}>
+        <button type="button" aria-current={isShown} className={styles.name} style={indentOf(depth)} onClick={open}>
+          <img src={fileIconForName(path)} alt="" width={18} height={18} draggable={false} />
+          <span title={name}>{name}</span>
+          {tag}
+        </button>
+      </FileContextMenu>
       <FileMenu threadId={threadId} name={name} path={path} />
     </li>
   );

@@ -1,6 +1,6 @@
 /** A project's listing as the rows of a tree. */
 import type { ProjectEntry } from "../../../../shared/conversation/index.ts";
-import { folderOf, groupBy, normalizePath } from "../../../../shared/index.ts";
+import { folderOf, groupBy, isFoundIn, normalizePath } from "../../../../shared/index.ts";
 
 export interface TreeRow extends ProjectEntry {
   readonly depth: number;
@@ -10,7 +10,7 @@ export interface TreeRow extends ProjectEntry {
 const NAMES = new Intl.Collator("zh", { numeric: true });
 
 export function nameMatches({ name }: { readonly name: string }, query: string): boolean {
-  return name.toLowerCase().includes(query.trim().toLowerCase());
+  return isFoundIn([name], query);
 }
 
 /** The path itself, and each folder between it and the project's own. */

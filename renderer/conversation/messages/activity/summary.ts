@@ -25,7 +25,7 @@ export function activitySummaryLabel(message: ChatMessage): string {
   return details ? t.withDetails({ label, details }) : label;
 }
 
-function formatDuration(ms: number): string {
+export function formatDuration(ms: number): string {
   const whole = Math.max(1, Math.round(ms / 1000));
   const [hours, minutes, seconds] = [Math.floor(whole / 3600), Math.floor(whole / 60) % 60, whole % 60];
   if (hours > 0) return t.hoursAndMinutes({ hours, minutes });

@@ -63,6 +63,7 @@ const ADVICE: Readonly<Record<number, () => string>> = {
 
 function adviceFor({ status, message }: ModelTestResult): string | undefined {
   if (classifyConnectivityFailure(status, message) !== "other") return undefined;
+  if (message.startsWith("The network proxy")) return t.checkProxy();
   if (isCapabilityMismatch(status, message)) return t.notForChat();
   return ADVICE[status]?.();
 }

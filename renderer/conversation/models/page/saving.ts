@@ -1,8 +1,10 @@
 /** From a filled-in form to a stored model. Nothing is stored that hasn't answered a real request. */
-import type { ModelConfig } from "../../../../shared/conversation/index.ts";
+import { agentsUsing, type ModelConfig } from "../../../../shared/conversation/index.ts";
 import { confirm, toast } from "../../../ui-kit/index.ts";
-import { callBackend } from "../../backend-access/index.ts";
+import { useAgentCatalogue } from "../../agents/index.ts";
+import { BackendError, callBackend } from "../../backend-access/index.ts";
 import { loadModels } from "../model-list.ts";
+import { confirmConflicts } from "./conflicts.tsx";
 import { describeFailures, type Problem } from "./connectivity.ts";
 import { type Access, keepsStoredKey } from "./form-values.ts";
 import { t } from "./texts.ts";
@@ -12,11 +14,17 @@ export type Outcome =
   | { readonly kind: "failed"; readonly problem: Problem }
   | { readonly kind: "edit"; readonly existing: ModelConfig };
 
-/** Nothing when the way is free. */
-async function checkDuplicates({ models, baseUrl, apiKey }: Access, signal: AbortSignal): Promise<Outcome | undefined> {
+/** The names that are there already and will be replaced, unless something is in the way. */
+async function checkDuplicates({ models, baseUrl, apiKey }: Access, signal: AbortSignal): Promise<Outcome | string[]> {
+  const replaced: string[] = [];
   for (const { name } of models) {
     const { kind, existing } = await callBackend("findDuplicateModel", { body: { name, baseUrl, apiKey } }, { signal });
     if (!existing) continue;
+    // Among several that were ticked, one that is there already is only brought up to date.
+    if (kind === "exact_duplicate" && models.length > 1) {
+      replaced.push(name);
+      continue;
+    }
     if (kind === "exact_duplicate") {
       const edits = await confirm({ title: t.existsTitle(), message: t.exists({ name }), confirmLabel: t.goEdit() });
       return edits ? { kind: "edit", existing } : { kind: "declined" };
@@ -24,13 +32,30 @@ async function checkDuplicates({ models, baseUrl, apiKey }: Access, signal: Abor
     const question = { title: t.namesakeTitle(), message: t.namesake({ name }), confirmLabel: t.createAnyway() };
     if (!(await confirm(question))) return { kind: "declined" };
   }
-  return undefined;
+  return replaced;
+}
+
+async function importModels(access: Access, overwriteModels: string[]): Promise<Outcome> {
+  const send = (force: boolean) => callBackend("importModels", { body: { ...access, overwriteModels, force } });
+  try {
+    const conflicts = await send(false).then(
+      () => undefined,
+      (error) => (error instanceof BackendError && error.refusal?.conflicts) || Promise.reject(error),
+    );
+    if (conflicts) {
+      if (!(await confirmConflicts(conflicts))) return { kind: "declined" };
+      await send(true);
+    }
+  } catch {
+    return { kind: "failed", problem: { summary: t.importFailed() } };
+  }
+  return announce(t.imported());
 }
 
 /** `agreedHosts` are those for which the person has accepted the risk in this form: another try doesn't ask again. */
 export async function addModels(access: Access, agreedHosts: Set<string>, signal: AbortSignal): Promise<Outcome> {
-  const obstacle = await checkDuplicates(access, signal);
-  if (obstacle) return obstacle;
+  const replaced = await checkDuplicates(access, signal);
+  if ("kind" in replaced) return replaced;
 
   const { protocol, baseUrl, apiKey, models, serviceType } = access;
   const { host } = new URL(baseUrl);
@@ -44,12 +69,7 @@ export async function addModels(access: Access, agreedHosts: Set<string>, signal
   const problem = describeFailures(await Promise.all(tests), serviceType);
   if (problem) return { kind: "failed", problem };
 
-  try {
-    await callBackend("importModels", { body: { ...access, force: false } });
-  } catch {
-    return { kind: "failed", problem: { summary: t.importFailed() } };
-  }
-  return announce(t.imported());
+  return importModels(access, replaced);
 }
 
 export async function changeModel(existing: ModelConfig, access: Access, signal: AbortSignal): Promise<Outcome> {
@@ -64,6 +84,9 @@ export async function changeModel(existing: ModelConfig, access: Access, signal:
     const problem = describeFailures([result], serviceType);
     if (problem) return { kind: "failed", problem };
   }
+  const conflicts =
+    isSameService && name === existing.name ? [] : agentsUsing(useAgentCatalogue.getState().agents, existing);
+  if (conflicts.length > 0 && !(await confirmConflicts(conflicts))) return { kind: "declined" };
   const body = { ...connection, icon, contextWindow, ...(!isSameService && { providerName }) };
   await callBackend("changeModel", { params: { id }, body });
   return announce(t.saved());

@@ -93,6 +93,10 @@ export const t = defineMessages({
     "Your messages, attachments and the files that agents read are sent to {host}, and handled and billed by its terms. Make sure that your organisation allows this.",
   ],
   agree: ["我已同意", "I agree"],
+  conflictTitle: ["模型正在被智能体使用", "Agents use this model"],
+  conflict: ["这些智能体会改用新的设置来回答。确定继续吗？", "These agents will answer with the new settings. Go on?"],
+  conflictRow: ["{model}：{agents}", "{model}: {agents}"],
+  overwrite: ["继续更新", "Go on"],
   imported: ["模型接入成功", "The model was added"],
   importFailed: ["模型接入失败，请核对接入信息后重试", "The model was not added. Check the details and try again."],
   saved: ["模型已保存", "The model was saved"],
@@ -109,5 +113,9 @@ export const t = defineMessages({
   notForChat: ["这个模型不支持对话，请换一个对话模型。", "This model doesn't chat. Choose one that does."],
   checkKey: ["服务商拒绝了这个 API Key，请核对后重试。", "The provider refuses this API key."],
   checkAddress: ["无法连接到接口地址，请检查地址和网络。", "The address can't be reached. Check it, and the network."],
+  checkProxy: [
+    "无法通过代理服务器连接，请在“设置”的“网络”中检查代理。",
+    "The proxy gives no way there. Check it in the settings, under Network.",
+  ],
   checkName: ["找不到这个模型，请核对模型名称和接口地址。", "There is no such model. Check its name and the address."],
 });

@@ -1,6 +1,24 @@
 import { defineMessages } from "../../../ui-kit/index.ts";
 
 export const t = defineMessages({
+  share: ["分享", "Share"],
+  intro: [
+    "任何人打开链接或扫码，都可以查看这份演示文稿。",
+    "Anyone with the link or a code can view this presentation.",
+  ],
+  preparing: ["正在上传并审核，稍后生成链接…", "It is being uploaded and reviewed. The link comes in a moment…"],
+  failed: ["分享失败", "It could not be shared"],
+  retry: ["重试", "Try again"],
+  refused: ["分享未通过审核或已下线", "The share was refused in review, or taken down"],
+  link: ["分享链接", "Link"],
+  copyLink: ["复制链接", "Copy the link"],
+  scan: ["扫码查看", "Scan to view"],
+  miniProgram: ["微信小程序码", "WeChat mini program"],
+  copyPicture: ["复制图片", "Copy picture"],
+  savePicture: ["保存图片", "Save picture"],
+  copied: ["已复制", "Copied"],
+  saved: ["图片已保存", "The picture is saved"],
+  pictureFailed: ["未能处理图片", "The picture could not be handed over"],
   cancelled: ["已取消", "Cancelled"],
   notLoaded: ["图片加载失败", "The picture could not be loaded"],
   noCanvas: ["无法生成图片", "The picture could not be drawn"],

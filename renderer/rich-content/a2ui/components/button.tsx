@@ -1,9 +1,9 @@
 import { type MouseEvent, useState } from "react";
-import { Button } from "../../../ui-kit/index.ts";
+import { Button, toast } from "../../../ui-kit/index.ts";
 import { useHost } from "../../host.ts";
 import { t } from "../../messages.ts";
 import { type NodeProps, useSurface } from "../surface-context.ts";
-import { buildUserAction, summarizeFields } from "../user-action.ts";
+import { buildUserAction, findInvalidFields, summarizeFields } from "../user-action.ts";
 import styles from "./components.module.css";
 
 export function A2UIButton({ node }: NodeProps) {
@@ -13,13 +13,25 @@ export function A2UIButton({ node }: NodeProps) {
   const { action, primary, child } = node.properties;
 
   async function press(event: MouseEvent<HTMLElement>) {
-    const userAction = buildUserAction(surface, tree, node);
+    const invalid = findInvalidFields(surface, tree, node);
+    if (invalid.length > 0) {
+      event.currentTarget.closest(".a2ui-surface")?.querySelector<HTMLElement>("[aria-invalid=true]")?.focus();
+      return void toast(t.correctFirst({ fields: invalid.join("、") }), { tone: "warning" });
+    }
+    const secrets: Record<string, string> = {};
+    const userAction = buildUserAction(surface, tree, node, (secret) => {
+      const name = `••••${crypto.randomUUID().slice(0, 8)}`;
+      secrets[name] = secret;
+      return name;
+    });
     // The first click of a double click may have been answered by the time of the second.
     if (!userAction || !replies || event.detail > 1) return;
     setSending(true);
     const heading = t.submitted({ label: event.currentTarget.textContent.trim() || userAction.name });
     const text = [heading, ...summarizeFields(surface, tree, node)].join("\n");
-    await replies.send({ text, agentContent: JSON.stringify({ userAction }) }).finally(() => setSending(false));
+    await replies
+      .send({ text, agentContent: JSON.stringify({ userAction }), secrets })
+      .finally(() => setSending(false));
   }
 
   return (

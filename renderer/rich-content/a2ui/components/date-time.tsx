@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from "react";
 import { Button, currentLanguage, Field, IconButton, Popover, TextInput } from "../../../ui-kit/index.ts";
 import { t } from "../../messages.ts";
-import { INPUTS } from "../inputs.ts";
-import { daysAround, type MomentParts, readMoment, readTypedMoment, twoDigits, writeMoment } from "../moments.ts";
+import { INPUTS, isValidValue, momentOf, momentPartsOf } from "../inputs.ts";
+import { daysAround, type MomentParts, readTypedMoment, twoDigits, writeMoment } from "../moments.ts";
 import { type NodeProps, useBoundValue, useText } from "../surface-context.ts";
 import components from "./components.module.css";
 import styles from "./date-time.module.css";
@@ -125,34 +125,30 @@ function Picker({ initial, parts, onPick }: { initial?: Date; parts: MomentParts
 }
 
 export function DateTimeInput({ node }: NodeProps) {
-  const { enableDate, enableTime, label } = node.properties;
   const [value, setValue] = useBoundValue(node, INPUTS.DateTimeInput);
-  const name = useText(label);
-  const time = enableTime === true;
-  const parts = { time, date: !time || enableDate !== false };
-  const moment = readMoment(value);
-  /** Stays while it is being typed, and afterwards if it is no date. */
-  const [typed, setTyped] = useState<{ readonly text: string; readonly isLeft?: true }>();
+  const name = useText(node.properties.label);
+  const parts = momentPartsOf(node);
+  const moment = momentOf(node, value);
+  /** Stays as it is while it is being typed, and isn't judged before that is over. */
+  const [typed, setTyped] = useState<string>();
+  const isWrong = typed === undefined && !isValidValue(node, value);
   function type(text: string) {
     const meant = readTypedMoment(text, parts);
-    setTyped({ text });
-    setValue(meant ? writeMoment(meant, parts) : text);
-  }
-  function leave() {
-    if (typed)
-      setTyped(typed.text.trim() && !readTypedMoment(typed.text, parts) ? { ...typed, isLeft: true } : undefined);
+    setTyped(text);
+    setValue(meant ? writeMoment(meant, parts) : text.trim());
   }
   const trigger = <IconButton icon={parts.date ? "calendar" : "clock"} size="sm" label={`${name} ${t.pickDate()}`} />;
+  // The line is always there: coming with the error, it would move a button from under the pointer that presses it.
+  const format = [parts.date && "YYYY-MM-DD", parts.time && "HH:mm"].filter(Boolean).join(" ");
   return (
-    <Field label={name} error={typed?.isLeft && t.invalid()} className={components.field}>
+    <Field label={name} hint={format} error={isWrong ? t.invalid() : undefined} className={components.field}>
       <div className={styles.input}>
         <TextInput
           label={name || t.pickDate()}
-          placeholder={[parts.date && "YYYY-MM-DD", parts.time && "HH:mm"].filter(Boolean).join(" ")}
-          aria-invalid={typed?.isLeft}
-          value={typed?.text ?? (moment ? shown(moment, parts) : value)}
+          aria-invalid={isWrong}
+          value={typed ?? (moment ? shown(moment, parts) : value)}
           onValueChange={type}
-          onBlur={leave}
+          onBlur={() => setTyped(undefined)}
         />
         <Popover label={t.pickDate()} trigger={trigger} align="end">
           {(close) => (

@@ -1,7 +1,7 @@
 import type { CSSProperties } from "react";
 import { Checkbox, Field, NumberField, PasswordField, Slider, TextArea, TextInput } from "../../../ui-kit/index.ts";
 import { t } from "../../messages.ts";
-import { INPUTS, isValidText, sliderRange } from "../inputs.ts";
+import { INPUTS, isValidValue, sliderRange } from "../inputs.ts";
 import { type NodeProps, useBoundValue, useText } from "../surface-context.ts";
 import styles from "./components.module.css";
 
@@ -10,7 +10,7 @@ const LONG_TEXT_MAX_LENGTH = 2000;
 export function TextField({ node }: NodeProps) {
   const { label, placeholder, textFieldType: type, maxLength } = node.properties;
   const [value, setValue] = useBoundValue(node, INPUTS.TextField);
-  const isValid = isValidText(node, value);
+  const isValid = isValidValue(node, value);
   const limit = Number(maxLength) > 0 ? Number(maxLength) : LONG_TEXT_MAX_LENGTH;
   const name = useText(label);
   const text = {
@@ -22,7 +22,12 @@ export function TextField({ node }: NodeProps) {
   };
   const control = { ...text, label: name || text.placeholder || t.freeText() };
   return (
-    <Field label={name} error={isValid ? undefined : t.invalid()} className={styles.field}>
+    <Field
+      label={name}
+      hint={type === "obscured" ? t.whoSeesSecret() : undefined}
+      error={isValid ? undefined : t.invalid()}
+      className={styles.field}
+    >
       {type === "longText" ? (
         <div className={styles.counted}>
           <TextArea {...control} />

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { isFoundIn } from "../../../../shared/index.ts";
 import { Button, Field, Icon, Popover, SelectChevron, Tag, TextInput } from "../../../ui-kit/index.ts";
 import box from "../../box.module.css";
 import { t } from "../../messages.ts";
@@ -50,7 +51,7 @@ export function MultipleChoice({ node }: NodeProps) {
   }
 
   const chosen = options.filter(({ value }) => selected.includes(value));
-  const found = options.filter((option) => option.label.toLowerCase().includes(query.trim().toLowerCase()));
+  const found = options.filter((option) => isFoundIn([option.label], query));
   const trigger = (
     <Button
       className={styles.trigger}

@@ -2,8 +2,8 @@ import { useMemo } from "react";
 import type { RenderSlide } from "../../../../pptx-runtime/pptx-render/portable.ts";
 import { useDrawingRevision } from "../../drawing/index.ts";
 import { Film } from "./film.tsx";
-import { animatedSlidePainter } from "./paint.ts";
-import { type AnimationStep, computeAnimationStates } from "./timeline.ts";
+import { stepPainter } from "./step-painter.ts";
+import type { AnimationStep } from "./timeline.ts";
 
 interface AnimatedSlideProps {
   readonly slide: RenderSlide;
@@ -21,16 +21,13 @@ export function AnimatedSlideView({ steps, played, playing, onStepEnd, ...view }
   const { slide, pixelWidth } = view;
   const revision = useDrawingRevision(slide);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the revision stands for the pictures and fonts
-  const paint = useMemo(() => {
-    const animated = new Set(steps.flatMap(({ items }) => items.map(({ item }) => item.sourceId)));
-    return animatedSlidePainter(slide, animated, pixelWidth);
-  }, [slide, steps, pixelWidth, revision]);
+  const painter = useMemo(() => stepPainter(slide, steps, pixelWidth), [slide, steps, pixelWidth, revision]);
   return (
     <Film
       {...view}
       take={played}
       durationMs={playing ? (steps[played]?.totalMs ?? 0) : undefined}
-      paint={(ctx, timeMs) => paint(ctx, computeAnimationStates(steps, played, timeMs, slide.heightPx, slide.widthPx))}
+      paint={(ctx, timeMs) => painter.paint(ctx, played, timeMs)}
       onEnd={onStepEnd}
     />
   );

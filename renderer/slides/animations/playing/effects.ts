@@ -26,6 +26,12 @@ export const REST: AnimationState = {
   scaleY: 1,
   rotationDeg: 0,
 };
+
+/** Whether its target is painted within its own reach. */
+export function staysInPlace({ dx, dy, sunk, scaleX, scaleY, rotationDeg }: AnimationState): boolean {
+  return !dx && !dy && !sunk && !rotationDeg && scaleX === 1 && scaleY === 1;
+}
+
 export const DEFAULT_MOTION_PATH = "M 0 0 L 0.25 0";
 
 export type EffectClass = "entrance" | "emphasis" | "exit" | "path";

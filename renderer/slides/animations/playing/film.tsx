@@ -1,6 +1,7 @@
 import { useEffectEvent, useLayoutEffect, useRef } from "react";
 import type { RenderSlide } from "../../../../pptx-runtime/pptx-render/portable.ts";
 import { drawable } from "../../drawing/index.ts";
+import { pixelsOf } from "./paint.ts";
 
 interface FilmProps {
   readonly slide: RenderSlide;
@@ -42,7 +43,6 @@ export function Film({ slide, width, pixelWidth, take, durationMs, paint, onEnd 
     frame();
     return () => cancelAnimationFrame(request);
   });
-  const shape = slide.heightPx / slide.widthPx;
-  const pixels = { width: Math.max(Math.round(pixelWidth), 1), height: Math.max(Math.round(pixelWidth * shape), 1) };
-  return <canvas ref={canvas} {...pixels} style={{ display: "block", width, height: width * shape }} />;
+  const height = (width * slide.heightPx) / slide.widthPx;
+  return <canvas ref={canvas} {...pixelsOf(slide, pixelWidth)} style={{ display: "block", width, height }} />;
 }

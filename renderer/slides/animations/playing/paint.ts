@@ -24,11 +24,17 @@ const BLEED_PX = 4;
 /** So far a shadow, a glow or an arrowhead is kept while its shape is translucent. */
 const EFFECT_REACH_PX = 40;
 
+/** The size of a canvas in the slide's shape. */
+export function pixelsOf({ widthPx, heightPx }: RenderSlide, pixelWidth: number) {
+  return {
+    width: Math.max(Math.round(pixelWidth), 1),
+    height: Math.max(Math.round((pixelWidth * heightPx) / widthPx), 1),
+  };
+}
+
 /** Gives a canvas of its own, `pixelWidth` wide, on which `paint` has drawn in the slide's pixels. */
 export function slidePicture(slide: RenderSlide, pixelWidth: number, paint: Paint): HTMLCanvasElement {
-  const canvas = document.createElement("canvas");
-  canvas.width = Math.max(Math.round(pixelWidth), 1);
-  canvas.height = Math.max(Math.round((pixelWidth * slide.heightPx) / slide.widthPx), 1);
+  const canvas = Object.assign(document.createElement("canvas"), pixelsOf(slide, pixelWidth));
   const ctx = drawable(canvas.getContext("2d"));
   ctx.scale(canvas.width / slide.widthPx, canvas.height / slide.heightPx);
   paint(ctx);
@@ -43,10 +49,27 @@ export function animatedSlidePainter(slide: RenderSlide, animatedIds: ReadonlySe
     paintBackground(pageSurface(ctx), slide);
     for (const node of still) paintNode(pageSurface(ctx), node);
   });
-  return (ctx: Context, states: AnimationStates) => {
-    ctx.drawImage(backdrop, 0, 0, slide.widthPx, slide.heightPx);
-    for (const node of slide.nodes.slice(still.length)) paintAnimatedNode(ctx, slide, node, states);
+  const layers: KeptLayers = new Map();
+  return {
+    paint: (ctx: Context, states: AnimationStates) => {
+      ctx.drawImage(backdrop, 0, 0, slide.widthPx, slide.heightPx);
+      for (const node of slide.nodes.slice(still.length)) paintAnimatedNode(ctx, slide, node, states, layers);
+    },
+    /** Makes the layer that this element will need in one of these states. */
+    prepare: (sourceId: string, states: AnimationStates) => {
+      const node = slide.nodes.find((candidate) => !candidate.decoration && candidate.sourceId === sourceId);
+      const opacity = states.get(sourceId)?.opacity ?? 1;
+      if (node && opacity < 1) paintAnimatedNode(unseenContext(slide, pixelWidth), slide, node, states, layers);
+    },
   };
+}
+
+/** As a frame's context of that width, but a tiny one: what is painted there only makes what the frame will take. */
+export function unseenContext(slide: RenderSlide, pixelWidth: number): CanvasRenderingContext2D {
+  const { width, height } = pixelsOf(slide, pixelWidth);
+  const ctx = drawable(document.createElement("canvas").getContext("2d"));
+  ctx.scale(width / slide.widthPx, height / slide.heightPx);
+  return ctx;
 }
 
 function holdsAny(node: RenderNode, ids: ReadonlySet<string>): boolean {
@@ -54,11 +77,20 @@ function holdsAny(node: RenderNode, ids: ReadonlySet<string>): boolean {
   return ids.has(node.sourceId) || (node.type === "group" && node.children.some((child) => holdsAny(child, ids)));
 }
 
-export function paintAnimatedNode(ctx: Context, slide: RenderSlide, node: RenderNode, states: AnimationStates): void {
+export function paintAnimatedNode(
+  ctx: Context,
+  slide: RenderSlide,
+  node: RenderNode,
+  states: AnimationStates,
+  layers?: KeptLayers,
+): void {
   const stateOf = ({ sourceId }: RenderNode, paragraph?: number) =>
     node.decoration ? undefined : states.get(targetKey(sourceId, paragraph));
   const bounds = boundsOfFrames([node.box]) ?? node.box;
-  const place = { bounds, reach: reachOf(node), fall: slide.heightPx - bounds.y };
+  const paragraphs = isShape(node) && node.text ? paragraphsOf(node.text) : [];
+  const isWhole = node.type !== "group" && !paragraphs.some((_, index) => stateOf(node, index));
+  const keep = isWhole && layers ? keeperOf(layers, node) : undefined;
+  const place = { bounds, reach: reachOf(node), fall: slide.heightPx - bounds.y, keep };
   inState(ctx, stateOf(node) ?? REST, place, (target) => {
     // Members of a group come and go, without the motion.
     paintNode(pageSurface(target), node, {
@@ -67,7 +99,7 @@ export function paintAnimatedNode(ctx: Context, slide: RenderSlide, node: Render
     });
     if (!isShape(node) || !node.text) return;
     enterNodeFrame(target, node.box);
-    for (const [index, lines] of paragraphsOf(node.text).entries()) {
+    for (const [index, lines] of paragraphs.entries()) {
       const state = stateOf(node, index);
       const area = state && textBounds(node.text, lines);
       if (!state || !area) continue;
@@ -83,9 +115,25 @@ interface Place {
   readonly reach: PxRect;
   /** The way to just below the slide. */
   readonly fall: number;
+  readonly keep?: Keep | undefined;
 }
 
-function inState(ctx: Context, state: AnimationState, { bounds, reach, fall }: Place, paint: Paint): void {
+type Layer = ReturnType<typeof paintLayer>;
+type Keep = (matrix: string, make: () => Layer) => Layer;
+/** What only fades needs painting once. Making a layer for each frame would take longer than the frame. */
+type KeptLayers = Map<RenderNode, { readonly matrix: string; readonly layer: Layer }>;
+
+function keeperOf(layers: KeptLayers, node: RenderNode): Keep {
+  return (matrix, make) => {
+    const known = layers.get(node);
+    if (known?.matrix === matrix) return known.layer;
+    const layer = make();
+    layers.set(node, { matrix, layer });
+    return layer;
+  };
+}
+
+function inState(ctx: Context, state: AnimationState, { bounds, reach, fall, keep }: Place, paint: Paint): void {
   if (state.hidden) return;
   const { x, y, w, h } = bounds;
   ctx.save();
@@ -101,7 +149,7 @@ function inState(ctx: Context, state: AnimationState, { bounds, reach, fall }: P
     ctx.rect(x - w - BLEED_PX, y + h + BLEED_PX - bottom * span, 3 * w + 2 * BLEED_PX, bottom * span);
     ctx.clip();
   }
-  withOpacity(ctx, state.opacity, reach, paint);
+  withOpacity(ctx, state.opacity, reach, paint, keep);
   ctx.restore();
 }
 
@@ -115,12 +163,14 @@ export function reachOf(node: RenderNode): PxRect {
 }
 
 /** As one layer, so that a shape's fill doesn't shine through its text. The layer is no larger than `reach`. */
-function withOpacity(ctx: Context, opacity: number, reach: PxRect, paint: Paint): void {
+function withOpacity(ctx: Context, opacity: number, reach: PxRect, paint: Paint, keep?: Keep): void {
   if (opacity <= 0) return;
   ctx.save();
   if (opacity >= 1) paint(ctx);
   else {
-    const layer = paintLayer(pageSurface(ctx), reach, (surface) => paint(surface.ctx));
+    const make = () => paintLayer(pageSurface(ctx), reach, (surface) => paint(surface.ctx));
+    const { a, b, c, d, e, f } = ctx.getTransform();
+    const layer = keep ? keep([a, b, c, d, e, f].join(), make) : make();
     ctx.globalAlpha = opacity;
     if (layer) drawLayer(ctx, layer);
   }

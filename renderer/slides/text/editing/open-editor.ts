@@ -5,6 +5,7 @@ import type { EditableText, TextAddress } from "../../../../pptx-runtime/src/sha
 import { editor, type Point, registerTransientEdit, reportFailure } from "../../editor/index.ts";
 import { redo, undo } from "../../history/commands.ts";
 import { type Caret, endTextEditing } from "../begin.ts";
+import { endOfComposition, holdTyping, nextHeld } from "../early-typing.tsx";
 import { isSame, withOrigins } from "../model/paragraphs.ts";
 import { type OpenEditor, typing } from "../typing.ts";
 import { moveToCell } from "./cell-walk.ts";
@@ -12,7 +13,7 @@ import { changeFont, changeParagraphs, summaryOf } from "./commands.ts";
 import type { Setting } from "./paragraph-look.ts";
 import { toDoc } from "./schema.ts";
 import { TextSession } from "./session.ts";
-import { createView, placeCaret } from "./view.ts";
+import { createView, placeCaret, takeInput } from "./view.ts";
 
 export interface EditorFrame {
   readonly element: HTMLElement;
@@ -39,7 +40,7 @@ export function openEditor(frame: EditorFrame, address: TextAddress, text: Edita
     },
     // The slide shows the new text by the time the editor goes.
     leave: () => void session.commit().then(() => view.isDestroyed || endTextEditing(), reportFailure),
-    moveToCell: address.cell && ((step) => void moveToCell(step).catch(reportFailure)),
+    moveToCell: address.cell && ((step) => void leaveCell(step)),
     stepDocument(direction) {
       const state = editor.getState();
       const command = direction === "undo" ? undo : redo;
@@ -59,6 +60,7 @@ export function openEditor(frame: EditorFrame, address: TextAddress, text: Edita
     return Math.abs(now - before) > 2 && Math.max(now, before) > frame.element.clientHeight - 2;
   }
 
+  let isLeaving = false;
   const open: OpenEditor = {
     changeFont: (change) => view.dispatch(changeFont(view.state, change)),
     changeParagraphs: (patch) => view.dispatch(changeParagraphs(view.state, patch)),
@@ -69,29 +71,42 @@ export function openEditor(frame: EditorFrame, address: TextAddress, text: Edita
       return true;
     },
     hasSelectedText: () => !view.state.selection.empty,
-    focus: () => view.focus(),
+    focus: () => isLeaving || view.focus(),
   };
   function commit(): Promise<void> {
     // What is typed after a save is undone by itself.
     if (!view.composing) view.dispatch(closeHistory(view.state.tr));
     return session.commit();
   }
+
+  /** Up to a key that leads to another cell. */
+  function takeEarlyTyping(): void {
+    while (!isLeaving) {
+      const input = nextHeld();
+      if (input === undefined) return;
+      takeInput(view, input);
+    }
+  }
+  /** A new row takes a moment, and what is typed meanwhile belongs there. */
+  async function leaveCell(step: 1 | -1): Promise<void> {
+    isLeaving = true;
+    holdTyping();
+    await moveToCell(step).catch(reportFailure);
+    await endOfComposition();
+    isLeaving = false;
+    const { editingCell } = editor.getState();
+    if (view.isDestroyed || editingCell?.row !== address.cell?.row || editingCell?.col !== address.cell?.col) return;
+    view.focus();
+    takeEarlyTyping();
+  }
+
   const unregister = registerTransientEdit(commit);
   typing.setState({ open, summary: summaryOf(view.state) });
 
   return {
     commit,
     placeCaret: (caret: Caret) => placeCaret(view, caret, frame.onScreen),
-    /** Takes the keys that were pressed before the editor was there, up to one that leads to another cell. */
-    replay(presses: KeyboardEvent[]): void {
-      const { editingCell } = editor.getState();
-      while (editor.getState().editingCell === editingCell) {
-        const press = presses.shift();
-        if (!press) return;
-        const isHandled = view.someProp("handleKeyDown", (handle) => handle(view, press));
-        if (!isHandled && press.key.length === 1) view.dispatch(view.state.tr.insertText(press.key));
-      }
-    },
+    takeEarlyTyping,
     follow(): void {
       view.setProps({});
       session.follow().catch(reportFailure);

@@ -8,7 +8,8 @@ import { Decoration, DecorationSet, EditorView } from "prosemirror-view";
 import { clamp } from "../../../../shared/index.ts";
 import { isComposing } from "../../../ui-kit/index.ts";
 import type { Point } from "../../editor/index.ts";
-import type { Caret } from "../begin.ts";
+import { type Caret, isRange } from "../begin.ts";
+import type { EarlyInput } from "../early-typing.tsx";
 import { t } from "../messages.ts";
 import { breakLine, dropBullet, keepStyled, splitParagraph, tab, textSlice } from "./commands.ts";
 import { paragraphDecorations, type Setting } from "./paragraph-look.ts";
@@ -57,6 +58,35 @@ export function initialState(doc: Node): EditorState {
 function catchUpWithCaret(view: EditorView, event: KeyboardEvent): boolean {
   if (event.isTrusted && !isComposing(event)) view.dom.ownerDocument.dispatchEvent(new Event("selectionchange"));
   return false;
+}
+
+/** What the browser does with a key that the editor leaves to it. */
+const CARET_STEPS: Readonly<Record<string, readonly [direction: string, granularity: string]>> = {
+  ArrowLeft: ["left", "character"],
+  ArrowRight: ["right", "character"],
+  ArrowUp: ["backward", "line"],
+  ArrowDown: ["forward", "line"],
+  Home: ["backward", "lineboundary"],
+  End: ["forward", "lineboundary"],
+  Backspace: ["backward", "character"],
+  Delete: ["forward", "character"],
+};
+
+/** Acts on input that was meant for the text before the view was there. */
+export function takeInput(view: EditorView, input: EarlyInput): void {
+  if (typeof input === "string") view.dispatch(view.state.tr.insertText(input));
+  else if (input instanceof KeyboardEvent) takeKey(view, input);
+  else view.dom.dispatchEvent(input);
+}
+
+function takeKey(view: EditorView, press: KeyboardEvent): void {
+  const { key, shiftKey } = press;
+  const step = CARET_STEPS[key];
+  if (view.someProp("handleKeyDown", (handle) => handle(view, press)) || !step) return;
+  const deletes = key === "Backspace" || key === "Delete";
+  getSelection()?.modify(deletes || shiftKey ? "extend" : "move", ...step);
+  view.dom.ownerDocument.dispatchEvent(new Event("selectionchange"));
+  if (deletes) deleteSelection(view.state, view.dispatch);
 }
 
 export function createView(place: HTMLElement, doc: Node, host: ViewHost): EditorView {
@@ -132,7 +162,7 @@ function selectionFor(view: EditorView, caret: Caret, onScreen: (point: Point) =
     TextSelection.between(doc.resolve(clamp(from, 0, doc.content.size)), doc.resolve(clamp(to, 0, doc.content.size)));
   if (caret === "end") return Selection.atEnd(doc);
   if (caret === "all" || "typed" in caret) return wholeText(doc);
-  if ("paragraph" in caret) {
+  if (isRange(caret)) {
     const start = doc.resolve(0).posAtIndex(caret.paragraph) + 1;
     return between(start + caret.from, start + caret.to);
   }
@@ -144,7 +174,7 @@ function selectionFor(view: EditorView, caret: Caret, onScreen: (point: Point) =
 
 export function placeCaret(view: EditorView, caret: Caret, onScreen: (point: Point) => Point): void {
   view.dispatch(view.state.tr.setSelection(selectionFor(view, caret, onScreen)));
-  if (typeof caret === "object" && "paragraph" in caret) return;
+  if (isRange(caret)) return;
   view.focus();
   if (typeof caret === "object" && "typed" in caret) view.dispatch(view.state.tr.insertText(caret.typed));
 }

@@ -1,4 +1,4 @@
-import { extensionOf } from "../../../../ooxml/index.ts";
+import { extensionOf } from "../../../../ooxml/portable.ts";
 import { SHEET_LIMITS } from "../../../../shared/workbook/index.ts";
 import type { PackageSheet, WorkbookParts } from "../../package/index.ts";
 import type { CellContext } from "../sheets/cells.ts";

@@ -1,5 +1,5 @@
 /** Between places on a sheet in EMU and the cells that they fall in. */
-import { intOr, type XmlElement, xmlBoolean } from "../../../../ooxml/index.ts";
+import { intOr, type XmlElement, xmlBoolean } from "../../../../ooxml/portable.ts";
 import { clamp, EMU_PER_PT, EMU_PER_PX, RADIANS_PER_DEGREE } from "../../../../shared/index.ts";
 import {
   type DrawingAnchor,

@@ -1,7 +1,14 @@
 /** Decodes the cells of one row from the sheet's bytes. This is the hot path of reading. */
-import { decodeCharRefs } from "../../../../ooxml/index.ts";
+import { decodeCharRefs } from "../../../../ooxml/portable.ts";
 import type { WorkbookCellRecord } from "../../../../shared/workbook/index.ts";
-import { decimalAt, parseRoot, type RowSpan, type SharedStrings, TagCursor } from "../../package/index.ts";
+import {
+  decimalAt,
+  parseRoot,
+  type RowSpan,
+  type SharedStrings,
+  TagCursor,
+  type XmlBytes,
+} from "../../package/index.ts";
 import { finite } from "../attributes.ts";
 import type { Palette } from "../formats/colors.ts";
 import { type CellText, plainText, textOf } from "./rich-text.ts";
@@ -20,7 +27,7 @@ export interface StoredCell extends WorkbookCellRecord {
 }
 
 export function cellsOfRow(
-  bytes: Buffer,
+  bytes: XmlBytes,
   span: RowSpan,
   first: number,
   last: number,
@@ -67,7 +74,7 @@ function readContent(tag: TagCursor, cell: StoredCell, context: CellContext): vo
 }
 
 function readValue(
-  bytes: Buffer,
+  bytes: XmlBytes,
   start: number,
   end: number,
   type: number | undefined,
@@ -102,7 +109,7 @@ function readFormula(tag: TagCursor, cell: StoredCell): void {
   if (text && filled && filled.length <= 64) cell.arrayRef = filled;
 }
 
-function characterData(bytes: Buffer, start: number, end: number): string {
+function characterData(bytes: XmlBytes, start: number, end: number): string {
   const text = bytes.toString("utf8", start, end);
   return text.includes("<") ? (parseRoot(`<t>${text}</t>`)?.text ?? "") : decodeCharRefs(text, { lenient: true });
 }

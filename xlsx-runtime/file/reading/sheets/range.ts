@@ -1,4 +1,4 @@
-import { xmlBoolean } from "../../../../ooxml/index.ts";
+import { xmlBoolean } from "../../../../ooxml/portable.ts";
 import { compact } from "../../../../shared/index.ts";
 import {
   areasTouch,
@@ -9,7 +9,7 @@ import {
   type WorkbookRangeResult,
   type WorkbookRowRecord,
 } from "../../../../shared/workbook/index.ts";
-import { type RowSpan, rowPosition, type SheetXml, TagCursor } from "../../package/index.ts";
+import { type RowSpan, rowPosition, type SheetXml, TagCursor, type XmlBytes } from "../../package/index.ts";
 import { atLeast, finite } from "../attributes.ts";
 import { type CellContext, cellsOfRow } from "./cells.ts";
 import type { SheetFeatures } from "./features.ts";
@@ -60,7 +60,8 @@ export function readRange(
   };
 }
 
-function rowRecord(bytes: Buffer, { row, start, end }: RowSpan): WorkbookRowRecord | undefined {
+/** Absent for a row with nothing of its own. */
+export function rowRecord(bytes: XmlBytes, { row, start, end }: RowSpan): WorkbookRowRecord | undefined {
   const tag = new TagCursor(bytes, start, end);
   tag.next();
   const flag = (name: string) => xmlBoolean(tag.attr(name)) || undefined;

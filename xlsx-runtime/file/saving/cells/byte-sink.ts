@@ -29,10 +29,12 @@ export class ByteSink {
     return this;
   }
 
-  copy(source: Buffer, start: number, end: number): this {
+  copy(source: Uint8Array, start: number, end: number): this {
     this.#reserve(end - start);
-    if (end - start >= SHORT) this.#length += source.copy(this.#buffer, this.#length, start, end);
-    else for (let at = start; at < end; at++) this.#buffer[this.#length++] = source[at] ?? 0;
+    if (end - start >= SHORT) {
+      this.#buffer.set(source.subarray(start, end), this.#length);
+      this.#length += end - start;
+    } else for (let at = start; at < end; at++) this.#buffer[this.#length++] = source[at] ?? 0;
     return this;
   }
 

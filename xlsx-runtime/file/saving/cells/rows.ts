@@ -2,7 +2,7 @@
 import { getAttr, intOr, patchAttrs, XML_DECLARATION, xmlBoolean } from "../../../../ooxml/index.ts";
 import { areaAddress, cellAddress } from "../../../../shared/workbook/index.ts";
 import { indexAfter } from "../../../formulas/index.ts";
-import { type RowSpan, TagCursor } from "../../package/index.ts";
+import { type RowSpan, TagCursor, type XmlBytes } from "../../package/index.ts";
 import { cellsPlaceholder, type Draft, type DraftSheet } from "../draft/draft.ts";
 import { columnStyles } from "../sheets/columns.ts";
 import { ByteSink } from "./byte-sink.ts";
@@ -108,7 +108,7 @@ function writeRow(writing: Writing, row: number, span: RowSpan | undefined): voi
   out.text(`</${prefix}row>`);
 }
 
-function statesItsNumber(bytes: Buffer, span: RowSpan): boolean {
+function statesItsNumber(bytes: XmlBytes, span: RowSpan): boolean {
   const tag = new TagCursor(bytes, span.start, span.end);
   return tag.next() && tag.find("r");
 }

@@ -1,5 +1,5 @@
 import type { Span } from "../../../../ooxml/index.ts";
-import { type RowSpan, TagCursor } from "../../package/index.ts";
+import { type RowSpan, TagCursor, type XmlBytes } from "../../package/index.ts";
 
 export interface CellSpan extends Span {
   readonly column: number;
@@ -10,7 +10,7 @@ export interface CellSpan extends Span {
 }
 
 /** Where a row's start tag ends, and where its cells lie. */
-export function scanCells(bytes: Buffer, span: RowSpan): { tagEnd: number; cells: CellSpan[] } {
+export function scanCells(bytes: XmlBytes, span: RowSpan): { tagEnd: number; cells: CellSpan[] } {
   const tag = new TagCursor(bytes, span.start, span.end);
   tag.next();
   const row = { tagEnd: tag.end, cells: [] as CellSpan[] };

@@ -1,0 +1,100 @@
+import { expect, test } from "vitest";
+import { answered, threadWithModel, until } from "../testing/rig.ts";
+
+test("an expert is made, answers as itself with its own model, is changed, and leaves its name and picture", async () => {
+  const { client, model, id, restart } = await threadWithModel();
+  model.fallback = { text: "好" };
+  const { accountRef } = await client.addModel(model.url, { models: [{ name: "large" }] });
+  const made = await client.call("createExpert", {
+    body: { displayName: " 报销专家 ", personality: "先给结论。", defaultModel: "large", accountRef, avatar: "票" },
+  });
+  expect(made).toMatchObject({ displayName: "报销专家", mentionPatterns: ["@报销专家"], source: "runtime" });
+  await client.call("createExpert", { body: { displayName: "报销" } });
+
+  await restart();
+  await client.send(id, "请@报销专家看看", { model: "small" });
+  expect(await answered(client, id)).toMatchObject({ agentId: made.id, metadata: { model: "large" } });
+  expect(model.requests[0]).toMatchObject({ model: "large", system: expect.stringMatching(/报销专家.*先给结论。/s) });
+
+  // The model gets another name, and the expert follows it. Once it is gone, the thread's answers.
+  const params = { id: made.id };
+  const large = (await client.call("listModels", {})).models.find(({ name }) => name === "large")!;
+  await client.call("changeModel", { params: { id: large.id }, body: { name: "larger" } });
+  expect(await client.call("changeAgent", { params, body: { displayName: "差旅专家" } })).toMatchObject({
+    displayName: "差旅专家",
+    personality: "先给结论。",
+    defaultModel: "larger",
+  });
+  await client.call("deleteModel", { params: { id: large.id } });
+  await client.send(id, "继续");
+  expect(await answered(client, id)).toMatchObject({ agentId: made.id, metadata: { model: "small" } });
+
+  await client.call("deleteAgent", { params });
+  const { agents, formerAgents } = await client.call("agents", {});
+  expect(agents.map(({ displayName }) => displayName)).not.toContain("差旅专家");
+  expect(formerAgents).toEqual([{ id: made.id, displayName: "差旅专家", avatar: "票", color: expect.anything() }]);
+  await client.send(id, "还在吗");
+  expect(await answered(client, id)).toMatchObject({ agentId: "ombrelvarn" });
+});
+
+test("a message that waited for an expert is answered by another when that has been deleted", async () => {
+  const { client, model, id, params } = await threadWithModel();
+  model.fallback = { text: "好" };
+  const expert = await client.call("createExpert", { body: { displayName: "预算专家" } });
+  model.script({ hold: true });
+  await client.send(id, "一");
+  await until(() => expect(model.requests).toHaveLength(1));
+  await client.send(id, "二", { targetAgentId: expert.id });
+  await client.call("deleteAgent", { params: { id: expert.id } });
+  await client.call("stopTurn", { params });
+  await client.call("continueQueue", { params });
+  expect(await answered(client, id)).toMatchObject({ agentId: "ombrelvarn", content: "好" });
+});
+
+test("an expert is sent as much of the thread as its budget allows, and the thread forgets nothing", async () => {
+  const { client, model, id } = await threadWithModel();
+  const expert = await client.call("createExpert", {
+    body: {
+      displayName: "短记忆",
+      contextBudget: { maxPromptTokens: 50_000, maxContextTokens: 400, maxMessages: 3, maxContentLengthPerMsg: 6 },
+    },
+  });
+  for (const n of [1, 2, 3]) {
+    model.script({ text: `答${n}` });
+    await client.send(id, `第${n}问，说来话长`);
+    await answered(client, id);
+  }
+  const asked = async (targetAgentId: string) => {
+    model.script({ toolCalls: [{ name: "list_files", input: {} }] }, { text: "好" });
+    await client.send(id, "现在呢，请完整回答", { targetAgentId });
+    await answered(client, id);
+    return model.requests.at(-1)!.userTexts;
+  };
+  // Three messages would begin with an answer.
+  expect(await asked(expert.id)).toEqual([
+    expect.stringMatching(/^第3问，说来…$/),
+    expect.stringContaining("完整回答"),
+  ]);
+  expect(await asked("codex")).toHaveLength(5);
+});
+
+test("a name belongs to one agent, and of a built-in one only the basics change", async () => {
+  const { client } = await threadWithModel();
+  await client.call("createExpert", { body: { displayName: "Tax" } });
+  for (const displayName of ["tax", "小码", "通用智能体"]) {
+    await expect(client.call("createExpert", { body: { displayName } }), displayName).rejects.toThrow("NAME_TAKEN");
+  }
+  for (const body of [{ displayName: "a@b" }, { displayName: " " }, { displayName: "甲", avatar: "/api/logout" }]) {
+    await expect(client.call("createExpert", { body }), JSON.stringify(body)).rejects.toThrow("INVALID_REQUEST");
+  }
+  const params = { id: "codex" };
+  const changed = await client.call("changeAgent", { params, body: { displayName: "小助手", personality: "急躁" } });
+  expect(changed).toMatchObject({
+    displayName: "小助手",
+    personality: "温暖亲切，富有耐心。",
+    mentionPatterns: expect.arrayContaining(["@小助手", "@通用智能体"]),
+  });
+  await client.call("changeAgent", { params, body: { displayName: "通用智能体" } });
+  await expect(client.call("deleteAgent", { params })).rejects.toThrow("AGENT_BUILT_IN");
+  await expect(client.call("expertMarket", {})).rejects.toThrow("501");
+});

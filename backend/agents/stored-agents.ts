@@ -1,0 +1,29 @@
+/** What the store knows of agents and teams. Built-in ones are in it only for what the person has changed of them. */
+import type { AgentFace, ExpertDraft, TeamRecord } from "../../shared/conversation/index.ts";
+import type { Backend } from "../state.ts";
+
+type AgentBasics = Pick<ExpertDraft, "displayName" | "roleDescription" | "avatar">;
+
+type StoredAgent =
+  | ({ readonly kind: "expert"; readonly id: string } & ExpertDraft)
+  | ({ readonly kind: "basics"; readonly id: string } & Partial<AgentBasics>)
+  | { readonly kind: "team"; readonly id: string; readonly team: TeamRecord }
+  /** An expert or a team that was deleted. */
+  | ({ readonly kind: "former" } & AgentFace);
+export type StoredExpert = Extract<StoredAgent, { kind: "expert" }>;
+
+/** The oldest first. */
+export function storedAgents<Kind extends StoredAgent["kind"]>({ store }: Backend, kind: Kind) {
+  return store.records<Extract<StoredAgent, { kind: Kind }>>(
+    "SELECT record FROM agents WHERE record ->> 'kind' = ? ORDER BY position",
+    kind,
+  );
+}
+
+export function saveAgent({ store }: Backend, agent: StoredAgent): void {
+  store.run(
+    "INSERT INTO agents (id, record) VALUES (?, ?) ON CONFLICT (id) DO UPDATE SET record = excluded.record",
+    agent.id,
+    JSON.stringify(agent),
+  );
+}

@@ -1,0 +1,91 @@
+/** Leave that the person has given for longer than once. They can see all of it, and take it back. */
+import { homedir } from "node:os";
+import { dirname, join, parse } from "node:path";
+import type { Grant } from "../../shared/conversation/index.ts";
+import { compact } from "../../shared/index.ts";
+import { liesIn, realLocation } from "../files/paths.ts";
+import type { Backend } from "../state.ts";
+import { projectsFolder } from "../threads/threads.ts";
+
+export const DEEDS = {
+  overwrite: "修改已有文件",
+  "read-outside": "读取工作目录之外的文件",
+  "list-outside": "查看工作目录之外的文件夹",
+  "write-outside": "写入工作目录之外的文件",
+};
+export type Deed = keyof typeof DEEDS;
+
+/** Overwriting is about project folders, of which each thread has another. */
+const IN_PROJECTS = "";
+
+/** A drive that is plugged in, on systems without drive letters. */
+const MOUNTED_DRIVE = /^\/(Volumes|mnt|media\/[^/]+|run\/media\/[^/]+)\/[^/]+$/;
+
+export interface Reach {
+  /** With all below it. */
+  readonly place: string;
+  /** For the person, before they decide. */
+  readonly inWords: string;
+}
+
+/** How far leave for this deed would go. For a file that is its folder, unless that holds half of what a person has. */
+export async function reachOfGrant(backend: Backend, deed: Deed, path: string): Promise<Reach> {
+  if (deed === "overwrite") return { place: IN_PROJECTS, inWords: "也适用于工作目录中的其他文件" };
+  if (deed === "list-outside") return { place: path, inWords: "适用于这个文件夹及其子文件夹" };
+  const folder = dirname(path);
+  return (await isWide(backend, folder))
+    ? { place: path, inWords: "只适用于这个文件" }
+    : { place: folder, inWords: "适用于它所在的文件夹及其子文件夹" };
+}
+
+/** Where programs keep what they know of a person, from the home folder. */
+const PROGRAM_DATA = ["", ".config", ".local/share", "Library/Application Support", "AppData/Roaming", "AppData/Local"];
+
+/** It holds the browser's profile, or other threads' projects, or a whole drive. */
+async function isWide(backend: Backend, folder: string): Promise<boolean> {
+  const homes = [homedir(), await realLocation(homedir())];
+  const held = [
+    ...homes.flatMap((home) => PROGRAM_DATA.map((name) => join(home, name))),
+    projectsFolder(backend),
+    parse(folder).root,
+  ];
+  return MOUNTED_DRIVE.test(folder) || held.some((inner) => liesIn(folder, inner));
+}
+
+export function keepGrant({ store }: Backend, threadId: string | null, deed: Deed, place: string): void {
+  store.run(
+    "INSERT INTO grants (thread_id, deed, place, given_at) VALUES (?, ?, ?, ?)",
+    threadId,
+    deed,
+    place,
+    Date.now(),
+  );
+}
+
+export function isGranted({ store }: Backend, threadId: string, deed: Deed, path: string): boolean {
+  return store
+    .values("SELECT place FROM grants WHERE deed = ? AND (thread_id IS NULL OR thread_id = ?)", deed, threadId)
+    .some((place) => place === IN_PROJECTS || liesIn(String(place), path));
+}
+
+/** The latest first. */
+export function allGrants({ store }: Backend): Grant[] {
+  const rows = store.records<{ id: number; threadId: string | null; deed: Deed; place: string; givenAt: number }>(
+    `SELECT json_object('id', id, 'threadId', thread_id, 'deed', deed, 'place', place, 'givenAt', given_at)
+     FROM grants ORDER BY id DESC`,
+  );
+  return rows.map(({ id, threadId, deed, place, givenAt }) =>
+    compact({
+      id: String(id),
+      action: DEEDS[deed],
+      place: place || undefined,
+      threadId: threadId ?? undefined,
+      givenAt,
+    }),
+  );
+}
+
+/** It holds from the agent's next step on. */
+export function revokeGrant({ store }: Backend, id: string): void {
+  store.run("DELETE FROM grants WHERE id = ?", Number(id));
+}

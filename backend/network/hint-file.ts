@@ -1,0 +1,24 @@
+/** What the launcher reads at its next start, since a browser's proxy is fixed by then. Holds no login. */
+import { mkdir, rm, writeFile } from "node:fs/promises";
+import { dirname, join } from "node:path";
+import type { ProxySettings } from "../../shared/conversation/index.ts";
+import { logFailure } from "../log.ts";
+import type { Settings } from "../settings.ts";
+
+export async function writeProxyHint({ configFolder }: Settings, proxy: ProxySettings): Promise<void> {
+  if (!configFolder) return;
+  const file = join(configFolder, "proxy-config-nodejs", "Config", "launcher-proxy-hint.conf");
+  try {
+    // Without a hint, the browser follows the system by itself, and also where that changes.
+    if (proxy.mode === "system") return await rm(file, { force: true });
+    await mkdir(dirname(file), { recursive: true });
+    await writeFile(file, hintOf(proxy));
+  } catch (error) {
+    logFailure("telling the launcher of the proxy failed", error);
+  }
+}
+
+function hintOf({ mode, hostname, port, exceptions }: ProxySettings): string {
+  if (mode === "none") return "enabled=false\n";
+  return `enabled=true\nhostname=${hostname}\nport=${port}\nbypass=${exceptions}\n`;
+}

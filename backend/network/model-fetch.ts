@@ -1,0 +1,76 @@
+/** `fetch` for models, by way of the proxy that is set. */
+import { fetch as fetchWithAgent, ProxyAgent } from "undici";
+import { errorCode, errorMessage, getOrCreate } from "../../shared/index.ts";
+import type { Backend } from "../state.ts";
+import { goesDirect } from "./exceptions.ts";
+import { proxyLogin, proxySettings } from "./proxy-settings.ts";
+import { readSystemProxy } from "./system-proxy.ts";
+
+/** Errors reach a turn as texts, and are known by these. */
+export const PROXY_FAILED = "The network proxy gave no way to the AI provider";
+export const PROXY_REFUSED = "The network proxy refused the login";
+
+export class ProxyError extends Error {}
+
+interface Request {
+  readonly method: string;
+  readonly headers: Record<string, string>;
+  readonly body: string;
+  readonly signal: AbortSignal;
+  readonly redirect: "error";
+}
+
+interface Proxy {
+  /** With a login, where the system's settings hold one. */
+  readonly address: string;
+  readonly authorization?: string | undefined;
+}
+
+/** Failures of the proxy, and of what lies behind it, are thrown as a `ProxyError`. */
+export async function fetchModel(backend: Backend, address: string, request: Request): Promise<Response> {
+  const proxy = await proxyFor(backend, new URL(address));
+  if (!proxy) return fetch(address, request);
+  try {
+    const dispatcher = backend.proxies.agentFor(proxy);
+    const { body, status, headers } = await fetchWithAgent(address, { ...request, dispatcher });
+    // One class of streams, with two descriptions: Node's and the browser's.
+    return new Response(body as ReadableStream | null, { status, headers: [...headers] });
+  } catch (error) {
+    request.signal.throwIfAborted();
+    const first = firstCause(error);
+    const reason = errorMessage(first) || errorCode(first);
+    throw new ProxyError(reason?.includes("(407)") ? PROXY_REFUSED : `${PROXY_FAILED}: ${reason}`);
+  }
+}
+
+function firstCause(error: unknown): unknown {
+  return error instanceof Error && error.cause ? firstCause(error.cause) : error;
+}
+
+async function proxyFor(backend: Backend, url: URL): Promise<Proxy | undefined> {
+  const settings = proxySettings(backend);
+  const { mode, hostname, port, exceptions, authEnabled } = settings;
+  // A model on this computer doesn't wait for the system's settings to be read.
+  if (mode === "none" || goesDirect(url, [])) return undefined;
+  const system = mode === "system" ? await readSystemProxy() : undefined;
+  const address = system ? system[url.protocol === "https:" ? "https" : "http"] : `http://${hostname}:${port}`;
+  if (!address || goesDirect(url, system?.exceptions ?? exceptions.split(", "))) return undefined;
+  const login = authEnabled ? proxyLogin(await backend.keys.unlock(), settings) : undefined;
+  return { address, authorization: login && `Basic ${Buffer.from(login).toString("base64")}` };
+}
+
+/** They keep connections open from one request to the next. */
+export class ProxyAgents {
+  readonly #agents = new Map<string, ProxyAgent>();
+
+  agentFor({ address, authorization }: Proxy): ProxyAgent {
+    return getOrCreate(this.#agents, JSON.stringify([address, authorization]), () => {
+      // Only HTTPS is tunnelled: few proxies let anything else through that way.
+      return new ProxyAgent({ uri: address, token: authorization, proxyTunnel: false });
+    });
+  }
+
+  async close(): Promise<void> {
+    await Promise.all(Array.from(this.#agents.values(), (agent) => agent.destroy()));
+  }
+}

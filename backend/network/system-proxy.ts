@@ -1,0 +1,113 @@
+/** The proxy that the system is set to: by the environment, else by the desktop's settings. */
+import { execFile } from "node:child_process";
+import { readFile } from "node:fs/promises";
+import { isIP } from "node:net";
+import { homedir } from "node:os";
+import { join } from "node:path";
+import { promisify } from "node:util";
+
+interface SystemProxy {
+  /** Addresses of proxies, for models that are reached by HTTP and by HTTPS. */
+  readonly http?: string | undefined;
+  readonly https?: string | undefined;
+  readonly exceptions: readonly string[];
+  /** A script decides, which only a browser can follow. */
+  readonly isScripted: boolean;
+}
+
+const TOOL_TIMEOUT_MS = 3000;
+const INTERNET_SETTINGS = "HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settings";
+
+export async function readSystemProxy(system = process.platform, env = process.env): Promise<SystemProxy> {
+  const { http, https, exceptions = [], isScripted = false } = inEnvironment(env) ?? (await inSettings(system, env));
+  return { http: asAddress(http), https: asAddress(https), exceptions, isScripted };
+}
+
+function inEnvironment(env: NodeJS.ProcessEnv): Partial<SystemProxy> | undefined {
+  const read = (name: string) => env[name] || env[name.toUpperCase()];
+  const http = read("http_proxy") ?? read("all_proxy");
+  const https = read("https_proxy") ?? http;
+  return http || https ? { http, https, exceptions: withSubdomains(read("no_proxy")?.split(/[\s,]+/)) } : undefined;
+}
+
+function inSettings(system: NodeJS.Platform, env: NodeJS.ProcessEnv): Promise<Partial<SystemProxy>> {
+  if (system === "win32") return inRegistry();
+  if (system === "darwin") return inNetworkServices();
+  return env.XDG_CURRENT_DESKTOP?.includes("KDE") ? inPlasma(env) : inGnome();
+}
+
+async function inRegistry(): Promise<Partial<SystemProxy>> {
+  const output = await outputOf("reg", "query", INTERNET_SETTINGS);
+  const values = entriesOf(output, /^\s+(\w+)\s+REG_\w+\s+(.*)$/gm);
+  if (Number(values.ProxyEnable) !== 1) return { isScripted: Boolean(values.AutoConfigURL) };
+  const { ProxyServer: server = "", ProxyOverride: exceptions = "" } = values;
+  // Either one for everything, or one for each protocol.
+  const byProtocol = entriesOf(server, /(\w+)=([^;]*)/g);
+  const { http, https } = server.includes("=") ? byProtocol : { http: server, https: server };
+  return { http, https, exceptions: exceptions.split(";").filter(Boolean) };
+}
+
+async function inNetworkServices(): Promise<Partial<SystemProxy>> {
+  const output = await outputOf("scutil", "--proxy");
+  const values = entriesOf(output, /^\s+(\w+) : (.*)$/gm);
+  const proxyFor = (protocol: string) =>
+    values[`${protocol}Enable`] === "1" ? `${values[`${protocol}Proxy`]}:${values[`${protocol}Port`]}` : undefined;
+  const [, listed = ""] = /ExceptionsList : <array> \{([^}]*)\}/.exec(output) ?? [];
+  const exceptions = Array.from(listed.matchAll(/\d+ : (.*)/g), ([, entry = ""]) => entry);
+  return {
+    http: proxyFor("HTTP"),
+    https: proxyFor("HTTPS"),
+    exceptions: values.ExcludeSimpleHostnames === "1" ? [...exceptions, "<local>"] : exceptions,
+    isScripted: values.ProxyAutoConfigEnable === "1",
+  };
+}
+
+async function inGnome(): Promise<Partial<SystemProxy>> {
+  const output = await outputOf("gsettings", "list-recursively", "org.gnome.system.proxy");
+  const values = entriesOf(output, /^org\.gnome\.system\.proxy[. ](\S+(?: host| port)?) (.*)$/gm);
+  if (values.mode !== "'manual'") return { isScripted: values.mode === "'auto'" };
+  const proxyFor = (protocol: string) => {
+    const host = values[`${protocol} host`]?.replaceAll("'", "");
+    return host && `${host}:${values[`${protocol} port`]}`;
+  };
+  const ignored = values["ignore-hosts"]?.match(/[^'[\], ]+/g)?.filter((entry) => entry !== "@as");
+  return { http: proxyFor("http"), https: proxyFor("https"), exceptions: withSubdomains(ignored) };
+}
+
+async function inPlasma(env: NodeJS.ProcessEnv): Promise<Partial<SystemProxy>> {
+  const file = join(env.XDG_CONFIG_HOME || join(homedir(), ".config"), "kioslaverc");
+  const values = entriesOf(await readFile(file, "utf8").catch(() => ""), /^(\w+)(?:\[\$e\])?=(.*)$/gm);
+  if (values.ProxyType !== "1") return { isScripted: ["2", "3"].includes(values.ProxyType ?? "") };
+  return {
+    // The port stands after a space.
+    http: values.httpProxy?.replace(" ", ":"),
+    https: values.httpsProxy?.replace(" ", ":"),
+    exceptions: withSubdomains(values.NoProxyFor?.split(/[\s,]+/)),
+  };
+}
+
+/** Nothing where the tool is missing or fails. */
+async function outputOf(program: string, ...args: string[]): Promise<string> {
+  const options = { windowsHide: true, timeout: TOOL_TIMEOUT_MS };
+  return promisify(execFile)(program, args, options).then(
+    ({ stdout }) => stdout,
+    () => "",
+  );
+}
+
+function entriesOf(text: string, line: RegExp): Record<string, string | undefined> {
+  return Object.fromEntries(Array.from(text.matchAll(line), ([, name = "", value = ""]) => [name, value.trim()]));
+}
+
+/** Here a name stands for all that is below it, too. */
+function withSubdomains(entries: readonly string[] = []): string[] {
+  return entries
+    .filter(Boolean)
+    .flatMap((entry) => (/^[.*]|[/:]/.test(entry) || isIP(entry) ? entry : [entry, `.${entry}`]));
+}
+
+function asAddress(text: string | undefined): string | undefined {
+  if (!text) return undefined;
+  const address = text.includes("://") ? text : `http://${text}`;
+  return /^https?:/.test(address) && URL.canParse(address) ? address : undefined;
+}

@@ -1,0 +1,24 @@
+/** Settings of which there is one each. */
+import type { ProxySettings } from "../../shared/conversation/index.ts";
+import type { Store } from "./store.ts";
+
+interface Preferences {
+  readonly proxy: ProxySettings;
+  /** Agents may answer with forms. */
+  readonly generativeUi: boolean;
+}
+
+export function readPreference<Name extends keyof Preferences>(
+  store: Store,
+  name: Name,
+): Preferences[Name] | undefined {
+  return store.records<Preferences[Name]>("SELECT value FROM preferences WHERE name = ?", name)[0];
+}
+
+export function writePreference<Name extends keyof Preferences>(
+  store: Store,
+  name: Name,
+  value: Preferences[Name],
+): void {
+  store.run("INSERT OR REPLACE INTO preferences VALUES (?, ?)", name, JSON.stringify(value));
+}

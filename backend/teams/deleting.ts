@@ -1,0 +1,14 @@
+import { withoutTeamMessage } from "../../shared/conversation/index.ts";
+import { refuse } from "../server/handlers.ts";
+import type { Backend } from "../state.ts";
+import { findMessage, saveMessage, threadOfMessage } from "../threads/messages.ts";
+
+/** Hides something that a member wrote. `carrierId` names the team's reply, which keeps the rest. */
+export function deleteTeamMessage(backend: Backend, carrierId: string, messageId: string): void {
+  const { store } = backend;
+  const message = findMessage(store, carrierId);
+  const threadId = threadOfMessage(store, carrierId);
+  if (!message?.extra?.teamRun || !threadId) refuse("NOT_FOUND");
+  if (message.isStreaming) refuse("TURN_RUNNING");
+  saveMessage(store, threadId, withoutTeamMessage(message, messageId));
+}

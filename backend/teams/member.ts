@@ -1,0 +1,134 @@
+/** A member at work. It keeps its memory for as long as the run lasts, and does one task at a time. */
+import { randomUUID } from "node:crypto";
+import { type AgentEvents, AgentLoop, type AgentSkill, type Instruction } from "../../ai-core/index.ts";
+import type { MemberEvent } from "../../shared/conversation/index.ts";
+import { AsyncMutex } from "../../shared/index.ts";
+import type { LoopSetup } from "../turns/loop-setup.ts";
+import type { Reply } from "../turns/reply.ts";
+import { shortened } from "../turns/reply-events.ts";
+
+const MAX_TOOL_TURNS = 60;
+/** Of a tool's input or output. All that members do is stored with the reply, each second while it runs. */
+const DETAIL_LENGTH = 2000;
+
+const CUT_OFF_NOTE = "(This was cut off at the output limit.)";
+const SILENT_NOTE = "(It ended without a word.)";
+
+type Said = Omit<MemberEvent, "id" | "memberName" | "timestamp" | "taskId" | "displayMessageId">;
+
+export class Member {
+  readonly #name: string;
+  readonly #reply: Reply;
+  readonly #loop: AgentLoop;
+  readonly #oneAtATime = new AsyncMutex();
+  readonly #heard: Instruction[] = [];
+  /** Its words since the last tool. */
+  #said = "";
+  /** What it had given as its result before a teammate spoke up. */
+  #earlierResults: string[] = [];
+  #task: { readonly taskId: string; readonly displayMessageId: string } | undefined;
+  #settle: { resolve(text: string): void; reject(error: Error): void } | undefined;
+
+  constructor(name: string, reply: Reply, skill: AgentSkill, setup: LoopSetup) {
+    this.#name = name;
+    this.#reply = reply;
+    this.#loop = new AgentLoop({
+      ...setup,
+      skill,
+      maxTurns: MAX_TOOL_TURNS,
+      takeFollowUps: () => this.#takeHeard(),
+      events: this.#events(),
+    });
+  }
+
+  get isWorking(): boolean {
+    return this.#task !== undefined;
+  }
+
+  /** What a teammate says reaches it at its next step, or with its next task. */
+  hear(text: string): void {
+    this.#heard.push({ text });
+  }
+
+  /** Answers what it says at the end. `begin` is called when its turn has come. */
+  work(taskId: string, instruction: string, signal: AbortSignal, begin: () => void): Promise<string> {
+    return this.#oneAtATime.run(async () => {
+      signal.throwIfAborted();
+      begin();
+      this.#task = { taskId, displayMessageId: randomUUID() };
+      this.#status("working");
+      const cancel = () => this.#loop.cancel();
+      signal.addEventListener("abort", cancel);
+      try {
+        const heard = this.#heard.splice(0).map(({ text }) => text);
+        this.#earlierResults = [];
+        const text = await new Promise<string>((resolve, reject) => {
+          this.#settle = { resolve, reject };
+          this.#loop.run([...heard, instruction].join("\n\n"));
+        });
+        signal.throwIfAborted();
+        this.#add(randomUUID(), { kind: "final" });
+        this.#status("idle");
+        return text;
+      } catch (error) {
+        this.#status(signal.aborted ? "idle" : "failed");
+        throw error;
+      } finally {
+        signal.removeEventListener("abort", cancel);
+        this.#task = undefined;
+      }
+    });
+  }
+
+  /** A word that comes once it has given its result may change nothing, so the answer to it goes behind the result. */
+  #takeHeard(): Instruction[] {
+    const heard = this.#heard.splice(0);
+    if (heard.length > 0 && this.#said) this.#earlierResults.push(this.#said);
+    this.#said = "";
+    return heard;
+  }
+
+  #events(): AgentEvents {
+    let piece: { readonly id: string; readonly kind: "text" | "thinking" } | undefined;
+    const words = (kind: "text" | "thinking") => (whole: string, content: string) => {
+      if (!content) return;
+      if (kind === "text") this.#said = whole;
+      // What a later request says is a piece of its own.
+      if (piece?.kind !== kind || whole === content) piece = { id: randomUUID(), kind };
+      this.#add(piece.id, { kind, content });
+    };
+    return {
+      onText: words("text"),
+      onThinking: words("thinking"),
+      onToolStart: ({ id: toolCallId, name: toolName, input }) =>
+        this.#add(randomUUID(), {
+          kind: "tool_call",
+          toolName,
+          toolCallId,
+          content: shortened(JSON.stringify(input), DETAIL_LENGTH),
+        }),
+      onToolExecuted: ({ call: { id: toolCallId, name: toolName }, execution: { output, isError } }) => {
+        this.#said = "";
+        this.#add(randomUUID(), {
+          kind: "tool_result",
+          toolName,
+          toolCallId,
+          content: shortened(isError ? `Error: ${output}` : output, DETAIL_LENGTH),
+        });
+      },
+      onDone: ({ text, truncated }) => {
+        const result = [...this.#earlierResults, text, truncated && CUT_OFF_NOTE].filter(Boolean).join("\n\n");
+        this.#settle?.resolve(result || SILENT_NOTE);
+      },
+      onError: (error) => this.#settle?.reject(new Error(error)),
+    };
+  }
+
+  #add(id: string, said: Said): void {
+    this.#reply.add({ type: "team_event", event: { id, memberName: this.#name, ...this.#task, ...said } });
+  }
+
+  #status(status: "working" | "idle" | "failed"): void {
+    this.#reply.add({ type: "team_member", memberName: this.#name, status });
+  }
+}

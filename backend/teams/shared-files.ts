@@ -1,0 +1,44 @@
+/** Members write into one folder at once. None replaces what another has written without having read it. */
+import { resolve } from "node:path";
+import { asText, type JsonObject } from "../../ai-core/index.ts";
+import { listFiles } from "../agents/tools/list-files.ts";
+import { readProjectFile } from "../agents/tools/read-file.ts";
+import type { Tool, ToolContext } from "../agents/tools/tool.ts";
+import { editTextFile, writeTextFile } from "../agents/tools/write-file.ts";
+
+function fileOf({ path }: JsonObject, { thread }: ToolContext): string {
+  return resolve(thread.projectPath, asText(path));
+}
+
+export class SharedFiles {
+  /** For each file that a member has written: who knows what stands there now. */
+  readonly #knownBy = new Map<string, Set<string>>();
+
+  toolsOf(member: string): Tool[] {
+    const known = this.#knownBy;
+    const read: Tool["run"] = async (input, context) => {
+      const knowing = known.get(fileOf(input, context));
+      const text = await readProjectFile.run(input, context);
+      knowing?.add(member);
+      return text;
+    };
+    const edit: Tool["run"] = async (input, context) => {
+      const answer = await editTextFile.run(input, context);
+      known.set(fileOf(input, context), new Set([member]));
+      return answer;
+    };
+    const write: Tool["run"] = (input, context) => {
+      const file = fileOf(input, context);
+      if (known.get(file)?.has(member) === false)
+        throw new Error("A teammate has written this file. Read it before you replace it, or choose another name.");
+      known.set(file, new Set([member]));
+      return writeTextFile.run(input, context);
+    };
+    return [
+      listFiles,
+      { ...readProjectFile, run: read },
+      { ...writeTextFile, run: write },
+      { ...editTextFile, run: edit },
+    ];
+  }
+}

@@ -1,0 +1,152 @@
+/** A team at work on one message. The leader's loop is the turn's own; it hands out tasks, and the members do them. */
+import { randomUUID } from "node:crypto";
+import type { AgentRecord, TeamProfile } from "../../shared/conversation/index.ts";
+import { errorMessage } from "../../shared/index.ts";
+import { type Offer, skillWith } from "../agents/skill.ts";
+import type { TurnContext } from "../agents/tools/tool.ts";
+import { explainFailure } from "../turns/failure-text.ts";
+import type { LoopSetup } from "../turns/loop-setup.ts";
+import type { Reply } from "../turns/reply.ts";
+import { Member } from "./member.ts";
+import { leaderPrompt, memberPrompt } from "./prompts.ts";
+import { SharedFiles } from "./shared-files.ts";
+import { TaskBoard } from "./task-board.ts";
+import type { Team } from "./teams.ts";
+import { assignTasks, messageTeam } from "./tools.ts";
+
+const STOPPED = "The person stopped it.";
+
+interface Assignment {
+  readonly id: string;
+  readonly title: string;
+  readonly assignee: string;
+  readonly instructions: string;
+  readonly dependsOn: readonly string[];
+}
+
+type Outcome = { readonly text: string } | { readonly failure: string };
+
+export class TeamAtWork {
+  readonly profile: TeamProfile;
+  /** What the leader has beyond other agents. Nothing when nobody else is left in the team. */
+  readonly leading: Offer | undefined;
+  readonly #reply: Reply;
+  readonly #board: TaskBoard;
+  readonly #members: ReadonlyMap<string, Member>;
+  readonly #outcomes = new Map<string, Promise<Outcome>>();
+
+  constructor(team: Team, turn: TurnContext, setupOf: (agent: AgentRecord) => LoopSetup) {
+    const { profile, members } = team;
+    const names = members.map((member) => member.profile.memberName);
+    const files = new SharedFiles();
+    this.profile = profile;
+    if (names.length > 0) {
+      const tools = [assignTasks(this, names)];
+      this.leading = { prompt: () => leaderPrompt(team), tools: () => tools };
+    }
+    this.#reply = turn.reply;
+    this.#board = new TaskBoard(turn.thread.id, turn.reply);
+    this.#members = new Map(
+      members.map((member) => {
+        const { agent, profile: own } = member;
+        const name = own.memberName;
+        const others = names.filter((other) => other !== name);
+        const tools = [...files.toolsOf(name), ...(others.length > 0 ? [messageTeam(this, name, others)] : [])];
+        const skill = skillWith(agent.id, turn, { prompt: () => memberPrompt(member, profile), tools: () => tools });
+        return [name, new Member(name, turn.reply, skill, setupOf(agent))];
+      }),
+    );
+  }
+
+  open(): void {
+    this.#reply.add({ type: "team_ready", teamProfile: this.profile });
+  }
+
+  /** Waits until all have ended, and answers what came of each. After a stop the leader still knows what was done. */
+  async assign(assignments: readonly Assignment[], signal: AbortSignal): Promise<string> {
+    this.#check(assignments);
+    this.#board.add(
+      assignments.map(({ id: taskId, title, assignee, dependsOn }) => ({
+        taskId,
+        title,
+        assignee,
+        dependsOn: [...dependsOn],
+      })),
+    );
+    for (const assignment of assignments) this.#outcomes.set(assignment.id, this.#perform(assignment, signal));
+    const reports = await Promise.all(
+      assignments.map(async ({ id, title, assignee }) => {
+        const outcome = (await this.#outcomes.get(id)) ?? { failure: "lost" };
+        const [state, text] = "text" in outcome ? ["done", outcome.text] : ["failed", outcome.failure];
+        return `## ${id}: ${title} (${assignee}, ${state})\n${text}`;
+      }),
+    );
+    return reports.join("\n\n");
+  }
+
+  /** `to` is a member's name, or nothing for all. */
+  say(from: string, to: string | undefined, content: string): void {
+    const id = randomUUID();
+    const kind = to === undefined ? "broadcast" : "p2p";
+    this.#reply.add({
+      type: "team_message",
+      message: { id, messageId: id, memberName: from, kind, content, from, ...(to !== undefined && { to }) },
+    });
+    for (const [name, member] of this.#members) {
+      if (name !== from && (to === undefined || to === name))
+        member.hear(`${from} says to ${to ? "you" : "all"}: ${content}`);
+    }
+  }
+
+  /** The leader hears it when its members have answered, which would be late for what they are doing. */
+  hearPerson(text: string): void {
+    for (const member of this.#members.values()) {
+      if (member.isWorking) member.hear(`The person has added this. Heed it where it is about your task:\n${text}`);
+    }
+  }
+
+  #check(assignments: readonly Assignment[]): void {
+    const known = new Set<string>();
+    for (const { id, dependsOn } of assignments) {
+      if (this.#board.has(id) || known.has(id))
+        throw new Error(`There is a task ${id} already. Give each an id of its own.`);
+      const missing = dependsOn.find((other) => !known.has(other) && !this.#board.has(other));
+      if (missing !== undefined) throw new Error(`Task ${id} waits for ${missing}, which must stand before it.`);
+      known.add(id);
+    }
+  }
+
+  async #perform({ id, assignee, title, instructions, dependsOn }: Assignment, signal: AbortSignal): Promise<Outcome> {
+    const before = await Promise.all(
+      dependsOn.map(async (other) => ({ other, outcome: await this.#outcomes.get(other) })),
+    );
+    const broken = before.find(({ outcome }) => !outcome || "failure" in outcome);
+    if (broken || signal.aborted) {
+      const failure = broken ? `Task ${broken.other}, for which it waited, has failed.` : STOPPED;
+      this.#board.end(id, "cancelled", failure);
+      return { failure };
+    }
+    const results = before.map(
+      ({ other, outcome }) => `Result of task ${other}:\n${outcome && "text" in outcome ? outcome.text : ""}`,
+    );
+    try {
+      const member = this.#members.get(assignee) as Member;
+      const text = await member.work(
+        id,
+        [...results, `Your task: ${title}\n${instructions}`].join("\n\n"),
+        signal,
+        () => this.#board.begin(id),
+      );
+      this.#board.end(id, "completed");
+      return { text };
+    } catch (error) {
+      if (signal.aborted) {
+        this.#board.end(id, "cancelled", STOPPED);
+        return { failure: STOPPED };
+      }
+      const failure = errorMessage(error);
+      this.#board.end(id, "failed", `${explainFailure(failure).error_msg}\n${failure}`);
+      return { failure };
+    }
+  }
+}

@@ -1,0 +1,30 @@
+/** An answer saved as a file, which other programs then open. */
+import { existsSync, readFileSync } from "node:fs";
+import { strFromU8, unzipSync } from "fflate";
+import { expect, test } from "vitest";
+import { pickFromMenu, pickPath, startChat } from "../driver/index.ts";
+import { testHome } from "../driver/test-home.ts";
+import { BLOCKS, DRAWINGS, PROSE } from "./rich-samples.ts";
+
+test("an answer becomes a Word file and a PDF, with its drawings in them", async () => {
+  const home = testHome();
+  const chat = await startChat(home);
+  await chat.ask("总结第三季度的经营情况", { text: `${PROSE}\n\n${DRAWINGS}\n\n${BLOCKS}` });
+
+  async function exportAs(format: "Word" | "PDF", name: string, outcome = "已导出"): Promise<string> {
+    await chat.replies.getByRole("button", { name: "导出", exact: true }).click();
+    await pickFromMenu(chat.page, `导出为 ${format}`);
+    await pickPath(chat.window, home.path(name));
+    await chat.page.getByText(outcome).waitFor();
+    await chat.page.getByText(outcome).waitFor({ state: "hidden" });
+    return home.path(name);
+  }
+  const parts = unzipSync(readFileSync(await exportAs("Word", "小结.docx")));
+  expect(strFromU8(parts["word/document.xml"] ?? new Uint8Array())).toContain("第三季度经营小结");
+  expect(Object.keys(parts).filter((name) => name.endsWith(".png"))).toHaveLength(5);
+  const pdf = readFileSync(await exportAs("PDF", "小结.pdf"), "latin1");
+  expect(pdf.slice(0, 5)).toBe("%PDF-");
+  expect(pdf.match(/\/Subtype\s*\/Image/g)?.length).toBeGreaterThanOrEqual(5);
+  // No file system takes a name of this length with more behind it.
+  expect(existsSync(await exportAs("Word", `${"长".repeat(80)}.docx`, "文件没有保存"))).toBe(false);
+});

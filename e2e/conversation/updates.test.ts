@@ -1,0 +1,40 @@
+import { expect, test } from "vitest";
+import { LOCAL_POLICY } from "../../shared/conversation/index.ts";
+import { sidebarOf, startLauncher } from "../driver/index.ts";
+import { testHome } from "../driver/test-home.ts";
+
+test("a newer version is downloaded and handed to the desktop, and one that is required lets nobody past", async () => {
+  const app = await startLauncher(testHome());
+  const { page, window } = app;
+  const button = (name: string) => page.getByRole("button", { name, exact: true });
+  await sidebarOf(page).waitFor();
+  expect(await button("有新版本").count()).toBe(0);
+
+  // The service that the maker's cloud would be.
+  const service: Record<string, object> = {
+    "distribution-policy": { ...LOCAL_POLICY, features: { ...LOCAL_POLICY.features, updates: true } },
+    lastversion: { curversion: "0.1.0", lastversion: "99.0", description: "【更新速递】\n新的图表" },
+    "download/start": { status: "downloading", totalBytes: 100, receivedBytes: 25 },
+    "download/status": { status: "completed", totalBytes: 100, receivedBytes: 100 },
+    "download/install-request": { handoffToken: "t".repeat(43) },
+  };
+  for (const [path, json] of Object.entries(service)) {
+    await window.route(`**/api/${path}`, (route) => route.fulfill({ json }));
+  }
+  await page.goto(page.url());
+  await button("有新版本").click();
+  await page.getByText("新的图表", { exact: true }).waitFor();
+  await button("下载更新").click();
+  await page.getByRole("progressbar", { name: "正在下载更新" }).waitFor();
+  await button("重启更新").click();
+  // Only the real backend could name the installer, and it has none.
+  await page.getByText("未能开始更新，请稍后重试。").waitFor();
+  expect(app.log).toContain("install-ready not ok");
+  expect(app.log).not.toContain("t".repeat(43));
+
+  Object.assign(service.lastversion!, { is_need_force_upgrade: true });
+  await page.goto(page.url());
+  await page.getByRole("dialog", { name: "需要更新" }).press("Escape");
+  await button("退出").click();
+  expect(await app.program.exited).toBe(0);
+});

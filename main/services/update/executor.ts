@@ -1,0 +1,125 @@
+/**
+ * The update executor is a program of the installation that replaces the installation. So a copy of it runs, from
+ * elsewhere and under another name: the installer ends whatever runs under the application's own.
+ */
+import type { ChildProcess } from "node:child_process";
+import { randomUUID } from "node:crypto";
+import { existsSync } from "node:fs";
+import { copyFile, mkdir, rm } from "node:fs/promises";
+import { basename, join } from "node:path";
+import { ended } from "../../../shared/index.ts";
+import { type Installation, startDetached } from "../../base/index.ts";
+import { createCommitment, publishCommitMarker, type UpdateCommitment } from "./commit-marker.ts";
+import { updatesFolder } from "./updates-folder.ts";
+
+export interface UpdateExecutorLaunch {
+  /** The copied runtime, and the copied script that it runs. */
+  readonly executablePath: string;
+  readonly scriptPath: string;
+  readonly installerPath: string;
+  readonly expectedVersion: string;
+}
+
+export interface DeferredUpdateEffect {
+  readonly executable: string;
+  /** The script comes first. */
+  readonly args: readonly string[];
+}
+
+const STAGED_RUNTIME = "LumaroUpdateExecutor.exe";
+const BUNDLED_SCRIPT = join("scripts", "update-executor.mjs");
+
+export async function stageUpdateExecutor(
+  { root, system }: Pick<Installation, "root" | "system">,
+  executorsRoot = join(updatesFolder(), "executors"),
+): Promise<Pick<UpdateExecutorLaunch, "executablePath" | "scriptPath">> {
+  const runtime = join(root, "tools", "node", system === "win32" ? "node.exe" : join("bin", "node"));
+  const script = join(root, BUNDLED_SCRIPT);
+  if (!existsSync(runtime)) throw new Error(`bundled update executor runtime missing: ${runtime}`);
+  if (!existsSync(script)) throw new Error(`update executor script missing: ${script}`);
+  const folder = join(executorsRoot, randomUUID());
+  await mkdir(folder, { recursive: true });
+  const staged = { executablePath: join(folder, STAGED_RUNTIME), scriptPath: join(folder, basename(script)) };
+  await copyFile(runtime, staged.executablePath);
+  await copyFile(script, staged.scriptPath);
+  return staged;
+}
+
+export function deferredUpdateEffect(launch: UpdateExecutorLaunch): DeferredUpdateEffect {
+  return {
+    executable: launch.executablePath,
+    args: [
+      launch.scriptPath,
+      ...["--installer", launch.installerPath],
+      ...["--parent-pid", String(process.pid)],
+      ...["--app-exe", process.execPath],
+      ...["--expected-version", launch.expectedVersion],
+    ],
+  };
+}
+
+function startExecutor(effect: DeferredUpdateEffect, commitment: UpdateCommitment): Promise<ChildProcess> {
+  const { markerPath, effectId, nonce } = commitment;
+  const permission = ["--commit-marker", markerPath, "--effect-id", effectId, "--commit-nonce", nonce];
+  return startDetached(effect.executable, [...effect.args, ...permission], true);
+}
+
+/** Starts an executor that may install as soon as this process has ended. Answers its process id. */
+export async function spawnDeferredUpdateExecutor(launch: UpdateExecutorLaunch): Promise<number | undefined> {
+  const commitment = createCommitment(launch.scriptPath);
+  await publishCommitMarker(commitment);
+  return (await startExecutor(deferredUpdateEffect(launch), commitment)).pid;
+}
+
+interface ArmedUpdate extends UpdateCommitment {
+  readonly child: ChildProcess;
+  isCommitted: boolean;
+}
+
+/** Executors that have started, and wait. Arming shows early that one can start; committing can then hardly fail. */
+export class DeferredUpdateController {
+  readonly #canCommit: () => boolean;
+  readonly #armed = new Map<string, ArmedUpdate>();
+
+  constructor(canCommit = () => true) {
+    this.#canCommit = canCommit;
+  }
+
+  async arm(effect: DeferredUpdateEffect): Promise<string> {
+    const [scriptPath] = effect.args;
+    if (!scriptPath) throw new Error("The update executor script path is missing");
+    const commitment = createCommitment(scriptPath);
+    const child = await startExecutor(effect, commitment);
+    const handle = `armed-update:${commitment.effectId}`;
+    this.#armed.set(handle, { ...commitment, child, isCommitted: false });
+    return handle;
+  }
+
+  /** False when it may not be committed any more, and has been aborted. */
+  async commit(handle: string): Promise<boolean> {
+    const update = this.#find(handle);
+    if (update.isCommitted) return true;
+    if (!this.#canCommit()) {
+      await this.abort(handle);
+      return false;
+    }
+    await publishCommitMarker(update);
+    update.isCommitted = true;
+    return true;
+  }
+
+  async abort(handle: string): Promise<void> {
+    const { child, markerPath, isCommitted } = this.#find(handle);
+    if (isCommitted) throw new Error("A committed update effect cannot be aborted");
+    this.#armed.delete(handle);
+    // One that can't be ended gives up by itself, for want of its marker.
+    child.kill();
+    await ended(rm(markerPath, { force: true }));
+  }
+
+  #find(handle: string): ArmedUpdate {
+    const update = this.#armed.get(handle);
+    if (!update) throw new Error("Unknown armed update handle");
+    return update;
+  }
+}

@@ -1,0 +1,67 @@
+/** Documents that a page has written, saved where the person says. A PDF is printed by a page that nobody sees. */
+import { randomUUID } from "node:crypto";
+import type { DesktopApp } from "@quorvel/desktop";
+import { type DesktopHandlers, failure, ok } from "../../../shared/desktop/index.ts";
+import { ended, errorMessage, withDeadline } from "../../../shared/index.ts";
+import type { ShellHost } from "../host.ts";
+
+const FORMATS = { docx: "Word 文档", pdf: "PDF 文档" } as const;
+/** File systems count 255 bytes, of which a Chinese character takes three, and the file grows under a longer name. */
+const NAME_MAX_LENGTH = 60;
+const PRINT_SCHEME = "quorvel-print";
+const PRINT_MS = 60_000;
+/** It carries all that it shows, and runs and loads nothing. */
+const POLICY = "default-src 'none'; style-src 'unsafe-inline'; img-src data:; font-src data:";
+
+export function documentHandlers({ app, mainWindow }: ShellHost): DesktopHandlers {
+  return {
+    async "document.save"({ format, name, content }) {
+      const path = await app.dialogs.showSaveDialog(
+        { defaultPath: documentFileName(name, format), filters: [{ name: FORMATS[format], extensions: [format] }] },
+        mainWindow.getMainWindow(),
+      );
+      if (!path) return ok({ cancelled: true });
+      try {
+        const bytes = format === "pdf" ? await printHtml(app, content) : Buffer.from(content, "base64");
+        const { writeBytesAtomically } = await import("../../../pptx-runtime/src/persistence/index.ts");
+        await writeBytesAtomically(path, bytes);
+        return ok({ cancelled: false });
+      } catch (error) {
+        return failure("SAVE_FAILED", errorMessage(error));
+      }
+    },
+  };
+}
+
+export function documentFileName(name: string, format: keyof typeof FORMATS): string {
+  const safe = name
+    .replace(/[\\/:*?"<>|\p{Cc}]/gu, " ")
+    .replace(/\s+/g, " ")
+    .replace(/^[. ]+/, "");
+  return `${
+    [...safe]
+      .slice(0, NAME_MAX_LENGTH)
+      .join("")
+      .replace(/[. ]+$/, "") || "Lumaro"
+  }.${format}`;
+}
+
+async function printHtml(app: DesktopApp, html: string): Promise<Uint8Array> {
+  const session = app.session(`${PRINT_SCHEME}-${randomUUID()}`);
+  const headers = { "Content-Type": "text/html; charset=utf-8", "Content-Security-Policy": POLICY };
+  session.handleScheme(PRINT_SCHEME, () => new Response(html, { headers }));
+  const page = await app.createOffscreenPage({ session });
+  try {
+    const printed = page
+      .load(`${PRINT_SCHEME}://document/`)
+      .then(() => page.evaluate("document.fonts.ready.then(() => true)"))
+      .then(() => page.printToPdf());
+    return await withDeadline(printed, PRINT_MS, () => {
+      throw new Error("The document took too long to print");
+    });
+  } finally {
+    page.close();
+    session.unhandleScheme(PRINT_SCHEME);
+    await ended(session.clearStorage());
+  }
+}

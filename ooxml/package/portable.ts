@@ -1,0 +1,2 @@
+/** What pages may load of this folder: it pulls in nothing of Node. */
+export { extensionOf, relsPathFor, resolveTarget } from "./part-paths.ts";

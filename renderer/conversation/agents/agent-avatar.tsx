@@ -1,0 +1,19 @@
+import { useAgentsNamed } from "./agent-catalogue.ts";
+import { AvatarGroup } from "./avatar-group.tsx";
+import { type Participant, ParticipantAvatar } from "./participant-avatar.tsx";
+
+interface AgentAvatarProps {
+  readonly agent: Participant;
+  readonly size: number;
+  readonly className?: string;
+}
+
+/** How an agent is shown: a team without a picture of its own by its members. It is decoration beside a name. */
+export function AgentAvatar(props: AgentAvatarProps) {
+  return <ParticipantAvatar {...props} fallback={props.agent.memberIds?.length && <TeamAvatar {...props} />} />;
+}
+
+function TeamAvatar(props: AgentAvatarProps) {
+  const members = useAgentsNamed(props.agent.memberIds);
+  return members.length > 0 ? <AvatarGroup agents={members} size={props.size} /> : <ParticipantAvatar {...props} />;
+}

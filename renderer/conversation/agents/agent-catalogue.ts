@@ -1,0 +1,69 @@
+/** The agents that the backend runs: built-in ones, and the experts that the person has made. */
+import { useMemo } from "react";
+import {
+  type AgentFace,
+  type AgentRecord,
+  type RouteAnswer,
+  seedAgentRecords,
+  type Thread,
+} from "../../../shared/conversation/index.ts";
+import { runUnobserved } from "../../../shared/index.ts";
+import { callBackend } from "../backend-access/index.ts";
+import { registerReconnectCallback } from "../socket/index.ts";
+import { stopAll } from "../stop-all.ts";
+import { createCatalogue } from "./catalogue.ts";
+
+type Agents = RouteAnswer<"agents">;
+
+const catalogue = createCatalogue<Agents>(() => callBackend("agents"), {
+  agents: seedAgentRecords(),
+  formerAgents: [],
+  teamEnabled: false,
+});
+
+export const useAgentCatalogue = catalogue.useCatalogue;
+export const refreshAgents = catalogue.refresh;
+
+/** A backend that has come back may know others. */
+export function followAgents(): () => void {
+  return stopAll([catalogue.follow(), registerReconnectCallback(() => runUnobserved(refreshAgents))]);
+}
+
+function faceIn({ agents, formerAgents }: Agents, id: string | undefined): AgentFace | undefined {
+  return agents.find((agent) => agent.id === id) ?? formerAgents.find((agent) => agent.id === id);
+}
+
+/** Those that can be asked. */
+export function useAgents(): readonly AgentRecord[] {
+  return useAgentCatalogue(({ agents }) => agents);
+}
+
+/** Also a deleted expert, whose messages are still there. */
+export function useAgent(id: string | undefined): AgentFace | undefined {
+  return useAgentCatalogue((state) => faceIn(state, id));
+}
+
+export function findAgent(id: string | undefined): AgentFace | undefined {
+  return faceIn(useAgentCatalogue.getState(), id);
+}
+
+/** Who answers in a thread, also when that is gone by now. */
+export function useUsualFace({ preferredAgentIds, participants }: Thread): AgentFace | undefined {
+  const ids = [...preferredAgentIds, ...participants.toReversed()];
+  return useAgentCatalogue((state) => ids.flatMap((id) => faceIn(state, id) ?? [])[0]);
+}
+
+export function findTeamsOf(memberId: string): readonly AgentRecord[] {
+  return useAgentCatalogue.getState().agents.filter(({ memberIds }) => memberIds?.includes(memberId));
+}
+
+/** Whoever is unknown is left out. */
+export function useAgentsNamed(ids: readonly string[] = []): readonly AgentFace[] {
+  const faces = useAgentFaces();
+  return ids.flatMap((id) => faces.find((face) => face.id === id) ?? []);
+}
+
+export function useAgentFaces(): readonly AgentFace[] {
+  const { agents, formerAgents } = useAgentCatalogue();
+  return useMemo(() => [...agents, ...formerAgents], [agents, formerAgents]);
+}

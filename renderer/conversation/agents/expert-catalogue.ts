@@ -1,0 +1,35 @@
+/** The experts of the maker's market, in editions that have it. */
+import { z } from "zod";
+import type { ExpertCategory } from "../../../shared/conversation/index.ts";
+import { callBackend } from "../backend-access/index.ts";
+import { createCatalogue } from "./catalogue.ts";
+import { categoryOf } from "./categories.ts";
+
+const text = z.string().trim().catch("");
+const EntrySchema = z.object({
+  expertId: text,
+  displayName: text,
+  avatar: text,
+  category: text,
+  roleDescription: text,
+  personality: text,
+});
+
+export interface ExpertRecord extends Omit<z.infer<typeof EntrySchema>, "category"> {
+  readonly category: ExpertCategory;
+}
+
+export function normalizeExpertRecords(entries: readonly unknown[]): ExpertRecord[] {
+  return entries.flatMap((raw) => {
+    const entry = EntrySchema.safeParse(raw).data;
+    if (!entry?.expertId) return [];
+    const displayName = entry.displayName || entry.expertId.replace(/[-_]+/g, " ");
+    return [{ ...entry, displayName, category: categoryOf({ breedId: entry.category }) }];
+  });
+}
+
+async function loadExperts(): Promise<{ readonly experts: readonly ExpertRecord[] }> {
+  return { experts: normalizeExpertRecords((await callBackend("expertMarket")).experts) };
+}
+
+export const expertCatalogue = createCatalogue(loadExperts, { experts: [] });

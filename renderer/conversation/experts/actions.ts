@@ -1,0 +1,41 @@
+/** What a person does to an expert. The deletion reports its own failure. */
+import type { AgentRecord } from "../../../shared/conversation/index.ts";
+import { ended } from "../../../shared/index.ts";
+import { confirm, toast } from "../../ui-kit/index.ts";
+import { findTeamsOf, refreshAgents, teamCatalogue } from "../agents/index.ts";
+import { callBackend } from "../backend-access/index.ts";
+import { reportErrorToast } from "../notices/index.ts";
+import { t } from "./texts.ts";
+
+/** The change is made once the backend has it. A list that can't be loaded then comes with the next connection. */
+export async function changeExperts<Answer>(change: Promise<Answer>): Promise<Answer> {
+  const answer = await change;
+  await Promise.all([ended(refreshAgents()), ended(teamCatalogue.refresh())]);
+  return answer;
+}
+
+function whatItMeansFor(teams: readonly AgentRecord[]): string[] {
+  const named = (some: readonly AgentRecord[]) => some.map(({ displayName }) => `「${displayName}」`).join("");
+  const left = named(teams.filter(({ memberIds = [] }) => memberIds.length > 1));
+  const emptied = named(teams.filter(({ memberIds = [] }) => memberIds.length === 1));
+  return [left && t.leavesTeams({ names: left }), emptied && t.emptiesTeams({ names: emptied })].filter(Boolean);
+}
+
+/** Whether it is gone. */
+export async function deleteExpert({ id, displayName: name }: AgentRecord): Promise<boolean> {
+  const question = {
+    title: t.deleteTitle(),
+    message: [t.deleteText({ name }), ...whatItMeansFor(findTeamsOf(id))].join("\n"),
+    confirmLabel: t.delete(),
+    danger: true,
+  };
+  if (!(await confirm(question))) return false;
+  try {
+    await changeExperts(callBackend("deleteAgent", { params: { id } }));
+  } catch (error) {
+    reportErrorToast(error, { fallbackTitle: t.deleteFailed() });
+    return false;
+  }
+  toast(t.deleted({ name }), { tone: "success" });
+  return true;
+}

@@ -1,0 +1,232 @@
+import { type SubmitEvent, useEffect, useRef, useState } from "react";
+import { useBlocker, useLocation } from "react-router";
+import {
+  type AgentRecord,
+  EXPERT_CATEGORIES,
+  EXPERT_DESCRIPTION_MAX_LENGTH,
+  EXPERT_NAME_MAX_LENGTH,
+  type ExpertDraft,
+  findModel,
+  type ModelConfig,
+} from "../../../../shared/conversation/index.ts";
+import { Button, confirm, Field, Select, TextArea, TextInput } from "../../../ui-kit/index.ts";
+import { categoryLabel, categoryOf, expertCatalogue, useAgents } from "../../agents/index.ts";
+import { BackendError, callBackend } from "../../backend-access/index.ts";
+import { ListScreen } from "../../frame/list-screen.tsx";
+import { PageLoadingFallback } from "../../frame/plain-screen.tsx";
+import { useModels } from "../../models/index.ts";
+import { expertPath, navigateTo, PATHS } from "../../navigation.ts";
+import { AlertBar, describeError } from "../../notices/index.ts";
+import { changeExperts } from "../actions.ts";
+import { customizedExpertName, draftFromMarket } from "../market-copy.ts";
+import { NamedExpert } from "../named-expert.tsx";
+import { randomAvatar } from "../preset-avatars.ts";
+import { t } from "../texts.ts";
+import { AvatarField } from "./avatar-field.tsx";
+import { BudgetFields, type BudgetTexts, budgetTexts, parseContextBudget } from "./context-budget.tsx";
+import styles from "./form.module.css";
+import { PersonaField } from "./persona-field.tsx";
+
+/** What is in the fields. */
+type FormDraft = Omit<ExpertDraft, "contextBudget"> & { readonly budget: BudgetTexts };
+
+function draftOf(expert: AgentRecord | undefined): FormDraft {
+  return {
+    displayName: expert?.displayName ?? "",
+    roleDescription: expert?.roleDescription ?? "",
+    avatar: expert?.avatar ?? randomAvatar(),
+    breedId: categoryOf(expert ?? {}),
+    personality: expert?.personality ?? "",
+    defaultModel: expert?.defaultModel ?? "",
+    accountRef: expert?.accountRef ?? "",
+    budget: budgetTexts(expert?.contextBudget),
+  };
+}
+
+interface FieldsProps {
+  readonly draft: FormDraft;
+  readonly change: (change: Partial<FormDraft>) => void;
+}
+
+function BasicFields({ draft, change, nameError }: FieldsProps & { readonly nameError: string | undefined }) {
+  const { displayName, roleDescription, avatar } = draft;
+  return (
+    <section aria-label={t.basics()} className={styles.section}>
+      <h2>{t.basics()}</h2>
+      <AvatarField avatar={avatar} displayName={displayName} onChange={(next) => change({ avatar: next })} />
+      <Field label={t.name()} error={nameError}>
+        <TextInput
+          autoComplete="off"
+          maxLength={EXPERT_NAME_MAX_LENGTH}
+          placeholder={t.nameHint()}
+          value={displayName}
+          onValueChange={(next) => change({ displayName: next })}
+        />
+      </Field>
+      <Field label={t.descriptionLabel()} hint={`${roleDescription.length}/${EXPERT_DESCRIPTION_MAX_LENGTH}`}>
+        <TextArea
+          maxLength={EXPERT_DESCRIPTION_MAX_LENGTH}
+          placeholder={t.descriptionHint()}
+          value={roleDescription}
+          onValueChange={(next) => change({ roleDescription: next })}
+        />
+      </Field>
+    </section>
+  );
+}
+
+function labelOf({ name, providerName }: ModelConfig): string {
+  return providerName ? `${name}（${providerName}）` : name;
+}
+
+function WorkFields({ draft, change }: FieldsProps) {
+  const { models } = useModels();
+  const { breedId, personality, defaultModel, accountRef } = draft;
+  const chosen = accountRef ? findModel(models, defaultModel, accountRef) : undefined;
+  return (
+    <section aria-label={t.abilities()} className={styles.section}>
+      <h2>{t.abilities()}</h2>
+      <div className={styles.pair}>
+        <Field label={t.category()}>
+          <Select
+            value={breedId}
+            options={EXPERT_CATEGORIES.map((value) => ({ value, label: categoryLabel(value) }))}
+            onChange={(next) => change({ breedId: next })}
+          />
+        </Field>
+        <Field label={t.model()} hint={accountRef && !chosen ? t.goneModel({ name: defaultModel }) : undefined}>
+          <Select
+            value={chosen?.id ?? ""}
+            options={[
+              { value: "", label: t.threadModel() },
+              ...models.map((model) => ({ value: model.id, label: labelOf(model) })),
+            ]}
+            onChange={(id) => {
+              const model = models.find((one) => one.id === id);
+              change({ defaultModel: model?.name ?? "", accountRef: model?.accountRef ?? "" });
+            }}
+          />
+        </Field>
+      </div>
+      <PersonaField value={personality} onChange={(next) => change({ personality: next })} />
+    </section>
+  );
+}
+
+/** Asks before what was entered is lost. Gives a function that lets the next navigation pass. */
+function useUnsavedQuestion(isChanged: boolean): () => void {
+  const mayLeave = useRef(false);
+  const blocker = useBlocker(() => isChanged && !mayLeave.current);
+  useEffect(() => {
+    if (blocker.state !== "blocked") return;
+    const question = {
+      title: t.leaveTitle(),
+      message: t.leaveText(),
+      confirmLabel: t.leave(),
+      cancelLabel: t.stay(),
+      danger: true,
+    };
+    void confirm(question).then((leaves) => (leaves ? blocker.proceed() : blocker.reset()));
+  }, [blocker]);
+  return () => {
+    mayLeave.current = true;
+  };
+}
+
+function nameProblem(name: string): string | undefined {
+  if (!name.trim()) return t.needsName();
+  return /[@＠]/.test(name) ? t.badName() : undefined;
+}
+
+/** Without an expert it makes a new one. Of a built-in agent only the basics can be changed. */
+function ExpertForm({ expert, prefill }: { readonly expert?: AgentRecord; readonly prefill?: Partial<FormDraft> }) {
+  const [initial] = useState(() => ({ ...draftOf(expert), ...prefill }));
+  const [changes, setChanges] = useState<Partial<FormDraft>>({});
+  const [nameError, setNameError] = useState<string>();
+  const [error, setError] = useState<string>();
+  const [isSaving, setSaving] = useState(false);
+  const letPass = useUnsavedQuestion(Object.keys(changes).length > 0);
+  const form = useRef<HTMLFormElement>(null);
+
+  const draft = { ...initial, ...changes };
+  const back = expert ? expertPath(expert.id) : PATHS.experts;
+  function change(changed: Partial<FormDraft>) {
+    if (changed.displayName !== undefined) setNameError(undefined);
+    setChanges((before) => ({ ...before, ...changed }));
+  }
+  const focusName = () => form.current?.querySelector<HTMLElement>("input:not([type])")?.focus();
+  function refuseName(problem: string) {
+    setNameError(problem);
+    focusName();
+  }
+  useEffect(focusName, []);
+
+  async function submit(event: SubmitEvent) {
+    event.preventDefault();
+    const problem = nameProblem(draft.displayName);
+    if (problem) return refuseName(problem);
+    const contextBudget = parseContextBudget(draft.budget);
+    if (typeof contextBudget === "string") return setError(contextBudget);
+    setError(undefined);
+    setSaving(true);
+    try {
+      const saved = await changeExperts(
+        expert
+          ? callBackend("changeAgent", { params: { id: expert.id }, body: { ...changes, contextBudget } })
+          : callBackend("createExpert", { body: { ...draft, contextBudget } }),
+      );
+      letPass();
+      navigateTo(expertPath(saved.id), { replace: true });
+    } catch (reason) {
+      const { message } = describeError(reason);
+      if (reason instanceof BackendError && reason.code === "AGENT_NAME_TAKEN") refuseName(message);
+      else setError(message);
+      setSaving(false);
+    }
+  }
+
+  const idle = expert ? t.save() : t.submit();
+  const busy = expert ? t.saving() : t.submitting();
+  return (
+    <ListScreen
+      trail={[{ to: PATHS.experts, label: t.title() }, ...(expert ? [{ to: back, label: expert.displayName }] : [])]}
+      title={expert ? t.editTitle() : t.newTitle()}
+      description={expert ? t.editText() : t.newText()}
+    >
+      <form ref={form} noValidate className={styles.form} onSubmit={submit}>
+        <BasicFields draft={draft} change={change} nameError={nameError} />
+        {expert?.source !== "seed" && (
+          <>
+            <WorkFields draft={draft} change={change} />
+            <BudgetFields texts={draft.budget} onChange={(budget) => change({ budget })} />
+          </>
+        )}
+        <footer className={styles.footer}>
+          {error && <AlertBar mode="error">{error}</AlertBar>}
+          <Button onClick={() => navigateTo(back)}>{t.cancel()}</Button>
+          <Button type="submit" variant="primary" loading={isSaving}>
+            {isSaving ? busy : idle}
+          </Button>
+        </footer>
+      </form>
+    </ListScreen>
+  );
+}
+
+/** It may begin as a copy of an expert of the market. */
+export function NewExpertScreen() {
+  const from = new URLSearchParams(useLocation().search).get("from");
+  const names = useAgents().map(({ displayName }) => displayName);
+  const { experts, status } = expertCatalogue.useCatalogue();
+  useEffect(() => (from ? expertCatalogue.follow() : undefined), [from]);
+  if (!from) return <ExpertForm />;
+  if (status === "loading") return <PageLoadingFallback />;
+  const original = experts.find(({ expertId }) => expertId === from);
+  if (!original) return <ExpertForm />;
+  const draft = draftFromMarket(original);
+  return <ExpertForm prefill={{ ...draft, displayName: customizedExpertName(draft.displayName, names) }} />;
+}
+
+export function EditExpertScreen() {
+  return <NamedExpert>{(expert) => <ExpertForm key={expert.id} expert={expert} />}</NamedExpert>;
+}

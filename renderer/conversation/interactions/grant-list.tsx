@@ -1,0 +1,69 @@
+/** The permissions that agents were given for longer than once, to be taken back. */
+import { useEffect } from "react";
+import { Link } from "react-router";
+import type { Grant } from "../../../shared/conversation/index.ts";
+import { Button, type Column, EmptyState, Table } from "../../ui-kit/index.ts";
+import { RowActions } from "../frame/list-screen.tsx";
+import { PageLoadingFallback } from "../frame/plain-screen.tsx";
+import { threadPath } from "../navigation.ts";
+import { threadTitle, useThread } from "../threads/index.ts";
+import { formatMoment } from "../time-stamp.tsx";
+import styles from "./grant-list.module.css";
+import { loadGrants, revokeGrant, useGrants } from "./grants.ts";
+import { t } from "./texts.ts";
+
+function Subject({ grant: { action, place } }: { readonly grant: Grant }) {
+  return (
+    <div className={styles.subject}>
+      <span>{action}</span>
+      {place ? <code title={place}>{place}</code> : <span className={styles.anywhere}>{t.inProjects()}</span>}
+    </div>
+  );
+}
+
+function Validity({ threadId = "" }: Grant) {
+  const thread = useThread(threadId);
+  if (!threadId) return t.everywhere();
+  const title = thread ? threadTitle(thread) : t.oneThread();
+  return (
+    <Link to={threadPath(threadId)} title={title} className={styles.thread}>
+      {title}
+    </Link>
+  );
+}
+
+export function GrantList() {
+  const { grants, status } = useGrants();
+  useEffect(() => void loadGrants(), []);
+  const columns: Column<Grant>[] = [
+    { id: "subject", header: t.permission(), cell: (grant) => <Subject grant={grant} /> },
+    { id: "validity", header: t.holdsIn(), width: 168, cell: (grant) => <Validity {...grant} /> },
+    { id: "time", header: t.givenAt(), width: 148, cell: ({ givenAt }) => formatMoment(givenAt) },
+    {
+      id: "actions",
+      header: t.actions(),
+      width: 88,
+      align: "end",
+      cell: (grant) => (
+        <RowActions>
+          <Button variant="link" onClick={() => revokeGrant(grant.id)}>
+            {t.revoke()}
+          </Button>
+        </RowActions>
+      ),
+    },
+  ];
+  const empty = <EmptyState icon="shield" title={t.noGrants()} description={t.noGrantsText()} />;
+  return (
+    <div className={styles.list}>
+      <p>{t.securityText()}</p>
+      {status === "loading" && <PageLoadingFallback />}
+      {status === "failed" && (
+        <EmptyState icon="error" title={t.grantsFailed()} action={<Button onClick={loadGrants}>{t.retry()}</Button>} />
+      )}
+      {status === "ready" && (
+        <Table label={t.security()} columns={columns} rows={grants} rowKey={({ id }) => id} empty={empty} />
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,75 @@
+import type { ComponentProps, ReactNode } from "react";
+import type { ChatMessage } from "../../../shared/conversation/index.ts";
+import { Spinner } from "../../ui-kit/index.ts";
+import { AgentAvatar } from "../agents/index.ts";
+import { ActivityCard } from "./activity/activity-card.tsx";
+import { hasActivity, runStatusOf } from "./activity/summary.ts";
+import { type Answer, answerOf } from "./activity/timeline.ts";
+import styles from "./bubble.module.css";
+import { TextBlock } from "./text-block.tsx";
+import { t } from "./texts.ts";
+
+interface ReplyProps {
+  readonly speaker: ComponentProps<typeof AgentAvatar>["agent"];
+  readonly message: ChatMessage;
+  /** Behind the speaker's name. */
+  readonly subject?: ReactNode;
+  /** Between what it did and what it says. */
+  readonly work?: ReactNode;
+  /** Given what it says. They are there once it has ended. */
+  readonly tools: (text: string) => ReactNode;
+  /** Otherwise the tools show when the pointer is near. */
+  readonly showsTools?: boolean;
+  readonly children?: ReactNode;
+}
+
+/** Who speaks, what it did, and what it says: the bubble of whatever an agent writes. */
+export function Reply({ speaker, message, subject, work, tools, showsTools = false, children }: ReplyProps) {
+  const { id, isStreaming = false } = message;
+  const name = speaker.displayName;
+  const answer: Answer = answerOf(message);
+  return (
+    <article aria-label={t.replyOf({ name })} aria-busy={isStreaming} data-message-id={id} className={styles.assistant}>
+      <AgentAvatar agent={speaker} size={32} />
+      <div className={styles.parts}>
+        <div className={styles.name}>
+          <span>{name}</span>
+          {subject}
+        </div>
+        {hasActivity(message) && <ActivityCard message={message} answerFrom={answer.from} />}
+        {work}
+        {answer.text && (
+          <div className={styles.answer} data-testid="answer">
+            <TextBlock messageId={id} content={answer.text} isStreaming={isStreaming} />
+          </div>
+        )}
+        <Progress message={message} />
+        {children}
+        <div className={styles.toolbar} data-shown={showsTools}>
+          {!isStreaming && tools(answer.text)}
+        </div>
+      </div>
+    </article>
+  );
+}
+
+/** Says where a reply stands, when no card of activity does. */
+function Progress({ message }: { readonly message: ChatMessage }) {
+  if (hasActivity(message)) return null;
+  const run = runStatusOf(message);
+  if (run === "interrupted") {
+    return (
+      <p className={styles.progress}>
+        <span className={styles.dot} />
+        {t.conversationStopped()}
+      </p>
+    );
+  }
+  if (message.content || run === "failed") return null;
+  return (
+    <p role="status" className={styles.progress} data-testid="intent-recognition-placeholder">
+      {run === "streaming" && <Spinner decorative size={14} />}
+      {run === "streaming" ? t.recognizing() : t.noAnswer()}
+    </p>
+  );
+}

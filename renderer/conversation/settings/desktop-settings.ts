@@ -1,0 +1,73 @@
+/** What the desktop keeps for the person. A choice shows at once, and is taken back when the desktop refuses it. */
+import { create } from "zustand";
+import { runUnobserved } from "../../../shared/index.ts";
+import { invokeDesktopChannel as ask } from "../desktop/index.ts";
+import { reportErrorToast } from "../notices/index.ts";
+import { t } from "./texts.ts";
+
+export const CLOSE_ACTIONS = ["ask", "minimize", "exit"] as const;
+export type CloseAction = (typeof CLOSE_ACTIONS)[number];
+
+/** Those that the desktop has answered for. */
+interface DesktopSettings {
+  readonly fontScale?: number;
+  readonly closeAction?: string;
+  readonly autoStart?: boolean;
+  readonly preventSleep?: boolean;
+}
+
+export const useDesktopSettings = create<DesktopSettings>(() => ({}));
+const { getState, setState } = useDesktopSettings;
+
+/** The tray and the close question change some of them too. */
+export function loadDesktopSettings(): void {
+  runUnobserved(async () => setState({ fontScale: await ask("fontScale.get") }));
+  runUnobserved(async () => setState({ closeAction: await ask("closeAction.get") }));
+  runUnobserved(async () => setState({ autoStart: (await ask("autoStart.get")).enabled }));
+  runUnobserved(async () => setState({ preventSleep: (await ask("preventSleep.get")).enabled }));
+}
+
+let lastChange = 0;
+const newest = new Map<keyof DesktopSettings, number>();
+
+/** Of several quick changes, only the answer to the last one counts. */
+async function change<Name extends keyof DesktopSettings>(
+  name: Name,
+  value: DesktopSettings[Name],
+  write: () => Promise<DesktopSettings[Name]>,
+): Promise<void> {
+  const before = getState()[name];
+  const number = ++lastChange;
+  newest.set(name, number);
+  const show = (shown: DesktopSettings[Name]) => newest.get(name) === number && setState({ [name]: shown });
+  show(value);
+  try {
+    show(await write());
+  } catch (error) {
+    show(before);
+    reportErrorToast(error, { fallbackTitle: t.saveFailed() });
+  }
+}
+
+export function setFontScale(value: number): Promise<void> {
+  return change("fontScale", value, () => ask("fontScale.set", { value }));
+}
+
+export function setCloseAction(value: CloseAction): Promise<void> {
+  return change("closeAction", value, async () => {
+    await ask("closeAction.set", { value });
+    return value;
+  });
+}
+
+export function setAutoStartEnabled(enabled: boolean): Promise<void> {
+  return change("autoStart", enabled, async () => (await ask("autoStart.set", { enabled })).enabled);
+}
+
+export function setPreventSleep(enabled: boolean): Promise<void> {
+  return change("preventSleep", enabled, async () => {
+    const answer = await ask(enabled ? "preventSleep.enable" : "preventSleep.disable");
+    if (enabled && !answer.enabled) throw new Error(t.cannotPreventSleep());
+    return answer.enabled;
+  });
+}

@@ -1,0 +1,77 @@
+/** Something that a member of a team wrote, in the bubble that every agent's words are shown in. */
+import { memo } from "react";
+import type { ChatMessage, TeamMemberProfile } from "../../../shared/conversation/index.ts";
+import { plainMessageText } from "../../rich-content/index.ts";
+import { IconButton } from "../../ui-kit/index.ts";
+import { deleteTeamMessage } from "../chat/index.ts";
+import { Reply } from "../messages/index.ts";
+import { AlertBar, CopyButton } from "../notices/index.ts";
+import { TimeStamp } from "../time-stamp.tsx";
+import { type MemberWork, messageOfWork } from "./display-messages.ts";
+import styles from "./teams.module.css";
+import { t } from "./texts.ts";
+import { useFaceOf } from "./use-face-of.ts";
+
+interface MemberBubbleProps {
+  readonly threadId: string;
+  /** The team's reply. */
+  readonly carrierId: string;
+  readonly canDelete: boolean;
+  readonly speaker: TeamMemberProfile;
+  /** Behind the speaker's name. */
+  readonly subject: string | undefined;
+  readonly message: ChatMessage;
+}
+
+/** Drawn again only when there is more of it, however fast others write. */
+export const MemberBubble = memo(function MemberBubble(props: MemberBubbleProps) {
+  const { threadId, carrierId, canDelete, speaker, subject, message } = props;
+  const { id, timestamp, extra } = message;
+  const tools = (text: string) => (
+    <>
+      {text.trim() && <CopyButton text={() => plainMessageText(text)} />}
+      {canDelete && (
+        <IconButton
+          icon="delete"
+          size="sm"
+          label={t.delete()}
+          onClick={() => deleteTeamMessage(threadId, carrierId, id)}
+        />
+      )}
+      <TimeStamp time={timestamp} />
+    </>
+  );
+  return (
+    <Reply
+      speaker={useFaceOf()(speaker)}
+      message={message}
+      subject={
+        subject && (
+          <span className={styles.subject} title={subject}>
+            {subject}
+          </span>
+        )
+      }
+      showsTools
+      tools={tools}
+    >
+      {extra?.errorFallback?.rawError && (
+        <AlertBar mode="error" className={styles.failure}>
+          {extra.errorFallback.rawError}
+        </AlertBar>
+      )}
+    </Reply>
+  );
+});
+
+interface WorkBubbleProps extends Omit<MemberBubbleProps, "message" | "canDelete"> {
+  /** While the team is at work, nothing can be deleted. */
+  readonly isRunning: boolean;
+  readonly work: MemberWork;
+}
+
+export const WorkBubble = memo(function WorkBubble({ work, isRunning, ...rest }: WorkBubbleProps) {
+  const message = messageOfWork(work);
+  const canDelete = !isRunning && work.events.length > 0;
+  return message && <MemberBubble message={message} canDelete={canDelete} {...rest} />;
+});

@@ -1,0 +1,1 @@
+export { VersionUpdate } from "./version-update.tsx";

@@ -1,0 +1,2 @@
+/** What whoever is signed in sees first. */
+export { HomeScreen, SignedIn } from "../conversation/index.ts";

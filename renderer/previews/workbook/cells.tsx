@@ -1,0 +1,116 @@
+// biome-ignore-all lint/a11y/useSemanticElements: a table can't leave out the rows that are out of sight
+// biome-ignore-all lint/a11y/useFocusableInteractive: the grid has the focus, and names the selected cell
+/** The cells of one part of a grid. */
+import { type CSSProperties, Fragment, memo } from "react";
+import { areaContains, type CellArea } from "../../../shared/workbook/index.ts";
+import type { CellLook, PreviewCell, PreviewRow } from "./protocol.ts";
+import type { SheetModel } from "./sheet-model.ts";
+import styles from "./workbook.module.css";
+
+/** A text runs on over the empty cells beside it; a number that were cut would be another number. */
+function textWidth(model: SheetModel, row: PreviewRow, { c }: PreviewCell, look: CellLook | undefined) {
+  if (look?.textAlign || look?.whiteSpace) return undefined;
+  const next = row.find((other) => other.c > c && other.t !== undefined);
+  return model.columns.start(next?.c ?? model.columns.count) - model.columns.start(c);
+}
+
+interface CellProps {
+  readonly cell: PreviewCell;
+  readonly look: CellLook | undefined;
+  readonly place: CSSProperties;
+  readonly textWidth: number | undefined;
+}
+
+function Cell({ cell, look, place, textWidth }: CellProps) {
+  return (
+    <div
+      role="gridcell"
+      aria-colindex={cell.c + 1}
+      className={styles.cell}
+      data-align={look?.textAlign}
+      data-runs-on={textWidth !== undefined || undefined}
+      style={{ ...look, ...place }}
+    >
+      {cell.t !== undefined && <span style={{ maxWidth: textWidth }}>{cell.t}</span>}
+    </div>
+  );
+}
+
+interface CellsProps {
+  readonly model: SheetModel;
+  readonly looks: readonly CellLook[];
+  readonly area: CellArea;
+}
+
+export const Cells = memo(function Cells({ model, looks, area }: CellsProps) {
+  const { rows, columns, sheet } = model;
+  const merges = model.mergesWithin(area);
+  const isShown = (column: number) =>
+    column >= area.startColumn && column <= area.endColumn && columns.size(column) > 0;
+  const isCovered = (row: number, column: number) => merges.some((merge) => areaContains(merge, row, column));
+  const indexes = Array.from({ length: area.endRow - area.startRow + 1 }, (_, at) => area.startRow + at);
+  const bounds = model.box(area);
+  return (
+    <div role="rowgroup">
+      {sheet.showGridLines && (
+        <div aria-hidden>
+          {indexes.map((row) => (
+            <i key={row} className={styles.rowLine} style={{ ...bounds, top: rows.start(row + 1) - 1, height: 1 }} />
+          ))}
+          {Array.from({ length: area.endColumn - area.startColumn + 1 }, (_, at) => (
+            <i
+              // biome-ignore lint/suspicious/noArrayIndexKey: a line is its place
+              key={at}
+              className={styles.columnLine}
+              style={{ ...bounds, left: columns.start(area.startColumn + at + 1) - 1, width: 1 }}
+            />
+          ))}
+        </div>
+      )}
+      {indexes.map((index) => {
+        const row = model.row(index);
+        const startingMerges = merges.filter(({ startRow }) => Math.max(startRow, area.startRow) === index);
+        const shown = rows.size(index) > 0 ? row.filter(({ c }) => isShown(c) && !isCovered(index, c)) : [];
+        // A row must hold a cell for whoever hears the sheet read.
+        if (shown.length + startingMerges.length === 0) return null;
+        return (
+          <div key={index} role="row" aria-rowindex={index + 1}>
+            {shown.map((cell) => {
+              const look = looks[cell.s ?? -1];
+              const alone = { startRow: index, endRow: index, startColumn: cell.c, endColumn: cell.c };
+              return (
+                <Cell
+                  key={cell.c}
+                  cell={cell}
+                  look={look}
+                  place={overLines(model.box(alone))}
+                  textWidth={textWidth(model, row, cell, look)}
+                />
+              );
+            })}
+            {startingMerges.map((merge) => {
+              const first = model.cell({ row: merge.startRow, column: merge.startColumn });
+              const cell = first ?? { c: merge.startColumn };
+              const box = model.box(merge);
+              return (
+                <Fragment key={`merge ${merge.startRow} ${merge.startColumn}`}>
+                  <i
+                    aria-hidden
+                    className={styles.merged}
+                    style={{ ...box, width: box.width - 1, height: box.height - 1 }}
+                  />
+                  <Cell cell={cell} look={looks[cell.s ?? -1]} place={overLines(box)} textWidth={undefined} />
+                </Fragment>
+              );
+            })}
+          </div>
+        );
+      })}
+    </div>
+  );
+});
+
+/** A cell's own lines lie on those of the grid above it and to its left. */
+function overLines({ top, left, width, height }: ReturnType<SheetModel["box"]>): CSSProperties {
+  return { top: top - 1, left: left - 1, width: width + 1, height: height + 1 };
+}

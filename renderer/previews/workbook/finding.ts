@@ -1,0 +1,31 @@
+/** Looking for a text in all sheets. */
+import type { CellPosition } from "../../../shared/workbook/index.ts";
+import { type PreviewRow, type PreviewSheet, ROWS_PER_BLOCK } from "./protocol.ts";
+
+export interface Match extends CellPosition {
+  readonly sheet: number;
+}
+
+export const MAX_MATCHES = 1000;
+
+export function findMatches(sheets: readonly PreviewSheet[], sought: string): Match[] {
+  const wanted = sought.toLowerCase();
+  const matches: Match[] = [];
+  if (wanted === "") return matches;
+  // As it stands in the blocks, so that most of them needn't be parsed.
+  const written = JSON.stringify(wanted).slice(1, -1);
+  for (const [sheet, { blocks }] of sheets.entries()) {
+    for (const [index, block] of blocks.entries()) {
+      if (!block.toLowerCase().includes(written)) continue;
+      const rows: readonly PreviewRow[] = JSON.parse(block);
+      for (const [offset, row] of rows.entries()) {
+        for (const { c, t } of row) {
+          if (!t?.toLowerCase().includes(wanted)) continue;
+          matches.push({ sheet, row: index * ROWS_PER_BLOCK + offset, column: c });
+          if (matches.length === MAX_MATCHES) return matches;
+        }
+      }
+    }
+  }
+  return matches;
+}

@@ -1,0 +1,185 @@
+/** Common functions that the formula parser lacks, or that it has but counts empty cells in. */
+import FormulaParser, { type Argument, type CellContent, type Scalar } from "fast-formula-parser";
+import { sumOf } from "../../../../shared/index.ts";
+import { MAX_CELL_TEXT } from "../../../../shared/workbook/index.ts";
+import { condition } from "./criteria.ts";
+
+const { FormulaError } = FormulaParser;
+
+const cellsOf = ({ value }: Argument): CellContent[] => (Array.isArray(value) ? value.flat() : [value]);
+const given = (args: readonly Argument[]) => args.filter(({ omitted }) => !omitted);
+
+function scalar(argument: Argument | undefined, fallback: Scalar = null): Scalar {
+  const value = argument && !argument.omitted ? cellsOf(argument)[0] : undefined;
+  if (value instanceof Error) throw value;
+  return value ?? fallback;
+}
+
+function number(argument: Argument | undefined, fallback = 0): number {
+  const value = scalar(argument, fallback);
+  const read = typeof value === "string" ? Number(value.replaceAll(",", "") || Number.NaN) : Number(value);
+  if (Number.isNaN(read)) throw FormulaError.VALUE;
+  return read;
+}
+
+const text = (argument: Argument | undefined): string => {
+  const value = scalar(argument, "");
+  return typeof value === "boolean" ? String(value).toUpperCase() : String(value);
+};
+
+/** Texts and truth values count only when they are written into the formula. */
+function numbers(args: readonly Argument[]): number[] {
+  return given(args).flatMap((one) => {
+    if (!Array.isArray(one.value)) return [number(one)];
+    const cells = cellsOf(one);
+    const error = cells.find((value) => value instanceof Error);
+    if (error) throw error;
+    return cells.filter((value) => typeof value === "number");
+  });
+}
+
+function mean(values: readonly number[]): number {
+  if (values.length === 0) throw FormulaError.DIV0;
+  return sumOf(values) / values.length;
+}
+
+function variance(values: readonly number[], lost: 0 | 1): number {
+  if (values.length <= lost) throw FormulaError.DIV0;
+  const middle = mean(values);
+  return sumOf(values.map((value) => (value - middle) ** 2)) / (values.length - lost);
+}
+
+function quantile(values: readonly number[], share: number): number {
+  if (values.length === 0 || share < 0 || share > 1) throw FormulaError.NUM;
+  const sorted = [...values].sort((a, b) => a - b);
+  const place = share * (sorted.length - 1);
+  const below = sorted[Math.floor(place)] ?? 0;
+  return below + (place % 1) * ((sorted[Math.ceil(place)] ?? below) - below);
+}
+
+function ranked(values: readonly number[], place: number, order: 1 | -1): number {
+  const value = [...values].sort((a, b) => (a - b) * order)[Math.ceil(place) - 1];
+  if (value === undefined) throw FormulaError.NUM;
+  return value;
+}
+
+// A loop, since a column is too long to be spread into arguments.
+const extreme = (values: readonly number[], pick: (a: number, b: number) => number) =>
+  values.length === 0 ? 0 : values.reduce(pick);
+const max = (values: readonly number[]) => extreme(values, (a, b) => Math.max(a, b));
+const min = (values: readonly number[]) => extreme(values, (a, b) => Math.min(a, b));
+
+/** The positions at which every pair of a range and its condition holds. */
+function matching(pairs: readonly Argument[]): number[] {
+  const tests = pairs.flatMap((range, at) =>
+    at % 2 === 0 ? [{ cells: cellsOf(range), holds: condition(scalar(pairs[at + 1])) }] : [],
+  );
+  const length = tests[0]?.cells.length ?? 0;
+  if (tests.some(({ cells }) => cells.length !== length)) throw FormulaError.VALUE;
+  const found: number[] = [];
+  for (let at = 0; at < length; at++) if (tests.every(({ cells, holds }) => holds(cells[at] ?? null))) found.push(at);
+  return found;
+}
+
+function matchingNumbers(values: Argument, pairs: readonly Argument[]): number[] {
+  const cells = cellsOf(values);
+  return matching(pairs).flatMap((at) => {
+    const value = cells[at];
+    return typeof value === "number" ? [value] : [];
+  });
+}
+
+function match(sought: Argument, range: Argument, mode?: Argument): number {
+  const wanted = scalar(sought);
+  const cells = cellsOf(range);
+  const kind = number(mode, 1);
+  const isSame =
+    typeof wanted === "string"
+      ? condition(wanted.replace(/^(?=[<>=])/, "="))
+      : (value: CellContent) => value === wanted;
+  let found = kind === 0 ? cells.findIndex(isSame) : -1;
+  if (kind !== 0 && wanted !== null) {
+    // The last one before the order is broken, as in a sorted list.
+    for (const [at, value] of cells.entries()) {
+      if (value === null || typeof value !== typeof wanted) continue;
+      if (kind > 0 ? value > wanted : value < wanted) break;
+      found = at;
+    }
+  }
+  if (found < 0) throw FormulaError.NA;
+  return found + 1;
+}
+
+type SheetFunction = (...args: Argument[]) => unknown;
+
+const AGGREGATES: Readonly<Record<string, SheetFunction>> = {
+  AVERAGE: (...args) => mean(numbers(args)),
+  COUNT: (...args) => args.flatMap(cellsOf).filter((value) => typeof value === "number").length,
+  COUNTA: (...args) => sumOf(given(args).map((one) => cellsOf(one).filter((value) => value !== null).length)),
+  MAX: (...args) => max(numbers(args)),
+  MIN: (...args) => min(numbers(args)),
+  PRODUCT: (...args) => numbers(args).reduce((product, value) => product * value, 1),
+  "STDEV.S": (...args) => Math.sqrt(variance(numbers(args), 1)),
+  "STDEV.P": (...args) => Math.sqrt(variance(numbers(args), 0)),
+  SUM: (...args) => sumOf(numbers(args)),
+  "VAR.S": (...args) => variance(numbers(args), 1),
+  "VAR.P": (...args) => variance(numbers(args), 0),
+};
+const SUBTOTALS = Object.values(AGGREGATES);
+
+export const FUNCTIONS: Readonly<Record<string, SheetFunction>> = {
+  ...AGGREGATES,
+  STDEV: (...args) => Math.sqrt(variance(numbers(args), 1)),
+  STDEVP: (...args) => Math.sqrt(variance(numbers(args), 0)),
+  VAR: (...args) => variance(numbers(args), 1),
+  VARP: (...args) => variance(numbers(args), 0),
+  MEDIAN: (...args) => quantile(numbers(args), 0.5),
+  PERCENTILE: (range, share) => quantile(numbers([range]), number(share)),
+  "PERCENTILE.INC": (range, share) => quantile(numbers([range]), number(share)),
+  QUARTILE: (range, quarter) => quantile(numbers([range]), number(quarter) / 4),
+  LARGE: (range, place) => ranked(numbers([range]), number(place), -1),
+  SMALL: (range, place) => ranked(numbers([range]), number(place), 1),
+  RANK: (value, range, order) => {
+    const [own, all] = [number(value), numbers([range])];
+    if (!all.includes(own)) throw FormulaError.NA;
+    return all.filter((other) => (number(order) ? other < own : other > own)).length + 1;
+  },
+  // 101 to 111 also leave out the rows that someone hid.
+  SUBTOTAL: (kind, ...args) => {
+    const aggregate = SUBTOTALS[(number(kind) % 100) - 1];
+    if (!aggregate) throw FormulaError.VALUE;
+    return aggregate(...args);
+  },
+  COUNTBLANK: (range) => cellsOf(range).filter((value) => value === null || value === "").length,
+  COUNTIF: (...pair) => matching(pair).length,
+  COUNTIFS: (...pairs) => matching(pairs).length,
+  SUMIFS: (values, ...pairs) => sumOf(matchingNumbers(values, pairs)),
+  AVERAGEIFS: (values, ...pairs) => mean(matchingNumbers(values, pairs)),
+  MAXIFS: (values, ...pairs) => max(matchingNumbers(values, pairs)),
+  MINIFS: (values, ...pairs) => min(matchingNumbers(values, pairs)),
+  MATCH: match,
+  LEN: (value) => text(value).length,
+  UPPER: (value) => text(value).toUpperCase(),
+  VALUE: (value) => number(value),
+  SUBSTITUTE: (value, old, fresh, which) => {
+    const pieces = text(value).split(text(old));
+    if (text(old) === "") return text(value);
+    if (!which || which.omitted) return pieces.join(text(fresh));
+    const at = number(which);
+    return (
+      pieces.slice(0, at).join(text(old)) + (at < pieces.length ? text(fresh) + pieces.slice(at).join(text(old)) : "")
+    );
+  },
+  REPT: (value, times) => {
+    const [piece, count] = [text(value), Math.trunc(number(times))];
+    if (count < 0 || piece.length * count > MAX_CELL_TEXT) throw FormulaError.VALUE;
+    return piece.repeat(count);
+  },
+  TEXTJOIN: (separator, skipsEmpty, ...args) =>
+    args
+      .flatMap(cellsOf)
+      .map((value) => String(value ?? ""))
+      .filter((value) => value !== "" || !scalar(skipsEmpty))
+      .join(text(separator)),
+  HYPERLINK: (address, label) => text(label ?? address),
+};

@@ -1,0 +1,82 @@
+/** The cells of an opened workbook, by place. */
+import { getOrCreate } from "../../../../shared/index.ts";
+import { type CellArea, FORMULA_MAX_COLUMN, type WorkbookCellRecord } from "../../../../shared/workbook/index.ts";
+import {
+  cellsOfRow,
+  FormulaResolver,
+  type ReadableSheet,
+  rowPosition,
+  type WorkbookReading,
+} from "../../../../xlsx-runtime/file/portable.ts";
+
+export type CellRow = readonly WorkbookCellRecord[];
+
+export class BookCells {
+  readonly #sheets = new Map<string, ReadableSheet>();
+  /** Rows that formulas and charts have asked for; the results of formulas are put into them. */
+  readonly #rows = new Map<ReadableSheet, Map<number, Map<number, WorkbookCellRecord>>>();
+
+  constructor(private readonly reading: WorkbookReading) {
+    for (const { id, name } of reading.contents.sheets) {
+      const sheet = reading.sheets.get(id);
+      if (sheet) this.#sheets.set(name.toLowerCase(), sheet);
+    }
+  }
+
+  sheet(name: string): ReadableSheet | undefined {
+    return this.#sheets.get(name.toLowerCase());
+  }
+
+  /** Every row that the file has, from the top. A part of them, where a file repeats a row. */
+  *rowsOf(sheet: ReadableSheet): Generator<{ row: number; cells: CellRow }> {
+    const resolver = new FormulaResolver(sheet.masterOf, false);
+    const known = this.#rows.get(sheet);
+    for (const span of sheet.xml.rows) {
+      const read = known?.get(span.row);
+      const cells = read
+        ? [...read.values()]
+        : cellsOfRow(sheet.xml.bytes, span, 0, FORMULA_MAX_COLUMN, this.reading.context).map((cell) =>
+            resolver.resolve(cell),
+          );
+      yield { row: span.row, cells };
+    }
+  }
+
+  cell(sheet: ReadableSheet, row: number, column: number): WorkbookCellRecord | undefined {
+    const rows = getOrCreate(this.#rows, sheet, () => new Map());
+    return getOrCreate(rows, row, () => this.#readRow(sheet, row)).get(column);
+  }
+
+  /** Row by row, within the part of the sheet that holds values. */
+  *area(sheet: ReadableSheet, area: CellArea): Generator<(WorkbookCellRecord | undefined)[]> {
+    const { bottom, right } = sheet.xml.extent;
+    for (let row = area.startRow; row <= Math.min(area.endRow, bottom); row++) {
+      const cells: (WorkbookCellRecord | undefined)[] = [];
+      for (let column = area.startColumn; column <= Math.min(area.endColumn, right); column++)
+        cells.push(this.cell(sheet, row, column));
+      yield cells;
+    }
+  }
+
+  /** The formulas of a row for which the file has no result. Only rows with such are kept. */
+  unfinished(sheet: ReadableSheet, row: number): WorkbookCellRecord[] {
+    const rows = getOrCreate(this.#rows, sheet, () => new Map());
+    const read = rows.get(row) ?? this.#readRow(sheet, row);
+    const found = [...read.values()].filter(({ value, formula }) => value === null && formula !== undefined);
+    if (found.length > 0) rows.set(row, read);
+    return found;
+  }
+
+  #readRow(sheet: ReadableSheet, row: number): Map<number, WorkbookCellRecord> {
+    const { bytes, rows } = sheet.xml;
+    const resolver = new FormulaResolver(sheet.masterOf, false);
+    const cells = new Map<number, WorkbookCellRecord>();
+    for (let at = rowPosition(sheet.xml, row); rows[at]?.row === row; at++) {
+      const span = rows[at];
+      if (!span) break;
+      for (const cell of cellsOfRow(bytes, span, 0, FORMULA_MAX_COLUMN, this.reading.context))
+        cells.set(cell.column, resolver.resolve(cell));
+    }
+    return cells;
+  }
+}

@@ -1,0 +1,117 @@
+/** A sheet's charts, with values from the cells where the file keeps no copy of them. */
+import { parseXml, XmlElement } from "../../../../ooxml/portable.ts";
+import { parseTheme, readChartSpace, type ThemeModel } from "../../../../pptx-runtime/pptx-engine/portable.ts";
+import { EMU_PER_PX } from "../../../../shared/index.ts";
+import {
+  parseArea,
+  type VisualObject,
+  type WorkbookCellRecord,
+  type WorksheetMetadata,
+} from "../../../../shared/workbook/index.ts";
+import {
+  boxOfAnchor,
+  gridOf,
+  type ReadableSheet,
+  rowAttribute,
+  shownText,
+  type WorkbookParts,
+  type WorkbookReading,
+} from "../../../../xlsx-runtime/file/portable.ts";
+import type { PreviewChart } from "../protocol.ts";
+import type { BookCells } from "./book-cells.ts";
+
+const MAX_POINTS = 10_000;
+const MAX_CHARTS = 100;
+const SMALLEST = 160;
+const LARGEST = 1600;
+/** Below these, elements belong to drawings in general rather than to charts. */
+const DRAWING_HOLDERS = new Set(["spPr", "txPr", "rich"]);
+
+type Points = readonly (WorkbookCellRecord | undefined)[];
+type PointsOf = (reference: string) => Points;
+
+const element = (name: string, children: readonly XmlElement[], text = "", attributes: readonly string[] = []) =>
+  new XmlElement(name, attributes, children, text, 0, 0);
+
+function cacheOf(reference: XmlElement, points: Points, textOf: (cell: WorkbookCellRecord) => string): XmlElement {
+  const isNumeric = points.every((cell) => cell === undefined || cell.value === null || typeof cell.value === "number");
+  const filled = points.flatMap((cell, index) => {
+    if (!cell || cell.value === null) return [];
+    const text = isNumeric ? String(cell.value) : textOf(cell);
+    return [element("c:pt", [element("c:v", [], text)], "", ["idx", String(index)])];
+  });
+  const count = element("c:ptCount", [], "", ["val", String(points.length)]);
+  const kind = isNumeric ? "num" : "str";
+  const formula = reference.children.filter(({ name }) => name === "c:f");
+  return element(`c:${kind}Ref`, [...formula, element(`c:${kind}Cache`, [count, ...filled])]);
+}
+
+/** Gives elements their usual prefixes, which not every writer uses, and references their values. */
+function prepared(
+  source: XmlElement,
+  pointsOf: PointsOf,
+  textOf: (cell: WorkbookCellRecord) => string,
+  inDrawing = false,
+): XmlElement {
+  const local = source.name.slice(source.name.indexOf(":") + 1);
+  const prefix = inDrawing ? "a:" : "c:";
+  const name = /^c\d+:/.test(source.name) ? source.name : prefix + local;
+  const isDrawing = inDrawing || DRAWING_HOLDERS.has(local);
+  const children = source.children.map((child) => prepared(child, pointsOf, textOf, isDrawing));
+  const copy = new XmlElement(name, source.attrs().flat(), children, source.text, source.start, source.end);
+  if (name !== "c:numRef" && name !== "c:strRef") return copy;
+  const hasPoints = copy.children.some((cache) => cache.name.endsWith("Cache") && cache.child("c:pt"));
+  return hasPoints ? copy : cacheOf(copy, pointsOf(copy.child("c:f")?.text ?? ""), textOf);
+}
+
+const REFERENCE = /^(?:'((?:[^']|'')+)'|([^'!]+))!([$A-Z\d:]+)$/i;
+
+function pointsIn(cells: BookCells, own: string): PointsOf {
+  return (reference) => {
+    const [, quoted, plain, address = reference] = REFERENCE.exec(reference.trim()) ?? [];
+    const sheet = cells.sheet(quoted?.replaceAll("''", "'") ?? plain ?? own);
+    const area = parseArea(address);
+    if (!sheet || !area) return [];
+    const points: (WorkbookCellRecord | undefined)[] = [];
+    for (const row of cells.area(sheet, area)) {
+      for (const cell of row) points.push(cell);
+      if (points.length > MAX_POINTS) break;
+    }
+    return points.slice(0, MAX_POINTS);
+  };
+}
+
+export class ChartReader {
+  private readonly theme: ThemeModel | undefined;
+
+  constructor(
+    private readonly parts: WorkbookParts,
+    workbookPath: string,
+    private readonly cells: BookCells,
+    private readonly book: WorkbookReading["contents"],
+  ) {
+    const theme = parts.text(parts.linked(workbookPath, "theme")[0]);
+    this.theme = theme ? parseTheme(theme) : undefined;
+  }
+
+  read(metadata: WorksheetMetadata, sheet: ReadableSheet): PreviewChart[] {
+    const grid = gridOf(metadata, (row, name) => rowAttribute(sheet.xml, row, name));
+    const side = (emu: number) => Math.min(Math.max(Math.round(emu / EMU_PER_PX), SMALLEST), LARGEST);
+    return this.book.visuals
+      .filter(({ sheetId, kind }) => sheetId === metadata.id && kind === "chart")
+      .slice(0, MAX_CHARTS)
+      .flatMap((visual) => {
+        const model = this.#model(visual, metadata.name);
+        const { width, height } = boxOfAnchor(visual.anchor, grid);
+        const name = visual.chart?.title || visual.name || "";
+        return model ? [{ name, width: side(width), height: side(height), model }] : [];
+      });
+  }
+
+  #model({ chartPath }: VisualObject, sheetName: string) {
+    const root = parseXml(this.parts.text(chartPath) ?? "").children[0];
+    if (!root) return undefined;
+    const textOf = (cell: WorkbookCellRecord) => shownText(cell, this.book);
+    return readChartSpace(prepared(root, pointsIn(this.cells, sheetName), textOf), this.theme);
+  }
+}

@@ -1,0 +1,113 @@
+/** From the bytes of a file to what the page shows of it. */
+import { errorCode } from "../../../../shared/index.ts";
+import { openPackage, readWorkbook, separatedRows } from "../../../../xlsx-runtime/file/portable.ts";
+import { evaluateWorkbookFormulas } from "../formulas/evaluate.ts";
+import type { CellLook, PreviewProblem, PreviewSheet, WorkbookPreview } from "../protocol.ts";
+import { openArchive } from "./archive.ts";
+import { BookCells } from "./book-cells.ts";
+import { ChartReader } from "./charts.ts";
+import { Looks } from "./looks.ts";
+import { previewSheet, RowBlocks } from "./sheet.ts";
+import { textWidth } from "./sizes.ts";
+
+const SHORT_DATE = "yyyy/m/d";
+
+async function workbookPreview(bytes: Uint8Array, evaluates: boolean): Promise<WorkbookPreview> {
+  const opened = await openPackage(await openArchive(bytes));
+  const reading = readWorkbook(opened, SHORT_DATE);
+  const { contents: book } = reading;
+  const cells = new BookCells(reading);
+  const all = book.sheets.flatMap((metadata) => {
+    const sheet = reading.sheets.get(metadata.id);
+    return sheet ? [{ name: metadata.name, metadata, sheet }] : [];
+  });
+  if (evaluates) evaluateWorkbookFormulas(cells, all);
+  const looks = new Looks(book.styles);
+  const charts = new ChartReader(opened.parts, opened.workbookPath, cells, book);
+  const visible = all.filter(({ metadata }) => !metadata.hidden);
+  return {
+    mode: "workbook",
+    sheets: visible.map(({ metadata, sheet }) =>
+      previewSheet(metadata, sheet, cells, book, looks, charts.read(metadata, sheet)),
+    ),
+    activeSheet: Math.max(
+      0,
+      visible.findIndex(({ metadata }) => metadata === book.sheets[book.activeTab ?? 0]),
+    ),
+    looks: looks.list,
+  };
+}
+
+const CSV_TEXT: CellLook = { fontSize: 13, alignItems: "center" };
+const CSV = {
+  rowHeight: 24,
+  narrowest: 64,
+  widest: 320,
+  measuredRows: 500,
+  padding: 16,
+  looks: [CSV_TEXT, { ...CSV_TEXT, textAlign: "right" }],
+} as const;
+const NUMBER = /^\s*[-+]?[\d,]*\.?\d+(?:e[-+]?\d+)?%?\s*$/i;
+
+/** Its fields as they stand in the file; numbers are only set to the right. */
+function separatedPreview(bytes: Uint8Array): WorkbookPreview {
+  const blocks = new RowBlocks();
+  const widths: number[] = [];
+  let rowCount = 0;
+  for (const fields of separatedRows(bytes)) {
+    const cells = fields.flatMap((t, c) => (t === "" ? [] : [{ c, t, s: NUMBER.test(t) ? 1 : 0 }]));
+    if (rowCount < CSV.measuredRows)
+      for (const { c, t } of cells) widths[c] = Math.max(widths[c] ?? 0, textWidth(t.slice(0, 100)) + CSV.padding);
+    for (let column = widths.length; column < fields.length; column++) widths[column] = 0;
+    blocks.add(rowCount++, cells);
+  }
+  const columnWidths = Float32Array.from(widths, (width = 0) => Math.min(Math.max(width, CSV.narrowest), CSV.widest));
+  const sheet: PreviewSheet = {
+    name: "Sheet1",
+    renderMode: "grid",
+    rowCount,
+    columnCount: widths.length,
+    isCut: false,
+    blocks: blocks.finish(),
+    rowHeights: new Float32Array(rowCount).fill(CSV.rowHeight),
+    columnWidths,
+    frozenRows: 0,
+    frozenColumns: 0,
+    showGridLines: true,
+    merges: [],
+    charts: [],
+  };
+  return { mode: "workbook", sheets: [sheet], activeSheet: 0, looks: CSV.looks };
+}
+
+const startsWith = (bytes: Uint8Array, signature: readonly number[]) =>
+  signature.every((byte, at) => bytes[at] === byte);
+const ARCHIVE = [0x50, 0x4b];
+const COMPOUND = [0xd0, 0xcf, 0x11, 0xe0];
+
+/** The content decides, since exports are often called what they are not. */
+export async function buildXlsxPreview(bytes: Uint8Array, evaluates: boolean): Promise<WorkbookPreview> {
+  if (startsWith(bytes, ARCHIVE)) return workbookPreview(bytes, evaluates);
+  const isUtf16 = startsWith(bytes, [0xff, 0xfe]) || startsWith(bytes, [0xfe, 0xff]);
+  if (!isUtf16 && bytes.subarray(0, 65_536).includes(0)) throw new NotAWorkbook(startsWith(bytes, COMPOUND));
+  return separatedPreview(bytes);
+}
+
+class NotAWorkbook extends Error {
+  constructor(readonly isCompound: boolean) {
+    super("The file is no workbook");
+  }
+}
+
+/** A workbook with a password is a compound file, and so is one of the old format. */
+export function problemOf(error: unknown, bytes: Uint8Array): PreviewProblem {
+  if (error instanceof NotAWorkbook)
+    return error.isCompound && holdsEncryptedPackage(bytes) ? "encrypted" : "notAWorkbook";
+  const code = errorCode(error);
+  if (code === "XLSX_NOT_A_WORKBOOK" || code === "PPTX_NOT_AN_ARCHIVE") return "notAWorkbook";
+  return code === "XLSX_UNSAFE" || code === "PPTX_ARCHIVE_UNSAFE" ? "refused" : "damaged";
+}
+
+function holdsEncryptedPackage(bytes: Uint8Array): boolean {
+  return new TextDecoder("latin1").decode(bytes).includes([..."EncryptedPackage"].join("\0"));
+}

@@ -1,0 +1,100 @@
+import { lazy, Suspense, useCallback, useState } from "react";
+import { type CellPosition, cellAddress } from "../../../shared/workbook/index.ts";
+import { EmptyState, Tabs, toast } from "../../ui-kit/index.ts";
+import { usePreviewHost } from "../host.ts";
+import { t as previewTexts } from "../texts.ts";
+import { FindBar } from "./find-bar.tsx";
+import type { Match } from "./finding.ts";
+import type { WorkbookPreview } from "./protocol.ts";
+import { SheetGrid } from "./sheet-grid.tsx";
+import { modelOf, type SheetModel } from "./sheet-model.ts";
+import { t } from "./texts.ts";
+import styles from "./workbook.module.css";
+
+const ChartPanel = lazy(async () => ({ default: (await import("./chart-panel.tsx")).ChartPanel }));
+
+const FIRST_CELL: CellPosition = { row: 0, column: 0 };
+
+function CellBar({ model, cell }: { readonly model: SheetModel; readonly cell: CellPosition }) {
+  const content = model.cell(cell);
+  return (
+    <section aria-label={t.cell()} className={styles.bar}>
+      <span className={styles.address}>{cellAddress(cell.row, cell.column)}</span>
+      <span className={styles.content}>
+        {content?.t}
+        {content?.f && content.f !== content.t && <span className={styles.formula}> {content.f}</span>}
+      </span>
+    </section>
+  );
+}
+
+interface WorkbookSheetsViewProps {
+  readonly preview: WorkbookPreview;
+  readonly title: string;
+  readonly isFinding: boolean;
+  readonly onFind: (isFinding: boolean) => void;
+}
+
+export function WorkbookSheetsView({ preview, title, isFinding, onFind }: WorkbookSheetsViewProps) {
+  const { sheets, looks, activeSheet } = preview;
+  const { copyText } = usePreviewHost();
+  const [chosen, setChosen] = useState(activeSheet);
+  const [selected, setSelected] = useState(FIRST_CELL);
+  const index = Math.min(chosen, sheets.length - 1);
+  const sheet = sheets[index];
+  const showMatch = useCallback(({ sheet: found, row, column }: Match) => {
+    setChosen(found);
+    setSelected({ row, column });
+  }, []);
+  if (!sheet) return <EmptyState icon="table" title={t.emptyFile()} className={styles.empty} />;
+
+  const model = modelOf(sheet);
+  const hasGrid = sheet.rowCount > 0 && sheet.columnCount > 0 && sheet.renderMode !== "chartOnly";
+  // A file that changed under the reader's eyes may have become smaller.
+  const cell = {
+    row: Math.min(selected.row, sheet.rowCount - 1),
+    column: Math.min(selected.column, sheet.columnCount - 1),
+  };
+  async function copy() {
+    const text = model.cell(cell)?.t;
+    if (text) toast((await copyText(text)) ? previewTexts.copied() : previewTexts.copyFailed(), { duration: 2200 });
+  }
+  return (
+    <section
+      aria-label={title}
+      className={styles.workbook}
+      onKeyDown={(event) => {
+        if (!(event.ctrlKey || event.metaKey) || event.key.toLowerCase() !== "f") return;
+        event.preventDefault();
+        onFind(true);
+      }}
+    >
+      {sheets.length > 1 && (
+        <Tabs
+          label={t.sheets()}
+          items={sheets.map(({ name }, at) => ({ value: String(at), label: name }))}
+          value={String(index)}
+          onChange={(next) => {
+            setChosen(Number(next));
+            setSelected(FIRST_CELL);
+          }}
+          className={styles.tabs}
+        />
+      )}
+      {isFinding && <FindBar sheets={sheets} onFound={showMatch} onClose={() => onFind(false)} />}
+      {hasGrid && <CellBar model={model} cell={cell} />}
+      {hasGrid && (
+        <SheetGrid model={model} looks={looks} selected={cell} onSelect={setSelected} onCopy={() => void copy()} />
+      )}
+      {sheet.isCut && <p className={styles.note}>{t.isCut({ n: sheet.rowCount })}</p>}
+      {sheet.charts.length > 0 && (
+        <Suspense>
+          <ChartPanel charts={sheet.charts} />
+        </Suspense>
+      )}
+      {!hasGrid && sheet.charts.length === 0 && (
+        <EmptyState icon="table" title={sheets.length > 1 ? t.emptySheet() : t.emptyFile()} className={styles.empty} />
+      )}
+    </section>
+  );
+}

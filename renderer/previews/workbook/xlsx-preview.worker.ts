@@ -1,0 +1,11 @@
+import type { XlsxPreviewAnswer, XlsxPreviewRequest } from "./protocol.ts";
+import { buildXlsxPreview, problemOf } from "./reading/preview.ts";
+
+self.onmessage = async ({ data }: MessageEvent<XlsxPreviewRequest>) => {
+  const bytes = new Uint8Array(data.bytes);
+  const answer = await buildXlsxPreview(bytes, data.evaluates).then(
+    (preview): XlsxPreviewAnswer => ({ type: "preview", preview }),
+    (error): XlsxPreviewAnswer => ({ type: "error", problem: problemOf(error, bytes) }),
+  );
+  self.postMessage(answer);
+};

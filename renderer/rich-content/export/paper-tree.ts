@@ -1,0 +1,55 @@
+/** A message as a document that stands by itself: its drawings are pictures, and its links lead to the web alone. */
+import type { Element, ElementContent, Root } from "hast";
+import { visit } from "unist-util-visit";
+import { isWebAddress, mediaSourceOf } from "../addresses.ts";
+import type { RichContentHost } from "../host.ts";
+import { CHAT_DIALECT } from "../markdown/dialect.ts";
+import { codeLanguageOf, textOf } from "../markdown/html-tree.ts";
+import { layOutMessage } from "../text/message-layout.ts";
+import { markdownWithBlocks } from "./block-text.ts";
+import { DRAWERS, loadPicture, type PaperPicture } from "./pictures.ts";
+
+export type MediaPlaces = Pick<RichContentHost, "fileUrl" | "basePath">;
+
+export async function readPaperTree(content: string, places: MediaPlaces): Promise<Root> {
+  const markdown = markdownWithBlocks(layOutMessage(content, { parseRichContent: true }));
+  const tree = CHAT_DIALECT.toHtmlTree(CHAT_DIALECT.parse(markdown));
+  const pending: Promise<void>[] = [];
+  visit(tree, "element", (node, _, parent) => {
+    if (!parent) return;
+    const put = (replacement: ElementContent) =>
+      void parent.children.splice(parent.children.indexOf(node), 1, replacement);
+    if (node.tagName === "input") put({ type: "text", value: node.properties.checked ? "☑" : "☐" });
+    if (node.tagName === "a" && !isPaperLink(String(node.properties.href)))
+      put({ ...node, tagName: "span", properties: {} });
+    if (node.tagName === "img") pending.push(embed(node, places).then(put));
+    const draw = node.tagName === "pre" ? DRAWERS.get(codeLanguageOf(node) ?? "") : undefined;
+    if (draw) pending.push(draw(textOf(node)).then((picture) => picture && put(paragraph(pictureElement(picture)))));
+  });
+  await Promise.all(pending);
+  return tree;
+}
+
+function isPaperLink(address: string): boolean {
+  return isWebAddress(address) || /^(mailto:|#)/i.test(address);
+}
+
+/** A picture that can't be had leaves its words, and its address where that is one of the web. */
+async function embed({ properties }: Element, places: MediaPlaces): Promise<ElementContent> {
+  const [address, alt] = [String(properties.src ?? ""), String(properties.alt ?? "")];
+  const source = mediaSourceOf(address, places);
+  const picture = source && (await loadPicture(source));
+  if (picture) return pictureElement(picture, alt);
+  const words = { type: "text", value: `[${alt || address}]` } as const;
+  return isWebAddress(address)
+    ? { type: "element", tagName: "a", properties: { href: address }, children: [words] }
+    : words;
+}
+
+function pictureElement({ dataUrl: src, width, height }: PaperPicture, alt = ""): Element {
+  return { type: "element", tagName: "img", properties: { src, alt, width, height }, children: [] };
+}
+
+function paragraph(child: ElementContent): Element {
+  return { type: "element", tagName: "p", properties: {}, children: [child] };
+}

@@ -1,0 +1,65 @@
+/** A message as an HTML document for the printer. It loads nothing from anywhere. */
+import type { Element, Root } from "hast";
+import katex from "katex";
+import katexStyles from "katex/dist/katex.min.css?inline";
+import { flushSync } from "react-dom";
+import { createRoot } from "react-dom/client";
+import type { Elements } from "../markdown/block-view.tsx";
+import { classesOf, codeLanguageOf, textOf } from "../markdown/html-tree.ts";
+import { MarkdownTree } from "../markdown/markdown-tree.tsx";
+import paperStyles from "./paper.css?inline";
+
+function Formula({ tex, displayMode }: { readonly tex: string; readonly displayMode: boolean }) {
+  const html = katex.renderToString(tex, {
+    displayMode,
+    output: "html",
+    throwOnError: false,
+    errorColor: "inherit",
+    strict: "ignore",
+    maxSize: 20,
+  });
+  // biome-ignore lint/security/noDangerouslySetInnerHtml: the typesetter escapes what it is given
+  return <span dangerouslySetInnerHTML={{ __html: html }} />;
+}
+
+const isMath = (node: Element | undefined) => classesOf(node).includes("language-math");
+
+const ELEMENTS: Elements = {
+  pre: ({ node, children }) =>
+    codeLanguageOf(node) === "math" ? <Formula tex={textOf(node)} displayMode /> : <pre>{children}</pre>,
+  code: ({ node, children }) =>
+    isMath(node) ? (
+      <Formula tex={textOf(node)} displayMode={classesOf(node).includes("math-display")} />
+    ) : (
+      <code>{children}</code>
+    ),
+};
+
+/** Its fonts lie beside the page's scripts, which a document of its own can't reach. */
+async function formulaStyles(): Promise<string> {
+  // What follows the first source is for older browsers.
+  const styles = katexStyles.replace(/,\s*url\([^)]+\.(woff|ttf)\)\s*format\([^)]+\)/g, "");
+  const addresses = new Set([...styles.matchAll(/url\(([^)]+\.woff2)\)/g)].map(([, address = ""]) => address));
+  const fonts = await Promise.all(
+    [...addresses].map(async (address) => {
+      const bytes = new Uint8Array(await (await fetch(address)).arrayBuffer());
+      return [
+        address,
+        `data:font/woff2;base64,${btoa(Array.from(bytes, (byte) => String.fromCharCode(byte)).join(""))}`,
+      ];
+    }),
+  );
+  return fonts.reduce((whole, [address = "", font = ""]) => whole.replaceAll(address, font), styles);
+}
+
+export async function buildPrintDocument(tree: Root, title: string): Promise<string> {
+  const page = document.implementation.createHTMLDocument(title);
+  const root = createRoot(page.body);
+  flushSync(() => root.render(<MarkdownTree tree={tree} elements={ELEMENTS} />));
+  const styles = page.createElement("style");
+  styles.textContent = paperStyles + (page.querySelector(".katex") ? await formulaStyles() : "");
+  page.head.append(styles);
+  const html = `<!doctype html>${page.documentElement.outerHTML}`;
+  root.unmount();
+  return html;
+}

@@ -1,0 +1,31 @@
+/** How a message looks in Word. */
+import { BorderStyle, LineRuleType, ShadingType } from "docx";
+
+/** Lengths are twentieths of a point, and sizes of type half points, as the format has them. */
+export const PAGE = { width: 11_906, height: 16_838, margin: 1134 };
+export const TEXT_WIDTH = PAGE.width - 2 * PAGE.margin;
+export const INDENT = 420;
+export const HEADING_SIZES = [34, 28, 24, 22, 22, 22];
+export const MAX_LIST_LEVEL = 8;
+
+const LATIN = { ascii: "Segoe UI", hAnsi: "Segoe UI", cs: "Segoe UI" };
+export const FONT = { ...LATIN, eastAsia: "Microsoft YaHei" };
+export const CODE_FONT = { ascii: "Consolas", hAnsi: "Consolas", cs: "Consolas", eastAsia: "Microsoft YaHei" };
+export const FORMULA_FONT = { ...FONT, ascii: "Cambria Math", hAnsi: "Cambria Math" };
+
+export const LINE = { style: BorderStyle.SINGLE, size: 4, color: "D9DCE0", space: 4 } as const;
+export const BOX = { top: LINE, bottom: LINE, left: LINE, right: LINE };
+export const SHADE = { type: ShadingType.CLEAR, color: "auto", fill: "F5F6F8" } as const;
+export const QUOTE = {
+  color: "4E5661",
+  border: { left: { style: BorderStyle.SINGLE, size: 18, color: "CFD3D8", space: 8 } },
+};
+
+/** Without the rule, some programs take a line's height as exact, and cut pictures off. */
+export const AUTO = { lineRule: LineRuleType.AUTO } as const;
+export const TEXT_SPACING = { ...AUTO, line: 340, after: 140 };
+export const LIST_SPACING = { ...AUTO, line: 340, after: 60 };
+export const BULLETS = "bullets";
+
+/** Names the list that begins at this number. */
+export const numberedFrom = (start: number) => `numbers-${start}`;

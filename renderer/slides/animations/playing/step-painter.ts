@@ -1,0 +1,26 @@
+import type { RenderSlide } from "../../../../pptx-runtime/pptx-render/portable.ts";
+import { animatedSlidePainter } from "./paint.ts";
+import { type AnimationStep, computeAnimationStates } from "./timeline.ts";
+
+export interface StepPainter {
+  /** Paints the slide when so many steps are over, and so much time of the next has passed. */
+  readonly paint: (ctx: CanvasRenderingContext2D, played: number, timeMs: number) => void;
+  /** What the next step needs, in pieces so small that a key between them is not kept waiting. */
+  readonly ahead: (played: number) => readonly (() => void)[];
+}
+
+export function stepPainter(slide: RenderSlide, steps: readonly AnimationStep[], pixelWidth: number): StepPainter {
+  const animated = new Set(steps.flatMap(({ items }) => items.map(({ item }) => item.sourceId)));
+  const painter = animatedSlidePainter(slide, animated, pixelWidth);
+  const statesAt = (played: number, timeMs: number) =>
+    computeAnimationStates(steps, played, timeMs, slide.heightPx, slide.widthPx);
+  return {
+    paint: (ctx, played, timeMs) => painter.paint(ctx, statesAt(played, timeMs)),
+    ahead: (played) =>
+      (steps[played]?.items ?? []).map(
+        ({ item, startMs, endMs }) =>
+          () =>
+            painter.prepare(item.sourceId, statesAt(played, (startMs + endMs) / 2)),
+      ),
+  };
+}

@@ -1,0 +1,27 @@
+/** What shows while the editor's own code loads: the first slide, where it will stay, and room for what comes around it. */
+import type { RenderSlide } from "../../../pptx-runtime/pptx-render/portable.ts";
+import { classNames, RibbonRoom, StatusBar } from "../../ui-kit/index.ts";
+import { useStoredSize } from "../editor/index.ts";
+import { NOTES_HEIGHT } from "../notes/height.ts";
+import { StillStage } from "../stage/index.ts";
+import { STRIP_WIDTH } from "../strip/index.ts";
+import styles from "./first-sight.module.css";
+import frame from "./frame.module.css";
+
+export function FirstSight({ slide }: { readonly slide: RenderSlide }) {
+  return (
+    <div className={classNames(frame.editor, styles.loading)}>
+      <RibbonRoom />
+      <div className={frame.workspace}>
+        <div className={styles.strip} style={{ width: useStoredSize(STRIP_WIDTH).value }} />
+        <div className={frame.middle}>
+          <div className={frame.stage}>
+            <StillStage slide={slide} />
+          </div>
+          <div className={styles.notes} style={{ height: useStoredSize(NOTES_HEIGHT).value }} />
+        </div>
+      </div>
+      <StatusBar />
+    </div>
+  );
+}

@@ -1,0 +1,47 @@
+/** The fields of a CSV file, whatever its encoding and its separator. */
+import { FORMULA_MAX_COLUMN } from "../../../shared/workbook/index.ts";
+
+/** Text that is no UTF-8 is taken for GBK, in which Chinese offices get their exports. */
+function decode(bytes: Uint8Array): string {
+  if (bytes[0] === 0xff && bytes[1] === 0xfe) return new TextDecoder("utf-16le").decode(bytes);
+  if (bytes[0] === 0xfe && bytes[1] === 0xff) return new TextDecoder("utf-16be").decode(bytes);
+  try {
+    return new TextDecoder("utf-8", { fatal: true }).decode(bytes);
+  } catch {
+    return new TextDecoder("gb18030").decode(bytes);
+  }
+}
+
+/** The one that the first line has most of, outside quotation marks. */
+function separatorOf(text: string): string {
+  const [line = ""] = text
+    .slice(0, 65_536)
+    .replace(/"[^"]*"/g, "")
+    .split(/[\r\n]/, 1);
+  return [",", "\t", ";"].reduce((best, other) => (line.split(other).length > line.split(best).length ? other : best));
+}
+
+function* rowsOf(text: string): Generator<string[]> {
+  const separator = separatorOf(text);
+  const fieldEnd = new RegExp(`${separator}|\\r\\n?|\\n|$`, "g");
+  let row: string[] = [];
+  for (let at = 0; at < text.length || row.length > 0; ) {
+    let quoted = "";
+    if (text[at] === '"') {
+      let close = text.indexOf('"', at + 1);
+      while (close >= 0 && text[close + 1] === '"') close = text.indexOf('"', close + 2);
+      if (close >= 0) [quoted, at] = [text.slice(at + 1, close).replaceAll('""', '"'), close + 1];
+    }
+    fieldEnd.lastIndex = at;
+    const end = fieldEnd.exec(text);
+    row.push(quoted + text.slice(at, end?.index));
+    at = fieldEnd.lastIndex;
+    if (end?.[0] === separator && row.length <= FORMULA_MAX_COLUMN + 1) continue;
+    yield row;
+    row = [];
+  }
+}
+
+export function separatedRows(bytes: Uint8Array): Generator<string[]> {
+  return rowsOf(decode(bytes));
+}

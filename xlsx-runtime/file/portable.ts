@@ -1,0 +1,16 @@
+/** What pages may load of this folder: it pulls in nothing of Node. They inflate a file's entries by themselves. */
+export { separatedRows } from "./converting/separated-text.ts";
+export {
+  openPackage,
+  rowPosition,
+  type WorkbookArchive,
+  WorkbookError,
+  type WorkbookParts,
+  type XmlBytes,
+} from "./package/index.ts";
+export { boxOfAnchor, gridOf, rowAttribute } from "./reading/drawings/placement.ts";
+export { cellsOfRow } from "./reading/sheets/cells.ts";
+export { FormulaResolver } from "./reading/sheets/formulas.ts";
+export { type ReadableSheet, rowRecord } from "./reading/sheets/range.ts";
+export { shownText } from "./reading/shown-text.ts";
+export { readWorkbook, type WorkbookReading } from "./reading/workbook.ts";
