@@ -1,4 +1,7 @@
-/** Has the browser fetch and compile the file of this name with the page, which runs it only when it imports it. */
+/**
+ * Has the browser fetch and compile the file of this name with the page, which runs it only when it imports it. Its
+ * styles come with the page too: fetched at the import, they would fail it where the page is just being left.
+ */
 import type { Plugin } from "vite";
 
 export function loadNext(name: string): Plugin {
@@ -13,7 +16,10 @@ export function loadNext(name: string): Plugin {
       handler(_, { bundle = {} }) {
         const next = Object.values(bundle).find((file) => file.type === "chunk" && file.name === name);
         if (!next) return [];
-        return [{ tag: "link", attrs: { rel: "modulepreload", href: base + next.fileName }, injectTo: "head" }];
+        const link = (rel: string, file: string) =>
+          ({ tag: "link", attrs: { rel, crossorigin: true, href: base + file }, injectTo: "head" }) as const;
+        const styles = [...(next.viteMetadata?.importedCss ?? [])].map((file) => link("stylesheet", file));
+        return [link("modulepreload", next.fileName), ...styles];
       },
     },
   };
