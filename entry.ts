@@ -1,8 +1,13 @@
 /** Which program starts. Only the chosen one is loaded. */
 import { describeInstallation } from "./main/base/index.ts";
 
-const run =
-  process.env.QUORVEL_PPTX_STANDALONE === "1"
-    ? (await import("./main/standalone-slides/index.ts")).runStandaloneSlides
-    : (await import("./main/launcher/index.ts")).runLauncher;
+async function chosenProgram() {
+  if (process.env.QUORVEL_PPTX_STANDALONE === "1")
+    return (await import("./main/standalone-slides/index.ts")).runStandaloneSlides;
+  if (process.env.QUORVEL_XLSX_STANDALONE === "1")
+    return (await import("./main/standalone-sheets/index.ts")).runStandaloneSheets;
+  return (await import("./main/launcher/index.ts")).runLauncher;
+}
+
+const run = await chosenProgram();
 await run(describeInstallation());

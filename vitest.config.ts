@@ -3,6 +3,9 @@ import { join } from "node:path";
 import { defineConfig } from "vitest/config";
 import { PATIENCE_MS } from "./e2e/driver/waiting.ts";
 
+/** The grid's packages extend each other's classes as they load, so what one file loads would change the next one's grid. */
+const WITH_GRID = ["renderer/workbook", "xlsx-runtime/host", "xlsx-runtime/sidecar", "xlsx-runtime/functions"];
+
 const common = {
   testTimeout: 120_000,
   hookTimeout: 120_000,
@@ -18,10 +21,20 @@ export default defineConfig({
           ...common,
           name: "program",
           include: ["**/*.test.{ts,tsx}"],
-          exclude: ["**/node_modules", "packages", "e2e", ".build*"],
+          exclude: ["**/node_modules", "packages", "e2e", ".build*", ...WITH_GRID],
           // Loading the engine anew for each file would take as long as the tests do.
           isolate: false,
           restoreMocks: true,
+        },
+      },
+      {
+        test: {
+          ...common,
+          name: "grid",
+          include: WITH_GRID.map((folder) => `${folder}/**/*.test.{ts,tsx}`),
+          restoreMocks: true,
+          // They name exports of a CommonJS module, which only a bundler finds.
+          server: { deps: { inline: [/@univerjs/, /opentype/] } },
         },
       },
       // These wait on real browsers, so they get the machine to themselves afterwards.

@@ -1,7 +1,7 @@
 import { homedir } from "node:os";
 import { join, resolve } from "node:path";
 
-export interface SlidesServerSettings {
+export interface EditorServerSettings {
   readonly url: string;
   /** The desktop's secret of this launch. It also seals what passes through the page. */
   readonly processToken: string;
@@ -20,7 +20,9 @@ export interface Settings {
   readonly distributions?: string | undefined;
   readonly developmentUrl?: string | undefined;
   /** Absent without the desktop. */
-  readonly slidesServer?: SlidesServerSettings | undefined;
+  readonly slidesServer?: EditorServerSettings | undefined;
+  /** The same for workbooks. */
+  readonly workbookServer?: EditorServerSettings | undefined;
   readonly questionCountdownMs?: number | undefined;
   /** Where programs keep their settings, for what the launcher is told. */
   readonly configFolder?: string | undefined;
@@ -38,7 +40,10 @@ export function readSettings(env: NodeJS.ProcessEnv, buildFolder: string): Setti
     if (!Number.isInteger(value) || value < 0 || value > 65_535) throw new Error(`${name} is no port number`);
     return value;
   };
-  const processToken = text("QUORVEL_PPTX_SURFACE_NONCE");
+  const server = (nonce: string, portName: string, usualPort: number) => {
+    const processToken = text(nonce);
+    return processToken ? { url: `http://127.0.0.1:${port(portName, usualPort)}`, processToken } : undefined;
+  };
   return {
     dataRoot: resolve(text("LUMARO_USER_DATA_ROOT") ?? text("QUORVEL_DATA_DIR") ?? join(homedir(), ".quorvel")),
     pageFolder: join(buildFolder, "pages", "conversation"),
@@ -48,9 +53,8 @@ export function readSettings(env: NodeJS.ProcessEnv, buildFolder: string): Setti
     distributionId: text("QUORVEL_DISTRIBUTION_ID"),
     distributions: text("QUORVEL_BUNDLED_DISTRIBUTIONS_JSON"),
     developmentUrl: text("QUORVEL_DESKTOP_DEV_FRONTEND_URL"),
-    slidesServer: processToken
-      ? { url: `http://127.0.0.1:${port("TOVEL_PPTX_MCP_PORT", 27_201)}`, processToken }
-      : undefined,
+    slidesServer: server("QUORVEL_PPTX_SURFACE_NONCE", "TOVEL_PPTX_MCP_PORT", 27_201),
+    workbookServer: server("QUORVEL_XLSX_SURFACE_NONCE", "TOVEL_XLSX_MCP_PORT", 27_203),
     questionCountdownMs: Number(text("QUORVEL_QUESTION_COUNTDOWN_MS")) || undefined,
     configFolder: configFolder(env),
   };

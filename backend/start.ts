@@ -8,6 +8,7 @@ import { writeProxyHint } from "./network/hint-file.ts";
 import { ProxyAgents } from "./network/model-fetch.ts";
 import { proxySettings } from "./network/proxy-settings.ts";
 import { SlidesServer } from "./office/slides/slides-server.ts";
+import { WorkbookServer } from "./office/workbooks/workbook-server.ts";
 import { createApp } from "./server/app.ts";
 import { obtainCertificate } from "./server/certificate.ts";
 import { readEarlierPorts, rememberPorts } from "./server/earlier-ports.ts";
@@ -55,6 +56,7 @@ export async function startBackend(
       secrets: new Map(),
       copying: new AsyncMutex(),
       slidesServer: settings.slidesServer && new SlidesServer(settings.slidesServer),
+      workbookServer: settings.workbookServer && new WorkbookServer(settings.workbookServer),
       isStopping: false,
     };
     closeInterruptedTurns(backend);
@@ -73,7 +75,8 @@ async function serve(backend: Backend, folder: string): Promise<RunningBackend> 
     for (const host of ["127.0.0.1", "localhost"]) backend.origins.add(`https://${host}:${port}`);
   });
   await rememberPorts(folder, ports);
-  backend.slidesServer?.start();
+  backend.slidesServer?.usage.start();
+  backend.workbookServer?.usage.start();
   const frontendUrl = `https://127.0.0.1:${ports.webPort}/`;
   let stopped: Promise<void> | undefined;
   const stop = async () => {
@@ -82,7 +85,8 @@ async function serve(backend: Backend, folder: string): Promise<RunningBackend> 
       Array.from(backend.turns.values(), (turn) => turn.abandon()),
       PARTING_TIMEOUT_MS,
     );
-    backend.slidesServer?.close();
+    backend.slidesServer?.usage.close();
+    backend.workbookServer?.usage.close();
     backend.pages.engine.close();
     await listener.close();
     await backend.proxies.close();

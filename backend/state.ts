@@ -8,6 +8,7 @@ import type { LoginCodes } from "./login/codes.ts";
 import type { KeyVault } from "./models/key-vault.ts";
 import type { ProxyAgents } from "./network/model-fetch.ts";
 import type { SlidesServer } from "./office/slides/slides-server.ts";
+import type { WorkbookServer } from "./office/workbooks/workbook-server.ts";
 import type { Settings } from "./settings.ts";
 import type { Store } from "./store/store.ts";
 import type { Secrets } from "./turns/secrets.ts";
@@ -33,5 +34,6 @@ export interface Backend {
   /** Files come into projects one at a time, so that a repeated request finds what the first has made. */
   readonly copying: AsyncMutex;
   readonly slidesServer: SlidesServer | undefined;
+  readonly workbookServer: WorkbookServer | undefined;
   isStopping: boolean;
 }

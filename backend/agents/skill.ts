@@ -17,10 +17,9 @@ export interface Offer {
 /** `more` is what a team's leader has beyond other agents. */
 export function agentSkill(agent: AgentRecord, turn: TurnContext, more?: Offer): AgentSkill {
   return skillWith(agent.id, turn, {
-    prompt: () =>
-      [systemPrompt(agent, turn.slides, offersForms(turn.backend)), more?.prompt()].filter(Boolean).join("\n\n"),
-    tools: () => [...(more?.tools() ?? []), ...toolsOnOffer(turn.slides)],
-    situation: () => turn.slides.situation,
+    prompt: () => [systemPrompt(agent, turn, offersForms(turn.backend)), more?.prompt()].filter(Boolean).join("\n\n"),
+    tools: () => [...(more?.tools() ?? []), ...toolsOnOffer(turn)],
+    situation: () => [turn.slides.situation, turn.workbook.situation].filter(Boolean).join("\n"),
   });
 }
 

@@ -2,7 +2,11 @@ import * as crypto from "node:crypto";
 import { dirname } from "node:path";
 import { type Thread, UPLOAD_PREFIX } from "../../shared/conversation/index.ts";
 import { isOneOf } from "../../shared/index.ts";
-import { issuePptxArtifactAttestation, type PptxArtifact } from "../../shared/office-tokens/index.ts";
+import {
+  issuePptxArtifactAttestation,
+  issueXlsxArtifactAttestation,
+  type OfficeArtifact,
+} from "../../shared/office-tokens/index.ts";
 import { extensionOf } from "../files/file-name.ts";
 import { pathFrom } from "../files/paths.ts";
 import { reachFile } from "../files/reachable.ts";
@@ -19,11 +23,23 @@ export async function attestPresentation(backend: Backend, thread: Thread, path:
   return issuePptxArtifactAttestation(crypto, processToken, { filePath, userId: LOCAL_USER_ID, ...place });
 }
 
+const WORKBOOKS = ["xlsx", "xlsm", "xls", "csv"];
+
+/** The thread becomes the workbook's owner. An upload lies outside its project, in a folder that holds nothing else. */
+export async function attestWorkbook(backend: Backend, thread: Thread, path: string): Promise<string> {
+  const { processToken } = backend.settings.workbookServer ?? refuse("NO_WORKBOOK_EDITOR");
+  const { path: filePath } = await reachFile(backend, { path, projectPath: thread.projectPath });
+  if (!WORKBOOKS.includes(extensionOf(filePath))) refuse("NOT_A_WORKBOOK");
+  const projectPath = path.startsWith(UPLOAD_PREFIX) ? dirname(filePath) : thread.projectPath;
+  const artifact = { filePath, projectPath, userId: LOCAL_USER_ID, threadId: thread.id };
+  return issueXlsxArtifactAttestation(crypto, processToken, artifact);
+}
+
 function placeOf(
   { id: threadId, projectPath }: Thread,
   filePath: string,
   isUpload: boolean,
-): Omit<PptxArtifact, "filePath" | "userId"> {
+): Omit<OfficeArtifact, "filePath" | "userId"> {
   const saves = { threadId, saveWorkspacePath: projectPath };
   if (isUpload) return { ...saves, projectPath: dirname(filePath), sourceRole: "upload" };
   const [sourceRole] = pathFrom(projectPath, filePath).split("/");

@@ -3,7 +3,11 @@ import { readFileSync, rmSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { expect, test } from "vitest";
 import { sha256 } from "../../pptx-runtime/src/host-services/index.ts";
-import { issuePptxSaveReceipt, verifyPptxArtifactAttestation } from "../../shared/office-tokens/index.ts";
+import {
+  issuePptxSaveReceipt,
+  verifyPptxArtifactAttestation,
+  verifyXlsxArtifactAttestation,
+} from "../../shared/office-tokens/index.ts";
 import { threadWithModel } from "../testing/rig.ts";
 
 const SECRET = "s".repeat(32);
@@ -27,6 +31,21 @@ test("a presentation is attested for its own thread, with the role of its place"
   expect(upload).toMatchObject({ ...saves, sourceRole: "upload", projectPath: dirname(upload.filePath) });
   await expect(attest("a.txt")).rejects.toThrow("NOT_A_PRESENTATION");
   await expect(attest(filePath, (await client.newThread()).id)).rejects.toThrow("OUTSIDE_PROJECT");
+});
+
+test("a workbook is attested as its thread's own, an upload with the folder that holds it", async () => {
+  const workbookServer = { url: "http://127.0.0.1:0", processToken: SECRET };
+  const { client, id: threadId, projectPath } = await threadWithModel({ workbookServer });
+  const attest = async (filePath: string) => {
+    const { attestation } = await client.call("attestXlsx", { body: { threadId, filePath } });
+    return verifyXlsxArtifactAttestation(crypto, SECRET, attestation);
+  };
+  for (const name of ["a.CSV", "a.txt"]) writeFileSync(join(projectPath, name), "1,2");
+  const filePath = join(projectPath, "a.CSV");
+  expect(await attest("a.CSV")).toMatchObject({ threadId, projectPath, filePath });
+  const upload = await attest((await client.upload("b.xlsx", "workbook")).url);
+  expect(upload).toMatchObject({ threadId, projectPath: dirname(upload.filePath) });
+  await expect(attest("a.txt")).rejects.toThrow("NOT_A_WORKBOOK");
 });
 
 test("the baseline advances by authentic receipts only, and by a lapsed one only while its file is unchanged", async () => {

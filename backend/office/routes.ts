@@ -2,7 +2,7 @@ import { extensionOf } from "../files/file-name.ts";
 import { keepUpload } from "../files/uploads.ts";
 import { type Handlers, refuse } from "../server/handlers.ts";
 import { threadById } from "../threads/threads.ts";
-import { attestPresentation } from "./attestation.ts";
+import { attestPresentation, attestWorkbook } from "./attestation.ts";
 import { beginCoWriting } from "./co-writing.ts";
 import { copyAttachment, restoreCopy } from "./copies.ts";
 import { confirmSave } from "./saves.ts";
@@ -10,6 +10,9 @@ import { confirmSave } from "./saves.ts";
 export const OFFICE_ROUTES = {
   attestPptx: async (backend, { body }) => ({
     attestation: await attestPresentation(backend, threadById(backend, body.threadId), body.filePath),
+  }),
+  attestXlsx: async (backend, { body }) => ({
+    attestation: await attestWorkbook(backend, threadById(backend, body.threadId), body.filePath),
   }),
   confirmPptxSaved: (backend, { body }) => confirmSave(backend, body.receipt),
 

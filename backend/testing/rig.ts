@@ -39,7 +39,9 @@ export async function scriptedModel(): Promise<ScriptedModel> {
   return model;
 }
 
-type RigOptions = Pick<Settings, "slidesServer" | "questionCountdownMs" | "configFolder"> & { keyStore?: boolean };
+type RigOptions = Pick<Settings, "slidesServer" | "workbookServer" | "questionCountdownMs" | "configFolder"> & {
+  keyStore?: boolean;
+};
 
 export async function startRig({ keyStore = true, ...options }: RigOptions = {}) {
   const dataRoot = temporaryFolder();

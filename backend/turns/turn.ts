@@ -12,6 +12,7 @@ import { agentSkill } from "../agents/skill.ts";
 import { logFailure } from "../log.ts";
 import { modelFor, type StoredModel } from "../models/models.ts";
 import { TurnSlides } from "../office/slides/turn-slides.ts";
+import { TurnWorkbook } from "../office/workbooks/turn-workbook.ts";
 import type { Backend } from "../state.ts";
 import { TeamAtWork } from "../teams/team-at-work.ts";
 import { findTeam } from "../teams/teams.ts";
@@ -37,6 +38,7 @@ export class Turn {
   readonly #backend: Backend;
   readonly #thread: Thread;
   readonly #slides: TurnSlides;
+  readonly #workbook: TurnWorkbook;
   readonly #model: StoredModel | undefined;
   readonly #team: TeamAtWork | undefined;
   readonly #loop: AgentLoop;
@@ -53,16 +55,18 @@ export class Turn {
     const model = modelFor(backend, thread, agent);
     const reply = new Reply(backend, thread.id, request.agentId);
     const slides = new TurnSlides(backend, thread, reply, request);
+    const workbook = new TurnWorkbook(backend, thread, reply);
     this.request = request;
     this.reply = reply;
     this.#backend = backend;
     this.#thread = thread;
     this.#slides = slides;
+    this.#workbook = workbook;
     this.#model = model;
     this.#onEnd = onEnd;
     const secrets = this.#secrets;
     this.#takeSecretsOf(request.id);
-    const context = { backend, thread, reply, slides, secrets };
+    const context = { backend, thread, reply, slides, workbook, secrets };
     const setupOf = (one: AgentRecord) =>
       loopSetup(backend, {
         model: modelFor(backend, thread, one),
@@ -99,7 +103,12 @@ export class Turn {
   }
 
   async run(): Promise<void> {
-    const [{ text, images }] = await Promise.all([instructionOf(this.#thread, this.request), this.#slides.begin()]);
+    const [{ text, images }] = await Promise.all([
+      instructionOf(this.#thread, this.request),
+      this.#slides.begin(),
+      // A request from a slides editor is about its presentation alone.
+      this.#slides.isConfined || this.#workbook.begin(),
+    ]);
     if (this.#phase === "running") this.#loop.run(text, images);
     else if (this.#phase === "ending") this.#end("stopped");
   }
@@ -127,7 +136,7 @@ export class Turn {
     this.#loop.reset();
     this.#ended.resolve();
     this.reply.close();
-    return this.#slides.finish(false);
+    return this.#leaveEditors(false);
   }
 
   #takeSecretsOf(messageId: string): void {
@@ -167,10 +176,13 @@ export class Turn {
   /** The reply ends only when the person can edit again, and has the card of what was saved. */
   #end(outcome: TurnOutcome): void {
     this.#phase = "ending";
-    this.#slides
-      .finish(outcome === "completed")
+    this.#leaveEditors(outcome === "completed")
       .then(() => this.#phase === "ending" && this.#close(outcome))
       .catch((error) => logFailure("ending a turn", error));
+  }
+
+  async #leaveEditors(isComplete: boolean): Promise<void> {
+    await Promise.all([this.#slides.finish(isComplete), this.#workbook.finish(isComplete)]);
   }
 
   #close(outcome: TurnOutcome): void {

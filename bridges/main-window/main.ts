@@ -2,7 +2,7 @@
 import type { BridgeHost } from "@quorvel/desktop";
 import { DESKTOP_GLOBAL, DESKTOP_WINDOW_EVENT } from "../../shared/desktop/index.ts";
 import { desktopAccess } from "./desktop-access.ts";
-import { createPptxSurfaceControl, reportTheme } from "./pptx-surface.ts";
+import { createPptxSurfaceControl, createXlsxSurfaceControl, reportTheme } from "./surface-control.ts";
 
 declare const desktopBridge: BridgeHost;
 
@@ -10,4 +10,5 @@ const redispatch = (detail: unknown) => dispatchEvent(new CustomEvent(DESKTOP_WI
 
 desktopBridge.expose(DESKTOP_GLOBAL, desktopAccess(desktopBridge, redispatch));
 desktopBridge.expose("pptxSurface", createPptxSurfaceControl(desktopBridge));
+desktopBridge.expose("xlsxSurface", createXlsxSurfaceControl(desktopBridge));
 reportTheme(desktopBridge);

@@ -6,6 +6,9 @@ import { fileCards, pickAttachments, startChat, uploadsEnded } from "../driver/i
 import { testHome } from "../driver/test-home.ts";
 import { threadWithFiles } from "./preview-samples.ts";
 
+/** With the editor, only attachments are previewed. */
+const PREVIEWS_ONLY = { QUORVEL_XLSX_SURFACE_MODE: "off" };
+
 /** The share of a chart's pixels that are neither white nor grey. */
 const colourOf = (chart: Locator) =>
   chart.evaluate((canvas: HTMLCanvasElement) => {
@@ -16,7 +19,7 @@ const colourOf = (chart: Locator) =>
   });
 
 test("a workbook shows its results and charts, is searched, and follows its file; so does a long table", async () => {
-  const chat = await startChat(testHome());
+  const chat = await startChat(testHome(), PREVIEWS_ONLY);
   const lines = Array.from({ length: 100_000 }, (_, at) => `${at + 1},客户${at % 977},${at * 3}`);
   const files = {
     "预算.xlsx": budgetWorkbook(),
@@ -86,7 +89,7 @@ function hostileWorkbook(): Uint8Array {
 }
 
 test("markup, links out and endless formulas in a workbook do nothing", async () => {
-  const chat = await startChat(testHome());
+  const chat = await startChat(testHome(), PREVIEWS_ONLY);
   const { panel, open } = await threadWithFiles(chat, { "坏心.xlsx": hostileWorkbook() });
   await open("坏心.xlsx");
   await panel.getByRole("gridcell").getByText(MARKUP, { exact: true }).waitFor();

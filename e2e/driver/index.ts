@@ -31,3 +31,4 @@ export { offerShares, SHARE_URL } from "./shares.ts";
 export { nextEditor, nextSlidesPage, openDeck, type SlidePoint, SlidesEditor, startSlides } from "./slides.ts";
 export { START_PATIENCE_MS, until } from "./waiting.ts";
 export { answerDialog, compose, pickPath, pointAt, pressClose, resizeWindow } from "./window.ts";
+export { workbookInPanel } from "./workbooks.ts";

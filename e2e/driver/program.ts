@@ -46,7 +46,8 @@ export class Home {
   async start({ args = [], env = {} }: ProgramOptions = {}): Promise<Program> {
     const portFile = join(this.userData, "browser", "DevToolsActivePort");
     rmSync(portFile, { force: true });
-    const program = new Program(this, args, { TOVEL_PPTX_MCP_PORT: await freePort(), ...env });
+    const ports = { TOVEL_PPTX_MCP_PORT: await freePort(), TOVEL_XLSX_MCP_PORT: await freePort() };
+    const program = new Program(this, args, { ...ports, ...env });
     this.programs.push(program);
     const port = await until("the browser", () => {
       if (program.process.exitCode !== null) throw new Error(`The program ended:\n${program.output}\n${this.log}`);

@@ -5,7 +5,8 @@ import { changeSetting, panelTab, resizeWindow, startChat, until } from "../driv
 import type { Walk } from "./camera.ts";
 
 export const walk: Walk = async (home, camera) => {
-  const chat = await startChat(home);
+  // Otherwise the workbook would open in its editor.
+  const chat = await startChat(home, { QUORVEL_XLSX_SURFACE_MODE: "off" });
   const { page, window } = chat;
   const files = {
     "合同.pdf": PDF,

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { buildDeck } from "../../pptx-runtime/testing/index.ts";
+import { buildDeck, shapeXml } from "../../pptx-runtime/testing/index.ts";
 import { openDeck, type SlidesEditor } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 
@@ -122,4 +122,18 @@ test("rows and columns are resized, added and deleted, each time in one step", a
   await editor.press("Enter");
   await editor.button("分布列").waitFor();
   expect((await savedTable(editor)).heights).toEqual(Array(20).fill(16));
+});
+
+test("a new table takes the place of an empty content placeholder, in one step", async () => {
+  const content = shapeXml({ id: 2, placeholder: 'idx="1"', box: [1219200, 1524000, 6096000, 3810000] });
+  const editor = await openDeck(testHome(), buildDeck({ slides: [content] }));
+  await editor.tab("插入");
+  await editor.button("表格").click();
+  await editor.page.getByRole("option", { name: "2 行 × 3 列" }).click();
+  await editor.button("分布列").waitFor();
+  const { xml, widths } = await savedTable(editor);
+  expect(xml).toMatch(/<p:xfrm><a:off x="1219200" y="1524000"\/>/);
+  expect([xml.includes("<p:ph"), widths]).toEqual([false, [160, 160, 160]]);
+  await editor.press("ControlOrMeta+z");
+  expect((await savedTable(editor)).xml).toMatch(/<p:ph idx="1"\/>(?!.*<a:tbl>)/);
 });

@@ -10,10 +10,10 @@ export {
   readPackagedDistributionId,
   resolveLumaroUserDataRoot,
 } from "./data-root.ts";
-export { DeckQueue, decksAmong, MAX_DECKS_A_LAUNCH } from "./deck-queue.ts";
 export { createDesktopApp, engineSettings, logLack } from "./desktop.ts";
 export { startDetached } from "./detached.ts";
 export { readBundledDistributionPayload } from "./distributions.ts";
+export { DocumentQueue, decksAmong, documentsAmong, MAX_DOCUMENTS_A_LAUNCH } from "./document-queue.ts";
 export { readEnvFile } from "./env-file.ts";
 export { summarizeFault } from "./fault-summary.ts";
 export {
@@ -40,4 +40,7 @@ export { appendLog, type LogLevel, logFilePath } from "./log.ts";
 export { type PreferenceKey, Preferences } from "./preferences.ts";
 export { launcherProxy } from "./proxy-hint.ts";
 export { readSetting } from "./settings.ts";
+export { CommittedShutdownError, ShutdownSequence, type ShutdownStep } from "./shutdown-sequence.ts";
+export { takeStill } from "./take-still.ts";
 export { withoutQueries } from "./without-queries.ts";
+export { resolveXlsxSurfaceMode } from "./xlsx-surface-mode.ts";

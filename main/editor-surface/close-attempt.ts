@@ -50,9 +50,12 @@ export async function applyCloseResult(
   result: HostedCloseResult,
   attempt: CloseAttempt | undefined,
 ): Promise<SurfaceCloseResult | undefined> {
-  // An editor whose document has closed is never offered again, whoever owns the surface by now.
-  if (result.kind === "closed")
+  if (result.kind === "closed") {
+    // The editor itself has told so already.
+    if (surface.state.lifecycle === "disposed") return result;
+    // An editor whose document has closed is never offered again, whoever owns the surface by now.
     return surface.hosted === identity ? release(manager, surface, identity, result) : undefined;
+  }
   if (!attempt || surface.closeAttempt !== attempt) {
     if ("handle" in result) await ended(manager.editors.cancelClose(result.handle));
     return undefined;

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { deferred } from "../../shared/index.ts";
+import type { SurfaceHandle } from "../../shared/surfaces/index.ts";
 import type { HostedCloseResult, HostedFlushResult } from "./hosted-editor.ts";
 import { testShell } from "./testing/test-shell.ts";
 
@@ -116,6 +117,18 @@ test.each([
   expect([seen()?.lifecycle, editor.history]).toEqual([lifecycle, history]);
 });
 
+test("an editor that got another file while it closed is gone all the same", async () => {
+  const { manager, host, open } = testShell();
+  const { handle, editor, seen } = await open();
+  host.beginClose = async () => {
+    editor.rebind();
+    editor.emit({ kind: "editor-closed" });
+    return CLOSED;
+  };
+  expect(await manager.beginClose(handle, "tab-close")).toEqual(CLOSED);
+  expect(seen()?.lifecycle).toBe("disposed");
+});
+
 test.each(["flushHostedEditor", "beginClose"] as const)("a failed %s gives the editor back", async (step) => {
   const { manager, host, open } = testShell();
   const { handle, editor, seen } = await open();
@@ -152,8 +165,13 @@ test("a replacement spares a surface that is busy or named by a task, but not on
   manager.updateTaskUsage({ generation: "g", revision: 1, owners });
   const results = await Promise.all([busy, named, ofThread].map(({ handle }) => manager.beginReplacement(handle)));
   expect(results.map(({ kind }) => kind)).toEqual(["task-protected", "task-protected", "closed"]);
-  const acquiring = [{ ownerKey: "c", threadId: "t2", surface: ofThread.handle }];
-  expect(() => manager.updateTaskUsage({ generation: "g", revision: 2, owners: acquiring, acquire: "c" })).toThrow(
-    "not available",
-  );
+  const start = (surface: SurfaceHandle) => () =>
+    manager.updateTaskUsage({
+      ...{ generation: "g", revision: 2, acquire: "c" },
+      owners: [{ ownerKey: "c", threadId: "t2", surface }],
+    });
+  expect(start(ofThread.handle)).toThrow("not available");
+  expect(start(named.handle)).not.toThrow();
+  manager.beginQuiesce();
+  expect(start(named.handle)).toThrow("not available");
 });

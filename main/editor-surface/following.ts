@@ -94,8 +94,15 @@ function applyEvent(manager: Manager, surface: Surface, { identity, sequence, ev
       surface.display = event.display;
       break;
     case "renderer-ready":
-      if (surface.state.lifecycle === "awaiting-handshake") surface.state = { lifecycle: "ready-hidden" };
+      // An editor may come back from a crash without another binding.
+      if (["awaiting-handshake", "failed-recoverable"].includes(surface.state.lifecycle)) {
+        surface.state = { lifecycle: "ready-hidden" };
+      }
       break;
+    case "editor-closed":
+      terminate(surface, "disposed");
+      break;
+    case "renderer-recovery-unavailable":
     case "renderer-initialization-failed":
       enter(manager, surface, { lifecycle: "failed-terminal" });
       break;

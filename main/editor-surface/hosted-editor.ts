@@ -35,7 +35,11 @@ export type HostedEditorEvent =
         | "binding-will-change"
         | "binding-change-cancelled"
         | "renderer-ready"
-        | "renderer-initialization-failed";
+        | "renderer-initialization-failed"
+        /** It crashed, and nothing could bring it back. */
+        | "renderer-recovery-unavailable"
+        /** By its user, or because what it was made for was called off. */
+        | "editor-closed";
     }
   | {
       readonly kind: "binding-changed";
@@ -92,8 +96,15 @@ export interface HostedEditorHost {
   /** Through the cutouts one sees and reaches the shell's page. */
   setHostedVisible(identity: HostedEditorIdentity, visible: boolean, cutouts: readonly SurfaceCutout[]): void;
   focusHostedEditor(identity: HostedEditorIdentity): void;
-  /** While it is set the view is hidden and takes no input. */
-  setHostedReclaiming(identity: HostedEditorIdentity, reclaiming: boolean): void;
+  /**
+   * While it is set the view is hidden and takes no input. A host that closes in steps asks `canClose` once more at the
+   * last, and may take its time to give the editor back.
+   */
+  setHostedReclaiming(
+    identity: HostedEditorIdentity,
+    reclaiming: boolean,
+    canClose?: () => boolean,
+  ): void | Promise<void>;
   getHostedActivity(identity: HostedEditorIdentity): HostedEditorActivity;
   flushHostedEditor(identity: HostedEditorIdentity, reason: "close" | "quit"): Promise<HostedFlushResult>;
   beginClose(identity: HostedEditorIdentity, reason: HostedCloseReason): Promise<HostedCloseResult>;

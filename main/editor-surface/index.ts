@@ -1,4 +1,8 @@
 /** Editors that lie in the slots of a window's page, whatever they edit. See README.md. */
+export { AgentOpenRequests } from "./agent-opens.ts";
+export { EditorRequests, type RelayAnswer, type SendToPage } from "./editor-requests.ts";
 export type * from "./hosted-editor.ts";
 export { HostedSurfaceManager, MAX_RESIDENT_SURFACES, resolveDevelopmentSurfaceLimit } from "./manager.ts";
 export { HostedSurfaceControlRouter, type SurfaceControlHandlers, SurfaceRefusal } from "./router.ts";
+export { boundsInWindow, cutoutInWindow } from "./scaling.ts";
+export { allowsFrameUrl, followShellPage, isSuspended, MAIN_HOST, type ShellPage } from "./shell-page.ts";

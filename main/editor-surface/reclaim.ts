@@ -2,6 +2,8 @@
  * Editors that are idle, or must make room, are saved and closed without a question. At the first sign that one is in
  * use, or that its close won't end cleanly, it is left as it was.
  */
+import { errorMessage } from "../../shared/index.ts";
+import { appendLog } from "../base/index.ts";
 import { applyCloseResult, holdPending, reserve, restoreCloseOrigin } from "./close-attempt.ts";
 import { retryClosedSurfaces } from "./closing.ts";
 import type { HostedEditorIdentity } from "./hosted-editor.ts";
@@ -47,26 +49,23 @@ function isDispensable(manager: Manager, surface: Surface, pressure: boolean): b
 
 /** Never fails. */
 async function reclaimSurface(manager: Manager, surface: Surface, pressure: boolean): Promise<boolean> {
-  const { editors } = manager;
   const { hosted, state } = surface;
   if (!hosted || !isOrdinaryReady(state) || !isDispensable(manager, surface, pressure)) return false;
   const usedAt = lastActivity(manager, surface);
   const attempt = reserve(surface, state.lifecycle);
   surface.reclaim = "running";
-  editors.setHostedReclaiming(hosted, true);
-  setVisibility(manager, surface, "hidden");
-
   const isWanted = () =>
     surface.closeAttempt !== attempt ||
     lastActivity(manager, surface) !== usedAt ||
     !isDispensable(manager, surface, pressure);
+  setVisibility(manager, surface, "hidden");
   const outcome = await saveAndClose(manager, hosted, isWanted);
   surface.reclaim = outcome.kind === "closed" ? "done" : undefined;
   if (outcome.kind === "closed") {
     await applyCloseResult(manager, surface, hosted, outcome, attempt);
     return true;
   }
-  if (surface.hosted) editors.setHostedReclaiming(surface.hosted, false);
+  if (surface.hosted) await giveBack(manager, surface.hosted);
   if (surface.closeAttempt !== attempt) return false;
   // A document that may still be closing is never shown as editable: the user decides.
   if (outcome.kind === "uncertain") holdPending(surface, outcome.handle, { kind: "decision-required" });
@@ -77,6 +76,7 @@ async function reclaimSurface(manager: Manager, surface: Surface, pressure: bool
 async function saveAndClose({ editors }: Manager, hosted: HostedEditorIdentity, isWanted: () => boolean) {
   let handle: string | undefined;
   try {
+    void editors.setHostedReclaiming(hosted, true, () => !isWanted());
     if ((await editors.flushHostedEditor(hosted, "close")).kind === "flushed" && !isWanted()) {
       let result = await editors.beginClose(hosted, "tab-close");
       if ("handle" in result) handle = result.handle;
@@ -92,4 +92,13 @@ async function saveAndClose({ editors }: Manager, hosted: HostedEditorIdentity, 
     if (handle !== undefined) return { kind: "uncertain", handle } as const;
   }
   return { kind: "kept" } as const;
+}
+
+/** An editor that can't be given back now is, when its user next comes to it. */
+async function giveBack({ editors }: Manager, hosted: HostedEditorIdentity): Promise<void> {
+  try {
+    await editors.setHostedReclaiming(hosted, false);
+  } catch (error) {
+    appendLog(`the editor was not given back: ${errorMessage(error)}`, "WARN", "editor-surface");
+  }
 }

@@ -136,6 +136,7 @@ export function snapshotOf(surface: Surface): SurfaceSnapshot {
   return {
     ...handleOf(surface),
     title: display.title,
+    ...(display.path !== undefined && { path: display.path }),
     dirty: display.dirty,
     lifecycle: state.lifecycle,
     visibility,

@@ -58,7 +58,8 @@ export function reserveSending(
 
 export function updateTaskUsage(manager: Manager, usage: TaskUsage): void {
   const wanted = usage.owners.find(({ ownerKey }) => ownerKey === usage.acquire)?.surface;
-  if (wanted && !resolveCurrentHandle(manager, wanted.surfaceId)) throw unavailable(manager);
+  const isThere = manager.admission === "accepting" && wanted && resolveCurrentHandle(manager, wanted.surfaceId);
+  if (wanted && !isThere) throw unavailable(manager);
   touchProtected(manager);
   manager.protection.updateTaskUsage(usage);
 }

@@ -1,10 +1,11 @@
 /** Puts the launcher's record together. Nothing here needs the browser, or starts anything. */
 import type { StartupStateSnapshot } from "../../shared/desktop/index.ts";
-import { DeckQueue, FontScale, Preferences } from "../base/index.ts";
+import { DocumentQueue, FontScale, Preferences } from "../base/index.ts";
 import { getDesktopSpoolWriter, StartupStateController } from "../services/index.ts";
 import { createShellServices, restartApp } from "../shell/index.ts";
 import { createDesktopRecovery, MainWindow } from "../window/index.ts";
 import { Activations } from "./activation/dispatch.ts";
+import { attempt } from "./log.ts";
 import { requestRestartExit } from "./quit/intent.ts";
 import { type Launcher, type LaunchFacts, launchIdentity } from "./state.ts";
 import { emitResourceSample } from "./supervision/resource-sample.ts";
@@ -30,6 +31,13 @@ export function assembleLauncher(facts: LaunchFacts): Launcher {
     send: mainWindow.send,
     bringToFront: mainWindow.bringToFront,
     flashTaskbar: () => shell.notifications.flashTaskbar(),
+    onThread(threadId) {
+      const { workbooks, xlsxSurfaceMode } = launcher;
+      if (!workbooks || xlsxSurfaceMode !== "independent-window") return;
+      void attempt("Xlsx thread binding", () =>
+        workbooks.host.bindAgentThreadToHost(threadId, workbooks.surfaces.host),
+      );
+    },
     loadRoute: async (route) => mainWindow.getMainWindow()?.page.load(new URL(route, launcher.urls?.frontendUrl).href),
   });
   const launcher: Launcher = {
@@ -40,7 +48,8 @@ export function assembleLauncher(facts: LaunchFacts): Launcher {
     recovery,
     startupState,
     activations,
-    decks: new DeckQueue(),
+    decks: new DocumentQueue(),
+    workbookQueue: new DocumentQueue(),
     handledPptxActivationIds: new Set(),
   };
   return launcher;

@@ -56,5 +56,9 @@ function listen(launcher: Launcher): void {
     request.preventDefault();
     beginQuit(launcher);
   });
-  for (const signal of ["SIGINT", "SIGTERM"]) process.on(signal, () => app.quit());
+  const onSignal = () => {
+    launcher.workbooks?.host.markShuttingDown();
+    void app.quit();
+  };
+  for (const signal of ["SIGINT", "SIGTERM"]) process.on(signal, onSignal);
 }

@@ -11,6 +11,7 @@ import {
   type Installation,
   isSchemeUri,
   launcherProxy,
+  resolveXlsxSurfaceMode,
 } from "../base/index.ts";
 import { createEnvelope } from "./activation/envelope.ts";
 import { leaveLaunchBehind } from "./activation/hand-over.ts";
@@ -28,6 +29,7 @@ export async function runLauncher(installation: Installation): Promise<void> {
   bootstrap();
   appendLog("[main] launcher starting");
   const pptxSurfaceMode = resolvePptxSurfaceMode();
+  const xlsxSurfaceMode = resolveXlsxSurfaceMode();
   const app = createDesktopApp();
   const gpu = new GpuCompatibility(app.paths.userData, args);
 
@@ -58,7 +60,7 @@ export async function runLauncher(installation: Installation): Promise<void> {
   browserStarted.catch((error) => logMain(`the browser did not start: ${errorMessage(error)}`, "ERROR"));
   const { runFirstInstance } = await import("./first-instance.ts");
   for (const stop of collectors) stop();
-  const given = { app, installation, args, development, pptxSurfaceMode, gpu };
+  const given = { app, installation, args, development, pptxSurfaceMode, xlsxSurfaceMode, gpu };
   await runFirstInstance(given, { browserStarted, earlyLaunches, earlyFiles });
 }
 

@@ -3,8 +3,8 @@
  * one waits, and a quit may begin at any such point.
  */
 import type { DesktopApp } from "@quorvel/desktop";
-import type { DesktopData, PptxSurfaceMode } from "../../shared/desktop/index.ts";
-import type { DeckQueue, FontScale, Installation, Preferences } from "../base/index.ts";
+import type { DesktopData, PptxSurfaceMode, XlsxSurfaceMode } from "../../shared/desktop/index.ts";
+import type { DocumentQueue, FontScale, Installation, Preferences } from "../base/index.ts";
 import type {
   BackendWatchdog,
   ServiceHostHandle,
@@ -16,6 +16,8 @@ import type {
 import type { ShellServices } from "../shell/index.ts";
 import type { PptxNativeHost } from "../slides-host/index.ts";
 import type { DesktopRecovery, MainWindow } from "../window/index.ts";
+import type { XlsxNativeHost, XlsxQuitLifecycle } from "../workbook-host/index.ts";
+import type { XlsxSurfaces } from "../xlsx-surface/index.ts";
 import type { Activations } from "./activation/dispatch.ts";
 import type { GpuCompatibility } from "./engine/gpu-compat.ts";
 import type { SlidesGate } from "./slides/gate.ts";
@@ -28,6 +30,7 @@ export interface LaunchFacts {
   /** Set in development mode, where the services are somebody else's. */
   readonly development: ServiceUrls | undefined;
   readonly pptxSurfaceMode: PptxSurfaceMode;
+  readonly xlsxSurfaceMode: XlsxSurfaceMode;
   readonly gpu: GpuCompatibility;
 }
 
@@ -36,6 +39,12 @@ export interface Slides {
   readonly gate: SlidesGate;
   /** Lets the person pick a presentation, and opens it. */
   openPptx(): Promise<DesktopData<"pptx.open">>;
+}
+
+export interface Workbooks {
+  readonly host: XlsxNativeHost;
+  readonly surfaces: XlsxSurfaces;
+  readonly quit: XlsxQuitLifecycle;
 }
 
 /** What follows the exit. */
@@ -50,7 +59,9 @@ export interface Launcher extends LaunchFacts {
   readonly recovery: DesktopRecovery;
   readonly startupState: StartupStateController;
   readonly activations: Activations;
-  readonly decks: DeckQueue;
+  readonly decks: DocumentQueue;
+  /** For windows of their own. */
+  readonly workbookQueue: DocumentQueue;
   /** Of the envelopes whose decks have been queued, oldest first. */
   readonly handledPptxActivationIds: Set<string>;
 
@@ -60,6 +71,11 @@ export interface Launcher extends LaunchFacts {
   startupCaptureOwned?: boolean;
   urls?: ServiceUrls;
   slides?: Slides | undefined;
+  workbooks?: Workbooks | undefined;
+  /** After a quit that was refused when they had closed. */
+  restartWorkbooks?: () => Promise<void>;
+  /** Workbooks can't be opened in this run. */
+  xlsxHostInitFailed?: boolean;
   watchdog?: BackendWatchdog;
   /** The last update that was asked for. */
   update?: UpdateTransaction;

@@ -2,13 +2,13 @@
 import type { OpenedCopyAccess, SwitchContext, SwitchHooks } from "../../pptx-runtime/src/mcp/index.ts";
 import type { SurfaceHandle } from "../../shared/surfaces/index.ts";
 import { appendLog } from "../base/index.ts";
+import { type AgentOpenRequests, MAIN_HOST } from "../editor-surface/index.ts";
 import type { LiveMcpOptions } from "../slides-host/index.ts";
-import type { McpSurfaceOpenRequests } from "./relays.ts";
-import { MAIN_HOST, type Shell } from "./state.ts";
+import type { Shell } from "./state.ts";
 
 export type AgentHooks = Omit<LiveMcpOptions, "processToken" | "port">;
 
-export function agentHooks(shell: Shell, opens: McpSurfaceOpenRequests): AgentHooks {
+export function agentHooks(shell: Shell, opens: AgentOpenRequests): AgentHooks {
   const { manager, slides } = shell;
   let backend: string | undefined;
   return {

@@ -3,15 +3,19 @@ import type { Unsubscribe } from "@quorvel/desktop";
 import { PPTX_SURFACE_CHANNELS } from "../../shared/desktop/index.ts";
 import { isOneOf } from "../../shared/index.ts";
 import type { SurfaceHandle } from "../../shared/surfaces/index.ts";
-import { HostedSurfaceControlRouter, SurfaceRefusal } from "../editor-surface/index.ts";
+import {
+  type AgentOpenRequests,
+  allowsFrameUrl,
+  HostedSurfaceControlRouter,
+  MAIN_HOST,
+  SurfaceRefusal,
+} from "../editor-surface/index.ts";
 import type { PptxCloseDialogView } from "./close-dialog-view.ts";
 import type { EditorRelays } from "./editor-requests.ts";
-import type { McpSurfaceOpenRequests } from "./relays.ts";
-import { allowsFrameUrl } from "./shell-page.ts";
-import { MAIN_HOST, type Shell } from "./state.ts";
+import type { Shell } from "./state.ts";
 
 interface Served extends EditorRelays {
-  readonly opens: McpSurfaceOpenRequests;
+  readonly opens: AgentOpenRequests;
   readonly closeDialog: PptxCloseDialogView;
 }
 

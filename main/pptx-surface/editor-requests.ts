@@ -3,10 +3,9 @@ import type { Unsubscribe } from "@quorvel/desktop";
 import { type RelayAnswer, SLIDES_CHANNELS } from "../../pptx-runtime/src/shared/index.ts";
 import { errorMessage } from "../../shared/index.ts";
 import { NO_CONVERSATION, type SurfaceHandle } from "../../shared/surfaces/index.ts";
-import type { HostedEditorIdentity } from "../editor-surface/index.ts";
+import { type EditorRequests, type HostedEditorIdentity, MAIN_HOST } from "../editor-surface/index.ts";
 import { type RouterEvent, toRouterEvent } from "../slides-ipc/index.ts";
-import type { EditorRequests } from "./relays.ts";
-import { MAIN_HOST, type Shell } from "./state.ts";
+import type { Shell } from "./state.ts";
 
 export interface EditorRelays {
   readonly factChecks: EditorRequests;

@@ -3,10 +3,17 @@ import { errorCode } from "../../shared/index.ts";
 import type { SurfaceHandle } from "../../shared/surfaces/index.ts";
 import { appendLog } from "../base/index.ts";
 import {
+  AgentOpenRequests,
+  allowsFrameUrl,
+  EditorRequests,
+  followShellPage,
   type HostedEditorOpenRequest,
   HostedSurfaceManager,
+  isSuspended,
+  MAIN_HOST,
   MAX_RESIDENT_SURFACES,
   resolveDevelopmentSurfaceLimit,
+  type SendToPage,
   SurfaceRefusal,
 } from "../editor-surface/index.ts";
 import type { SurfaceAdmission } from "../slides-host/index.ts";
@@ -14,9 +21,7 @@ import { type AgentHooks, agentHooks } from "./agent-hooks.ts";
 import { PptxCloseDialogView } from "./close-dialog-view.ts";
 import { serveControl } from "./control.ts";
 import { serveEditorRequests } from "./editor-requests.ts";
-import { EditorRequests, McpSurfaceOpenRequests, type SendToPage } from "./relays.ts";
-import { allowsFrameUrl, followShellPage, isSuspended } from "./shell-page.ts";
-import { MAIN_HOST, type PptxSurfaceOptions, type Shell } from "./state.ts";
+import type { PptxSurfaceOptions, Shell } from "./state.ts";
 
 /** The slides editors of the main window, joined to its page and to the agent server for as long as this lives. */
 export class PptxSurfaces {
@@ -35,7 +40,7 @@ export class PptxSurfaces {
       shell.send(event);
     };
     const relays = { factChecks: new EditorRequests(send), translations: new EditorRequests(send) };
-    const opens = new McpSurfaceOpenRequests(send);
+    const opens = new AgentOpenRequests((request) => send({ type: "pptx-open-copy", ...request }));
     const closeDialog = new PptxCloseDialogView(shell, () => visibleEditor(shell));
     this.#shell = shell;
     this.admission = shell.manager;

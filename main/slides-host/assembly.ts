@@ -12,7 +12,7 @@ import {
 import { createSlidesApiHandlerRegistry, SlidesApiService } from "../../pptx-runtime/src/main/index.ts";
 import { ResilientPersistenceFactory } from "../../pptx-runtime/src/persistence/index.ts";
 import { SLIDES_CHANNELS } from "../../pptx-runtime/src/shared/index.ts";
-import { appendLog, pageFolder, pagePath, workerPath } from "../base/index.ts";
+import { appendLog, pageFolder, pagePath, ShutdownSequence, workerPath } from "../base/index.ts";
 import {
   configureSlidesSession,
   NativeSlidesIpcRouter,
@@ -41,7 +41,6 @@ import { RecentFiles } from "./files/recent-files.ts";
 import { flushAnswers } from "./flush/answers.ts";
 import { PptOpenGrantBroker } from "./hosted/open-grants.ts";
 import { PptxTrustedInputBroker } from "./input/trusted-input.ts";
-import { ShutdownSequence } from "./lifecycle/shutdown-sequence.ts";
 import { PptxMediaUtilitySupervisor } from "./media/supervisor.ts";
 import type { InternalHandlers } from "./messages/internal-handlers.ts";
 import { sendSlidesEvent } from "./messages/outgoing.ts";

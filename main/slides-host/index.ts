@@ -10,6 +10,5 @@ export {
   type UpdateController,
 } from "./lifecycle/lifecycle-port.ts";
 export type { AttemptResult, LifecycleAction, LifecycleIntent, SlidesLifecycleResult } from "./lifecycle/records.ts";
-export { CommittedShutdownError, ShutdownSequence } from "./lifecycle/shutdown-sequence.ts";
 export { PptxNativeHost } from "./native-host.ts";
 export type { SlidesHostOptions } from "./state/host.ts";

@@ -5,7 +5,8 @@ import {
   appendLog,
   bootstrap,
   createDesktopApp,
-  DeckQueue,
+  DocumentQueue,
+  decksAmong,
   engineSettings,
   FontScale,
   type Installation,
@@ -29,7 +30,7 @@ export async function runStandaloneSlides(installation: Installation): Promise<v
 class StandaloneSlides {
   readonly #app: DesktopApp;
   readonly #installation: Installation;
-  readonly #decks = new DeckQueue();
+  readonly #decks = new DocumentQueue();
   /** Another program hands this one its decks, and decides when it ends. */
   readonly #isDriven = process.env.QUORVEL_PPTX_STANDALONE_NO_PICKER === "1";
   #host: PptxNativeHost | undefined;
@@ -44,7 +45,7 @@ class StandaloneSlides {
   async start(): Promise<void> {
     const app = this.#app;
     const installation = this.#installation;
-    void this.#decks.add(process.argv.slice(2), process.cwd());
+    void this.#decks.add(decksAmong(process.argv.slice(2), process.cwd()));
     this.#listen();
     if (!(await app.requestSingleInstanceLock())) return app.exit(0);
     // The engine loads while the browser starts, and a second launch never loads it.
@@ -77,7 +78,7 @@ class StandaloneSlides {
   #listen(): void {
     const app = this.#app;
     const open = (args: readonly string[], folder: string) =>
-      this.#decks.add(args, folder).then(() => this.#quitIfIdle());
+      this.#decks.add(decksAmong(args, folder)).then(() => this.#quitIfIdle());
     app.on("open-file", (path) => open([path], process.cwd()));
     app.on("second-instance", ({ args, workingFolder }) => open(args, workingFolder));
     app.on("activate", () => this.#pickIfIdle());

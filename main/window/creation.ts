@@ -6,6 +6,9 @@ import {
   PPTX_SURFACE_CHANNELS,
   PPTX_SURFACE_MODE_SWITCH,
   type PptxSurfaceMode,
+  XLSX_SURFACE_CHANNELS,
+  XLSX_SURFACE_MODE_SWITCH,
+  type XlsxSurfaceMode,
 } from "../../shared/desktop/index.ts";
 import { errorMessage } from "../../shared/index.ts";
 import { appendLog, bridgePath, iconPath, logLack, pagePath } from "../base/index.ts";
@@ -20,6 +23,7 @@ import { resolveDesktopWindowMode } from "./window-mode.ts";
 
 export interface CreationOptions {
   readonly pptxSurfaceMode: PptxSurfaceMode;
+  readonly xlsxSurfaceMode: XlsxSurfaceMode;
   /** Whose cookies the window must send: the local services', unless a development server stands in. */
   readonly frontendOrigin: string;
   /** Shown by the splash page where an edition's start fails for want of its carrier's assistant. */
@@ -27,7 +31,12 @@ export interface CreationOptions {
 }
 
 /** The channels that `bridges/main-window` speaks on. */
-const BRIDGE_CHANNELS = [DESKTOP_REQUEST_CHANNEL, PPTX_SURFACE_CHANNELS.control, PPTX_SURFACE_CHANNELS.theme];
+const BRIDGE_CHANNELS = [
+  DESKTOP_REQUEST_CHANNEL,
+  PPTX_SURFACE_CHANNELS.control,
+  PPTX_SURFACE_CHANNELS.theme,
+  XLSX_SURFACE_CHANNELS.control,
+];
 const PERMISSIONS: readonly Permission[] = ["microphone", "loopback-network", "fullscreen", "clipboard-write"];
 /** The colour of the splash picture's corners, so that nothing flashes before it is painted. */
 const BACKGROUND = "#FEF5F2";
@@ -49,7 +58,10 @@ export async function openWindow(record: WindowRecord, options: CreationOptions)
     bridge: {
       script: { path: bridgePath(installation, "main-window") },
       channels: BRIDGE_CHANNELS,
-      startArguments: [PPTX_SURFACE_MODE_SWITCH + options.pptxSurfaceMode],
+      startArguments: [
+        PPTX_SURFACE_MODE_SWITCH + options.pptxSurfaceMode,
+        XLSX_SURFACE_MODE_SWITCH + options.xlsxSurfaceMode,
+      ],
     },
   });
   record.window = window;

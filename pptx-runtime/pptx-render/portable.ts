@@ -1,6 +1,6 @@
 /** What pages may load of this folder: it pulls in nothing of Node. */
 
-export { buildChartNode } from "./charts/index.ts";
+export { buildChartNode, fmtDataLabel } from "./charts/index.ts";
 export {
   ADJUST_UNITS,
   connectorBezier,

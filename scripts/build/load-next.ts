@@ -1,5 +1,5 @@
 /**
- * Has the browser fetch and compile the file of this name with the page, which runs it only when it imports it. Its
+ * Has the browser fetch and compile the files of this name with the page, which runs them only when it imports them. Their
  * styles come with the page too: fetched at the import, they would fail it where the page is just being left.
  */
 import type { Plugin } from "vite";
@@ -14,12 +14,14 @@ export function loadNext(name: string): Plugin {
     transformIndexHtml: {
       order: "post",
       handler(_, { bundle = {} }) {
-        const next = Object.values(bundle).find((file) => file.type === "chunk" && file.name === name);
-        if (!next) return [];
+        const next = Object.values(bundle).filter((file) => file.type === "chunk" && file.name === name);
         const link = (rel: string, file: string) =>
           ({ tag: "link", attrs: { rel, crossorigin: true, href: base + file }, injectTo: "head" }) as const;
-        const styles = [...(next.viteMetadata?.importedCss ?? [])].map((file) => link("stylesheet", file));
-        return [link("modulepreload", next.fileName), ...styles];
+        const styles = new Set(next.flatMap((file) => [...(file.viteMetadata?.importedCss ?? [])]));
+        return [
+          ...next.map(({ fileName }) => link("modulepreload", fileName)),
+          ...[...styles].map((file) => link("stylesheet", file)),
+        ];
       },
     },
   };

@@ -3,20 +3,25 @@ import { basename, dirname, join } from "node:path";
 import react from "@vitejs/plugin-react";
 import type { InlineConfig } from "vite";
 import { ROOT, sourceFiles } from "../source-files.ts";
+import { asciiScripts } from "./ascii-scripts.ts";
 import { evaluated } from "./evaluated.ts";
 import { BUILD_FOLDER } from "./folder.mjs";
 import { iconFiles } from "./icon-files.ts";
+import { lighterPackages } from "./lighter-packages.ts";
 import { loadNext } from "./load-next.ts";
 import { singleFile } from "./single-file.ts";
 
-/** Each folder holds an `index.html`. */
+/** Each folder holds an `index.html`, if nothing else is said here. */
 export const PAGES = {
   splash: "splash",
   slides: "renderer/slides",
+  workbook: "renderer/workbook",
   recovery: "recovery",
   "close-dialog": "renderer/close-dialog",
   conversation: "renderer/pages",
 };
+
+const PAGE_FILES: Readonly<Record<string, string>> = { workbook: "xlsx-native.html" };
 
 /** These find WebAssembly or optional modules beside their own files, so they stay where they were installed. */
 const UNBUNDLED = ["@homebridge/dbus-native", "x11", "harfbuzzjs", "node-sqlite3-wasm"];
@@ -24,27 +29,54 @@ const UNBUNDLED = ["@homebridge/dbus-native", "x11", "harfbuzzjs", "node-sqlite3
 /** The pages run in one kind of browser, and a recent one. */
 const BROWSER = "chrome120";
 
-/** These pages are two files: what shows something first, and what the browser fetches and compiles meanwhile. */
-const SPLIT_PAGES: Readonly<Record<string, { readonly first: RegExp; readonly next: RegExp }>> = {
+interface SplitPage {
+  readonly first: RegExp;
+  readonly next: RegExp;
+  /** Parts of what comes next, lowest first. The browser parses these side by side. */
+  readonly beside?: readonly RegExp[];
+}
+
+/** These pages come in pieces: what shows something first, and what the browser fetches and compiles meanwhile. */
+const SPLIT_PAGES: Readonly<Record<string, SplitPage>> = {
   conversation: { first: /pages\/main\.tsx$/, next: /pages\/first-screen\.tsx$/ },
   slides: { first: /slides\/main\.tsx$/, next: /slides\/start\/start-page\.tsx$/ },
+  workbook: {
+    first: /workbook\/main\.tsx$/,
+    next: /workbook\/window\/show-window\.tsx$/,
+    beside: [
+      /@univerjs\/(engine-render|engine-formula)\//,
+      /@univerjs\/(docs-ui|ui)\//,
+      /@univerjs\/(sheets-ui|sheets-formula-ui)\//,
+    ],
+  },
 };
 
 const COMMON = { configFile: false, envDir: false, logLevel: "warn", publicDir: false } as const satisfies InlineConfig;
 
 export function page(name: string, folder: string): InlineConfig {
   const split = SPLIT_PAGES[name];
-  const groups = split && [
-    { name: "first", test: split.first, priority: 1 },
-    { name: "next", test: split.next },
-  ];
+  const inOrder = split && [split.first, ...(split.beside ?? []), split.next];
+  // Each takes along what it needs, unless one before it has that.
+  const groups = inOrder?.map((test, at) => ({
+    name: at === 0 ? "first" : "next",
+    test,
+    priority: inOrder.length - at,
+  }));
   return {
     ...COMMON,
     root: join(ROOT, folder),
     // The backend answers each of the conversation's routes with the same index.
     base: name === "conversation" ? "/" : "./",
     publicDir: "public",
-    plugins: [react(), iconFiles(), name === "splash" && singleFile(), split && loadNext("next")],
+    plugins: [
+      react(),
+      iconFiles(),
+      lighterPackages,
+      // Most of it is the grid, and a few texts in it would make all of that twice as large.
+      name === "workbook" && asciiScripts,
+      name === "splash" && singleFile(),
+      split && loadNext("next"),
+    ],
     build: {
       outDir: join(BUILD_FOLDER, "pages", name),
       emptyOutDir: true,
@@ -54,6 +86,7 @@ export function page(name: string, folder: string): InlineConfig {
       // They are read from the disk.
       chunkSizeWarningLimit: 4000,
       rolldownOptions: {
+        input: join(ROOT, folder, PAGE_FILES[name] ?? "index.html"),
         // Neither is a fault of ours: how long the build took, and a hint for a compiler that we don't use.
         checks: { bundlerTimings: false, moduleLevelDirective: false },
         ...(groups && { output: { codeSplitting: { groups } } }),
@@ -105,6 +138,7 @@ export function targets(): Record<string, InlineConfig> {
   return {
     "main process": nodePrograms("main", { entry: "entry.ts" }),
     backend: nodePrograms("backend", { main: "backend/main.ts" }),
+    "spreadsheet sidecar": nodePrograms("xlsx-sidecar", { main: "xlsx-runtime/sidecar/main.ts" }),
     "service host": nodePrograms("service-host", { main: "packages/service-host/main.ts" }),
     ...(workers.length > 0 && { workers: nodePrograms("workers", workerInput) }),
     ...Object.fromEntries(bridges.map((path) => [`${basename(dirname(path))} bridge`, bridge(path)])),

@@ -1,5 +1,5 @@
 /** What the main window's bridge gives a page, and the names on which bridge and main process agree. */
-import type { PptxSurfaceControl } from "../surfaces/index.ts";
+import type { PptxSurfaceControl, XlsxSurfaceControl } from "../surfaces/index.ts";
 import type { DesktopEvent, DesktopEventType } from "./events.ts";
 import type { DesktopData, DesktopMethod } from "./requests.ts";
 import type { BridgeRequest, BridgeResult } from "./results.ts";
@@ -18,9 +18,14 @@ export const PPTX_SURFACE_CHANNELS = {
   theme: "pptx-surface:theme",
 };
 
+/** The same for workbooks. */
+export const XLSX_SURFACE_CHANNELS = { control: "xlsx-surface:control", event: "xlsx-surface:event" };
+
 /** Start arguments of the main window's pages, each followed by its mode. */
 export const PPTX_SURFACE_MODE_SWITCH = "--quorvel-pptx-surface-mode=";
+export const XLSX_SURFACE_MODE_SWITCH = "--quorvel-xlsx-surface-mode=";
 export type PptxSurfaceMode = "native-view" | "native-window";
+export type XlsxSurfaceMode = "embedded" | "independent-window" | "off";
 
 export interface DesktopAccess {
   /** "win32", "darwin" or "linux". */
@@ -37,4 +42,5 @@ export interface DesktopAccess {
 export interface DesktopGlobals {
   readonly [DESKTOP_GLOBAL]?: DesktopAccess;
   readonly pptxSurface?: PptxSurfaceControl;
+  readonly xlsxSurface?: XlsxSurfaceControl;
 }

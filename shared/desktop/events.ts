@@ -1,6 +1,6 @@
 /** What the main process tells the main window's page, one way. */
 import { z } from "zod";
-import { PPTX_RELAY_EVENTS } from "../surfaces/index.ts";
+import { PPTX_RELAY_EVENTS, XLSX_RELAY_EVENTS } from "../surfaces/index.ts";
 import { recoverySnapshotSchema, startupStateSchema, windowStateSchema } from "./records.ts";
 
 const bare = z.object({});
@@ -33,6 +33,7 @@ export const DESKTOP_EVENTS = {
   "tessary-state": z.object({ state: z.enum(["loading", "ready", "failed"]), error: z.string().optional() }),
   "tessary-reload-requested": z.object({ currentUrl: z.string().nullable() }),
   ...PPTX_RELAY_EVENTS,
+  ...XLSX_RELAY_EVENTS,
 } as const satisfies Record<string, z.ZodType>;
 
 export type DesktopEventType = keyof typeof DESKTOP_EVENTS;

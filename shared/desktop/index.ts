@@ -9,6 +9,9 @@ export {
   PPTX_SURFACE_CHANNELS,
   PPTX_SURFACE_MODE_SWITCH,
   type PptxSurfaceMode,
+  XLSX_SURFACE_CHANNELS,
+  XLSX_SURFACE_MODE_SWITCH,
+  type XlsxSurfaceMode,
 } from "./access.ts";
 export { normalizeBrowserUrl } from "./browser-url.ts";
 export { DESKTOP_EVENTS, type DesktopEvent, type DesktopEventType } from "./events.ts";

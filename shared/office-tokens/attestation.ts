@@ -1,10 +1,15 @@
-/** The backend's word that a presentation lies in a project. With it a page has one opened, and names no path. */
+/** The backend's word that a document lies in a project. With it a page has one opened, and names no path. */
 import { z } from "zod";
 import { isProcessSecret, seal, type TokenCrypto, type TokenKind, unseal } from "./seal.ts";
 
-const ATTESTATION: TokenKind = { prefix: "pptx-artifact:v1:", label: "quorvel:pptx-artifact-open:v1" };
+const PPTX: ArtifactKind = { noun: "PPTX", prefix: "pptx-artifact:v1:", label: "quorvel:pptx-artifact-open:v1" };
+const XLSX: ArtifactKind = { noun: "XLSX", prefix: "xlsx-artifact:v1:", label: "quorvel:xlsx-artifact-open:v0001" };
 const LIFETIME_MS = 60_000;
 const CLOCK_SKEW_MS = 5000;
+
+interface ArtifactKind extends TokenKind {
+  readonly noun: string;
+}
 
 const path = z.string().min(1).max(8192);
 const id = z.string().min(1).max(512);
@@ -23,39 +28,34 @@ const ClaimsSchema = z
     threadId: id.optional(),
   })
   .refine(({ saveWorkspacePath, sourceRole }) => (saveWorkspacePath === undefined) === (sourceRole === undefined));
-export type PptxArtifactClaims = z.infer<typeof ClaimsSchema>;
-export type PptxArtifact = Omit<PptxArtifactClaims, "version" | "issuedAt" | "expiresAt">;
+export type OfficeArtifactClaims = z.infer<typeof ClaimsSchema>;
+export type OfficeArtifact = Omit<OfficeArtifactClaims, "version" | "issuedAt" | "expiresAt">;
 
-export function issuePptxArtifactAttestation(
-  crypto: TokenCrypto,
-  processSecret: string,
-  artifact: PptxArtifact,
-  now = Date.now(),
-): string {
-  if (!isProcessSecret(processSecret)) throw new TypeError("PPTX artifact attestation issuer is invalid");
-  return seal(crypto, ATTESTATION, processSecret, {
-    version: 1,
-    ...artifact,
-    issuedAt: now,
-    expiresAt: now + LIFETIME_MS,
-  });
-}
+const issuer =
+  (kind: ArtifactKind) =>
+  (crypto: TokenCrypto, processSecret: string, artifact: OfficeArtifact, now = Date.now()): string => {
+    if (!isProcessSecret(processSecret)) throw new TypeError(`${kind.noun} artifact attestation issuer is invalid`);
+    const lifetime = { issuedAt: now, expiresAt: now + LIFETIME_MS };
+    return seal(crypto, kind, processSecret, { version: 1, ...artifact, ...lifetime });
+  };
 
-/** That it is used only once is for the caller to see to. */
-export function verifyPptxArtifactAttestation(
-  crypto: TokenCrypto,
-  processSecret: string,
-  token: string,
-  now = Date.now(),
-): PptxArtifactClaims {
-  const opened = unseal(crypto, ATTESTATION, processSecret, token);
-  if (opened === undefined) throw new TypeError("PPTX artifact attestation is invalid");
-  const { data: claims } = ClaimsSchema.safeParse(opened);
-  if (!claims) throw new TypeError("PPTX artifact attestation claims are invalid");
-  const { issuedAt, expiresAt } = claims;
-  const lifetime = expiresAt - issuedAt;
-  if (lifetime <= 0 || lifetime > LIFETIME_MS || issuedAt > now + CLOCK_SKEW_MS || expiresAt < now) {
-    throw new TypeError("PPTX artifact attestation is expired or outside its validity window");
-  }
-  return claims;
-}
+/** That a token is used only once is for the caller to see to. */
+const verifier =
+  (kind: ArtifactKind) =>
+  (crypto: TokenCrypto, processSecret: string, token: string, now = Date.now()): OfficeArtifactClaims => {
+    const opened = unseal(crypto, kind, processSecret, token);
+    if (opened === undefined) throw new TypeError(`${kind.noun} artifact attestation is invalid`);
+    const { data: claims } = ClaimsSchema.safeParse(opened);
+    if (!claims) throw new TypeError(`${kind.noun} artifact attestation claims are invalid`);
+    const { issuedAt, expiresAt } = claims;
+    const lifetime = expiresAt - issuedAt;
+    if (lifetime <= 0 || lifetime > LIFETIME_MS || issuedAt > now + CLOCK_SKEW_MS || expiresAt < now) {
+      throw new TypeError(`${kind.noun} artifact attestation is expired or outside its validity window`);
+    }
+    return claims;
+  };
+
+export const issuePptxArtifactAttestation = issuer(PPTX);
+export const verifyPptxArtifactAttestation = verifier(PPTX);
+export const issueXlsxArtifactAttestation = issuer(XLSX);
+export const verifyXlsxArtifactAttestation = verifier(XLSX);

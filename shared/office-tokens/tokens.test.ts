@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import {
   issuePptxArtifactAttestation,
   issuePptxSaveReceipt,
-  type PptxArtifact,
+  type OfficeArtifact,
   readPptxSaveReceipt,
   verifyPptxArtifactAttestation,
 } from "./index.ts";
@@ -20,7 +20,7 @@ const SAVED = {
   savedAt: 5,
 };
 
-const attest = (more: Partial<PptxArtifact> = {}, secret = SECRET) =>
+const attest = (more: Partial<OfficeArtifact> = {}, secret = SECRET) =>
   issuePptxArtifactAttestation(crypto, secret, { ...ARTIFACT, ...more }, ISSUED_AT);
 const verify = (token: string, now = ISSUED_AT) => verifyPptxArtifactAttestation(crypto, SECRET, token, now);
 

@@ -81,15 +81,20 @@ export type SurfaceControlReply<Kind extends SurfaceControlKind = SurfaceControl
   | { readonly protocolVersion: 1; readonly ok: true; readonly data: SurfaceControlData[Kind] }
   | { readonly protocolVersion: 1; readonly ok: false; readonly code: string; readonly message: string };
 
-/** The global `pptxSurface` of the conversation page, which uses it only in the mode "native-view". */
-export interface PptxSurfaceControl {
-  readonly mode: "native-view" | "native-window" | "unavailable";
+export interface SurfaceControl<Mode extends string = string> {
+  readonly mode: Mode;
   /** A refusal is a reply like any other; this fails only for a request or a reply that breaks the contract. */
   invoke<Kind extends SurfaceControlKind>(
     request: { readonly kind: Kind } & SurfaceControlRequest<Kind>,
   ): Promise<SurfaceControlReply<Kind>>;
   onEvent(handler: (event: SurfaceControlEvent) => void): () => void;
 }
+
+/** The global `pptxSurface` of the conversation page, which uses it only in the mode "native-view". */
+export type PptxSurfaceControl = SurfaceControl<"native-view" | "native-window" | "unavailable">;
+
+/** Its global `xlsxSurface`, for the mode "embedded". */
+export type XlsxSurfaceControl = SurfaceControl<"embedded" | "unavailable">;
 
 const anyRequest = z.looseObject({ kind: z.keyof(z.object(CONTROLS)) });
 const version = { protocolVersion: z.literal(1) };

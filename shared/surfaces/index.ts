@@ -18,10 +18,12 @@ export {
   isControlRequest,
   isControlResponseFor,
   type PptxSurfaceControl,
+  type SurfaceControl,
   type SurfaceControlData,
   type SurfaceControlKind,
   type SurfaceControlReply,
   type SurfaceControlRequest,
+  type XlsxSurfaceControl,
 } from "./control.ts";
 export { MAX_REASON_LENGTH } from "./fields.ts";
 export { NO_CONVERSATION } from "./no-conversation.ts";
@@ -53,4 +55,6 @@ export {
   editInstruction,
   PPTX_RELAY_EVENTS,
   type SelectionEdit,
+  XLSX_RELAY_EVENTS,
 } from "./relays.ts";
+export { type TaskUsageSnapshot, taskUsageSnapshot } from "./task-usage.ts";

@@ -19,9 +19,13 @@ export const surfaceBounds = z.strictObject({
 /** What an overlay covers of an editor, which goes on showing around it. */
 export const surfaceCutout = surfaceBounds.extend({ radius: z.number().min(0), shadow: z.string().max(512) });
 
+/** Only of documents whose editor can go on with another file by itself. */
+const documentPath = z.string().optional();
+
 export const surfaceSnapshot = surfaceHandle
   .extend({
     title: z.string().max(512),
+    path: documentPath,
     dirty: z.boolean(),
     lifecycle: z.enum([
       "opening-access",
@@ -68,6 +72,7 @@ const editorSnapshot = z.strictObject({
   identity: z.strictObject({ handle: text(256), generation: positiveInteger }),
   display: z.strictObject({
     title: z.string().max(512),
+    path: documentPath,
     dirty: z.boolean(),
     documentState: z.enum(["ready", "saving", "conflict", "quarantined"]),
   }),

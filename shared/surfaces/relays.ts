@@ -37,5 +37,12 @@ export const PPTX_RELAY_EVENTS = {
   "pptx-file-switched": z.object({ threadId: z.string(), workingPath: z.string(), previousSurface: surface, surface }),
 };
 
+export const XLSX_RELAY_EVENTS = {
+  /** Answered by "complete-factcheck". */
+  "xlsx-factcheck": z.object({ requestId: z.string(), threadId: z.string(), title: z.string(), surface }),
+  /** An agent wants a file of its thread beside it. Answered by "complete-mcp-open". */
+  "xlsx-open-file": z.object({ requestId: z.string(), filePath: z.string(), threadId: z.string().optional() }),
+};
+
 export type AiPresetRequest = z.infer<typeof aiPresetRequestSchema>;
 export type SelectionEdit = z.infer<typeof selectionEdit>;

@@ -76,6 +76,16 @@ export function areasTouch(a: CellArea, b: CellArea): boolean {
   );
 }
 
+/** The smallest area that holds both. */
+export function areaAround(a: CellArea, b: CellArea): CellArea {
+  return {
+    startRow: Math.min(a.startRow, b.startRow),
+    startColumn: Math.min(a.startColumn, b.startColumn),
+    endRow: Math.max(a.endRow, b.endRow),
+    endColumn: Math.max(a.endColumn, b.endColumn),
+  };
+}
+
 /** One number for a cell, for sets and maps. */
 export function cellKey(row: number, column: number): number {
   return column * (FORMULA_MAX_ROW + 1) + row;

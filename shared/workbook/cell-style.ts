@@ -73,7 +73,7 @@ export const workbookStyleEditSchema = z
     fontSize: z.number().positive().max(409),
     fontColor: hexColorSchema.nullable(),
     fillColor: hexColorSchema.nullable(),
-    horizontalAlignment: z.enum(["left", "center", "right", "justify", "distributed"]),
+    horizontalAlignment: z.enum(["left", "center", "right", "justify", "distributed"]).nullable(),
     verticalAlignment: z.enum(["top", "center", "bottom"]),
     wrapText: z.boolean(),
     textRotation: z.union([integer(0, 180), z.literal(255)]),

@@ -1,6 +1,6 @@
 /** What a save changes in charts, pictures and shapes. */
 import { z } from "zod";
-import { ADDABLE_SHAPE_TYPES } from "./shape-types.ts";
+import { ADDABLE_SHAPE_TYPES, LINE_SHAPE_TYPES } from "./shape-types.ts";
 import {
   filledList,
   filledText,
@@ -116,7 +116,7 @@ const newChart = chartOptions.extend({
 });
 
 const newShape = z.strictObject({
-  shapeType: z.enum(ADDABLE_SHAPE_TYPES),
+  shapeType: z.enum([...ADDABLE_SHAPE_TYPES, ...LINE_SHAPE_TYPES]),
   fillColor: hexColorSchema.optional(),
   text: textUpTo(1000).optional(),
   isTextBox: optionalFlag,

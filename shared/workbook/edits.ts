@@ -6,6 +6,7 @@ import {
   cellAreaSchema,
   cellScalarSchema,
   columnIndex,
+  FORMULA_MAX_COLUMN,
   FORMULA_MAX_ROW,
   filledList,
   filledText,
@@ -20,6 +21,8 @@ import {
   textUpTo,
 } from "./values.ts";
 
+export const MAX_FORMULA_TEXT = 8192;
+
 const sheetId = nonEmpty;
 
 export const workbookCellEditSchema = z
@@ -30,7 +33,7 @@ export const workbookCellEditSchema = z
     /** False leaves the cell's content exactly as it is stored. */
     writeValue: z.boolean(),
     value: cellScalarSchema,
-    formula: filledText(8192).optional(),
+    formula: filledText(MAX_FORMULA_TEXT).optional(),
     style: workbookStyleEditSchema.optional(),
     rich: listUpTo(1000, richRunSchema).optional(),
     styleReset: optionalFlag,
@@ -112,8 +115,15 @@ export type FilterColumnState = z.infer<typeof filterColumnStateSchema>;
 
 export const workbookFilterStateSchema = z.strictObject({
   sheetId,
-  filter: z.strictObject({ range: cellAreaSchema, columns: listUpTo(1000, filterColumnStateSchema) }).nullable(),
-  hiddenRows: listUpTo(100_000, rowIndex),
+  filter: z
+    .strictObject({
+      range: cellAreaSchema,
+      columns: listUpTo(1000, filterColumnStateSchema),
+      /** When given, all other columns keep what the file's filter asks of them. */
+      changedColumns: listUpTo(FORMULA_MAX_COLUMN + 1, columnIndex).optional(),
+    })
+    .nullable(),
+  hiddenRows: listUpTo(FORMULA_MAX_ROW + 1, rowIndex),
   visibilityRange: cellAreaSchema,
 });
 export type WorkbookFilterState = z.infer<typeof workbookFilterStateSchema>;
@@ -129,7 +139,7 @@ export type WorkbookHyperlinkEdit = z.infer<typeof workbookHyperlinkEditSchema>;
 export const workbookNoteStateSchema = z.strictObject({
   sheetId,
   notes: listUpTo(
-    1000,
+    100_000,
     z.strictObject({ row: rowIndex, column: columnIndex, author: textUpTo(255), text: textUpTo(MAX_CELL_TEXT) }),
   ),
 });

@@ -1,6 +1,7 @@
 /** A workbook as a whole, without the contents of its cells. */
 import { z } from "zod";
 import { cellStyleSchema } from "./cell-style.ts";
+import { sheetPageSetupSchema } from "./sheet-states.ts";
 import {
   cellAreaSchema,
   count,
@@ -132,6 +133,8 @@ export const worksheetMetadataSchema = z.strictObject({
   pivotRanges: listUpTo(SHEET_LIMITS.pivotRanges, cellAreaSchema),
   pivotTables: listUpTo(SHEET_LIMITS.pivotTables, pivotTablePartSchema).default([]),
   sparklines: listUpTo(SHEET_LIMITS.sparklines, sparklineGroupSchema).default([]),
+  /** How it is printed; what the file leaves open is absent. */
+  pageSetup: sheetPageSetupSchema.optional(),
   cellImages: listUpTo(SHEET_LIMITS.cellImages, z.strictObject({ id: nonEmpty, row: count, column: count })).optional(),
 });
 export type WorksheetMetadata = z.infer<typeof worksheetMetadataSchema>;

@@ -1,11 +1,13 @@
 /** The records by which the view, the host and the engine speak of a workbook, each with its check. */
 export * from "./addresses.ts";
+export * from "./bridge/index.ts";
 export * from "./cell-style.ts";
 export * from "./drawing-edits.ts";
 export * from "./edits.ts";
 export { COMPACT_FORMULA_BYTES, encodedFormulaBytes, SIDECAR_RESPONSE_BYTES } from "./encoded-bytes.ts";
 export * from "./file.ts";
 export * from "./pivots.ts";
+export * from "./plans/index.ts";
 export * from "./print-title-spans.ts";
 export * from "./read-requests.ts";
 export * from "./read-results.ts";
@@ -23,7 +25,9 @@ export {
   FORMULA_MAX_ROW,
   hexColorSchema,
   MAX_CELL_TEXT,
+  parseOrRefuse,
   type RichRun,
   richRunSchema,
+  uuid as uuidSchema,
 } from "./values.ts";
 export * from "./visuals.ts";

@@ -2,7 +2,7 @@
 import { z } from "zod";
 import { errorMessage } from "../index.ts";
 import { lineLayout } from "./file.ts";
-import { MAX_RANGE_CELLS } from "./read-requests.ts";
+import { MAX_RANGE_CELLS, type WorkbookFormulaCellsRequest, type WorkbookRangeRequest } from "./read-requests.ts";
 import { sharedFormulaGroupSchema, validateFormulaRead } from "./shared-formula-groups.ts";
 import {
   cellAreaSchema,
@@ -112,7 +112,7 @@ function formulaRules(kind: "range" | "formulas") {
 const perCell = <Item extends z.ZodType>(item: Item) => listUpTo(MAX_RANGE_CELLS, item);
 const sharedGroups = z.array(sharedFormulaGroupSchema).optional();
 
-export const workbookRangeResultSchema = z
+const rangeFields = z
   .strictObject({
     cells: perCell(workbookCellRecordSchema),
     sharedGroups,
@@ -134,23 +134,38 @@ export const workbookRangeResultSchema = z
     indexedThroughRow: count.nullable(),
     indexingComplete: z.boolean(),
   })
-  .superRefine(formulaRules("range"))
   .refine(
     ({ pageSetup, indexingComplete }) =>
       indexingComplete || Object.values(pageSetup ?? {}).every((value) => value === undefined),
     "pageSetup is complete-only: an incomplete read must not publish header/footer content.",
   );
-export type WorkbookRangeResult = z.infer<typeof workbookRangeResultSchema>;
+export const workbookRangeResultSchema = rangeFields.superRefine(formulaRules("range"));
+export type WorkbookRangeResult = z.infer<typeof rangeFields>;
 
-export const workbookFormulaCellsResultSchema = z
-  .strictObject({
-    cells: z.array(workbookCellRecordSchema),
-    sharedGroups,
-    indexingComplete: z.boolean(),
-    truncated: z.boolean(),
-  })
-  .superRefine(formulaRules("formulas"));
-export type WorkbookFormulaCellsResult = z.infer<typeof workbookFormulaCellsResultSchema>;
+const formulaCellsFields = z.strictObject({
+  cells: z.array(workbookCellRecordSchema),
+  sharedGroups,
+  indexingComplete: z.boolean(),
+  truncated: z.boolean(),
+});
+export const workbookFormulaCellsResultSchema = formulaCellsFields.superRefine(formulaRules("formulas"));
+export type WorkbookFormulaCellsResult = z.infer<typeof formulaCellsFields>;
+
+/** These two also hold an answer against what was asked for. */
+export function parseRangeResult(answer: unknown, request: WorkbookRangeRequest): WorkbookRangeResult {
+  const result = rangeFields.parse(answer);
+  validateFormulaRead(result, { kind: "range", request });
+  return result;
+}
+
+export function parseFormulaCellsResult(
+  answer: unknown,
+  request: WorkbookFormulaCellsRequest,
+): WorkbookFormulaCellsResult {
+  const result = formulaCellsFields.parse(answer);
+  validateFormulaRead(result, { kind: "formulas", request });
+  return result;
+}
 
 export const workbookRecalcResultSchema = z.strictObject({
   cells: perCell(

@@ -33,12 +33,14 @@ export const MAX_SAVE_EDITS = 1_000_000;
 export const SAVE_EDITS_CHUNK_MAX = 100_000;
 export const MAX_SAVE_EDITS_TOTAL = 10_000_000;
 
+export const MAX_RESULT_TEXT = 10_000;
+
 const sheetId = nonEmpty;
 const formulaValue = z.strictObject({
   sheetId,
   row: count,
   column: count,
-  value: z.union([textUpTo(10_000), z.number(), z.boolean(), z.null()]),
+  value: z.union([textUpTo(MAX_RESULT_TEXT), z.number(), z.boolean(), z.null()]),
 });
 
 const pivotRefreshUpdate = z.strictObject({
@@ -50,6 +52,8 @@ const pivotRefreshUpdate = z.strictObject({
     .string()
     .regex(/^xl\/pivotTables\/[A-Za-z0-9._-]+\.xml$/)
     .optional(),
+  /** All that is left out of the named fields. */
+  hiddenItems: listUpTo(100, z.strictObject({ field: count, items: listUpTo(100_000, count) })).optional(),
 });
 
 const sparklineAddition = z.strictObject({
@@ -80,26 +84,32 @@ const protectedRangeState = z.strictObject({
   ranges: listUpTo(1000, z.strictObject({ name: filledText(255), sqref: filledText(1024) })),
 });
 
+/**
+ * What people can do between two saves: a column of links that is pasted has thousands, and a save that is refused for one
+ * change too many leaves all of them unsaved.
+ */
+const MOST_CHANGES = 100_000;
+
 const changeLists = {
   edits: listUpTo(MAX_SAVE_EDITS, workbookCellEditSchema),
-  bulkConstantFills: listUpTo(1000, workbookBulkConstantFillSchema).optional(),
-  structuralOps: listUpTo(1000, workbookStructuralOpSchema),
-  chartEdits: listUpTo(100, workbookChartEditSchema),
-  visualEdits: listUpTo(100, workbookVisualEditSchema),
-  visualAdditions: listUpTo(50, workbookVisualAddSchema),
-  tableAdditions: listUpTo(50, workbookTableAddSchema),
-  pivotAdditions: listUpTo(20, workbookPivotAddSchema),
-  sheetOps: listUpTo(100, workbookSheetOpSchema),
+  bulkConstantFills: listUpTo(MOST_CHANGES, workbookBulkConstantFillSchema).optional(),
+  structuralOps: listUpTo(MOST_CHANGES, workbookStructuralOpSchema),
+  chartEdits: listUpTo(MOST_CHANGES, workbookChartEditSchema),
+  visualEdits: listUpTo(MOST_CHANGES, workbookVisualEditSchema),
+  visualAdditions: listUpTo(MOST_CHANGES, workbookVisualAddSchema),
+  tableAdditions: listUpTo(MOST_CHANGES, workbookTableAddSchema),
+  pivotAdditions: listUpTo(MOST_CHANGES, workbookPivotAddSchema),
+  sheetOps: listUpTo(MOST_CHANGES, workbookSheetOpSchema),
   filterStates: listUpTo(1000, workbookFilterStateSchema),
-  hyperlinkEdits: listUpTo(1000, workbookHyperlinkEditSchema),
+  hyperlinkEdits: listUpTo(MOST_CHANGES, workbookHyperlinkEditSchema),
   cfStates: listUpTo(1000, workbookCfStateSchema),
   dvStates: listUpTo(1000, workbookDvStateSchema),
   pageSetupStates: listUpTo(1000, workbookPageSetupStateSchema),
   noteStates: listUpTo(1000, workbookNoteStateSchema),
-  pivotCacheRefreshPaths: listUpTo(100, partPath),
-  pivotRefreshUpdates: listUpTo(100, pivotRefreshUpdate),
+  pivotCacheRefreshPaths: listUpTo(MOST_CHANGES, partPath),
+  pivotRefreshUpdates: listUpTo(MOST_CHANGES, pivotRefreshUpdate),
   sheetProtections: listUpTo(1000, z.strictObject({ sheetId, protected: z.boolean() })),
-  sparklineAdditions: listUpTo(50, sparklineAddition).default([]),
+  sparklineAdditions: listUpTo(MOST_CHANGES, sparklineAddition).default([]),
   protectedRangeStates: listUpTo(1000, protectedRangeState).default([]),
 };
 
@@ -166,3 +176,6 @@ export const workbookSaveEditsChunkSchema = workbookSaveEditsAbortSchema.extend(
   seq: count,
   edits: filledList(SAVE_EDITS_CHUNK_MAX, workbookCellEditSchema),
 });
+export type WorkbookSaveEditsAbort = z.infer<typeof workbookSaveEditsAbortSchema>;
+export type WorkbookSaveEditsBegin = z.infer<typeof workbookSaveEditsBeginSchema>;
+export type WorkbookSaveEditsChunk = z.infer<typeof workbookSaveEditsChunkSchema>;

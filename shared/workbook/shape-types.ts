@@ -111,3 +111,8 @@ export const ADDABLE_SHAPE_TYPES = [
   "wedgeEllipseCallout",
   "cloudCallout",
 ] as const;
+
+/** Lines that may be added: connectors in the file, with or without heads. */
+export const LINE_SHAPE_TYPES = ["line", "lineArrow", "lineArrowDouble", "lineBent", "lineCurved"] as const;
+
+export type ShapeType = (typeof ADDABLE_SHAPE_TYPES)[number] | (typeof LINE_SHAPE_TYPES)[number];

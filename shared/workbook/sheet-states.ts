@@ -6,7 +6,6 @@ import {
   columnIndex,
   FORMULA_MAX_COLUMN,
   FORMULA_MAX_ROW,
-  filledList,
   filledText,
   integer,
   listUpTo,
@@ -15,8 +14,8 @@ import {
   textUpTo,
 } from "./values.ts";
 
-/** The rule itself is open: it is what the view's grid holds. */
-const placedRule = z.strictObject({ ranges: filledList(100, cellAreaSchema), rule: z.record(z.string(), z.unknown()) });
+/** The rule itself is open: it is what the view's grid holds. One without ranges stays where it stands in the file. */
+const placedRule = z.strictObject({ ranges: listUpTo(100, cellAreaSchema), rule: z.record(z.string(), z.unknown()) });
 
 export const workbookCfStateSchema = z.strictObject({
   sheetId: nonEmpty,
@@ -46,7 +45,14 @@ export const printTitleSpansSchema = z
   .max(255, { abort: true })
   .refine(arePrintTitles, "Invalid print titles (rows, columns, or both).");
 
-export const workbookPageSetupStateSchema = z
+/** In inches. */
+export const PAGE_MARGINS = {
+  normal: { left: 0.7, right: 0.7, top: 0.75, bottom: 0.75, header: 0.3, footer: 0.3 },
+  wide: { left: 1, right: 1, top: 1, bottom: 1, header: 0.5, footer: 0.5 },
+  narrow: { left: 0.25, right: 0.25, top: 0.75, bottom: 0.75, header: 0.3, footer: 0.3 },
+} as const;
+
+export const sheetPageSetupSchema = z
   .strictObject({
     orientation: z.enum(["portrait", "landscape"]),
     paperSize: integer(1, 118),
@@ -71,7 +77,10 @@ export const workbookPageSetupStateSchema = z
     rowBreaks: listUpTo(1023, integer(1, FORMULA_MAX_ROW)),
     colBreaks: listUpTo(1023, integer(1, FORMULA_MAX_COLUMN)),
   })
-  .partial()
+  .partial();
+export type SheetPageSetup = z.infer<typeof sheetPageSetupSchema>;
+
+export const workbookPageSetupStateSchema = sheetPageSetupSchema
   .extend({ sheetId: nonEmpty })
   .refine((state) => Object.keys(state).length > 1, "A page-setup state needs at least one setting.");
 export type WorkbookPageSetupState = z.infer<typeof workbookPageSetupStateSchema>;

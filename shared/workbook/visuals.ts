@@ -111,6 +111,9 @@ export const visualObjectSchema = z.strictObject({
   lineWidth: optionalNumber,
   lineDash: optionalText,
   lineCap: optionalText,
+  /** The heads of an arrow, by the names of their forms. */
+  lineStart: optionalText,
+  lineEnd: optionalText,
   flipH: optionalFlag,
   flipV: optionalFlag,
   textColor: optionalText,

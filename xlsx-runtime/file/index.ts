@@ -1,4 +1,5 @@
 /** Workbooks as files: opened, read by windows, and saved with everything untouched left as it was. */
+export { blankWorkbook } from "./converting/csv.ts";
 export { type OpenedWorkbook, type OpenOptions, openWorkbookBytes, openWorkbookFile } from "./open.ts";
 export { WorkbookError } from "./package/index.ts";
 export { shownText } from "./reading/shown-text.ts";

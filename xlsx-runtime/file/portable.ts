@@ -9,6 +9,7 @@ export {
   type XmlBytes,
 } from "./package/index.ts";
 export { boxOfAnchor, gridOf, rowAttribute } from "./reading/drawings/placement.ts";
+export { builtInLook } from "./reading/formats/table-looks.ts";
 export { cellsOfRow } from "./reading/sheets/cells.ts";
 export { FormulaResolver } from "./reading/sheets/formulas.ts";
 export { type ReadableSheet, rowRecord } from "./reading/sheets/range.ts";

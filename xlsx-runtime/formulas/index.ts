@@ -1,4 +1,5 @@
 /** The text of formulas: finding references, and rewriting them. Pages load this too, so it knows nothing of Node. */
+export { DAYS_FROM_1900, showsDays } from "./day-counts.ts";
 export { offsetFormula, renameSheets, type SheetRenaming, sheetsNamed, shiftFormula } from "./rewrite.ts";
 export { splitFormulaText } from "./segments.ts";
 export {
@@ -16,7 +17,7 @@ export {
   shiftInterval,
   shiftOfOp,
 } from "./shifts.ts";
-export { worksOnArrays } from "./spills.ts";
+export { spellOutSingleOperators, worksOnArrays } from "./spills.ts";
 export { shownFormula, storedFormula } from "./stored-functions.ts";
 export { qualifyTableReferences, renameTable, renameTableColumns } from "./table-references.ts";
 export {

@@ -27,8 +27,10 @@ export type Shift = Splice | RowMove;
 
 export const LAST_INDEX: Readonly<Record<Axis, number>> = { row: FORMULA_MAX_ROW, column: FORMULA_MAX_COLUMN };
 
+type WithoutSheet<Op> = Op extends unknown ? Omit<Op, "sheetId"> : never;
+
 /** Absent for the operations that move nothing. */
-export function shiftOfOp(op: WorkbookStructuralOp): Shift | undefined {
+export function shiftOfOp(op: WithoutSheet<WorkbookStructuralOp>): Shift | undefined {
   if (!("index" in op)) return undefined;
   if (op.kind === "move-rows") return { axis: "row", index: op.index, count: op.count, before: op.before };
   return {

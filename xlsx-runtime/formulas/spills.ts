@@ -36,11 +36,21 @@ const ANCHOR_CALL = new RegExp(String.raw`_xlfn\.ANCHORARRAY\((${TARGET})\)`, "g
 
 /** Files know A1# and @A1:A9 only as functions. */
 export function spellOutSpillOperators(formula: string): string {
-  if (!/[#@]/.test(formula)) return formula;
+  return spellOut(formula, /[#@]/);
+}
+
+/** The engine that computes knows A1#, but not @A1:A9. */
+export function spellOutSingleOperators(formula: string): string {
+  return spellOut(formula, /@/);
+}
+
+function spellOut(formula: string, operators: RegExp): string {
+  if (!operators.test(formula)) return formula;
   return rewriteCode(formula, (code) =>
-    code.replace(OPERATORS, (token, spilled?: string, single?: string) =>
-      spilled ? `ANCHORARRAY(${spilled})` : single ? `SINGLE(${single})` : token,
-    ),
+    code.replace(OPERATORS, (token, spilled?: string, single?: string) => {
+      if (single) return `SINGLE(${single})`;
+      return spilled && operators.test("#") ? `ANCHORARRAY(${spilled})` : token;
+    }),
   );
 }
 

@@ -13,10 +13,11 @@ export const sendFileToUser = defineTool({
   async run({ paths }, context) {
     const files = new Set<string>();
     for (const path of paths) files.add(await reach(context, path));
-    // What has been edited in the editor is not in its file yet, and is delivered by being saved.
+    // What has been edited in an editor is not in its file yet, and is delivered by being saved.
     if ([...files].some((path) => extensionOf(path) === "pptx")) {
       for (const path of await context.slides.deliverEdits()) files.delete(path);
     }
+    for (const path of await context.workbook.deliverEdits()) files.delete(path);
     for (const path of files) await fileStatus(path, path);
     // A report that gets no provenance can still be read.
     for (const path of [...files].filter(isReport)) await ended(recordRevision(context, path));

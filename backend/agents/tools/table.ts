@@ -1,12 +1,12 @@
-import type { TurnSlides } from "../../office/slides/turn-slides.ts";
 import { askUserQuestion } from "./ask-user.ts";
 import { listFiles } from "./list-files.ts";
 import { morePresentationTools, openPresentation, savePresentation } from "./presentation.ts";
 import { readProjectFile } from "./read-file.ts";
 import { annotateReport, rewriteReportSelection } from "./reports.ts";
 import { sendFileToUser } from "./send-file.ts";
-import type { Tool } from "./tool.ts";
+import type { Tool, TurnContext } from "./tool.ts";
 import { updateTasks } from "./update-tasks.ts";
+import { openWorkbook, saveWorkbook, workbookTool } from "./workbook.ts";
 import { editTextFile, writeTextFile } from "./write-file.ts";
 
 const FILE_TOOLS = [
@@ -19,8 +19,8 @@ const FILE_TOOLS = [
   rewriteReportSelection,
 ];
 
-/** The editor's tools are many and long, so a model is shown them only while a presentation is open. */
-export function toolsOnOffer(slides: TurnSlides): Tool[] {
+/** The editors' tools are many and long, so a model is shown them only while a file is open there. */
+export function toolsOnOffer({ slides, workbook }: Pick<TurnContext, "slides" | "workbook">): Tool[] {
   const editorTools = slides.tools.map(
     (definition): Tool => ({ definition, run: (input) => slides.call(definition, input) }),
   );
@@ -31,5 +31,7 @@ export function toolsOnOffer(slides: TurnSlides): Tool[] {
     ...(slides.isAvailable && !slides.isConfined ? [openPresentation] : []),
     ...(editorTools.length > 0 ? [savePresentation, ...editorTools] : []),
     ...(slides.hiddenTools.length > 0 ? [morePresentationTools(slides.hiddenTools)] : []),
+    ...(workbook.isAvailable && !slides.isConfined ? [openWorkbook] : []),
+    ...(workbook.tools.length > 0 ? [saveWorkbook, ...workbook.tools.map(workbookTool)] : []),
   ];
 }

@@ -2,6 +2,7 @@ import { z } from "zod";
 import { type AgentImage, type AgentToolDef, asObject, type JsonObject } from "../../../ai-core/index.ts";
 import type { Thread } from "../../../shared/conversation/index.ts";
 import type { TurnSlides } from "../../office/slides/turn-slides.ts";
+import type { TurnWorkbook } from "../../office/workbooks/turn-workbook.ts";
 import type { Backend } from "../../state.ts";
 import type { Reply } from "../../turns/reply.ts";
 import type { TurnSecrets } from "../../turns/secrets.ts";
@@ -13,6 +14,7 @@ export interface TurnContext {
   /** The reply that the tool runs for. */
   readonly reply: Reply;
   readonly slides: TurnSlides;
+  readonly workbook: TurnWorkbook;
   readonly secrets: TurnSecrets;
 }
 

@@ -3,12 +3,13 @@ import { randomUUID } from "node:crypto";
 import { setTimeout } from "node:timers/promises";
 import { z } from "zod";
 import { type AgentToolDef, asObject, type JsonObject } from "../../../ai-core/index.ts";
+import { LIVE_MCP_CAPABILITY_HEADER } from "../../../pptx-runtime/src/mcp/portable.ts";
 import type { Thread } from "../../../shared/conversation/index.ts";
 import { AsyncMutex, ended, errorMessage } from "../../../shared/index.ts";
 import { type SurfaceHandle, surfaceHandle } from "../../../shared/surfaces/index.ts";
 import type { ToolResult } from "../../agents/tools/tool.ts";
+import { connectMcp, type McpConnection } from "../mcp-connection.ts";
 import { briefly, isForModels, isSpecial } from "./deck-tools.ts";
-import { connectMcp, type McpConnection } from "./mcp-connection.ts";
 import type { SlidesServer } from "./slides-server.ts";
 
 const KEEP_ALIVE_MS = 60_000;
@@ -57,7 +58,8 @@ export class DeckSession {
     const capability = await server.lease(thread, surface);
     const release = () => server.release(capability);
     try {
-      return new DeckSession(await connectMcp(server.mcpUrl, capability), () => server.renew(capability), release);
+      const mcp = await connectMcp(server.mcpUrl, { [LIVE_MCP_CAPABILITY_HEADER]: capability });
+      return new DeckSession(mcp, () => server.renew(capability), release);
     } catch (error) {
       await release();
       throw error;

@@ -3,12 +3,12 @@ import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import { LIVE_MCP_CAPABILITY_HEADER, LIVE_MCP_PROCESS_TOKEN_HEADER } from "../../../pptx-runtime/src/mcp/portable.ts";
 import type { Thread } from "../../../shared/conversation/index.ts";
-import { AsyncMutex, ended } from "../../../shared/index.ts";
+import { ended } from "../../../shared/index.ts";
 import { type SurfaceHandle, surfaceHandle } from "../../../shared/surfaces/index.ts";
-import type { SlidesServerSettings } from "../../settings.ts";
+import type { EditorServerSettings } from "../../settings.ts";
+import { UsageReports } from "../usage-reports.ts";
 
 const REQUEST_TIMEOUT_MS = 30_000;
-const REPORT_RETRY_MS = 2000;
 
 const RefusalSchema = z.object({ error: z.object({ message: z.string(), currentSurface: surfaceHandle.optional() }) });
 
@@ -24,27 +24,20 @@ export class SlidesRefusal extends Error {
 
 export class SlidesServer {
   readonly mcpUrl: URL;
+  /** A turn's use goes before any lease. */
+  readonly usage: UsageReports;
   readonly #processToken: string;
-  readonly #generation = randomUUID();
-  readonly #owners = new Map<string, { ownerKey: string; threadId: string; surface: SurfaceHandle | undefined }>();
-  readonly #reporting = new AsyncMutex();
-  #revision = 0;
-  #retry: NodeJS.Timeout | undefined;
-  #isClosed = false;
 
-  constructor({ url, processToken }: SlidesServerSettings) {
+  constructor({ url, processToken }: EditorServerSettings) {
     this.mcpUrl = new URL("/mcp", url);
     this.#processToken = processToken;
-  }
-
-  /** On hearing of a new backend, the server ends the leases of a killed one, whose runs keep the person from editing. */
-  start(): void {
-    void ended(this.#reportUsage());
-  }
-
-  close(): void {
-    this.#isClosed = true;
-    clearTimeout(this.#retry);
+    // On hearing of a new backend, the server ends the leases of a killed one, whose runs keep the person from editing.
+    this.usage = new UsageReports((usage) =>
+      this.#post("/task-usage", usage).catch((error) => {
+        // A desktop that shows presentations in windows has no surfaces to protect.
+        if (!(error instanceof SlidesRefusal)) throw error;
+      }),
+    );
   }
 
   /** Answers the lease's capability. With a surface, it is bound to the presentation there. */
@@ -66,37 +59,6 @@ export class SlidesServer {
 
   release(capability: string): Promise<void> {
     return ended(this.#post("/release", {}, capability));
-  }
-
-  /** While a turn uses a surface, the desktop neither reclaims nor replaces its editor. It goes before any lease. */
-  beginUse(ownerKey: string, threadId: string, surface: SurfaceHandle | undefined): Promise<void> {
-    this.#owners.set(ownerKey, { ownerKey, threadId, surface });
-    return this.#reportUsage();
-  }
-
-  async endUse(ownerKey: string): Promise<void> {
-    if (this.#owners.delete(ownerKey)) await ended(this.#reportUsage());
-  }
-
-  /** Each report is the whole truth, and is tried until it arrives: at a launch, the server starts after us. */
-  #reportUsage(): Promise<void> {
-    return this.#reporting.run(async () => {
-      clearTimeout(this.#retry);
-      const owners = [...this.#owners.values()];
-      try {
-        await this.#post("/task-usage", {
-          generation: this.#generation,
-          revision: ++this.#revision,
-          ready: true,
-          owners,
-        });
-      } catch (error) {
-        // A desktop that shows presentations in windows has no surfaces to protect.
-        if (error instanceof SlidesRefusal) return;
-        if (!this.#isClosed) this.#retry = setTimeout(() => ended(this.#reportUsage()), REPORT_RETRY_MS).unref();
-        throw error;
-      }
-    });
   }
 
   async #post(route: string, body: object, capability?: string): Promise<unknown> {

@@ -2,11 +2,11 @@ import { readdirSync, readFileSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { expect, test } from "vitest";
 import { parseOpenXmlAttachment } from "../../../ooxml/index.ts";
-import type { TaskUsageSnapshot } from "../../../pptx-runtime/src/mcp/index.ts";
 import { reportDeck, textBox } from "../../../pptx-runtime/src/mcp/testing/decks.ts";
 import { PROCESS_TOKEN, testServer } from "../../../pptx-runtime/src/mcp/testing/test-server.ts";
 import { TINY_PNG } from "../../../pptx-runtime/testing/index.ts";
 import { deferred } from "../../../shared/index.ts";
+import type { TaskUsageSnapshot } from "../../../shared/surfaces/index.ts";
 import { answered, type Call, threadWithModel, until } from "../../testing/rig.ts";
 
 const NEW_DECK: Call = ["open_pptx", { workingPath: "output/新品.pptx", createIfMissing: true }];

@@ -91,7 +91,7 @@ export class TurnSlides {
       const session = await this.#lease(surface);
       this.#deck = { session, paths: new Set(), isTheirs: this.#request.pptxIsOwnFile, isDelivered: false };
     } catch (error) {
-      await this.#server.endUse(this.#reply.invocationId);
+      await this.#server.usage.end(this.#reply.invocationId);
       if (!(error instanceof SlidesRefusal)) return logFailure("taking up a presentation", error);
       // A rebuilt surface may show another presentation than the one that an editor's request was about.
       if (error.currentSurface && !this.isConfined) await this.begin(error.currentSurface);
@@ -111,7 +111,7 @@ export class TurnSlides {
     this.#deck = { session, blank, paths: new Set([workingPath]), isDelivered: false };
     try {
       const surface = await session.open(compact(request), signal);
-      await this.#server.beginUse(this.#reply.invocationId, this.#thread.id, surface);
+      await this.#server.usage.begin(this.#reply.invocationId, this.#thread.id, surface);
     } catch (error) {
       await this.#leave();
       throw error;
@@ -175,7 +175,7 @@ export class TurnSlides {
   }
 
   async #lease(surface: SurfaceHandle | undefined): Promise<DeckSession> {
-    await this.#server.beginUse(this.#reply.invocationId, this.#thread.id, surface);
+    await this.#server.usage.begin(this.#reply.invocationId, this.#thread.id, surface);
     const session = await DeckSession.begin(this.#server, this.#thread, surface);
     if (!this.#isOver) return session;
     await session.end();
@@ -186,6 +186,6 @@ export class TurnSlides {
     const deck = this.#deck;
     this.#deck = undefined;
     await deck?.session.end();
-    await this.#backend.slidesServer?.endUse(this.#reply.invocationId);
+    await this.#backend.slidesServer?.usage.end(this.#reply.invocationId);
   }
 }

@@ -75,7 +75,7 @@ export function scriptedEditors(): { host: HostedEditorHost; made: ScriptedEdito
     },
     setHostedBounds: (identity, bounds) => Object.assign(current(identity), { bounds }),
     setHostedVisible: (identity, visible, cutouts) => Object.assign(current(identity), { visible, cutouts }),
-    setHostedReclaiming: (identity, reclaiming) => Object.assign(current(identity), { reclaiming }),
+    setHostedReclaiming: (identity, reclaiming) => void Object.assign(current(identity), { reclaiming }),
     focusHostedEditor: current,
     getHostedActivity: (identity) => current(identity).activity,
     flushHostedEditor: async () => ({ kind: "flushed" }),

@@ -12,6 +12,8 @@ export interface ActivationTarget extends Pick<MainWindow, "send" | "bringToFron
   /** Loads a route of the conversation page. */
   loadRoute(routeAndQuery: string): Promise<void>;
   flashTaskbar(): void;
+  /** The person has gone to that thread. */
+  onThread?(threadId: string): void;
 }
 
 export class Activations {
@@ -86,8 +88,10 @@ export class Activations {
 
   #applyActivation(activation: DesktopActivation): void {
     const target = this.#target;
-    if (activation.kind === "thread") target.send({ type: "thread-activation", threadId: activation.threadId });
-    else if (activation.kind === "open") target.send({ type: "quick-action", quickAction: activation.quickAction });
+    if (activation.kind === "thread") {
+      target.send({ type: "thread-activation", threadId: activation.threadId });
+      target.onThread?.(activation.threadId);
+    } else if (activation.kind === "open") target.send({ type: "quick-action", quickAction: activation.quickAction });
     else if (activation.kind === "oauth") this.#loadCallback("login/callback", activation.oauthQuery);
     else if (activation.kind === "connector") this.#loadCallback("connector/callback", activation.connectorQuery);
     else {

@@ -1,7 +1,7 @@
 /** One launch's request to open presentations. Its id lets it travel by two roads and still count once. */
 import { randomUUID } from "node:crypto";
 import { isOneOf, isPlainRecord } from "../../../shared/index.ts";
-import { MAX_DECKS_A_LAUNCH } from "../../base/index.ts";
+import { MAX_DOCUMENTS_A_LAUNCH } from "../../base/index.ts";
 
 const SOURCES = ["argv", "second-instance", "open-file", "relay"] as const;
 const MAX_PATH_LENGTH = 16_384;
@@ -44,7 +44,7 @@ export function parseEnvelope(value: unknown, now = Date.now()): OpenDocumentAct
     typeof createdAt === "number" && Number.isSafeInteger(createdAt) && Math.abs(now - createdAt) <= MAX_AGE_MS;
   const namesDecks =
     paths.length > 0 &&
-    paths.length <= MAX_DECKS_A_LAUNCH &&
+    paths.length <= MAX_DOCUMENTS_A_LAUNCH &&
     paths.every((path) => path.length <= MAX_PATH_LENGTH && /\.pptx$/i.test(path));
   if (!ENVELOPE_ID.test(id) || !isFresh || !namesDecks || !isOneOf(source, SOURCES)) return undefined;
   return { version: 2, id, createdAt, kind: "open-document", paths: [...paths], source };

@@ -9,7 +9,7 @@ import { createEnvelope, readPptxActivationData } from "./envelope.ts";
 import { leaveLaunchBehind } from "./hand-over.ts";
 import { RelayFile } from "./relay-file.ts";
 import { claimPptxActivations, spoolFolder } from "./spool.ts";
-import { refuseWorkbooks } from "./workbooks.ts";
+import { queueXlsxDocuments } from "./workbooks.ts";
 
 const POLL_MS = 500;
 const MAX_REMEMBERED_IDS = 1024;
@@ -21,8 +21,8 @@ export function takeOwnLaunch(launcher: Launcher): void {
 }
 
 export function queueDocuments(launcher: Launcher, args: readonly string[]): void {
-  void launcher.decks.add(args, process.cwd());
-  refuseWorkbooks(launcher, args);
+  void launcher.decks.add(decksAmong(args, process.cwd()));
+  queueXlsxDocuments(launcher, args, process.cwd());
 }
 
 export function onSecondLaunch(launcher: Launcher, { args, workingFolder, data }: Launch): void {
@@ -30,7 +30,7 @@ export function onSecondLaunch(launcher: Launcher, { args, workingFolder, data }
   appendLog(`[main] second-instance event, argv=${JSON.stringify(args.map(withoutUriQuery))}`);
   const uri = args.find(isSchemeUri);
   const { paths = decksAmong(args, workingFolder), id } = readPptxActivationData(data) ?? {};
-  refuseWorkbooks(launcher, args);
+  queueXlsxDocuments(launcher, args, workingFolder);
   if (launcher.quitting) {
     queueReopen(launcher);
     void attempt("shutdown activation relay", () =>
@@ -88,7 +88,7 @@ function queuePptxDocuments(launcher: Launcher, paths: readonly string[], activa
     const [oldest = ""] = handled.add(activationId);
     if (handled.size > MAX_REMEMBERED_IDS) handled.delete(oldest);
   }
-  void launcher.decks.add(paths, process.cwd());
+  void launcher.decks.add(decksAmong(paths, process.cwd()));
 }
 
 function withoutUriQuery(arg: string): string {

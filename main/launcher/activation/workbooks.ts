@@ -1,21 +1,71 @@
-/** A workbook from the file manager would need a window of its own, and there is none: the person is told so. */
-import { isSchemeUri } from "../../base/index.ts";
+/** Workbooks that the system hands over. They open in windows of their own, where the program has such; else it says so. */
+import { CodedError, errorMessage } from "../../../shared/index.ts";
+import { documentsAmong, MAX_DOCUMENTS_A_LAUNCH } from "../../base/index.ts";
 import { logMain } from "../log.ts";
 import type { Launcher } from "../state.ts";
 
+const HOST_STARTUP_MS = 30_000;
 const MIN_MS_BETWEEN_WARNINGS = 2000;
 let lastXlsxOpenWarningAt = 0;
 
-export function refuseWorkbooks({ app, quitting }: Launcher, args: readonly string[]): void {
-  if (!args.some((arg) => /\.xlsx$/i.test(arg) && !arg.startsWith("--") && !isSchemeUri(arg))) return;
-  logMain(`XLSX activation rejected: ${quitting ? "XLSX_OPEN_SHUTTING_DOWN" : "XLSX_HOST_UNAVAILABLE"}`, "WARN");
+export function queueXlsxDocuments(launcher: Launcher, args: readonly string[], workingFolder: string): void {
+  const paths = documentsAmong("xlsx", args, workingFolder);
+  if (paths.length === 0) return;
+  const refusal = refusalNow(launcher);
+  if (refusal || paths.length > MAX_DOCUMENTS_A_LAUNCH) {
+    reportXlsxOpenFailure(launcher, refusal ?? "XLSX_ACTIVATION_LIMIT");
+  }
+  if (refusal) return;
+  void launcher.workbookQueue.add(paths.slice(0, MAX_DOCUMENTS_A_LAUNCH));
+  if (!launcher.workbooks) setTimeout(giveUpWaiting, HOST_STARTUP_MS, launcher).unref();
+}
+
+function refusalNow({ quitting, xlsxSurfaceMode, xlsxHostInitFailed }: Launcher): string | undefined {
+  if (quitting) return "XLSX_OPEN_SHUTTING_DOWN";
+  if (xlsxSurfaceMode !== "independent-window") return "XLSX_HOST_UNAVAILABLE";
+  return xlsxHostInitFailed ? "XLSX_HOST_INIT_FAILED" : undefined;
+}
+
+function giveUpWaiting(launcher: Launcher): void {
+  if (launcher.workbooks || launcher.workbookQueue.isIdle) return;
+  launcher.workbookQueue.clear();
+  reportXlsxOpenFailure(launcher, "XLSX_HOST_STARTUP_TIMEOUT");
+}
+
+/** For the queue. Never fails. */
+export async function openXlsxDocument(launcher: Launcher, path: string): Promise<void> {
+  try {
+    if (launcher.quitting) throw new Error("XLSX_OPEN_SHUTTING_DOWN");
+    await launcher.workbooks?.surfaces.openPath(path);
+  } catch (error) {
+    const message = errorMessage(error);
+    if (/^XLSX_OPEN_[A-Z_]+$/.test(message)) return reportXlsxOpenFailure(launcher, message);
+    logMain(`XLSX open failed: ${message}`, "WARN");
+    // Refusals with a code of their own say why in words for people.
+    reportXlsxOpenFailure(launcher, "XLSX_OPEN_FAILED", error instanceof CodedError ? message : undefined);
+  }
+}
+
+export function reportXlsxOpenFailure({ app }: Launcher, code: string, detail?: string): void {
+  logMain(`XLSX activation rejected: ${code}`, "WARN");
   if (Date.now() - lastXlsxOpenWarningAt < MIN_MS_BETWEEN_WARNINGS) return;
   lastXlsxOpenWarningAt = Date.now();
-  const message = quitting
-    ? "应用正在退出，请稍后重新打开。"
-    : "当前版本未启用独立窗口模式，暂不支持从系统关联打开 .xlsx 文件。";
+  const message = detail ?? xlsxOpenFailureMessage(code);
   app
     .start()
     .then(() => app.dialogs.showMessageBox({ type: "warning", title: "无法打开工作簿", message }))
     .catch(() => logMain("XLSX activation warning dialog unavailable", "WARN"));
+}
+
+function xlsxOpenFailureMessage(code: string): string {
+  switch (code) {
+    case "XLSX_OPEN_SHUTTING_DOWN":
+      return "应用正在退出，请稍后重新打开。";
+    case "XLSX_HOST_UNAVAILABLE":
+      return "当前版本未启用独立窗口模式，暂不支持从系统关联打开 .xlsx 文件。";
+    case "XLSX_HOST_INIT_FAILED":
+      return "独立窗口模式初始化失败，暂时无法打开该工作簿。";
+    default:
+      return "无法打开该工作簿，请重新从文件管理器选择。";
+  }
 }

@@ -38,7 +38,7 @@ export function migrateVespinUserData(
   return migrateLegacyUserData(join(homeFolder(env), ".quorvel"), target);
 }
 
-export function migrateLegacyUserData(source: string, target: string): DataMoveResult | null {
+function migrateLegacyUserData(source: string, target: string): DataMoveResult | null {
   const earlier = readMarker(source, target);
   if (earlier?.completed || (!earlier && !examine(source))) return null;
   assertMovable(source, target);

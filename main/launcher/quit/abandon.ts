@@ -16,6 +16,7 @@ async function leave(launcher: Launcher, runningQuit: Promise<void> | undefined)
   // One that was asking has lost its question, and gives the documents back first.
   await runningQuit;
   await attempt("keeping unsaved work", () => launcher.slides?.host.abandon(), "ERROR");
+  await attempt("closing the workbooks", () => launcher.workbooks?.host.abandon(), "ERROR");
   if (launcher.watchdog) await ended(launcher.watchdog.waitForIdle());
   await tearDown(launcher, 1);
 }

@@ -39,7 +39,8 @@ export function beginQuit(launcher: Launcher): void {
 }
 
 async function quit(launcher: Launcher): Promise<Refusal> {
-  const { mainWindow, watchdog } = launcher;
+  const { mainWindow, watchdog, workbooks } = launcher;
+  workbooks?.quit.beginQuiesce();
   watchdog?.markUpgrading();
   try {
     await watchdog?.waitForIdle();
@@ -57,6 +58,8 @@ async function quit(launcher: Launcher): Promise<Refusal> {
     logMain("before-quit cancelled by PPT workspace");
     return resume(launcher, isUpdate ? UPDATE_CANCELLED : undefined);
   }
+  const refusal = await closeWorkbooks(launcher);
+  if (refusal) return refusal;
   logMain("PPT quit permit acquired; stopping services");
   await attempt("saveWindowPlacement", mainWindow.saveWindowPlacement);
   await attempt("closing the embedded views", () => launcher.shell.views.destroyAll());
@@ -88,6 +91,30 @@ async function quit(launcher: Launcher): Promise<Refusal> {
   return tearDown(launcher, 0);
 }
 
+/**
+ * After the presentations, which can still be given back: a workbook host that has stopped can't. Answers nothing when
+ * all workbooks have closed.
+ */
+async function closeWorkbooks(launcher: Launcher): Promise<Refusal | undefined> {
+  const { workbooks, slides, osShutdownOnly } = launcher;
+  try {
+    // There is no time for a question. What was not saved is offered when the workbook is next opened.
+    await (osShutdownOnly ? workbooks?.host.abandon() : workbooks?.quit.stop());
+    workbooks?.surfaces.dispose();
+    launcher.workbooks = undefined;
+    return undefined;
+  } catch (error) {
+    const detail = errorMessage(error);
+    if (workbooks?.quit.cleanupPending) {
+      logMain(`Xlsx close cleanup pending: ${detail}`, "ERROR");
+      return insistOnQuit(launcher, { title: "无法完成退出", detail }, "工作簿正在完成关闭清理，请重试退出。");
+    }
+    logMain(`Xlsx close cancelled: ${detail}`);
+    await attempt("reopening", () => slides?.gate.cancelPrepared());
+    return resume(launcher);
+  }
+}
+
 /** The executor installs once this process has ended. */
 async function startUpdate(launcher: Launcher, isCommitted = false): Promise<void> {
   const update = pendingUpdate(launcher);
@@ -105,6 +132,9 @@ function pendingUpdate({ pendingTerminalEffect: effect }: Launcher): UpdateExecu
 
 function resume(launcher: Launcher, box?: MessageBoxOptions): Refusal {
   launcher.pendingTerminalEffect = undefined;
+  // Those that had closed already are served by a new host.
+  if (launcher.workbooks) launcher.workbooks.quit.cancelQuiesce();
+  else if (!launcher.osShutdownOnly) void launcher.restartWorkbooks?.();
   // An update that is being prepared holds the watchdog for itself.
   if (!launcher.osShutdownOnly && !isUpdateTransactionActive(launcher)) launcher.watchdog?.clearUpgrading();
   return () =>
@@ -112,10 +142,13 @@ function resume(launcher: Launcher, box?: MessageBoxOptions): Refusal {
 }
 
 /** The editors are half closed and must not be used, so the only way is on. */
-function insistOnQuit({ app, mainWindow }: Launcher, box: Partial<MessageBoxOptions>): Refusal {
+function insistOnQuit(
+  { app, mainWindow }: Launcher,
+  box: Partial<MessageBoxOptions>,
+  message = "文稿正在完成关闭清理，请重试退出。",
+): Refusal {
   mainWindow.getMainWindow()?.page.setInputBlocked(true);
   return async () => {
-    const message = "文稿正在完成关闭清理，请重试退出。";
     await app.dialogs.showMessageBox({ ...box, type: "error", message, buttons: ["重试退出"] });
     await app.quit();
   };

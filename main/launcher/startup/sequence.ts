@@ -38,6 +38,9 @@ export async function startUp(launcher: Launcher, browserStarted: Promise<void>)
   const { startSlides } = await import("../slides/start.ts");
   await launcher.quitting;
   await startSlides(launcher, services);
+  const { startWorkbooks } = await import("../workbooks/start.ts");
+  await launcher.quitting;
+  await startWorkbooks(launcher, services);
   await mainWindow.loadFrontend(services.frontendUrl);
   activations.onFrontendLoaded();
   await launcher.decks.drain();
@@ -74,10 +77,10 @@ function settle({ app, installation, mainWindow, shell }: Launcher): void {
 
 /** Answers when the splash page has loaded: nothing slow may get in the way of its first paint. */
 async function showMainWindow(launcher: Launcher): Promise<void> {
-  const { installation, mainWindow, development, pptxSurfaceMode } = launcher;
+  const { installation, mainWindow, development, pptxSurfaceMode, xlsxSurfaceMode } = launcher;
   serveRequests(launcher);
   const { page } = await mainWindow.createMainWindow({
-    pptxSurfaceMode,
+    ...{ pptxSurfaceMode, xlsxSurfaceMode },
     frontendOrigin: development?.frontendUrl ?? SERVICES_ORIGIN,
     pellixDownloadUrl: pellixDownloadUrl(installation),
   });

@@ -1,5 +1,5 @@
 /** The local services are started, found and waited for. */
-import { randomBytes } from "node:crypto";
+import { randomBytes, randomUUID } from "node:crypto";
 import { setTimeout as pause } from "node:timers/promises";
 import { ended, errorMessage } from "../../../shared/index.ts";
 import { appendLog, readBundledDistributionPayload } from "../../base/index.ts";
@@ -66,6 +66,7 @@ function planServices(launcher: Launcher): ServicePlan {
   if (!development) logMain(`service_host_profile=${profile} source=${source}`);
   // A development starter runs the backend itself, and shares one nonce between the two.
   const nonce = development && process.env.QUORVEL_PPTX_SURFACE_NONCE;
+  const xlsxNonce = (development && process.env.QUORVEL_XLSX_SURFACE_NONCE) || randomUUID();
   return {
     serviceReadyTimeoutMs: profile === "native" ? NATIVE_SERVICE_READY_TIMEOUT_MS : LEGACY_SERVICE_READY_TIMEOUT_MS,
     options: {
@@ -73,6 +74,7 @@ function planServices(launcher: Launcher): ServicePlan {
       installation,
       profile,
       pptxSurfaceBootstrap: createPptxSurfaceBootstrap(launcher.pptxSurfaceMode, nonce),
+      ...(launcher.xlsxSurfaceMode !== "off" && { xlsxSurfaceNonce: xlsxNonce }),
       readBundledDistributionPayload: () => readBundledDistributionPayload(installation),
       onStdoutLine(line) {
         const message = cutoverMessage(installation.system, line);
@@ -91,9 +93,9 @@ async function startHost(launcher: Launcher, plan: ServicePlan): Promise<Service
     const handle = await startManagedServices(plan.options);
     adoptServiceHost(launcher, handle);
     logMain(`services host spawned (attempt ${attempt}), pid=${handle.child.pid ?? "n/a"}`);
-    // Loading the slides engine blocks this thread, which has little to do until the services and the browser are there.
-    // Should it fail, the start-up meets that when it gets to the slides.
-    void ended(import("../slides/start.ts"));
+    // Loading the engines blocks this thread, which has little to do until the services and the browser are there.
+    // Should it fail, the start-up meets that when it gets to them.
+    void ended(import("../slides/start.ts").then(() => import("../workbooks/start.ts")));
     startupState.update({ phase: "RESOLVING_SERVICES", message: "本地服务已启动，正在获取服务地址..." });
     launcher.startupCaptureOwned = true;
     try {

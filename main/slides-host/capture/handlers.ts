@@ -1,8 +1,8 @@
 /** A still of a screen or a window, for an editor whose user has just asked for one. */
+import { takeStill } from "../../base/index.ts";
 import { spendTrustedInput } from "../input/spend-input.ts";
 import { pngForPage } from "../media/png-for-page.ts";
 import type { InternalHandlers } from "../messages/internal-handlers.ts";
-import { takeStill } from "./still.ts";
 
 export const captureHandlers = {
   requestDisplayCaptureGrant(caller, { kinds }) {
@@ -14,7 +14,7 @@ export const captureHandlers = {
     const { host, editor, entry } = caller;
     const grant = host.displayCapture.spend(editor.id, entry.viewEpoch, request.grant);
     if (!grant || !editor.page.isFocused) throw new Error("Display capture requires a focused editor and its grant");
-    const png = await takeStill(host, editor, grant.kinds);
+    const png = await takeStill(host.options.app, editor, grant.kinds);
     return png ? pngForPage(caller, png) : null;
   },
 } satisfies InternalHandlers;

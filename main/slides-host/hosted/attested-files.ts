@@ -3,7 +3,7 @@ import * as crypto from "node:crypto";
 import { realpath, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { liesInFolder } from "../../../pptx-runtime/src/host-services/index.ts";
-import { type PptxArtifactClaims, verifyPptxArtifactAttestation } from "../../../shared/office-tokens/index.ts";
+import { type OfficeArtifactClaims, verifyPptxArtifactAttestation } from "../../../shared/office-tokens/index.ts";
 import { isDeckName } from "../files/deck-files.ts";
 import type { SaveOrigin, SlidesHost } from "../state/host.ts";
 
@@ -30,7 +30,7 @@ export async function resolveAttestedFile(
 }
 
 /** Waits for nothing, so two opens with one token never both pass. It stays spent even if the open fails. */
-function spend({ processSecret, consumedAttestations }: Verifier, token: string): PptxArtifactClaims {
+function spend({ processSecret, consumedAttestations }: Verifier, token: string): OfficeArtifactClaims {
   const now = Date.now();
   const digest = crypto.createHash("sha256").update(token).digest("base64url");
   for (const [spent, expiresAt] of consumedAttestations) if (expiresAt < now) consumedAttestations.delete(spent);

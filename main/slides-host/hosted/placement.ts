@@ -1,7 +1,7 @@
 /** Where a hosted editor's view lies in its window, and whether it can be seen. */
 import type { DesktopWindow } from "@quorvel/desktop";
 import type { SurfaceBounds, SurfaceCutout } from "../../../shared/surfaces/index.ts";
-import type { HostedEditorIdentity } from "../../editor-surface/index.ts";
+import { boundsInWindow, cutoutInWindow, type HostedEditorIdentity } from "../../editor-surface/index.ts";
 import type { Editor } from "../state/editor.ts";
 import { assertActive, type SlidesHost } from "../state/host.ts";
 import { type HostedEditor, requireHosted } from "../state/hosted.ts";
@@ -52,29 +52,13 @@ export function setPresenting({ hosted }: Editor, presenting: boolean): void {
   placeView(hosted);
 }
 
-function scaled({ x, y, width, height }: SurfaceBounds, zoom: number): SurfaceBounds {
-  return { x: x * zoom, y: y * zoom, width: width * zoom, height: height * zoom };
-}
-
 export function placeView({ view, editor: { window }, slot, cutouts, ...hosted }: HostedEditor): void {
   const { visible, presenting, reclaiming, recovery } = hosted;
   if (view.page.isDestroyed) return;
-  // The page's pixels are larger than the window's by the font scale.
   const zoom = window.page.zoomFactor;
   if (presenting) view.setBounds({ x: 0, y: 0, ...window.contentSize });
-  else if (slot) {
-    const { x, y, width, height } = scaled(slot, zoom);
-    view.setBounds({ x: Math.round(x), y: Math.round(y), width: Math.round(width), height: Math.round(height) });
-  }
-  view.setCutouts(
-    presenting
-      ? []
-      : cutouts.map(({ radius, shadow, ...place }) => ({
-          ...scaled(place, zoom),
-          radius: radius * zoom,
-          shadow: shadow.replace(/[\d.]+(?=px)/g, (length) => String(Number(length) * zoom)),
-        })),
-  );
+  else if (slot) view.setBounds(boundsInWindow(slot, zoom));
+  view.setCutouts(presenting ? [] : cutouts.map((cutout) => cutoutInWindow(cutout, zoom)));
   const isShown = (visible || presenting) && !reclaiming && recovery === undefined;
   if (isShown !== view.isVisible) view.setVisible(isShown);
 }

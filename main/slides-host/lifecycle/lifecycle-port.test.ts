@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
+import { CommittedShutdownError, ShutdownSequence } from "../../base/index.ts";
 import { NativeSlidesLifecyclePort } from "./lifecycle-port.ts";
 import type { SlidesLifecycleResult } from "./records.ts";
-import { CommittedShutdownError, ShutdownSequence } from "./shutdown-sequence.ts";
 
 const READY = { status: "ready", handle: "h3", permit: "p" } as const;
 const DIRTY: SlidesLifecycleResult = { status: "decision-required", handle: "h2", dirtyDocumentIds: ["a", "b"] };

@@ -4,6 +4,7 @@
  */
 import { randomUUID } from "node:crypto";
 import type { BlockingOperation, QuiesceDecision } from "../../../pptx-runtime/src/core/index.ts";
+import { CommittedShutdownError } from "../../base/index.ts";
 import {
   type AttemptResult,
   type LifecycleAction,
@@ -11,7 +12,6 @@ import {
   type SlidesLifecycleResult,
   toAttemptResult,
 } from "./records.ts";
-import { CommittedShutdownError } from "./shutdown-sequence.ts";
 
 export interface LifecycleHostAdapter {
   begin(intent: LifecycleIntent): Promise<SlidesLifecycleResult>;

@@ -1,11 +1,11 @@
 /** The host's two ends: the orderly one, and the one that the browser's death forces. */
 import { ended } from "../../../shared/index.ts";
+import type { ShutdownStep } from "../../base/index.ts";
 import { destroyEditor } from "../editors/release.ts";
 import type { SlidesHost } from "../state/host.ts";
 import { logHost } from "../state/log.ts";
 import { writingEditors } from "../state/lookups.ts";
 import { ALREADY_DISPOSED, giveBack } from "./gate.ts";
-import type { ShutdownStep } from "./shutdown-sequence.ts";
 
 /** After a `CommittedShutdownError` nothing can be reopened; the same permit runs the steps that are left. */
 export async function shutdown(host: SlidesHost, permit: string): Promise<void> {

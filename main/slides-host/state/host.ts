@@ -16,7 +16,7 @@ import type { SlidesApiService } from "../../../pptx-runtime/src/main/index.ts";
 import type { LivePptxMcpServerHandle, OpenedCopyAccess } from "../../../pptx-runtime/src/mcp/index.ts";
 import type { Generations } from "../../../pptx-runtime/src/persistence/index.ts";
 import type { Theme } from "../../../pptx-runtime/src/shared/index.ts";
-import type { FontScale, Installation } from "../../base/index.ts";
+import type { FontScale, Installation, ShutdownSequence, ShutdownStep } from "../../base/index.ts";
 import type {
   PptxAiHost,
   PptxAttachmentBroker,
@@ -37,7 +37,6 @@ import type { PptxReloadCoordinator } from "../editors/reload-coordinator.ts";
 import type { RecentFiles } from "../files/recent-files.ts";
 import type { PptOpenGrantBroker } from "../hosted/open-grants.ts";
 import type { PptxTrustedInputBroker } from "../input/trusted-input.ts";
-import type { ShutdownSequence, ShutdownStep } from "../lifecycle/shutdown-sequence.ts";
 import type { PptxMediaUtilitySupervisor } from "../media/supervisor.ts";
 import type { PptxMediaProtocolBroker } from "../playback/media-broker.ts";
 import type { PptxUiPreferenceStore } from "../preferences/ui-preference-store.ts";

@@ -97,6 +97,8 @@ export class PageFrame implements FrameOwner {
     this.target = target;
     channel.post("Page.enable", {});
     channel.post("Runtime.enable");
+    // For a stack trace of its own, the browser would parse a large script again at the first error that is made in it.
+    channel.post("Runtime.setMaxCallStackSizeToCapture", { size: 0 });
     world.attach(target);
     navigation.attach(target);
     hearConsole(channel, (message) => events.emit("console", message));

@@ -28,6 +28,7 @@ export { liesInFolder, type SaveAsTarget, type SaveGrant, WorkspaceSavePolicy } 
 export { type FontRegistryStats, fontRegistryStats, type PrivateFaceInfo } from "./fonts/private-faces.ts";
 export { type ImageHeader, type ImageType, imageType, readImageHeader } from "./media/image-header.ts";
 export { hostOf, isBlockedHostName, isBlockedRemoteAddress } from "./network/blocked-addresses.ts";
+export { headerOf, isLocalRequest, readBody, tokenMatches } from "./network/local-requests.ts";
 export {
   type PinnedNetwork,
   type PinnedRequestInit,

@@ -5,6 +5,5 @@ export type { SlideImage } from "./framework/tool-session.ts";
 export { isExAgentDebugEnabled } from "./http/development-mode.ts";
 export { type LivePptxMcpServerHandle, startLivePptxMcpServer } from "./http/live-mcp-server.ts";
 export type { LivePptxMcpServerOptions, McpSessionCloseEvent } from "./http/records.ts";
-export type { TaskUsageSnapshot } from "./http/task-usage.ts";
 export type { LeaseHost, OpenContext, OpenedCopyAccess, SwitchContext, SwitchHooks } from "./leases/records.ts";
 export { LIVE_MCP_CAPABILITY_HEADER, LIVE_MCP_PROCESS_TOKEN_HEADER } from "./portable.ts";

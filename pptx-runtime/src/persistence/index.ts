@@ -9,7 +9,7 @@ export {
   SaveQueueError,
 } from "./errors.ts";
 export { FileWorkspacePersistenceFactory, type PersistenceFactoryOptions } from "./factory.ts";
-export { FileReplaceGuard } from "./file-replace.ts";
+export { FileReplaceGuard, type PreparedReplacement, removeAbandonedReplacements } from "./file-replace.ts";
 export type {
   CheckpointResult,
   DiscardResult,

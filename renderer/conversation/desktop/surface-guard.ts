@@ -49,8 +49,12 @@ function pressOutside(): void {
 
 /** Watches an overlay until the function that it gives is called. */
 export function guardNativeSurfaces(overlay: HTMLElement): () => void {
-  const control = (globalThis as DesktopGlobals).pptxSurface;
-  if (!control) return () => {};
+  const { pptxSurface, xlsxSurface } = globalThis as DesktopGlobals;
+  if (!pptxSurface) return () => {};
+  const editors = [
+    ...(pptxSurface.mode === "native-view" ? [pptxSurface] : []),
+    ...(xlsxSurface?.mode === "embedded" ? [xlsxSurface] : []),
+  ];
   const popup = overlay.querySelector<HTMLElement>("[data-ui-popup]") ?? overlay;
   const overlayToken = crypto.randomUUID();
   let held = "";
@@ -59,7 +63,6 @@ export function guardNativeSurfaces(overlay: HTMLElement): () => void {
     if (wanted === held) return;
     useHolds.setState((count) => count + Number(wanted !== "") - Number(held !== ""));
     held = wanted;
-    if (control?.mode !== "native-view") return;
     const request = cover
       ? ({
           kind: "acquire-overlay",
@@ -68,7 +71,7 @@ export function guardNativeSurfaces(overlay: HTMLElement): () => void {
           ...(cover !== "whole" && { cutout: cover }),
         } as const)
       : ({ kind: "release-overlay", overlayToken } as const);
-    void ended(requests.run<unknown>(() => control.invoke(request)));
+    for (const editor of editors) void ended(requests.run<unknown>(() => editor.invoke(request)));
   }
   const look = () => hold(coverOf(popup));
   const resized = new ResizeObserver(look);

@@ -14,6 +14,7 @@ import { connectSocket } from "../socket/index.ts";
 import { stopAll } from "../stop-all.ts";
 import { followTeamRuns } from "../teams/index.ts";
 import { followThreads } from "../threads/index.ts";
+import { followWorkbooks } from "../workbooks/index.ts";
 import { AppLayoutShell } from "./app-layout-shell.tsx";
 import { PageLoadingFallback } from "./plain-screen.tsx";
 
@@ -29,6 +30,7 @@ function followBackend(): () => void {
     followDrafts(),
     followAttachmentDrafts(),
     followSlides(),
+    followWorkbooks(),
     followBrowserTabs(),
     connectSocket(checkSession),
   ]);

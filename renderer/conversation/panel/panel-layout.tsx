@@ -70,7 +70,7 @@ function usePreviewFullscreenMarker(isOn: boolean): void {
 export function PanelLayout({ threadId, tabs, activeId, fixedPane, children }: PanelLayoutProps) {
   const [ref, room] = useWidth();
   const { rightPanelMode, userInitiated, fixedRightPanel, taskPanelOrigin } = usePanel(threadId, (panel) => panel);
-  const kind = rightPanelMode === "pptEditor" ? "editor" : "preview";
+  const kind = tabs.find(({ id }) => id === activeId)?.isEditor ? "editor" : "preview";
   const share = useShares((shares) => shares[kind]);
   const isFullScreen = useFullScreen();
   useLayoutEffect(() => exitFullScreen, []);

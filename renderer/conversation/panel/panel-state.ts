@@ -1,7 +1,7 @@
 /** What stands beside each thread. It is kept, so that a thread comes back as it was left. */
 import { z } from "zod";
 import { storedState } from "../stored-state.ts";
-import { type PreviewTab, previewTabsSchema } from "./preview-tabs.ts";
+import { type PreviewTab, previewTab, previewTabsSchema } from "./preview-tabs.ts";
 
 const OPEN_MODES = ["fileBrowser", "pptEditor", "browser", "teamOverview"] as const;
 
@@ -62,6 +62,20 @@ export function openPreviewTab(threadId: string, tab: PreviewTab, opening?: Open
   const isOpen = previewTabs.some(({ id }) => id === tab.id);
   changePanel(threadId, { previewTabs: isOpen ? previewTabs : [...previewTabs, tab], activePreviewTabId: tab.id });
   setRightPanelMode(threadId, "fileBrowser", opening);
+}
+
+/** The tab goes on with another file, in its place. An older tab of that file gives way. */
+export function renamePreviewTab(threadId: string, isRenamed: (path: string) => boolean, path: string): void {
+  const { previewTabs, activePreviewTabId } = getPanel(threadId);
+  const renamed = previewTabs.find((tab) => tab.type === "local" && isRenamed(tab.path));
+  if (!renamed) return;
+  const tab = previewTab({ type: "local", path });
+  const others = previewTabs.filter(({ id }) => id !== tab.id || id === renamed.id);
+  const isActive = activePreviewTabId === renamed.id || activePreviewTabId === tab.id;
+  changePanel(threadId, {
+    previewTabs: others.map((other) => (other === renamed ? tab : other)),
+    ...(isActive && { activePreviewTabId: tab.id }),
+  });
 }
 
 export function closePreviewTab(threadId: string, tabId: string): void {

@@ -8,6 +8,8 @@ export interface PanelTab {
   readonly hint?: string | undefined;
   readonly icon: ReactNode;
   readonly dirty?: boolean | undefined;
+  /** An editor, which wants all the room that it can get. */
+  readonly isEditor?: boolean | undefined;
   readonly activate: () => void;
   /** It may ask first, and the tab may stay. */
   readonly close: () => unknown;

@@ -1,27 +1,48 @@
 import { fileNameOf } from "../../../shared/index.ts";
 import { previewKindOf } from "../../previews/index.ts";
 import { fileIconForName } from "../../rich-content/index.ts";
-import { closePreviewTab, openPreviewTab, type PanelTab, usePanel } from "../panel/index.ts";
+import { closePreviewTab, openPreviewTab, type PanelTab, type PreviewTab, usePanel } from "../panel/index.ts";
+import { closeWorkbook, opensInEditor, useOpenWorkbooks, WorkbookEditor } from "../workbooks/index.ts";
 import { AttachmentPreview } from "./attachment-preview.tsx";
 import { ThreadFilePreview } from "./thread-host.tsx";
 
 export function usePreviewTabs(threadId: string): { readonly tabs: PanelTab[]; readonly activeId: string | undefined } {
+  const editorOf = useOpenWorkbooks(threadId);
+  function panelTab(tab: PreviewTab): PanelTab {
+    const { id, title } = tab;
+    const path = tab.type === "local" ? tab.path : undefined;
+    const common = { id, title, hint: path, activate: () => openPreviewTab(threadId, tab) };
+    if (path !== undefined && opensInEditor(path)) {
+      const editor = editorOf(path);
+      return {
+        ...common,
+        title: editor?.title ?? title,
+        icon: <FileIcon name={editor?.title ?? path} />,
+        dirty: editor?.dirty,
+        isEditor: true,
+        close: async () => (await closeWorkbook(threadId, path)) && closePreviewTab(threadId, id),
+        content: () => <WorkbookEditor threadId={threadId} path={path} />,
+      };
+    }
+    return {
+      ...common,
+      icon: <FileIcon name={path ?? title} />,
+      close: () => closePreviewTab(threadId, id),
+      playsOn: /^(audio|video)$/.test(previewKindOf(path ?? title)),
+      content: () =>
+        tab.type === "attachment" ? (
+          <AttachmentPreview threadId={threadId} tab={tab} />
+        ) : (
+          <ThreadFilePreview threadId={threadId} path={tab.path} name={fileNameOf(tab.path)} />
+        ),
+    };
+  }
   return {
     activeId: usePanel(threadId, (panel) => panel.activePreviewTabId),
-    tabs: usePanel(threadId, (panel) => panel.previewTabs).map((tab) => ({
-      id: tab.id,
-      title: tab.title,
-      hint: tab.type === "local" ? tab.path : undefined,
-      icon: <img src={fileIconForName(tab.type === "local" ? tab.path : tab.title)} alt="" width={16} height={16} />,
-      activate: () => openPreviewTab(threadId, tab),
-      close: () => closePreviewTab(threadId, tab.id),
-      playsOn: /^(audio|video)$/.test(previewKindOf(tab.type === "local" ? tab.path : tab.title)),
-      content: () =>
-        tab.type === "local" ? (
-          <ThreadFilePreview threadId={threadId} path={tab.path} name={fileNameOf(tab.path)} />
-        ) : (
-          <AttachmentPreview threadId={threadId} tab={tab} />
-        ),
-    })),
+    tabs: usePanel(threadId, (panel) => panel.previewTabs).map(panelTab),
   };
+}
+
+function FileIcon({ name }: { readonly name: string }) {
+  return <img src={fileIconForName(name)} alt="" width={16} height={16} />;
 }

@@ -1,6 +1,6 @@
 /**
  * A page that has lost its line to the editors gets a new one by loading again. The address, the panel and its tabs
- * are stored as they change, so it comes back to the same presentation.
+ * are stored as they change, so it comes back to the same document.
  */
 import { useEffect } from "react";
 import { ended, waitForAll } from "../../../shared/index.ts";
@@ -8,6 +8,7 @@ import { hasUnfinishedAttachments } from "../attachments/index.ts";
 import { saveDraftsForReload } from "../composer/index.ts";
 import { invokeDesktopChannel } from "../desktop/index.ts";
 import { useIsControlLost } from "../slides/index.ts";
+import { useIsWorkbookControlLost } from "../workbooks/index.ts";
 
 const LAST_RELOAD_KEY = "quorvel:recovery-reload-at";
 
@@ -33,13 +34,13 @@ async function reloadForAutoRecovery(threadId: string, isNeeded: () => boolean):
   }
 }
 
-export function useRecoveryReload(threadId: string, showsDeck: boolean): void {
-  const isLost = useIsControlLost();
+export function useRecoveryReload(threadId: string, showsEditor: boolean): void {
+  const isLost = [useIsControlLost(), useIsWorkbookControlLost()].includes(true);
   useEffect(() => {
-    let isNeeded = isLost && showsDeck;
+    let isNeeded = isLost && showsEditor;
     if (isNeeded) void reloadForAutoRecovery(threadId, () => isNeeded);
     return () => {
       isNeeded = false;
     };
-  }, [threadId, isLost, showsDeck]);
+  }, [threadId, isLost, showsEditor]);
 }

@@ -21,7 +21,6 @@ export function ThreadWorkspace({ threadId, children }: ThreadWorkspaceProps) {
   const mode = usePanel(threadId, (panel) => panel.rightPanelMode);
   const FixedPane = usePanel(threadId, (panel) => (panel.fixedRightPanel === "files" ? FilePane : TaskPanel));
   useAutoOpenDeliveredFile(threadId);
-  useRecoveryReload(threadId, mode === "pptEditor");
   const byMode = {
     fileBrowser: usePreviewTabs(threadId),
     pptEditor: useDeckTabs(threadId),
@@ -29,12 +28,14 @@ export function ThreadWorkspace({ threadId, children }: ThreadWorkspaceProps) {
     teamOverview: useOverviewTab(threadId),
   };
   const shown = Object.entries(byMode).find(([name]) => name === mode)?.[1];
-  const hasEditor = byMode.pptEditor.tabs.length > 0 && mode !== "status";
+  const tabs = Object.values(byMode).flatMap((each) => each.tabs);
+  useRecoveryReload(threadId, shown?.tabs.find(({ id }) => id === shown.activeId)?.isEditor ?? false);
+  const hasEditor = tabs.some(({ isEditor }) => isEditor) && mode !== "status";
   useLayoutEffect(() => (hasEditor ? makeRoomForEditor() : undefined), [hasEditor]);
   return (
     <PanelLayout
       threadId={threadId}
-      tabs={Object.values(byMode).flatMap(({ tabs }) => tabs)}
+      tabs={tabs}
       activeId={shown?.activeId}
       fixedPane={() => <FixedPane threadId={threadId} />}
     >

@@ -7,10 +7,10 @@ import { reportErrorToast } from "../notices/index.ts";
 import { HeaderButton, type PanelTab, TabbedPanel } from "../panel/index.ts";
 import { closeSurface } from "./closing.ts";
 import { threadOfSurface } from "./deck-tabs.ts";
+import { DeckView } from "./deck-view.tsx";
 import { isAnyDeckOpening } from "./opening.ts";
 import styles from "./slides.module.css";
 import { isResident, useSurfaceHost } from "./surface-control.ts";
-import { SurfaceView } from "./surface-view.tsx";
 import { t } from "./texts.ts";
 import { DECK_ICON } from "./thread-decks.tsx";
 
@@ -68,7 +68,7 @@ export function NativeSlidesPage() {
       dirty: surface.dirty,
       activate: () => useOwnFiles.setState({ shownId: surface.surfaceId }),
       close: async () => (await closeSurface(surface.surfaceId)) && surfaces.length === 1 && navigateTo(PATHS.home),
-      content: () => <SurfaceView surface={surface} />,
+      content: () => <DeckView surface={surface} />,
     }),
   );
   const actions = <HeaderButton icon="open" label={t.openFile()} onClick={openPresentationSurface} />;

@@ -8,11 +8,11 @@ import type { PanelTab } from "../panel/index.ts";
 import { closePptEditorTab } from "./closing.ts";
 import { baseCopyAt, restoreBaseCopy } from "./copies.ts";
 import { NO_DECKS, type PptEditorTab, showDeckTab, usePptEditors } from "./deck-tabs.ts";
+import { DeckView, Opening } from "./deck-view.tsx";
 import { deckKey, ensureSurface, useAttempts } from "./opening.ts";
 import { ShareButton } from "./share/share-button.tsx";
 import styles from "./slides.module.css";
 import { findSurface, isResident, useIsControlLost, useSurfaceHost } from "./surface-control.ts";
-import { Opening, SurfaceView } from "./surface-view.tsx";
 import { t } from "./texts.ts";
 
 export const DECK_ICON = <img src={fileIconForName(".pptx")} alt="" width={16} height={16} />;
@@ -34,6 +34,7 @@ export function useDeckTabs(threadId: string): { readonly tabs: PanelTab[]; read
         hint: tab.path,
         icon: DECK_ICON,
         dirty: surface?.dirty,
+        isEditor: true,
         activate: () => showDeckTab(threadId, tab.path),
         close: () => closePptEditorTab(threadId, tab.path),
         content: () => <NativePptSurfacePanel threadId={threadId} tab={tab} />,
@@ -54,7 +55,7 @@ function NativePptSurfacePanel({ threadId, tab }: { readonly threadId: string; r
   // biome-ignore lint/correctness/useExhaustiveDependencies: `open` is made of these
   useEffect(() => void (isHostRunning && open()), [threadId, path, isHostRunning]);
 
-  if (surface && isResident(surface) && !isControlLost) return <SurfaceView surface={surface} />;
+  if (surface && isResident(surface) && !isControlLost) return <DeckView surface={surface} />;
   const failure = isControlLost
     ? { error: undefined, message: t.controlLost() }
     : attempt?.status === "failed" && attempt;

@@ -1,17 +1,8 @@
 /** The two commands that ask for a kind of chart. */
 import type { ChartKind } from "../../../pptx-runtime/src/shared/index.ts";
 import { showDialog } from "../../ui-kit/index.ts";
-import {
-  api,
-  centeredFrame,
-  currentSlide,
-  type EditorCommand,
-  editor,
-  editSlide,
-  ON_SLIDE,
-  select,
-  setStatus,
-} from "../editor/index.ts";
+import { insertContent } from "../arrange/index.ts";
+import { api, type EditorCommand, editor, ON_SLIDE, select, setStatus } from "../editor/index.ts";
 import { isPie } from "./kinds.ts";
 import { t } from "./messages.ts";
 import { VARIED_SCHEME, withoutPointColors } from "./point-colors.ts";
@@ -34,12 +25,13 @@ export const insertChart: EditorCommand = {
   ...ON_SLIDE,
   async run() {
     const kind = await askForKind();
-    const slide = currentSlide(editor.getState());
-    if (!kind || !slide) return;
-    const share = (length: number) => Math.round(SHARE_OF_SLIDE * length);
-    const frame = centeredFrame(slide, share(slide.widthPx), share(slide.heightPx));
-    const added = await editSlide((slideIndex) =>
-      api.addChart({ slideIndex, kind, ...sampleChartData(kind), ...frame }),
+    if (!kind) return;
+    const added = await insertContent(
+      ({ wPx, hPx }, isPlaceholder) => {
+        const share = isPlaceholder ? 1 : SHARE_OF_SLIDE;
+        return { wPx: share * wPx, hPx: share * hPx };
+      },
+      (slideIndex, frame) => api.addChart({ slideIndex, kind, ...sampleChartData(kind), ...frame }),
     );
     if (!added) return;
     select([added.sourceId]);

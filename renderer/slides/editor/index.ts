@@ -5,7 +5,6 @@ export { adoptDocument, applySlide, applySlides, goToSlide, withLiveSelection } 
 export { editDeck, editSlide, editSlideAhead, inOneStep } from "./edits.ts";
 export { type ElementReference, elementTextSummary, resolveElementReference } from "./element-references.ts";
 export { announceReady, followDocument } from "./follow-document.ts";
-export { centeredFrame } from "./new-frame.ts";
 export {
   boundsOfFrames,
   boundsOfPoints,
@@ -21,7 +20,7 @@ export {
   pathTo,
   rotated,
 } from "./node-geometry.ts";
-export { allNodes, findNode, groupIdOf, isShape, presentId, updateNode } from "./nodes.ts";
+export { allNodes, findNode, groupIdOf, isShape, presentId, updateNode, writtenText } from "./nodes.ts";
 export { ON_SLIDE } from "./on-slide.ts";
 export { knownId, newProjectedId } from "./projected-ids.ts";
 export { type Projection, projectEdit } from "./projection.ts";

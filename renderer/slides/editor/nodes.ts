@@ -5,6 +5,14 @@ export function isShape(node: RenderNode | undefined): node is ShapeRenderNode {
   return node?.type === "shape" || node?.type === "text";
 }
 
+export function writtenText(node: RenderNode): string {
+  const lines = isShape(node) ? (node.text?.lines ?? []) : [];
+  return lines
+    .map(({ runs }) => runs.map((run) => (run.isBullet ? "" : run.text)).join(""))
+    .join(" ")
+    .trim();
+}
+
 /** In painting order, each group before its members. */
 export function allNodes(nodes: readonly RenderNode[]): RenderNode[] {
   return nodes.flatMap((node) => (node.type === "group" ? [node, ...allNodes(node.children)] : [node]));

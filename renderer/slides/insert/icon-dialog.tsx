@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { ICON_LIBRARY, type LibraryIcon } from "../../icon-library/index.ts";
 import {
   currentLanguage,
   Dialog,
@@ -11,7 +12,6 @@ import {
 import { api, currentSlide, editor, editSlide, FIT_WIDTH, reportFailure, select, setStatus } from "../editor/index.ts";
 import { ThemeColorButton, useThemeColors } from "../format/index.ts";
 import { IconArt, type IconLook, type IconStyle, iconPicture } from "./icon-art.tsx";
-import { ICON_LIBRARY, type LibraryIcon } from "./icon-library.ts";
 import styles from "./insert.module.css";
 
 const t = defineMessages({

@@ -1,6 +1,6 @@
 import { defineMessages } from "../../ui-kit/index.ts";
-import { type EditorState, selectedNode, useEditor } from "../editor/index.ts";
-import { promptOf, writtenText } from "./rules/prompts.ts";
+import { type EditorState, selectedNode, useEditor, writtenText } from "../editor/index.ts";
+import { promptOf } from "./rules/prompts.ts";
 import styles from "./stage.module.css";
 
 const t = defineMessages({

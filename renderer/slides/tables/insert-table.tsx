@@ -9,14 +9,12 @@ import {
   type RibbonItem,
   showDialog,
 } from "../../ui-kit/index.ts";
+import { insertContent } from "../arrange/index.ts";
 import {
   api,
-  centeredFrame,
-  currentSlide,
   type EditorCommand,
   type EditorState,
   editor,
-  editSlide,
   ON_SLIDE,
   reportFailure,
   select,
@@ -36,11 +34,13 @@ const MAX_WIDTH_PX = 760;
 const ROW_HEIGHT_PX = 44;
 
 async function insertTable({ rows, cols }: Size): Promise<void> {
-  const slide = currentSlide(editor.getState());
-  if (!slide) return;
-  const width = Math.min(Math.round(0.7 * slide.widthPx), MAX_WIDTH_PX);
-  const frame = centeredFrame(slide, width, Math.min(Math.round(0.6 * slide.heightPx), rows * ROW_HEIGHT_PX));
-  const added = await editSlide((slideIndex) => api.addTable({ slideIndex, rows, cols, ...frame }));
+  const added = await insertContent(
+    ({ wPx, hPx }, isPlaceholder) => ({
+      wPx: isPlaceholder ? wPx : Math.min(0.7 * wPx, MAX_WIDTH_PX),
+      hPx: Math.min(isPlaceholder ? hPx : 0.6 * hPx, rows * ROW_HEIGHT_PX),
+    }),
+    (slideIndex, frame) => api.addTable({ slideIndex, rows, cols, ...frame }),
+  );
   if (!added) return;
   select([added.sourceId]);
   editor.setState({ ribbonTab: "table" });

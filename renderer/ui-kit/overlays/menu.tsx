@@ -72,7 +72,8 @@ export function MenuAt<State>({ point, onClose, ...popup }: MenuAtProps<State>) 
   const anchor = usePointAnchor(point);
   function close(open: boolean) {
     if (open) return;
-    returnFocus();
+    // Whoever has gone on to another view or window is not called back.
+    if (document.hasFocus()) returnFocus();
     onClose();
   }
   return (

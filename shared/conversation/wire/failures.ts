@@ -12,6 +12,7 @@ export const API_FAILURES = {
   PROXY_PASSWORD_REQUIRED: [400, "代理服务器已变更，请重新输入密码"],
   EMPTY_FILE: [400, "文件为空"],
   NOT_A_PRESENTATION: [400, "仅支持 .pptx 文件"],
+  NOT_A_WORKBOOK: [400, "仅支持 .xlsx、.xlsm、.xls 和 .csv 工作簿。"],
   NOT_COPYABLE: [400, "不支持的源产物类型"],
   SAVE_RECEIPT_INVALID: [400, "保存凭据无效，请重新保存。"],
   UNAUTHENTICATED: [401, "登录已失效，请重新登录。"],
@@ -40,6 +41,7 @@ export const API_FAILURES = {
   OPEN_FAILED: [500, "系统未能打开这个文件。"],
   NOT_AVAILABLE: [501, "此功能需要云服务，当前版本不提供。"],
   NO_SLIDES_EDITOR: [503, "演示文稿编辑器仅在桌面应用中可用。"],
+  NO_WORKBOOK_EDITOR: [503, "工作簿编辑器仅在桌面应用中可用。"],
 } as const;
 export type ApiFailureCode = keyof typeof API_FAILURES;
 

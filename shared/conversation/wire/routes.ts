@@ -311,6 +311,13 @@ export const ROUTES = {
     body: z.object({ threadId: z.string(), filePath: PathSchema, projectPath: z.string().optional() }),
     answer: z.object({ attestation: z.string() }),
   },
+  /** The same for a workbook. */
+  attestXlsx: {
+    method: "POST",
+    path: "/api/projects/attest-xlsx",
+    body: z.object({ threadId: z.string(), filePath: PathSchema, projectPath: z.string().optional() }),
+    answer: z.object({ attestation: z.string() }),
+  },
   /** A lapsed receipt counts as long as the file is the one that it names. */
   confirmPptxSaved: {
     method: "POST",

@@ -81,3 +81,8 @@ export function convertCsv(bytes: Uint8Array): Promise<Uint8Array> {
   };
   return writeZip(Object.entries(parts).map(([path, xml]) => ({ path, bytes: Buffer.from(xml) })));
 }
+
+/** A new workbook: a text without a line becomes one empty sheet. */
+export function blankWorkbook(): Promise<Uint8Array> {
+  return convertCsv(new Uint8Array());
+}

@@ -1,10 +1,9 @@
-import { format, isDateFormat } from "numfmt";
+import { format } from "numfmt";
 import type { WorkbookCellRecord, WorkbookFile } from "../../../shared/workbook/index.ts";
+import { DAYS_FROM_1900, showsDays } from "../../formulas/index.ts";
 
 /** What a number can hold; the digits after these are noise. */
 const SIGNIFICANT_DIGITS = 15;
-/** Of the calendar that begins in 1904. */
-const DAYS_FROM_1900 = 1462;
 
 /** As a person sees the cell, with its number format. */
 export function shownText(
@@ -16,7 +15,7 @@ export function shownText(
   const code = styles[styleIndex]?.numberFormat;
   if (code && code !== "General") {
     try {
-      return format(code, date1904 && isDateFormat(code) ? value + DAYS_FROM_1900 : value);
+      return format(code, date1904 && showsDays(code) ? value + DAYS_FROM_1900 : value);
     } catch {
       // A code that can't be read counts as none.
     }

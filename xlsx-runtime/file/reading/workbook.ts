@@ -15,6 +15,7 @@ import type { CellContext } from "./sheets/cells.ts";
 import { hasPassword, readFeatures } from "./sheets/features.ts";
 import { masterFinder } from "./sheets/formulas.ts";
 import { readSheetMetadata } from "./sheets/metadata.ts";
+import { readPageSetup } from "./sheets/page-setup.ts";
 import type { ReadableSheet } from "./sheets/range.ts";
 
 /** Rewriting a larger sheet twice a minute costs too much memory. */
@@ -45,7 +46,8 @@ export function readWorkbook(opened: WorkbookPackage, shortDateFormat: string): 
   const media = new Map<string, string>();
   const visuals: VisualObject[] = [];
 
-  const described = opened.sheets.map((sheet) => {
+  const names = definedNamesOf(workbook);
+  const described = opened.sheets.map((sheet, at) => {
     const { id, path, xml } = sheet;
     const frame = parseRoot(frameOf(xml));
     if (!frame) throw new WorkbookError("XLSX_DAMAGED", `${path} is empty.`);
@@ -62,6 +64,10 @@ export function readWorkbook(opened: WorkbookPackage, shortDateFormat: string): 
     for (const picture of [...drawn, ...inCells]) if (picture.mediaPath) media.set(picture.id, picture.mediaPath);
     return compact({
       ...metadata,
+      pageSetup: readPageSetup(
+        frame,
+        names.filter(({ sheetIndex }) => sheetIndex === at),
+      ),
       cellImages: unlessNone(inCells.map(({ id, row, column }) => ({ id, row, column }))),
     });
   });
@@ -74,7 +80,7 @@ export function readWorkbook(opened: WorkbookPackage, shortDateFormat: string): 
     styles: readCellStyles(formats, shortDateFormat),
     dxfStyles,
     visuals,
-    definedNames: definedNamesOf(workbook),
+    definedNames: names,
     automaticRecoveryDisabled: opened.sheets.some(({ xml }) => xml.bytes.length > MAX_RECOVERED_SHEET) || undefined,
     themeColors: themeColorsOf(formats.theme),
     themeFonts: themeFontsOf(formats),

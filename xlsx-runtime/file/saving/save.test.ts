@@ -1,7 +1,7 @@
 import { execFileSync } from "node:child_process";
 import { expect, test } from "vitest";
 import { readZipSync, SPREADSHEET_NS, writeZipSync } from "../../../ooxml/index.ts";
-import type { WorkbookSavePayload } from "../../../shared/workbook/index.ts";
+import type { SheetPageSetup, WorkbookSavePayload } from "../../../shared/workbook/index.ts";
 import { ANCHOR, CHART_TYPES, EVERYTHING } from "../../testing/full-workbook.ts";
 import {
   area,
@@ -212,6 +212,22 @@ test("a table that loses its header keeps its data, and its formulas name it", a
   expect(saved.file.sheets[0]?.tables).toMatchObject([{ headerRowCount: 0, columns: ["City", "Net", "Tax"] }]);
 });
 
+test("a sheet is printed as it was set up, also after the save", async () => {
+  const setup: SheetPageSetup = {
+    orientation: "landscape",
+    paperSize: 8,
+    fitToPage: true,
+    fitToWidth: 1,
+    fitToHeight: 0,
+    margins: "narrow",
+    printGridlines: true,
+    printArea: "A1:C9,E1:F2",
+    printTitles: "$A:$B,$1:$2",
+  };
+  const saved = await savedAndReopened(full, { pageSetupStates: [{ sheetId, ...setup }] });
+  expect(saved.file.sheets[0]?.pageSetup).toEqual(setup);
+});
+
 test("rows inserted under a picture stretch the charts there, and not the picture", async () => {
   const saved = await savedAndReopened(full, {
     structuralOps: [{ kind: "insert-rows", sheetId, index: 15, count: 5 }],
@@ -265,6 +281,19 @@ test("a rule that did not change keeps what the grid doesn't know of it", async 
       await savedAndReopened(before, { cfStates: [{ sheetId, rules: EVERYTHING.cfStates[0]!.rules.slice(2) }] }),
     ),
   ).toContain(rule);
+});
+
+test("a validation keeps its XML when it applies elsewhere, or when nobody can show it", async () => {
+  const list = '<dataValidation type="list" operator="equal" imeMode="off" sqref="B2:B4"><formula1>"a,b"</formula1>';
+  const odd = '<dataValidation type="unheard" sqref="C1"/>';
+  const before = smallWorkbook([
+    { after: `<dataValidations count="2">${list}</dataValidation>${odd}</dataValidations>` },
+  ]);
+  const rule = { type: "list", formula1: "a,b", showDropDown: true };
+  const saved = await savedAndReopened(before, {
+    dvStates: [{ sheetId, rules: [{ ranges: [area("B2:B9")], rule }] }],
+  });
+  expect(sheetXml(saved)).toContain(`count="2">${list.replace("B4", "B9")}</dataValidation>${odd}`);
 });
 
 test.each<[Partial<WorkbookSavePayload>, string]>([

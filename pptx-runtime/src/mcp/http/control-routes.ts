@@ -2,13 +2,14 @@
 import type { IncomingMessage } from "node:http";
 import { z } from "zod";
 import { ended, errorMessage } from "../../../../shared/index.ts";
+import { taskUsageSnapshot } from "../../../../shared/surfaces/index.ts";
+import { headerOf, tokenMatches } from "../../host-services/index.ts";
 import { LivePptxHttpError, PptxSurfaceUnavailableError, type SurfaceRef } from "../errors.ts";
 import { grantLease, releaseAllLeases } from "../leases/lifetime.ts";
 import { LIVE_MCP_PROCESS_TOKEN_HEADER } from "../portable.ts";
 import { bindFocusedDocument } from "./focused-binding.ts";
 import type { Server } from "./records.ts";
-import { taskUsageSnapshot } from "./task-usage.ts";
-import { headerOf, invalidRequest, readFields, readJson, requestedTtlMs, tokenMatches } from "./wire.ts";
+import { invalidRequest, readFields, readJson, requestedTtlMs } from "./wire.ts";
 
 const MAX_CLIENT_ID_CHARS = 256;
 

@@ -2,6 +2,7 @@
 import { once } from "node:events";
 import { createServer, type Server as HttpServer, type IncomingMessage, type ServerResponse } from "node:http";
 import { compact, isOneOf } from "../../../../shared/index.ts";
+import { isLocalRequest } from "../../host-services/index.ts";
 import { LivePptxHttpError, requestErrorStatus, serverErrorPayload } from "../errors.ts";
 import { createLeases, releaseAllLeases } from "../leases/lifetime.ts";
 import { bootstrap, rebind, taskUsage } from "./control-routes.ts";
@@ -10,7 +11,7 @@ import { release, renew } from "./lease-routes.ts";
 import { serveMcp } from "./mcp-route.ts";
 import { closeSession, sweepIdleSessions } from "./mcp-sessions.ts";
 import { type LivePptxMcpServerOptions, SERVER_DEFAULTS, type Server } from "./records.ts";
-import { isLocalRequest, sendJson } from "./wire.ts";
+import { sendJson } from "./wire.ts";
 
 const MIN_PROCESS_TOKEN_BYTES = 32;
 

@@ -1,12 +1,13 @@
 /** The MCP endpoint. Every request is authorised anew before the transport sees it. */
 import type { IncomingMessage, ServerResponse } from "node:http";
+import { headerOf, tokenMatches } from "../../host-services/index.ts";
 import { LivePptxHttpError } from "../errors.ts";
 import { liveLease } from "../leases/lifetime.ts";
 import { debugLeaseToken } from "./development-mode.ts";
 import { authorizeFocused } from "./focused-binding.ts";
 import { closeSession } from "./mcp-sessions.ts";
 import type { McpSession, Server } from "./records.ts";
-import { headerOf, invalidRequest, presentedCapability, readJson, tokenMatches } from "./wire.ts";
+import { invalidRequest, presentedCapability, readJson } from "./wire.ts";
 
 export function serveMcp(server: Server, request: IncomingMessage, response: ServerResponse): Promise<void> {
   const sessionId = headerOf(request, "mcp-session-id");

@@ -1,12 +1,12 @@
 /** What the server is given, and what its routes share. All of it lives in memory only. */
 import type { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import type { StreamableHTTPServerTransport } from "@modelcontextprotocol/sdk/server/streamableHttp.js";
+import type { TaskUsageSnapshot } from "../../../../shared/surfaces/index.ts";
 import type { IssuedCapability } from "../adapter/issue.ts";
 import type { LiveMcpSessionAdapter } from "../adapter/live-session-adapter.ts";
 import type { SurfaceRef } from "../errors.ts";
 import type { ToolServices } from "../framework/tool-session.ts";
 import type { LeaseHost, Leases } from "../leases/records.ts";
-import type { TaskUsageSnapshot } from "./task-usage.ts";
 
 /** Without `openPptxCopy` there are no leases. */
 export interface LivePptxMcpServerOptions extends Partial<LeaseHost>, Partial<ServerDefaults>, ToolServices {

@@ -17,10 +17,10 @@ import {
   setStatus,
   settle,
   updateNode,
+  writtenText,
 } from "../../editor/index.ts";
 import { beginTextEditing } from "../../text/index.ts";
 import { glueOf, type Site } from "../rules/connectors.ts";
-import { writtenText } from "../rules/prompts.ts";
 import { defaultLook, defaultSize, endsOfRect, type InsertRect, isLineKind, withProjectedNode } from "./new-shape.ts";
 
 interface Glue {

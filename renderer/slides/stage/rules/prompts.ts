@@ -1,6 +1,6 @@
 import type { RenderNode } from "../../../../pptx-runtime/pptx-render/portable.ts";
 import { defineMessages } from "../../../ui-kit/index.ts";
-import { isShape } from "../../editor/index.ts";
+import { isShape, writtenText } from "../../editor/index.ts";
 
 const t = defineMessages({
   appPhPromptTitle: ["单击此处添加标题", "Click to add title"],
@@ -15,14 +15,6 @@ const PROMPT_KEYS = new Map<string | undefined, keyof typeof t>([
   ["body", "appPhPromptBody"],
   ["obj", "appPhPromptBody"],
 ]);
-
-export function writtenText(node: RenderNode): string {
-  const lines = isShape(node) ? (node.text?.lines ?? []) : [];
-  return lines
-    .map(({ runs }) => runs.map((run) => (run.isBullet ? "" : run.text)).join(""))
-    .join(" ")
-    .trim();
-}
 
 export function placeholderPromptKey(node: RenderNode) {
   const key = isShape(node) && !node.decoration ? PROMPT_KEYS.get(node.placeholder) : undefined;

@@ -87,7 +87,14 @@ function lineOf(line: XmlElement | undefined, reference: XmlElement | undefined,
     lineWidth: width && width / EMU_PER_PT,
     lineDash: dash === "solid" ? undefined : dash,
     lineCap: line?.attr("cap"),
+    lineStart: headOf(line?.child("headEnd")),
+    lineEnd: headOf(line?.child("tailEnd")),
   };
+}
+
+function headOf(end: XmlElement | undefined): string | undefined {
+  const type = end?.attr("type");
+  return type === "none" ? undefined : type;
 }
 
 function textOf(body: XmlElement | undefined, theme: ThemeModel | undefined): Look {

@@ -146,7 +146,8 @@ function shadesOf(member: number, theme: readonly string[]): Shades {
   };
 }
 
-function builtInLook(name: string, theme: readonly string[]): TableLook {
+/** `theme` begins with the paper and the ink. */
+export function builtInLook(name: string, theme: readonly string[]): TableLook {
   const [, kind, weight = "", number] = /^(Table|Pivot)Style(Light|Medium|Dark)(\d+)$/.exec(name) ?? [];
   const position = Number(number) - 1;
   const family = (kind === "Table" ? TABLE_FAMILIES : PIVOT_FAMILIES)[weight]?.[Math.floor(position / FAMILY_SIZE)];

@@ -22,7 +22,7 @@ export interface ReadableSheet {
   readonly masterOf: MasterFinder;
 }
 
-/** The cells of a window, with the merges, links and rules that touch it. */
+/** The cells of a window, with the merges and links that touch it, and all rules of the sheet: the view takes them once. */
 export function readRange(
   { xml, features, masterOf }: ReadableSheet,
   context: CellContext,
@@ -43,8 +43,6 @@ export function readRange(
     }
   }
   const touches = (area: CellArea) => areasTouch(area, range);
-  const touching = <Rule extends { ranges: CellArea[] }>(rules: readonly Rule[]) =>
-    rules.filter(({ ranges }) => ranges.some(touches)).slice(0, MAX_RANGE_CELLS);
   return {
     cells,
     ...(compactFormulas && { sharedGroups: truncated ? [] : resolver.groups() }),
@@ -52,8 +50,8 @@ export function readRange(
     rows,
     merges: features.merges.filter(touches).slice(0, MAX_RANGE_CELLS),
     hyperlinks: linksWithin(features.links, range),
-    conditionalRules: touching(features.conditionalRules),
-    dataValidations: touching(features.dataValidations),
+    conditionalRules: features.conditionalRules.slice(0, MAX_RANGE_CELLS),
+    dataValidations: features.dataValidations.slice(0, MAX_RANGE_CELLS),
     ...features.sheetWide,
     indexedThroughRow: xml.rows.at(-1)?.row ?? null,
     indexingComplete: true,

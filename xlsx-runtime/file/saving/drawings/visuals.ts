@@ -1,8 +1,12 @@
 /** Adding, moving and removing the objects that lie over a sheet. */
 import { CHART_NS, DRAWING_NS, xmlTag } from "../../../../ooxml/index.ts";
-import { getOrCreate, maxOf } from "../../../../shared/index.ts";
-import type { WorkbookSavePayload, WorkbookVisualAdd } from "../../../../shared/workbook/index.ts";
-import type { Grid } from "../../reading/drawings/placement.ts";
+import { getOrCreate, isOneOf, maxOf } from "../../../../shared/index.ts";
+import {
+  LINE_SHAPE_TYPES,
+  type WorkbookSavePayload,
+  type WorkbookVisualAdd,
+} from "../../../../shared/workbook/index.ts";
+import { type Box, boxOfAnchor, type Grid } from "../../reading/drawings/placement.ts";
 import { themePath } from "../book/theme.ts";
 import { type Draft, type DraftSheet, SHEET_ORDER, worksheetOf } from "../draft/draft.ts";
 import { refuse } from "../draft/errors.ts";
@@ -87,6 +91,21 @@ function shapeXml(
   return `<sp>${names}<spPr><a:prstGeom prst="${shapeType}"><a:avLst/></a:prstGeom>${fillColor ? solidFill(fillColor) : ""}</spPr><style>${style}</style><txBody>${body}</txBody></sp>`;
 }
 
+/** Drawn from the lower left to the upper right, as they are offered; arrows point there. */
+function lineXml(kind: string, id: number, { x, y, width, height }: Box): string {
+  const preset =
+    { line: "line", lineBent: "bentConnector3", lineCurved: "curvedConnector3" }[kind] ?? "straightConnector1";
+  const heads =
+    (kind === "lineArrowDouble" ? '<a:headEnd type="triangle"/>' : "") +
+    (kind.startsWith("lineArrow") ? '<a:tailEnd type="triangle"/>' : "");
+  const frame = `<a:xfrm flipV="1"><a:off x="${x}" y="${y}"/><a:ext cx="${width}" cy="${height}"/></a:xfrm>`;
+  const properties = `<spPr>${frame}<a:prstGeom prst="${preset}"><a:avLst/></a:prstGeom><a:ln w="12700">${heads}</a:ln></spPr>`;
+  const style =
+    '<a:lnRef idx="1"><a:schemeClr val="accent1"/></a:lnRef><a:fillRef idx="0"><a:schemeClr val="accent1"/></a:fillRef>' +
+    '<a:effectRef idx="0"><a:schemeClr val="accent1"/></a:effectRef><a:fontRef idx="minor"><a:schemeClr val="tx1"/></a:fontRef>';
+  return `<cxnSp macro=""><nvCxnSpPr><cNvPr id="${id}" name="Connector ${id}"/><cNvCxnSpPr/></nvCxnSpPr>${properties}<style>${style}</style></cxnSp>`;
+}
+
 function pictureXml(
   { parts }: Draft,
   drawing: string,
@@ -109,7 +128,8 @@ function chartFrameXml(link: string, id: number): string {
 
 export function addVisual(draft: Draft, { sheetId, anchor, chart, shape, image }: WorkbookVisualAdd): void {
   const { parts } = draft;
-  const drawing = drawingOf(draft, worksheetOf(draft, sheetId));
+  const sheet = worksheetOf(draft, sheetId);
+  const drawing = drawingOf(draft, sheet);
   const root = parts.tree(drawing).set({ "xmlns:a": parts.inDialect(DRAWING_NS) });
   parts.declareLinks(root);
   if (!image) themePath(draft);
@@ -120,7 +140,10 @@ export function addVisual(draft: Draft, { sheetId, anchor, chart, shape, image }
     ) + 1;
   const object =
     (chart && parts.inDialect(chartFrameXml(parts.link(drawing, "chart", createChart(draft, chart)), id))) ??
-    (shape && shapeXml(shape, id)) ??
+    (shape &&
+      (isOneOf(shape.shapeType, LINE_SHAPE_TYPES)
+        ? lineXml(shape.shapeType, id, boxOfAnchor(anchor, finalGrid(sheet)))
+        : shapeXml(shape, id))) ??
     (image && pictureXml(draft, drawing, image, id));
   root.add(
     xmlTag("twoCellAnchor", { editAs: image && "oneCell" }, `${cornersXml(anchor).join("")}${object}<clientData/>`),

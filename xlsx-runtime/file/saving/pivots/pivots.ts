@@ -10,6 +10,8 @@ import {
 } from "../../../../shared/workbook/index.ts";
 import { BOOK_ORDER, type Draft, type DraftSheet, worksheetOf } from "../draft/draft.ts";
 import { refuse } from "../draft/errors.ts";
+import { on } from "../draft/markup.ts";
+import type { XmlNode } from "../draft/node.ts";
 import { officeType } from "../draft/parts.ts";
 import { tablesOf } from "../sheets/tables.ts";
 import { cacheContentXml } from "./cache.ts";
@@ -74,9 +76,23 @@ function usersOf({ parts, sheets }: Draft, cache: string): string[] {
     .filter((pivot) => parts.linked(pivot, CACHE).includes(cache));
 }
 
+function hideItems(pivot: XmlNode, index: number, hidden: readonly number[]): void {
+  const field = pivot.child("pivotFields")?.children[index];
+  for (const [at, item] of (field?.child("items")?.children ?? []).entries())
+    if (item.attr("t") === undefined) item.set({ h: on(hidden.includes(at)) });
+  if (field?.attr("axis") === "axisPage") field.set({ multipleItemSelectionAllowed: on(hidden.length > 0) });
+}
+
 function update(
   draft: Draft,
-  { cachePath, sheetId, newOutputRef, relayout, removePivotPath }: WorkbookSavePayload["pivotRefreshUpdates"][number],
+  {
+    cachePath,
+    sheetId,
+    newOutputRef,
+    relayout,
+    removePivotPath,
+    hiddenItems = [],
+  }: WorkbookSavePayload["pivotRefreshUpdates"][number],
 ): void {
   const [{ parts }, sheet] = [draft, worksheetOf(draft, sheetId)];
   const area = parseArea(newOutputRef) ?? refuse(`"${newOutputRef}" is no range.`);
@@ -91,6 +107,7 @@ function update(
   checkRoom(draft, sheet, area, path);
   if (!relayout) {
     root.ensure("location").set({ ref: newOutputRef });
+    for (const { field, items } of hiddenItems) hideItems(root, field, items);
     parts.tree(cachePath).set({ refreshOnLoad: 1 });
     return;
   }

@@ -71,6 +71,12 @@ function meaningOf(rule: ConditionalRule, xml: string, look: Partial<CellStyle> 
   ]);
 }
 
+interface Placed {
+  readonly node: XmlNode;
+  readonly block: XmlNode;
+  readonly sqref: string | undefined;
+}
+
 function formatsOfFile({ opened, bookPath }: Draft): Formats {
   const { parts } = opened.package;
   const theme = parts.text(parts.linked(bookPath, "theme")[0]);
@@ -94,7 +100,7 @@ export function applyConditionalFormats(draft: Draft, { sheetId, rules }: Workbo
     );
   };
   const [extendedList] = frame.find("conditionalFormattings");
-  const placed = (blocks: readonly XmlNode[]) =>
+  const placed = (blocks: readonly XmlNode[]): Placed[] =>
     blocks.flatMap((block) =>
       block.all("cfRule").map((node) => ({ node, block, sqref: block.attr("sqref") ?? block.child("sqref")?.text })),
     );
@@ -111,13 +117,22 @@ export function applyConditionalFormats(draft: Draft, { sheetId, rules }: Workbo
   extendedList?.drop("conditionalFormatting");
 
   for (const [at, wanted] of rules.entries()) {
-    const sqref = addressesOf(wanted.ranges);
+    const { storedPriority, type } = wanted.rule;
+    // The view's grid can't show it, so nobody has changed it.
+    const isUnshown = wanted.ranges.length === 0;
+    const stored = [...unused].filter(({ node }) => storedPriority && node.attr("priority") === String(storedPriority));
+    const sought =
+      isUnshown || stored.length > 0 ? "" : meaning(ruleXml(draft, wanted, {}, false), lookOf(wanted.rule.style));
+    const equal = isUnshown || stored.length > 0 ? stored : [...unused].filter((rule) => rule.meaning === sought);
+    const kept = isUnshown
+      ? equal.find(({ node }) => (node.attr("type") ?? "expression") === type)
+      : (equal.find(({ sqref }) => sqref === addressesOf(wanted.ranges)) ?? equal[0]);
+    // Its cells are gone.
+    if (isUnshown && !kept) continue;
+    const sqref = isUnshown ? kept?.sqref : addressesOf(wanted.ranges);
     const own = { priority: at + 1, stopIfTrue: on(wanted.stopIfTrue) };
-    const sought = meaning(ruleXml(draft, wanted, {}, false), lookOf(wanted.rule.style));
-    const equal = [...unused].filter((rule) => rule.meaning === sought);
-    const kept = equal.find((rule) => rule.sqref === sqref) ?? equal[0];
     if (kept) unused.delete(kept);
-    kept?.node.set({ ...own, stopIfTrue: own.stopIfTrue ?? null });
+    kept?.node.set(isUnshown ? { priority: own.priority } : { ...own, stopIfTrue: own.stopIfTrue ?? null });
     if (kept?.twin) {
       const { block, node } = kept.twin;
       const prefix = block.child("sqref")?.prefix ?? "xm:";

@@ -79,22 +79,51 @@ function validationXml(draft: Draft, rule: GridRecord, sqref: string): string {
   );
 }
 
-function meaningOf(xml: string): string {
-  const root = parseRoot(`<sheet><dataValidations>${xml}</dataValidations></sheet>`);
-  const [rule] = root ? readValidations(root) : [];
-  const { ranges = [], operator = "between", errorStyle = "stop", ...rest } = rule ?? {};
-  return JSON.stringify([addressesOf(ranges), operator, errorStyle, rest]);
+interface Meaning {
+  readonly rule: string;
+  readonly sqref: string;
 }
 
+/** Absent for what the view's grid can't show. What a type doesn't heed, the grid doesn't keep. */
+function meaningOf(xml: string): Meaning | undefined {
+  const root = parseRoot(`<sheet><dataValidations>${xml}</dataValidations></sheet>`);
+  const [read] = root ? readValidations(root) : [];
+  if (!read || read.ranges.length === 0 || !TYPES.includes(read.ruleType)) return undefined;
+  const { ranges, operator = "between", errorStyle = "stop", suppressDropdown, ...rest } = read;
+  const heeded = words("list custom none").includes(read.ruleType)
+    ? read.ruleType === "list" && suppressDropdown
+    : operator;
+  return { rule: JSON.stringify([heeded, errorStyle, rest]), sqref: addressesOf(ranges) };
+}
+
+/** A rule that the file has keeps its XML, even where it now applies to other cells. */
 export function applyValidations(draft: Draft, { sheetId, rules }: WorkbookDvState): void {
   const { frame } = worksheetOf(draft, sheetId);
-  const wanted = new Map(
-    rules
-      .map(({ rule, ranges }) => validationXml(draft, rule, addressesOf(ranges)))
-      .map((xml) => [meaningOf(xml), xml]),
-  );
-  for (const node of frame.find("dataValidation")) if (!wanted.delete(meaningOf(String(node)))) node.prune();
-  for (const xml of wanted.values()) {
+  const stored = frame.find("dataValidation").flatMap((node) => {
+    const meaning = meaningOf(String(node));
+    return meaning ? [{ node, ...meaning }] : [];
+  });
+  const unused = new Set(stored);
+  const wanted = rules
+    .filter(({ ranges }) => ranges.length > 0)
+    .map(({ rule, ranges }) => {
+      const xml = validationXml(draft, rule, addressesOf(ranges));
+      return { xml, sqref: addressesOf(ranges), rule: meaningOf(xml)?.rule };
+    });
+  const moved = wanted.filter(({ rule, sqref }) => {
+    const same = [...unused].find((one) => one.rule === rule && one.sqref === sqref);
+    return !same || !unused.delete(same);
+  });
+  const added = moved.filter(({ rule, sqref }) => {
+    const same = [...unused].find((one) => one.rule === rule);
+    if (!same) return true;
+    const element = same.node.child("sqref");
+    if (element) element.text = sqref;
+    else same.node.set({ sqref });
+    return !unused.delete(same);
+  });
+  for (const { node } of unused) node.prune();
+  for (const { xml } of added) {
     const list = frame.ensure("dataValidations", SHEET_ORDER);
     list.add(xml);
     list.recount();

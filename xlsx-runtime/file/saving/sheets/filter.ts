@@ -6,9 +6,12 @@ import { setSheetName } from "../book/names.ts";
 import { type Draft, SHEET_ORDER, worksheetOf } from "../draft/draft.ts";
 import { refuse } from "../draft/errors.ts";
 import { on, valTag } from "../draft/markup.ts";
+import type { XmlNode } from "../draft/node.ts";
 import { addressesOf } from "../references/addresses.ts";
 import { changeRow } from "./structure.ts";
 import { tablesOf } from "./tables.ts";
+
+const FILTER_ORDER = ["filterColumn", "sortState", "extLst"];
 
 function columnXml({ colId, values, blank, customs }: FilterColumnState): string {
   if (customs && (values?.length || blank)) refuse("A filter column has either values or custom criteria.");
@@ -32,12 +35,18 @@ export function applyFilter(draft: Draft, { sheetId, filter, hiddenRows, visibil
       : undefined;
   const holder = table?.root ?? frame;
   const ref = filter && (table?.root.child("autoFilter")?.attr("ref") ?? addressesOf([filter.range]));
-  holder.drop("autoFilter");
-  if (filter && ref)
-    holder.add(
-      xmlTag("autoFilter", { ref }, filter.columns.map(columnXml).join("")),
-      table ? ["autoFilter", "sortState", "tableColumns"] : SHEET_ORDER,
-    );
+  const stored = filter?.changedColumns && holder.child("autoFilter");
+  if (!stored) holder.drop("autoFilter");
+  if (filter && ref) {
+    const order = table ? ["autoFilter", "sortState", "tableColumns"] : SHEET_ORDER;
+    const node = (stored ?? holder.add("<autoFilter/>", order)).set({ ref });
+    const wanted = new Map<number, XmlNode | string>();
+    for (const column of node.all("filterColumn")) wanted.set(column.int("colId") ?? 0, column);
+    for (const colId of filter.changedColumns ?? []) wanted.delete(colId);
+    for (const column of filter.columns) wanted.set(column.colId, columnXml(column));
+    node.drop("filterColumn");
+    for (const [, column] of [...wanted].sort(([a], [b]) => a - b)) node.add(column, FILTER_ORDER);
+  }
   if (!table) setSheetName(draft, sheet, "_xlnm._FilterDatabase", ref);
 
   const show = (row: number | undefined) => {

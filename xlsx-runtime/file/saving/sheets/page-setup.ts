@@ -4,6 +4,7 @@ import {
   FORMULA_MAX_COLUMN,
   FORMULA_MAX_ROW,
   type HeaderFooterParts,
+  PAGE_MARGINS,
   parsePrintTitleSpans,
   type WorkbookPageSetupState,
 } from "../../../../shared/workbook/index.ts";
@@ -12,12 +13,6 @@ import { type Draft, SHEET_ORDER, worksheetOf } from "../draft/draft.ts";
 import { textTag, words } from "../draft/markup.ts";
 import type { AttributeChanges, XmlNode } from "../draft/node.ts";
 
-/** In inches. */
-const MARGINS = {
-  normal: { left: 0.7, right: 0.7, top: 0.75, bottom: 0.75, header: 0.3, footer: 0.3 },
-  wide: { left: 1, right: 1, top: 1, bottom: 1, header: 0.5, footer: 0.5 },
-  narrow: { left: 0.25, right: 0.25, top: 0.75, bottom: 0.75, header: 0.3, footer: 0.3 },
-};
 const HEADER_ORDER = words("oddHeader oddFooter evenHeader evenFooter firstHeader firstFooter");
 
 function viewOf(frame: XmlNode): XmlNode {
@@ -81,7 +76,7 @@ export function applyPageSetup(draft: Draft, state: WorkbookPageSetupState): voi
   } = state;
   change(() => frame.ensure("pageSetup", SHEET_ORDER), { orientation, paperSize, scale, fitToWidth, fitToHeight });
   change(() => frame.ensure("sheetPr", SHEET_ORDER).ensure("pageSetUpPr"), { fitToPage });
-  change(() => frame.ensure("pageMargins", SHEET_ORDER), state.margins ? MARGINS[state.margins] : {});
+  change(() => frame.ensure("pageMargins", SHEET_ORDER), state.margins ? PAGE_MARGINS[state.margins] : {});
   change(() => frame.ensure("printOptions", SHEET_ORDER), {
     gridLines: state.printGridlines,
     headings: state.printHeadings,

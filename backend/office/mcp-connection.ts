@@ -1,0 +1,45 @@
+/** An MCP session with one of the desktop's editors. */
+import { z } from "zod";
+import { type AgentToolDef, asObject, type JsonObject } from "../../ai-core/index.ts";
+import manifest from "../../package.json" with { type: "json" };
+import type { ToolResult } from "../agents/tools/tool.ts";
+
+const CALL_TIMEOUT_MS = 5 * 60_000;
+
+const ContentSchema = z.array(
+  z.object({ type: z.string(), text: z.string(), data: z.string(), mimeType: z.string() }).partial(),
+);
+
+export interface McpConnection {
+  readonly tools: readonly AgentToolDef[];
+  /** A tool's refusal is thrown, in the tool's words. */
+  call(name: string, input: JsonObject, signal?: AbortSignal): Promise<ToolResult>;
+  close(): Promise<void>;
+}
+
+export async function connectMcp(url: URL, headers: Readonly<Record<string, string>>): Promise<McpConnection> {
+  const [{ Client }, { StreamableHTTPClientTransport }] = await Promise.all([
+    import("@modelcontextprotocol/sdk/client/index.js"),
+    import("@modelcontextprotocol/sdk/client/streamableHttp.js"),
+  ]);
+  const client = new Client({ name: "quorvel-backend", version: manifest.version });
+  await client.connect(new StreamableHTTPClientTransport(url, { requestInit: { headers } }));
+  const { tools } = await client.listTools().catch((error) => client.close().then(() => Promise.reject(error)));
+  return {
+    tools: tools.map(({ name, description = "", inputSchema }) => {
+      const { $schema: _, ...schema } = asObject(JSON.parse(JSON.stringify(inputSchema)));
+      return { name, description, inputSchema: schema };
+    }),
+    async call(name, input, signal) {
+      const result = await client.callTool({ name, arguments: input }, undefined, { timeout: CALL_TIMEOUT_MS, signal });
+      const content = ContentSchema.parse(result.content);
+      const output = content.flatMap(({ text }) => text ?? []).join("\n");
+      if (result.isError) throw new Error(output);
+      return {
+        output,
+        images: content.flatMap(({ data, mimeType }) => (data && mimeType ? { base64: data, mime: mimeType } : [])),
+      };
+    },
+    close: () => client.close(),
+  };
+}

@@ -1,0 +1,141 @@
+/** A turn's work in the workbook editor: which workbook it has, and what becomes of that when the turn ends. */
+import type { AgentToolDef, JsonObject } from "../../../ai-core/index.ts";
+import type { Thread } from "../../../shared/conversation/index.ts";
+import type { ToolResult } from "../../agents/tools/tool.ts";
+import { liesIn } from "../../files/paths.ts";
+import { logFailure } from "../../log.ts";
+import type { Backend } from "../../state.ts";
+import type { Reply } from "../../turns/reply.ts";
+import type { McpConnection } from "../mcp-connection.ts";
+import { type Admission, WorkbookRefusal, type WorkbookServer } from "./workbook-server.ts";
+
+interface OpenWorkbook {
+  readonly admission: Admission;
+  readonly mcp: McpConnection;
+  /** An import has another once it was saved. */
+  path: string | undefined;
+  isEdited: boolean;
+  isDelivered: boolean;
+}
+
+const NOT_SAVED_NOTICE = "工作簿未能自动保存，请在编辑器中检查并保存。";
+const WRITE = "propose_operations";
+
+export class TurnWorkbook {
+  readonly #server: WorkbookServer | undefined;
+  readonly #thread: Thread;
+  readonly #reply: Reply;
+  #open: OpenWorkbook | undefined;
+  #isOver = false;
+
+  constructor({ workbookServer }: Backend, thread: Thread, reply: Reply) {
+    this.#server = workbookServer;
+    this.#thread = thread;
+    this.#reply = reply;
+  }
+
+  get isAvailable(): boolean {
+    return this.#server !== undefined;
+  }
+
+  get tools(): readonly AgentToolDef[] {
+    return this.#open?.mcp.tools ?? [];
+  }
+
+  /** For the model, with the person's message. */
+  get situation(): string {
+    const { title, path } = this.#open?.admission.workbook ?? {};
+    if (title === undefined) return "";
+    const whose = this.#isTheirs(path) ? " It is a file of their own, which they save themselves." : "";
+    return `[System] The workbook ${title} is open beside the conversation, and for you; it needs no open_xlsx.${whose}`;
+  }
+
+  /** Takes up the workbook beside the thread, if there is one. Never fails. */
+  async begin(): Promise<void> {
+    if (!this.#server) return;
+    try {
+      await this.#takeUp(this.#server);
+    } catch (error) {
+      if (!(error instanceof WorkbookRefusal)) logFailure("taking up a workbook", error);
+    }
+  }
+
+  async open(path: string): Promise<void> {
+    if (!this.#server) throw new Error("There is no workbook editor here");
+    if (this.#open?.path === path) return;
+    await this.deliverEdits();
+    await this.#leave();
+    await this.#server.usage.begin(this.#reply.invocationId, this.#thread.id);
+    await this.#server.open(this.#thread, path);
+    await this.#takeUp(this.#server);
+  }
+
+  async call({ name }: AgentToolDef, input: JsonObject, signal: AbortSignal): Promise<ToolResult> {
+    const open = this.#openWorkbook;
+    // One that fails may have been done in part.
+    open.isEdited ||= name === WRITE;
+    // A write can't be taken back by not waiting for it.
+    return open.mcp.call(name, input, name === WRITE ? undefined : signal);
+  }
+
+  /** Answers the path that was saved to. */
+  async save(): Promise<string> {
+    const open = this.#openWorkbook;
+    if (this.#isTheirs(open.path))
+      throw new Error("It is the person's own file. Your edits are in the editor, where they save it");
+    const path = await this.#server?.save(open.admission);
+    if (path === undefined) throw new Error("There is no workbook editor here");
+    open.path = path;
+    open.isEdited = false;
+    if (!open.isDelivered) this.#reply.add({ type: "send_file_ready", paths: [path] });
+    open.isDelivered = true;
+    return path;
+  }
+
+  /** Answers the files that the delivered workbook stands for: its own, and the one that it was imported from. */
+  async deliverEdits(): Promise<string[]> {
+    const open = this.#open;
+    if (!open) return [];
+    if (open.isEdited && !this.#isTheirs(open.path)) await this.save();
+    return open.isDelivered ? [open.path, open.admission.workbook.path].filter((path) => path !== undefined) : [];
+  }
+
+  /** Work that was broken off stays in the editor, and is not delivered. Never fails. */
+  async finish(isComplete: boolean): Promise<void> {
+    this.#isOver = true;
+    try {
+      if (isComplete) await this.deliverEdits();
+    } catch (error) {
+      logFailure("saving a workbook", error);
+      this.#reply.add({ type: "system_info", notice: { variant: "warning", content: NOT_SAVED_NOTICE } });
+    }
+    await this.#leave();
+  }
+
+  get #openWorkbook(): OpenWorkbook {
+    if (!this.#open) throw new Error("No workbook is open");
+    return this.#open;
+  }
+
+  #isTheirs(path: string | undefined): boolean {
+    return path === undefined || !liesIn(this.#thread.projectPath, path);
+  }
+
+  async #takeUp(server: WorkbookServer): Promise<void> {
+    const admission = await server.admit(this.#thread, this.#reply.invocationId);
+    await server.usage.begin(this.#reply.invocationId, this.#thread.id);
+    const mcp = await server.connect(admission);
+    this.#open = { admission, mcp, path: admission.workbook.path, isEdited: false, isDelivered: false };
+    if (!this.#isOver) return;
+    await this.#leave();
+    throw new Error("The turn has ended");
+  }
+
+  async #leave(): Promise<void> {
+    const open = this.#open;
+    this.#open = undefined;
+    await open?.mcp.close().catch((error) => logFailure("leaving a workbook", error));
+    if (open) await this.#server?.release(open.admission);
+    await this.#server?.usage.end(this.#reply.invocationId);
+  }
+}

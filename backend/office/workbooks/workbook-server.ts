@@ -1,0 +1,85 @@
+/** The control routes of the workbook editor's agent server, which runs in the desktop's main process. */
+import { z } from "zod";
+import type { Thread } from "../../../shared/conversation/index.ts";
+import { CodedError, ended } from "../../../shared/index.ts";
+import { XLSX_CAPABILITY_HEADER, XLSX_PROCESS_TOKEN_HEADER } from "../../../xlsx-runtime/mcp/portable.ts";
+import type { EditorServerSettings } from "../../settings.ts";
+import { connectMcp, type McpConnection } from "../mcp-connection.ts";
+import { UsageReports } from "../usage-reports.ts";
+
+/** The page that shows a workbook may have to start first, and a save to write much. */
+const REQUEST_TIMEOUT_MS = 90_000;
+
+const AdmissionSchema = z.object({
+  capability: z.string(),
+  workbook: z.object({ title: z.string(), path: z.string().optional() }),
+});
+const SavedSchema = z.object({ path: z.string() });
+const OpenedSchema = z.object({ error: z.string().optional() });
+
+/** The code says why. */
+export class WorkbookRefusal extends CodedError {}
+
+/** For the model, which can tell the person. */
+const REASONS: Readonly<Record<string, string>> = {
+  XLSX_SAVE_AS_REQUIRED: "It has no file yet, so the person has to choose where it is saved",
+  XLSX_WORKBOOK_BINDING_UNAVAILABLE: "The workbook has been closed",
+};
+
+export type Admission = z.infer<typeof AdmissionSchema>;
+
+export class WorkbookServer {
+  readonly usage: UsageReports;
+  readonly #url: string;
+  readonly #processToken: string;
+
+  constructor({ url, processToken }: EditorServerSettings) {
+    this.#url = url;
+    this.#processToken = processToken;
+    this.usage = new UsageReports((usage) =>
+      this.#post("/task-usage", usage).catch((error) => {
+        // Without surfaces there are none to protect.
+        if (!(error instanceof WorkbookRefusal)) throw error;
+      }),
+    );
+  }
+
+  /** To the workbook that the thread works on now. */
+  async admit({ id: threadId }: Thread, invocationId: string): Promise<Admission> {
+    const request = { threadId, invocationId, toolProfile: "navigation" };
+    return AdmissionSchema.parse(await this.#post("/bootstrap", request));
+  }
+
+  connect({ capability }: Admission): Promise<McpConnection> {
+    return connectMcp(new URL("/mcp", this.#url), { [XLSX_CAPABILITY_HEADER]: capability });
+  }
+
+  /** Shows a file beside the thread, which works on it from then on. */
+  async open({ id: threadId }: Thread, path: string): Promise<void> {
+    const { error } = OpenedSchema.parse(await this.#post("/open", { threadId, path }));
+    if (error !== undefined) throw new Error(error);
+  }
+
+  /** Answers the file that was written. */
+  async save({ capability }: Admission): Promise<string> {
+    return SavedSchema.parse(await this.#post("/save", { capability })).path;
+  }
+
+  release({ capability }: Admission): Promise<void> {
+    return ended(this.#post("/release", { capability }));
+  }
+
+  async #post(route: string, body: object): Promise<unknown> {
+    const response = await fetch(new URL(route, this.#url), {
+      method: "POST",
+      headers: { [XLSX_PROCESS_TOKEN_HEADER]: this.#processToken },
+      body: JSON.stringify(body),
+      redirect: "error",
+      signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS),
+    }).catch((cause) => Promise.reject(new Error("The workbook editor cannot be reached", { cause })));
+    const answer: unknown = await response.json();
+    if (response.ok) return answer;
+    const { error } = z.object({ error: z.string() }).parse(answer);
+    throw new WorkbookRefusal(error, REASONS[error] ?? `The workbook editor refused: ${error}`);
+  }
+}

@@ -1,0 +1,108 @@
+import { readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, onTestFinished, test } from "vitest";
+import type { JsonObject } from "../../../ai-core/index.ts";
+import type { TaskUsageSnapshot } from "../../../shared/surfaces/index.ts";
+import { openWorkbookBytes } from "../../../xlsx-runtime/file/index.ts";
+import { startRelayXlsxMcp } from "../../../xlsx-runtime/mcp/index.ts";
+import { answered, type Call, threadWithModel } from "../../testing/rig.ts";
+
+const NEW: Call = ["open_xlsx", { workingPath: "output/预算.xlsx", createIfMissing: true }];
+const plan = (...operations: JsonObject[]): Call => ["propose_operations", { summary: "改一改", operations }];
+const setCell = { op: "set_cell", sheetId: "s", address: "A1", value: 7 };
+
+/** A backend beside the real agents' server, over a desktop that shows one workbook and writes down what is asked of it. */
+async function withEditor(isSaveable = true) {
+  const desktop = { path: undefined as string | undefined, calls: [] as [string, unknown][], saves: 0 };
+  const usages: TaskUsageSnapshot[] = [];
+  const processToken = "a secret of the desktop's launch";
+  const server = await startRelayXlsxMcp({
+    port: 0,
+    processToken,
+    host: {
+      describeWorkbook() {
+        if (desktop.path === undefined) throw new Error("Xlsx thread has no active workbook binding");
+        return { identity: { handle: "h", generation: 1 }, title: "预算.xlsx", path: desktop.path };
+      },
+      async callWorkbook(_, tool, input) {
+        desktop.calls.push([tool, input]);
+        const ends = { startRevision: 0, endRevision: 1, ok: true, result: `${tool} done` };
+        return { requestId: "r", workbookSessionId: "w", rendererEpoch: 1, ...ends };
+      },
+      async saveWorkbook() {
+        if (!isSaveable || desktop.path === undefined) throw new Error("The workbook was not saved");
+        desktop.saves++;
+        return desktop.path.replace(/csv$/, "xlsx");
+      },
+      async openWorkbook(path) {
+        if (path.includes("locked")) throw new Error("最多可同时打开 10 份 Excel 工作簿");
+        desktop.path = path;
+        return { surfaceId: "s", surfaceEpoch: 1 };
+      },
+      updateTaskUsage: (usage) => usages.push(usage),
+    },
+  });
+  onTestFinished(() => server.close());
+  const rig = await threadWithModel({ workbookServer: { url: server.url, processToken } });
+  const lastReply = async () => (await answered(rig.client, rig.id))?.extra;
+  return { ...rig, server, desktop, usages, lastReply };
+}
+
+test("a new workbook is opened, changed, saved and delivered once", async () => {
+  const { model, id, projectPath, run, desktop, usages, lastReply } = await withEditor();
+  const path = join(projectPath, "output", "预算.xlsx");
+  const outputs = await run(NEW, plan(setCell), ["send_file_to_user", { paths: ["output/预算.xlsx"] }], plan(setCell));
+
+  expect(outputs[1]).toBe("propose_operations done");
+  expect((await openWorkbookBytes(readFileSync(path), "预算.xlsx")).file.sheets).toHaveLength(1);
+  expect(model.requests.map(({ tools }) => tools.includes("propose_operations"))).toEqual([false, true]);
+  expect((await lastReply())?.sendFileReady?.events).toMatchObject([{ paths: [path] }]);
+  expect(desktop.saves).toBe(2);
+  expect(usages.flatMap(({ owners }) => owners)).toContainEqual(expect.objectContaining({ threadId: id }));
+  expect(usages.at(-1)?.owners).toEqual([]);
+});
+
+test("what lies open beside the thread is there from the start, and stays as it is when it was only read", async () => {
+  const { model, projectPath, run, desktop, lastReply } = await withEditor();
+  desktop.path = join(projectPath, "input", "预算.xlsx");
+  await run(["read_range", { range: "A1:B2" }]);
+  expect(desktop.calls).toEqual([["read_range", { range: "A1:B2" }]]);
+  expect(model.requests[0]?.userTexts.at(-1)).toContain("预算.xlsx is open beside the conversation");
+  expect([desktop.saves, (await lastReply())?.sendFileReady]).toEqual([0, undefined]);
+});
+
+test("an edited import is delivered as the workbook that it became", async () => {
+  const { projectPath, run, lastReply } = await withEditor();
+  writeFileSync(join(projectPath, "input", "预算.csv"), "7");
+  const path = "input/预算.csv";
+  await run(["open_xlsx", { workingPath: path }], plan(setCell), ["send_file_to_user", { paths: [path] }]);
+  expect((await lastReply())?.sendFileReady?.events).toMatchObject([{ paths: [join(projectPath, "input/预算.xlsx")] }]);
+});
+
+test("a workbook of the person's own is left to them to save", async () => {
+  const { run, desktop } = await withEditor();
+  desktop.path = "/home/ada/预算.xlsx";
+  const outputs = await run(plan(setCell), ["save_xlsx", {}]);
+  expect(outputs[1]).toContain("they save it");
+  expect(desktop.saves).toBe(0);
+});
+
+test("pictures come from where the agent may read", async () => {
+  const { projectPath, run, desktop } = await withEditor();
+  writeFileSync(join(projectPath, "input", "标志.png"), "");
+  const picture = (path: string) => ({ op: "add_image", sheetId: "s", path, anchorCell: "B2" });
+  await run(NEW, plan(picture("input/标志.png"), picture("https://a.b/c.png")));
+  const [, input] = desktop.calls[0] ?? [];
+  const placed = [picture(join(projectPath, "input", "标志.png")), picture("https://a.b/c.png")];
+  expect(input).toMatchObject({ operations: placed });
+});
+
+test("the person and the model hear what goes wrong", async () => {
+  const { server, run, lastReply, projectPath } = await withEditor(false);
+  writeFileSync(join(projectPath, "output", "locked.xlsx"), "");
+  const outputs = await run(["open_xlsx", { workingPath: "output/locked.xlsx" }], NEW, plan(setCell));
+  expect(outputs[0]).toContain("最多可同时打开");
+  expect((await lastReply())?.notices).toMatchObject([{ content: expect.stringContaining("工作簿未能自动保存") }]);
+  await server.close();
+  expect(await run(NEW)).toEqual([expect.stringContaining("The workbook editor cannot be reached")]);
+});

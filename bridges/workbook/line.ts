@@ -1,0 +1,46 @@
+/** The messages of one workbook's view, by their names. */
+import type { BridgeHost } from "@quorvel/desktop";
+import {
+  WORKBOOK_CHANNELS,
+  type WorkbookEvent,
+  type WorkbookNotice,
+  type WorkbookRequest,
+} from "../../shared/workbook/index.ts";
+
+export type Host = Pick<BridgeHost, "invoke" | "send" | "on" | "pathForFile">;
+
+export interface Line {
+  readonly host: Host;
+  /** The main process answers by the contract, so the caller only names the type. */
+  ask<Answer>(request: WorkbookRequest, ...args: unknown[]): Promise<Answer>;
+  tell(notice: WorkbookNotice, ...args: unknown[]): void;
+  /** An event whose check throws is dropped. */
+  on<Payload>(event: WorkbookEvent, check: (payload: unknown) => Payload): Subscribe<Payload>;
+}
+
+type Subscribe<Payload> = (handler: (payload: Payload) => void) => () => void;
+
+export function createLine(host: Host): Line {
+  return {
+    host,
+    ask: async <Answer>(request: WorkbookRequest, ...args: unknown[]) =>
+      (await host.invoke(WORKBOOK_CHANNELS[request], ...args)) as Answer,
+    tell: (notice, ...args) => host.send(WORKBOOK_CHANNELS[notice], ...args),
+    on: (event, check) => (handler) =>
+      host.on(WORKBOOK_CHANNELS[event], (payload) => {
+        const checked = attempt(() => check(payload));
+        if (checked) handler(checked.value);
+      }),
+  };
+}
+
+function attempt<Value>(work: () => Value): { readonly value: Value } | undefined {
+  try {
+    return { value: work() };
+  } catch {
+    return undefined;
+  }
+}
+
+/** For what the main process sends by the contract, and a page can do no harm with. */
+export const unchecked = <Payload>(payload: unknown): Payload => payload as Payload;

@@ -1,0 +1,55 @@
+/** Opening a workbook, and reading what is in it. */
+import { z } from "zod";
+import {
+  parseFormulaCellsRequest,
+  parseFormulaCellsResult,
+  parseOrRefuse,
+  parsePivotRequest,
+  parseRangeRequest,
+  parseRangeResult,
+  parseRecalcRequest,
+  uuidSchema,
+  type WorkbookBridge,
+} from "../../shared/workbook/index.ts";
+import type { Line } from "./line.ts";
+
+type Reads = Pick<
+  WorkbookBridge,
+  | "selectWorkbook"
+  | "readWorkbookRange"
+  | "readWorkbookFormulas"
+  | "recalcWorkbook"
+  | "readWorkbookMedia"
+  | "readPivotDefinition"
+  | "closeWorkbook"
+  | "consumeNewBlankWorkbook"
+  | "hasQueuedWorkbook"
+>;
+
+const mediaRequest = z.looseObject({ sessionId: uuidSchema, visualId: z.string() });
+
+export function checkedSession(sessionId: unknown): string {
+  return parseOrRefuse(uuidSchema, sessionId, "Invalid workbook session.");
+}
+
+export function createReads({ ask }: Line): Reads {
+  return {
+    selectWorkbook: (...reloadAfterSaveId) =>
+      ask("selectWorkbook", ...reloadAfterSaveId.filter((id) => id !== undefined)),
+    async readWorkbookRange(input) {
+      const request = parseRangeRequest(input);
+      return parseRangeResult(await ask("readWorkbookRange", request), request);
+    },
+    async readWorkbookFormulas(input) {
+      const request = parseFormulaCellsRequest(input);
+      return parseFormulaCellsResult(await ask("readWorkbookFormulas", request), request);
+    },
+    recalcWorkbook: async (request) => ask("recalcWorkbook", parseRecalcRequest(request)),
+    readWorkbookMedia: async (request) =>
+      ask("readWorkbookMedia", parseOrRefuse(mediaRequest, request, "Invalid workbook media request.")),
+    readPivotDefinition: async (request) => ask("readPivotDefinition", parsePivotRequest(request)),
+    closeWorkbook: async (sessionId) => ask("closeWorkbook", checkedSession(sessionId)),
+    consumeNewBlankWorkbook: () => ask("consumeNewBlankWorkbook"),
+    hasQueuedWorkbook: () => ask("hasQueuedWorkbook"),
+  };
+}

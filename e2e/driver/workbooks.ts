@@ -1,0 +1,18 @@
+import type { Frame } from "playwright-core";
+import type { Chat } from "./chat.ts";
+import { until } from "./waiting.ts";
+
+const OPENED = /^已(打开|另存为) /;
+
+/** Waits until the workbook of this name is in sight, and has the keys. */
+export function workbookInPanel({ window }: Chat, name: string): Promise<Frame> {
+  return until(`${name} in the panel`, async () => {
+    for (const frame of window.mainFrame().childFrames()) {
+      const isShown = async () =>
+        (await (await frame.frameElement()).isVisible()) &&
+        frame.getByText(OPENED).filter({ hasText: name }).isVisible();
+      if (frame.url().includes("/xlsx-native.html") && (await isShown().catch(() => false))) return frame;
+    }
+    return undefined;
+  });
+}

@@ -1,0 +1,91 @@
+import { readFileSync } from "node:fs";
+import { expect, test } from "vitest";
+import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
+import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
+import { threadWithFiles } from "../conversation/preview-samples.ts";
+import {
+  answerDialog,
+  Chat,
+  closePanelTab,
+  freePort,
+  panelTab,
+  pickAttachments,
+  pickPath,
+  restart,
+  startChat,
+  uploadsEnded,
+  workbookInPanel,
+} from "../driver/index.ts";
+import { testHome } from "../driver/test-home.ts";
+
+const BUDGET = smallWorkbook([{ name: "预算", rows: '<row r="1"><c r="A1"><v>7</v></c><c r="B1"><v>8</v></c></row>' }]);
+
+async function valuesIn(path: string): Promise<unknown[]> {
+  const book = await openWorkbookBytes(readFileSync(path), "a.xlsx");
+  const range = { startRow: 0, endRow: 0, startColumn: 0, endColumn: 1 };
+  return book.readRange({ sheetId: book.file.sheets[0]?.id ?? "", range }).cells.map(({ value }) => value);
+}
+
+test("a workbook is edited beside its thread, outlasts a reload, and asks before its changes are lost", async () => {
+  const chat = await startChat(testHome());
+  const { open, panel, pathOf } = await threadWithFiles(chat, { "预算.xlsx": BUDGET, "旧的.xlsx": "No workbook" });
+  await open("预算.xlsx");
+  await workbookInPanel(chat, "预算.xlsx");
+  await chat.window.keyboard.type("42");
+  await chat.window.keyboard.press("Enter");
+  await panelTab(chat.page, "预算.xlsx").locator("..").getByRole("img", { name: "有未保存的更改" }).waitFor();
+
+  await chat.reload();
+  await workbookInPanel(chat, "预算.xlsx");
+  expect(await valuesIn(pathOf("预算.xlsx"))).toEqual([7, 8]);
+  await closePanelTab(chat.page, "预算.xlsx");
+  await answerDialog(chat.window, "取消");
+  await chat.window.getByRole("dialog").waitFor({ state: "hidden" });
+  const surface = "xlsxSurface.invoke({ kind: 'snapshot' }).then(({ data }) => data.surfaces[0])";
+  await expect.poll(() => chat.page.evaluate(surface)).toMatchObject({ lifecycle: "active-visible", dirty: true });
+  chat.launcher.program.requestQuit();
+  await answerDialog(chat.window, "取消");
+  await expect.poll(() => chat.page.evaluate(surface)).toMatchObject({ lifecycle: "active-visible", dirty: true });
+  await closePanelTab(chat.page, "预算.xlsx");
+  await answerDialog(chat.window, "保存");
+  await panelTab(chat.page, "预算.xlsx").waitFor({ state: "hidden" });
+  expect(await valuesIn(pathOf("预算.xlsx"))).toEqual([42, 8]);
+  await open("旧的.xlsx");
+  await panel.getByText("此文件不是工作簿").waitFor();
+});
+
+test("a person and an agent work in a sent workbook at once, have it checked, and find it under its new name", async () => {
+  let chat = await startChat(testHome(), { QUORVEL_WEB_PORT: String(await freePort()) });
+  await pickAttachments(chat, { "预算.xlsx": BUDGET });
+  await uploadsEnded(chat);
+  await chat.ask("看看这份", { text: "看过了" });
+  await chat.questions.getByRole("button", { name: "预算.xlsx" }).click();
+  const editor = await workbookInPanel(chat, "预算.xlsx");
+  const path = (await panelTab(chat.page, "预算.xlsx").getAttribute("title")) ?? "";
+
+  await chat.window.keyboard.type("42");
+  await chat.window.keyboard.press("Enter");
+  // Not entered yet when the agent writes.
+  await chat.window.keyboard.type("43");
+  const cell = { op: "set_cell", sheetId: "sheet-1", address: "B1", value: 9 };
+  const write = { name: "propose_operations", input: { summary: "改 B1", operations: [cell] } };
+  await chat.ask("把 B1 改成 9", { toolCalls: [write] }, { text: "改好了" });
+  expect(await valuesIn(path)).toEqual([42, 9]);
+
+  await editor.getByRole("tab", { name: "审阅" }).click();
+  chat.model.script({ text: "没有发现问题" });
+  await editor.getByRole("button", { name: "事实核查" }).click();
+  await chat.replies.getByText("没有发现问题").waitFor();
+  expect(chat.model.requests.at(-1)?.userTexts.at(-1)).toContain("「预算.xlsx」");
+  await editor.getByText("已请会话中的专家核查。").first().waitFor();
+
+  await editor.getByRole("button", { name: "文件", exact: true }).click();
+  await editor.getByRole("menuitem", { name: "另存为…" }).click();
+  await pickPath(chat.window, path.replace("预算", "决算"));
+  await expect.poll(() => panelTab(chat.page, "决算.xlsx").getAttribute("title")).toContain("决算.xlsx");
+  await panelTab(chat.page, "预算.xlsx").waitFor({ state: "hidden" });
+  const title = (await chat.page.getByRole("heading", { level: 1 }).textContent()) ?? "";
+  chat = new Chat(await restart(chat.launcher), chat.model);
+  await chat.open(title);
+  await workbookInPanel(chat, "决算.xlsx");
+});

@@ -1,0 +1,70 @@
+/** The workbook's page by itself, beside a host in this process. */
+import { afterAll, expect, test } from "vitest";
+import { closeBrowser, openWorkbookPage, type WorkbookPage } from "../../renderer/workbook/testing/page.ts";
+import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
+import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
+import { PATIENCE_MS } from "../driver/waiting.ts";
+
+afterAll(closeBrowser);
+
+const ROWS = 40_000;
+
+/** One column of numbers, and their sum beside the first. */
+function longWorkbook(): Uint8Array {
+  const rows = Array.from({ length: ROWS }, (_, at) => {
+    const sum = at === 0 ? `<c r="B1"><f>SUM(A1:A${ROWS})</f><v>${(ROWS * (ROWS + 1)) / 2}</v></c>` : "";
+    return `<row r="${at + 1}"><c r="A${at + 1}"><v>${at + 1}</v></c>${sum}</row>`;
+  });
+  return smallWorkbook([{ name: "数据", rows: rows.join("") }]);
+}
+
+const nameBox = ({ page }: WorkbookPage) => page.getByRole("textbox", { name: /名称框/ });
+
+async function goTo(opened: WorkbookPage, address: string): Promise<void> {
+  await nameBox(opened).fill(address);
+  await nameBox(opened).press("Enter");
+}
+
+test("a long sheet is opened, edited far down, and saved with what depends on it", async () => {
+  const opened = await openWorkbookPage({ bytes: longWorkbook(), name: "长表.xlsx" });
+  const { page, host, problems } = opened;
+  page.setDefaultTimeout(PATIENCE_MS);
+  await page.waitForFunction(() => performance.getEntriesByName("workbook loaded").length > 0);
+  await goTo(opened, `A${ROWS}`);
+  await page.keyboard.type("0");
+  await page.keyboard.press("Enter");
+  await expect.poll(() => nameBox(opened).inputValue()).toBe(`A${ROWS + 1}`);
+  await page.getByText("有未保存的更改").waitFor();
+  await page.keyboard.press("Control+s");
+  await expect.poll(() => host.saved.length).toBe(1);
+  const saved = await openWorkbookBytes(host.saved[0]!, "a.xlsx");
+  const valueAt = (row: number, column: number) =>
+    saved.readRange({
+      sheetId: "sheet-1",
+      range: { startRow: row, endRow: row, startColumn: column, endColumn: column },
+    }).cells[0]?.value;
+  expect(valueAt(ROWS - 1, 0)).toBe(0);
+  expect(valueAt(0, 1)).toBe((ROWS * (ROWS - 1)) / 2);
+  expect(problems).toEqual([]);
+  await opened.close();
+});
+
+test("of a workbook that is too large for the grid, cells that nobody has looked at are copied too", async () => {
+  const opening: Promise<WorkbookPage> = openWorkbookPage({
+    bytes: longWorkbook(),
+    name: "大表.xlsx",
+    answers: {
+      async selectWorkbook() {
+        const file = (await opening).host.opened?.file;
+        return file && { ...file, sheets: file.sheets.map((sheet) => ({ ...sheet, storedCellCount: 10_000_000 })) };
+      },
+    },
+  });
+  const { page, host, problems, close } = await opening;
+  await page.getByText("已打开 大表.xlsx").first().waitFor();
+  await goTo(await opening, "A1:A3000");
+  await page.keyboard.press("Control+c");
+  await expect.poll(() => host.clipboard.text?.trimEnd().split("\n").at(-1)).toBe("3000");
+  expect(problems).toEqual([]);
+  await close();
+});

@@ -1,0 +1,84 @@
+import { afterAll, expect, test } from "vitest";
+import { closeBrowser, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
+import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
+import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
+
+const text = (address: string, value: string) => `<c r="${address}" t="str"><v>${value}</v></c>`;
+const row = (number: number, name: string, sum: number | string) =>
+  `<row r="${number}">${text(`A${number}`, name)}${
+    typeof sum === "string" ? text(`B${number}`, sum) : `<c r="B${number}"><v>${sum}</v></c>`
+  }</row>`;
+
+const SALES = smallWorkbook([
+  { name: "销售", rows: row(1, "姓名", "金额") + row(2, "张三", 120) + row(3, "李四", 455) + row(4, "王五", 98) },
+]);
+
+afterAll(closeBrowser);
+
+test("what people do with the ribbon, the name box and the dialogs is in the saved file", async () => {
+  const { page, host, problems, close } = await openWorkbookPage({ bytes: SALES, name: "销售.xlsx" });
+  await page.getByText("已打开 销售.xlsx").first().waitFor();
+  const nameBox = page.getByRole("textbox", { name: "名称框" });
+  const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
+  async function select(reference: string) {
+    await nameBox.fill(reference);
+    await nameBox.press("Enter");
+    await expect.poll(() => nameBox.evaluate((box) => box === document.activeElement)).toBe(false);
+  }
+
+  await select("B3");
+  await page.getByRole("tab", { name: "数据" }).click();
+  await press("降序");
+  await page.getByRole("tab", { name: "开始" }).click();
+  await select("A1:B1");
+  await press("加粗");
+  await select("B2:B4");
+  await page.keyboard.press("Control+Shift+Digit4");
+  await select("B5");
+  await press("自动求和");
+  await page.keyboard.press("Enter");
+  await select("A2");
+  await page.keyboard.press("Control+k");
+  await page.getByRole("dialog").getByRole("textbox", { name: "地址" }).fill("example.com/li");
+  await page.keyboard.press("Enter");
+  await page.getByRole("tab", { name: "视图" }).click();
+  await press("冻结窗格");
+  await page.getByRole("menuitem", { name: "冻结首行" }).click();
+  await page.keyboard.press("Control+s");
+  await expect.poll(() => host.saved.length, { timeout: 20_000 }).toBe(1);
+
+  const saved = await openWorkbookBytes(host.saved[0] ?? new Uint8Array(), "销售.xlsx");
+  const [sheet] = saved.file.sheets;
+  const range = { startRow: 0, endRow: 4, startColumn: 0, endColumn: 1 };
+  const { cells, hyperlinks } = saved.readRange({ sheetId: sheet?.id ?? "", range });
+  const styleAt = (at: number, column: number) =>
+    saved.file.styles[cells.find((cell) => cell.row === at && cell.column === column)?.styleIndex ?? 0];
+  expect(cells.filter(({ column }) => column === 0).map(({ value }) => value)).toEqual([
+    "姓名",
+    "李四",
+    "张三",
+    "王五",
+  ]);
+  expect(cells.find(({ formula }) => formula)).toMatchObject({ row: 4, column: 1, formula: "=SUM(B2:B4)", value: 673 });
+  expect(styleAt(0, 1)?.bold).toBe(true);
+  expect(styleAt(2, 1)?.numberFormat).toBe('"¥"#,##0.00');
+  expect(hyperlinks).toMatchObject([{ row: 1, column: 0, target: "https://example.com/li" }]);
+  expect(sheet?.freeze).toEqual({ frozenRows: 1, frozenColumns: 0 });
+  expect(problems).toEqual([]);
+  await close();
+});
+
+test("a menu closes when people turn to the rest of the window, and a dialog stays", async () => {
+  const { page, emit, close } = await openWorkbookPage({ bytes: SALES, name: "销售.xlsx" });
+  await page.getByText("已打开 销售.xlsx").first().waitFor();
+  await page.getByRole("button", { name: "文件", exact: true }).click();
+  await page.getByRole("menu").waitFor();
+  await emit("onChromePressed");
+  await page.getByRole("menu").waitFor({ state: "detached" });
+  await page.keyboard.press("Control+1");
+  await page.getByRole("dialog").waitFor();
+  await emit("onChromePressed");
+  await page.keyboard.press("Escape");
+  await page.getByRole("dialog").waitFor({ state: "detached" });
+  await close();
+});

@@ -1,0 +1,49 @@
+import { execFileSync } from "node:child_process";
+import { readFileSync, writeFileSync } from "node:fs";
+import { expect, test } from "vitest";
+import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
+import { cellsOf } from "../../xlsx-runtime/testing/saves.ts";
+import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
+import { threadWithFiles } from "../conversation/preview-samples.ts";
+import { startChat, until } from "../driver/index.ts";
+import { testHome } from "../driver/test-home.ts";
+
+const budget = (value: number) => smallWorkbook([{ rows: `<row r="1"><c r="A1"><v>${value}</v></c></row>` }]);
+
+test("a workbook is saved over another program's changes only when asked, and outlasts its sidecar", async () => {
+  const chat = await startChat(testHome());
+  const { open, pathOf } = await threadWithFiles(chat, { "预算.xlsx": budget(7) });
+  const path = pathOf("预算.xlsx");
+  await open("预算.xlsx");
+  const view = await until("the workbook's page", () =>
+    chat.window.frames().find((frame) => frame.url().includes("/xlsx-native.html")),
+  );
+  const status = view.getByTestId("status");
+  await status.getByText("已打开").waitFor();
+  await until("the grid with the keys", () =>
+    view.evaluate("document.hasFocus() && document.activeElement !== document.body"),
+  );
+  const { keyboard } = chat.window;
+  const type = async (text: string) => {
+    await keyboard.type(text);
+    await keyboard.press("Enter");
+  };
+  const cells = async () => cellsOf(await openWorkbookBytes(readFileSync(path), "a.xlsx"));
+
+  await type("8");
+  writeFileSync(path, budget(100));
+  await keyboard.press("Control+s");
+  await view.getByRole("alertdialog").getByRole("button", { name: "取消" }).click();
+  expect(await cells()).toEqual({ A1: 100 });
+  await keyboard.press("Control+s");
+  await view.getByRole("alertdialog").getByRole("button", { name: "覆盖文件" }).click();
+  await status.getByText("已保存").waitFor();
+  expect(await cells()).toEqual({ A1: 8 });
+
+  const { pid } = chat.launcher.program.process;
+  const sidecar = execFileSync("pgrep", ["-P", String(pid), "-f", "xlsx-sidecar"], { encoding: "utf8" });
+  process.kill(Number(sidecar), "SIGKILL");
+  await type("9");
+  await keyboard.press("Control+s");
+  await until("the second save", async () => (await cells()).A2 === 9);
+});

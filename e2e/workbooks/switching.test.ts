@@ -1,0 +1,51 @@
+/** One workbook takes the place of another in the same page. */
+import { afterAll, expect, test } from "vitest";
+import { closeBrowser, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
+import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
+import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
+
+afterAll(closeBrowser);
+
+const book = (value: number) => smallWorkbook([{ rows: `<row r="1"><c r="A1"><v>${value}</v></c></row>` }]);
+
+async function firstCell(bytes: Uint8Array | undefined): Promise<unknown> {
+  const opened = await openWorkbookBytes(bytes ?? new Uint8Array(), "a.xlsx");
+  const range = { startRow: 0, endRow: 0, startColumn: 0, endColumn: 0 };
+  return opened.readRange({ sheetId: "sheet-1", range }).cells[0]?.value;
+}
+
+test("what is being typed is saved before another workbook is opened, which then has the keys", async () => {
+  const { page, host, problems, close } = await openWorkbookPage({ bytes: book(7), name: "一月.xlsx" });
+  await page.getByText("已打开 一月.xlsx").first().waitFor();
+  await page.keyboard.type("41");
+  await host.pick(book(8), "二月.xlsx");
+  await page.getByRole("button", { name: "文件", exact: true }).click();
+  await page.getByRole("menuitem", { name: "打开…" }).click();
+  await page.getByText("已打开 二月.xlsx").first().waitFor();
+  expect(host.saved.length).toBe(1);
+  expect(await firstCell(host.saved[0])).toBe(41);
+
+  await page.keyboard.type("42");
+  await page.keyboard.press("Enter");
+  await page.keyboard.press("Control+s");
+  await expect.poll(() => host.saved.length).toBe(2);
+  expect(await firstCell(host.saved[1])).toBe(42);
+  expect(problems).toEqual([]);
+  await close();
+});
+
+test("formulas that are shown in one workbook are not shown in the next", async () => {
+  const { page, host, problems, close } = await openWorkbookPage({ bytes: book(7), name: "一月.xlsx" });
+  await page.getByText("已打开 一月.xlsx").first().waitFor();
+  await page.getByRole("tab", { name: "公式" }).click();
+  const isShown = (pressed: boolean) => page.getByRole("button", { name: "显示公式", pressed }).waitFor();
+  await page.getByRole("button", { name: "显示公式" }).click();
+  await isShown(true);
+  await host.pick(book(8), "二月.xlsx");
+  await page.getByRole("button", { name: "文件", exact: true }).click();
+  await page.getByRole("menuitem", { name: "打开…" }).click();
+  await page.getByText("已打开 二月.xlsx").first().waitFor();
+  await isShown(false);
+  expect(problems).toEqual([]);
+  await close();
+});

@@ -1,0 +1,121 @@
+import { afterAll, expect, test } from "vitest";
+import { closeBrowser, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
+import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
+import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
+
+const cell = (address: string, value: string | number) =>
+  `<c r="${address}"${typeof value === "string" ? ' t="str"' : ""}><v>${value}</v></c>`;
+const ROWS = [
+  ["季度", "收入", "成本"],
+  ["一", 120, 80],
+  ["二", 180, 95],
+  ["三", 90, 70],
+];
+const rows = ROWS.map(
+  (values, at) =>
+    `<row r="${at + 1}">${values.map((value, column) => cell(`${"ABC"[column]}${at + 1}`, value)).join("")}</row>`,
+);
+const QUARTERS = smallWorkbook([{ name: "季度", rows: rows.join("") }]);
+const PIXEL = Buffer.from(
+  "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg==",
+  "base64",
+);
+
+afterAll(closeBrowser);
+
+test("charts, shapes, pictures and sparklines are put over the cells, follow them, and are saved", async () => {
+  const { page, host, problems, close } = await openWorkbookPage({ bytes: QUARTERS, name: "季度.xlsx" });
+  page.setDefaultTimeout(12_000);
+  await page.getByText("已打开 季度.xlsx").first().waitFor();
+  const nameBox = page.getByRole("textbox", { name: "名称框" });
+  const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
+  async function select(reference: string) {
+    await nameBox.fill(reference);
+    await nameBox.press("Enter");
+    await expect.poll(() => nameBox.evaluate((box) => box === document.activeElement)).toBe(false);
+  }
+
+  // A lone cell means the data around it.
+  await select("B2");
+  await page.getByRole("tab", { name: "插入" }).click();
+  await press("推荐的图表");
+  await page
+    .getByRole("dialog")
+    .getByRole("button", { name: /^柱形图/ })
+    .click();
+  const chart = page.locator("[data-visual][aria-current=true]");
+  await chart.waitFor();
+  const before = await chart.boundingBox();
+  if (!before) throw new Error("The chart is not in sight.");
+  await page.mouse.move(before.x + 20, before.y + 20);
+  await page.mouse.down();
+  await page.mouse.move(before.x + 20, before.y + 120, { steps: 4 });
+  await page.mouse.up();
+  await expect.poll(async () => Math.round(((await chart.boundingBox())?.y ?? 0) - before.y)).toBe(100);
+
+  await page.getByRole("tab", { name: "图表" }).click();
+  await press("标题");
+  await page.getByRole("dialog").getByRole("textbox").fill("全年");
+  await page.keyboard.press("Enter");
+  await page.getByRole("group", { name: /^图表 全年/ }).waitFor();
+
+  await select("E2:E4");
+  await page.getByRole("tab", { name: "插入" }).click();
+  await press("柱形");
+  const ranges = page.getByRole("dialog").getByRole("textbox");
+  await ranges.nth(0).fill("B2:C4");
+  await ranges.nth(1).fill("E2:E4");
+  await page.getByRole("dialog").getByRole("button", { name: "确定" }).click();
+  await page.getByRole("button", { name: "迷你图 E3" }).waitFor();
+
+  await select("A12");
+  await press("形状");
+  await page
+    .getByRole("option", { name: "箭头", exact: true })
+    .or(page.getByRole("button", { name: "箭头", exact: true }))
+    .first()
+    .click();
+  await select("D12");
+  host.clipboard = { png: new Uint8Array(PIXEL) };
+  await page.keyboard.press("Control+v");
+  const picture = page.getByRole("group", { name: /^图片 / });
+  await picture.waitFor();
+  // What was just inserted has the keyboard.
+  await expect.poll(() => picture.evaluate((frame) => frame === document.activeElement)).toBe(true);
+  await page.keyboard.press("Delete");
+  await expect.poll(() => picture.count()).toBe(0);
+  await page.keyboard.press("Control+z");
+  await picture.waitFor();
+
+  // The chart is drawn from what the cells hold now.
+  await select("B2");
+  await page.keyboard.type("900");
+  await page.keyboard.press("Enter");
+  await expect
+    .poll(() => page.locator(".chart-value-axis").allTextContents())
+    .toEqual([expect.stringContaining("1,000")]);
+
+  await page.keyboard.press("Control+s");
+  await expect.poll(() => host.saved.length, { timeout: 20_000 }).toBe(1);
+  const { file } = await openWorkbookBytes(host.saved[0] ?? new Uint8Array(), "季度.xlsx");
+  expect(
+    file.visuals.map(({ kind, shapeType, lineEnd, mediaType }) => [kind, shapeType ?? mediaType, lineEnd]),
+  ).toEqual([
+    ["chart", undefined, undefined],
+    ["shape", "straightConnector1", "triangle"],
+    ["image", "image/png", undefined],
+  ]);
+  const [saved] = file.visuals;
+  expect(saved?.anchor.fromRow).toBeGreaterThan(3);
+  expect(saved?.chart).toMatchObject({
+    title: "全年",
+    series: [{ name: "收入", values: [900, 180, 90] }, { name: "成本" }],
+  });
+  expect(file.sheets[0]?.sparklines.map(({ type, cells }) => [type, cells.length])).toEqual([["column", 3]]);
+  // The saved file is the one that is shown now.
+  await expect
+    .poll(() => page.locator(".chart-value-axis").allTextContents())
+    .toEqual([expect.stringContaining("1,000")]);
+  expect(problems).toEqual([]);
+  await close();
+});

@@ -1,0 +1,66 @@
+import { resolve } from "node:path";
+
+export const MAX_DOCUMENTS_A_LAUNCH = 16;
+
+/** The files with that extension among a launch's arguments. A relative path is so to that launch's folder. */
+export function documentsAmong(extension: string, args: readonly string[], workingFolder: string): string[] {
+  const documents = args.filter(
+    (arg) => arg.toLowerCase().endsWith(`.${extension}`) && !/^(--|[a-z]{2,}:\/\/)/.test(arg),
+  );
+  return documents.map((path) => resolve(workingFolder, path));
+}
+
+/** As many as one launch may open. */
+export function decksAmong(args: readonly string[], workingFolder: string): string[] {
+  return documentsAmong("pptx", args, workingFolder).slice(0, MAX_DOCUMENTS_A_LAUNCH);
+}
+
+interface Opener {
+  /** Must not fail. */
+  readonly open: (path: string) => Promise<void>;
+  /** Asked before each document. After a no, they wait for the next drain. */
+  readonly isReady: () => boolean | Promise<boolean>;
+}
+
+/** The documents that launches have named, opened one after the other once there is something to open them with. */
+export class DocumentQueue {
+  readonly #pending = new Set<string>();
+  #opener: Opener | undefined;
+  #draining: Promise<void> | undefined;
+
+  get isIdle(): boolean {
+    return this.#pending.size === 0;
+  }
+
+  add(paths: readonly string[]): Promise<void> {
+    for (const path of paths) this.#pending.add(path);
+    return this.drain();
+  }
+
+  /** For when there will be nothing to open them with. */
+  clear(): void {
+    this.#pending.clear();
+  }
+
+  start(open: Opener["open"], isReady: Opener["isReady"] = () => true): Promise<void> {
+    this.#opener = { open, isReady };
+    return this.drain();
+  }
+
+  /** Answers when nothing is pending, or the rest has to wait. */
+  async drain(): Promise<void> {
+    if (!this.#opener || this.isIdle) return;
+    this.#draining ??= this.#openAll(this.#opener);
+    await this.#draining;
+  }
+
+  async #openAll({ open, isReady }: Opener): Promise<void> {
+    // A set's iteration takes in what is added meanwhile.
+    for (const path of this.#pending) {
+      if (!(await isReady())) break;
+      await open(path);
+      this.#pending.delete(path);
+    }
+    this.#draining = undefined;
+  }
+}

@@ -1,0 +1,60 @@
+import { errorMessage } from "../../shared/index.ts";
+
+/** A shutdown failed past the point of no return: nothing may be reopened, and it can only be tried again. */
+export class CommittedShutdownError extends Error {
+  constructor(cause: unknown) {
+    super(errorMessage(cause), { cause });
+    this.name = "CommittedShutdownError";
+  }
+}
+
+export interface ShutdownStep {
+  readonly key: string;
+  run(): unknown;
+}
+
+interface ClosingWorkspace {
+  close(): Promise<unknown>;
+  /** Whether a close that failed had crossed its commit boundary. */
+  isCommitted(): boolean;
+}
+
+/** Closes the workspace once and then runs named steps. Another run takes up where a failed one stopped. */
+export class ShutdownSequence {
+  readonly #completed = new Set<string>();
+  #permit: string | undefined;
+  #running: Promise<void> | undefined;
+  #isWorkspaceClosed = false;
+  #isCommitted = false;
+
+  get irreversible(): boolean {
+    return this.#isCommitted;
+  }
+
+  run(permit: string, workspace: ClosingWorkspace, steps: readonly ShutdownStep[]): Promise<void> {
+    if ((this.#permit ?? permit) !== permit) return Promise.reject(new Error("Shutdown permit changed during cleanup"));
+    this.#permit = permit;
+    this.#running ??= this.#run(workspace, steps).finally(() => {
+      this.#running = undefined;
+    });
+    return this.#running;
+  }
+
+  async #run(workspace: ClosingWorkspace, steps: readonly ShutdownStep[]): Promise<void> {
+    try {
+      if (!this.#isWorkspaceClosed) await workspace.close();
+      this.#isWorkspaceClosed = true;
+      this.#isCommitted = true;
+      for (const step of steps) {
+        if (this.#completed.has(step.key)) continue;
+        await step.run();
+        this.#completed.add(step.key);
+      }
+    } catch (failure) {
+      this.#isCommitted ||= workspace.isCommitted();
+      if (this.#isCommitted) throw new CommittedShutdownError(failure);
+      this.#permit = undefined;
+      throw failure;
+    }
+  }
+}

@@ -1,0 +1,66 @@
+/** An editor cannot talk to the conversation page, so its request is carried there and the answer back. */
+import type { DesktopEvent } from "../../shared/desktop/index.ts";
+import { type Deferred, deferred } from "../../shared/index.ts";
+
+const ANSWER_MS = 30_000;
+
+/** Fails when the page cannot take the event. */
+export type SendToPage = (event: DesktopEvent) => void;
+
+export interface RelayAnswer {
+  readonly ok: boolean;
+  /** Shown to the user. */
+  readonly error?: string;
+}
+
+type EditorRequest = DesktopEvent<"pptx-factcheck" | "pptx-ai-edit" | "pptx-ai-preset" | "xlsx-factcheck">;
+
+interface Pending {
+  readonly key: string;
+  readonly answer: Deferred<RelayAnswer>;
+  readonly timer: NodeJS.Timeout;
+  readonly refusal: () => string | undefined;
+}
+
+export class EditorRequests {
+  readonly #send: SendToPage;
+  readonly #rebound: string;
+  readonly #pending = new Map<string, Pending>();
+
+  /** `rebound` answers a request whose id was first used for something else. */
+  constructor(send: SendToPage, rebound = "文稿绑定已变化") {
+    this.#send = send;
+    this.#rebound = rebound;
+  }
+
+  /**
+   * Never fails. A request that is repeated while it waits is sent once. What the request was about may go meanwhile:
+   * then `refusal` says so, whatever the page answers.
+   */
+  async request(event: EditorRequest, refusal: Pending["refusal"] = () => undefined): Promise<RelayAnswer> {
+    const { requestId } = event;
+    const key = JSON.stringify(event);
+    const earlier = this.#pending.get(requestId);
+    if (earlier) return earlier.key === key ? earlier.answer.promise : { ok: false, error: this.#rebound };
+    const answer = deferred<RelayAnswer>();
+    const timer = setTimeout(() => this.complete(requestId, false, "发送超时，请重试"), ANSWER_MS).unref();
+    this.#pending.set(requestId, { key, answer, timer, refusal });
+    try {
+      this.#send(event);
+    } catch {
+      this.complete(requestId, false, "Lumaro 会话界面暂不可用");
+    }
+    return answer.promise;
+  }
+
+  /** False when nothing was waiting for it. */
+  complete(requestId: string, ok: boolean, error: string | null): boolean {
+    const pending = this.#pending.get(requestId);
+    if (!pending) return false;
+    clearTimeout(pending.timer);
+    const refused = pending.refusal();
+    if (refused) pending.answer.resolve({ ok: false, error: refused });
+    else pending.answer.resolve(error ? { ok, error } : { ok });
+    return this.#pending.delete(requestId);
+  }
+}

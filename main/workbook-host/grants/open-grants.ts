@@ -1,0 +1,82 @@
+/** A workbook that the system handed over may be opened once, within a minute, and only as the file that it was then. */
+import { randomBytes } from "node:crypto";
+import { lstat, realpath, stat } from "node:fs/promises";
+import { extname, isAbsolute, parse } from "node:path";
+
+const TTL_MS = 60_000;
+const MAX_OUTSTANDING = 1024;
+const MAX_PATH_BYTES = 4096;
+
+interface GrantedFile {
+  readonly path: string;
+  /** As big integers: Windows numbers its files beyond what a number holds exactly. */
+  readonly dev: bigint;
+  readonly ino: bigint;
+}
+
+export class XlsxOpenGrantBroker {
+  readonly #grants = new Map<string, GrantedFile & { readonly expiresAt: number }>();
+  readonly #now: () => number;
+
+  constructor(now = Date.now) {
+    this.#now = now;
+  }
+
+  async issue(path: string): Promise<string> {
+    const file = await checkFile(path);
+    this.sweepExpired();
+    if (this.#grants.size >= MAX_OUTSTANDING) throw new Error("XLSX_OPEN_GRANT_CAPACITY");
+    const id = `xlsx-grant:${randomBytes(24).toString("base64url")}`;
+    this.#grants.set(id, { ...file, expiresAt: this.#now() + TTL_MS });
+    return id;
+  }
+
+  /** Answers the file's real path. The grant is spent whatever comes of it. */
+  async consume(id: string): Promise<string> {
+    const grant = this.#grants.get(id);
+    this.#grants.delete(id);
+    if (!grant || grant.expiresAt < this.#now()) throw new Error("XLSX_OPEN_GRANT_INVALID");
+    const { path, dev, ino } = await checkFile(grant.path);
+    if (path !== grant.path || dev !== grant.dev || ino !== grant.ino) throw new Error("XLSX_OPEN_TARGET_CHANGED");
+    return path;
+  }
+
+  revoke(id: string): void {
+    this.#grants.delete(id);
+  }
+
+  clear(): void {
+    this.#grants.clear();
+  }
+
+  sweepExpired(): void {
+    for (const [id, { expiresAt }] of this.#grants) if (expiresAt < this.#now()) this.#grants.delete(id);
+  }
+}
+
+async function checkFile(given: string): Promise<GrantedFile> {
+  if (!isPlainPath(given)) throw new Error("XLSX_OPEN_PATH_INVALID");
+  // A link could be turned to another file between the check and the opening.
+  if (!(await lstat(given)).isFile()) throw new Error("XLSX_OPEN_NOT_REGULAR");
+  const path = await realpath(given);
+  if (!isWorkbookPath(path)) throw new Error("XLSX_OPEN_PATH_INVALID");
+  const file = await stat(path, { bigint: true });
+  if (!file.isFile()) throw new Error("XLSX_OPEN_NOT_REGULAR");
+  return { path, dev: file.dev, ino: file.ino };
+}
+
+function isWorkbookPath(path: string): boolean {
+  return Buffer.byteLength(path) <= MAX_PATH_BYTES && extname(path).toLowerCase() === ".xlsx";
+}
+
+/** One that names its file in the only way there is: without detours, doubled separators or control characters. */
+function isPlainPath(path: string): boolean {
+  const steps = path.slice(parse(path).root.length).split(/[\\/]/);
+  return (
+    isAbsolute(path) &&
+    isWorkbookPath(path) &&
+    // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is looked for.
+    !/[\u0000-\u001f\u007f]/.test(path) &&
+    !steps.some((step) => step === "" || step === "." || step === "..")
+  );
+}

@@ -1,0 +1,40 @@
+/** Where a workbook's view lies in its window, and whether it can be seen. */
+import type { DesktopWindow } from "@quorvel/desktop";
+import { ended } from "../../../shared/index.ts";
+import type { SurfaceBounds, SurfaceCutout } from "../../../shared/surfaces/index.ts";
+import type { HostedEditorIdentity } from "../../editor-surface/index.ts";
+import { releaseReclaim } from "../reclaim/attempt.ts";
+import type { WorkbookHost } from "../state/host.ts";
+import { requireHosted } from "../state/hosted.ts";
+import { placeView } from "./place-view.ts";
+
+/** A window that is registered again takes the place of the earlier one, for what is opened from then on. */
+export function registerShellWindow(host: WorkbookHost, key: string, window: DesktopWindow): void {
+  host.shellWindows.set(key, window);
+}
+
+export function setHostedBounds(host: WorkbookHost, identity: HostedEditorIdentity, bounds: SurfaceBounds): void {
+  const hosted = requireHosted(host, identity);
+  hosted.slot = bounds;
+  placeView(hosted);
+}
+
+export function setHostedVisible(
+  host: WorkbookHost,
+  identity: HostedEditorIdentity,
+  visible: boolean,
+  cutouts: readonly SurfaceCutout[],
+): void {
+  const hosted = requireHosted(host, identity);
+  hosted.visible = visible;
+  hosted.cutouts = cutouts;
+  placeView(hosted);
+  if (visible && hosted.reclaiming?.revoked) void ended(releaseReclaim(host, identity));
+}
+
+export function focusHostedEditor(host: WorkbookHost, identity: HostedEditorIdentity): void {
+  const { page, view, window } = requireHosted(host, identity);
+  if (page.isDestroyed) return;
+  if (view) page.focus();
+  else void window.focus();
+}

@@ -1,0 +1,3 @@
+/** Editors that the main process lays over the page, whatever they edit. The page gives them a slot. */
+export { handleOf, isResident, SurfaceClient, SurfaceRefusal } from "./client.ts";
+export { SurfaceOpening, SurfaceView } from "./surface-view.tsx";

@@ -1,0 +1,128 @@
+/** A resident surface in its slot: placed, shown while this is on screen, and offered its recovery after a crash. */
+import { type ReactNode, useCallback, useEffect, useRef, useState } from "react";
+import { AsyncMutex, ended } from "../../../shared/index.ts";
+import type { RecoveryAction, SurfaceBounds, SurfaceSnapshot } from "../../../shared/surfaces/index.ts";
+import { Button, EmptyState, type IconName, isChrome, isTextField, Spinner, toast } from "../../ui-kit/index.ts";
+import { reportErrorToast } from "../notices/index.ts";
+import { ViewSlot } from "../panel/index.ts";
+import { handleOf, type SurfaceClient } from "./client.ts";
+import styles from "./surfaces.module.css";
+import { t } from "./texts.ts";
+
+const WAITS_TO_BE_SHOWN = new Set<SurfaceSnapshot["lifecycle"]>(["ready-hidden", "inactive-hidden"]);
+
+/** Placing, showing and hiding reach the main process in the order in which the page wanted them. */
+const inOrder = new AsyncMutex();
+let revision = 0;
+
+/** An editor that an agent brings up must not take the keys from someone who is typing, or in a menu. */
+async function activate({ control, residentHandle }: SurfaceClient, surfaceId: string): Promise<void> {
+  const surface = residentHandle(surfaceId);
+  const { activeElement } = document;
+  if (surface)
+    await control({ kind: "activate", surface, focus: !isTextField(activeElement) && !isChrome(activeElement) });
+}
+
+async function deactivate({ control, residentHandle }: SurfaceClient, surfaceId: string): Promise<void> {
+  const surface = residentHandle(surfaceId);
+  if (surface) await control({ kind: "deactivate", surface, reason: "tab-hidden" });
+}
+
+interface SurfaceViewProps {
+  readonly client: SurfaceClient;
+  readonly surface: SurfaceSnapshot;
+  /** Seen until the editor is there. */
+  readonly opening: ReactNode;
+  readonly icon: IconName;
+  /** A crashed editor can also save what it had to another file. */
+  readonly canSaveCopy?: boolean;
+}
+
+export function SurfaceView({ client, surface, opening, icon, canSaveCopy = false }: SurfaceViewProps) {
+  const { surfaceId, surfaceEpoch, lifecycle, visibility } = surface;
+  const rendererEpoch = client.useHost((host) => (host?.suspended ? undefined : host?.rendererEpoch));
+  // A restored host leaves its active surface hidden.
+  const needsShowing = WAITS_TO_BE_SHOWN.has(lifecycle) || (lifecycle === "active-visible" && visibility === "hidden");
+  const unsent = useRef<SurfaceBounds>(undefined);
+
+  // A refusal means that the surface has moved on, and the snapshot that says so will bring this here again.
+  const place = useCallback(
+    (wanted: SurfaceBounds) => {
+      if (!rendererEpoch) return;
+      unsent.current = wanted;
+      const attach = async () => {
+        const bounds = unsent.current;
+        unsent.current = undefined;
+        const layout = { rendererEpoch, revision: ++revision, deviceScaleFactor: devicePixelRatio };
+        if (bounds)
+          await client.control({ kind: "attach-slot", surface: { surfaceId, surfaceEpoch }, bounds, ...layout });
+      };
+      void ended(inOrder.run(attach));
+    },
+    [client, surfaceId, surfaceEpoch, rendererEpoch],
+  );
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each new epoch has been placed anew, and is hidden
+  useEffect(() => {
+    if (needsShowing && rendererEpoch) void ended(inOrder.run(() => activate(client, surfaceId)));
+  }, [surfaceId, surfaceEpoch, rendererEpoch, needsShowing]);
+  useEffect(() => () => void ended(inOrder.run(() => deactivate(client, surfaceId))), [client, surfaceId]);
+
+  if (lifecycle === "failed-recoverable")
+    return <Crashed client={client} surfaceId={surfaceId} canSaveCopy={canSaveCopy} />;
+  return (
+    <ViewSlot onBounds={place}>
+      {visibility === "hidden" && opening}
+      {/* Under the view, so that a document that makes way for a dialog does not seem to be gone. */}
+      {visibility === "occluded" && <EmptyState icon={icon} title={surface.title} description={t.yielded()} />}
+    </ViewSlot>
+  );
+}
+
+export function SurfaceOpening({ children }: { readonly children: ReactNode }) {
+  return (
+    <p role="status" className={styles.opening}>
+      <Spinner decorative />
+      {children}
+    </p>
+  );
+}
+
+interface CrashedProps extends Required<Pick<SurfaceViewProps, "client" | "canSaveCopy">> {
+  readonly surfaceId: string;
+}
+
+function Crashed({ client, surfaceId, canSaveCopy }: CrashedProps) {
+  const [running, setRunning] = useState<RecoveryAction>();
+  async function recover(action: RecoveryAction) {
+    const surface = client.find(surfaceId);
+    if (!surface || running) return;
+    setRunning(action);
+    try {
+      const result = await client.control({ kind: "recover", surface: handleOf(surface), action });
+      if (result.kind === "failed") throw new Error(result.reason);
+      if (result.kind === "recovery-copy-saved") toast(t.recoveryCopySaved(), { tone: "success" });
+    } catch (error) {
+      reportErrorToast(error, { fallbackTitle: t.recoveryFailed() });
+    } finally {
+      setRunning(undefined);
+    }
+  }
+  const button = (action: RecoveryAction) => ({ loading: running === action, onClick: () => recover(action) });
+  const actions = (
+    <div className={styles.actions}>
+      <Button variant="primary" {...button("rebuild-view")}>
+        {t.rebuild()}
+      </Button>
+      {canSaveCopy && <Button {...button("save-recovery-copy")}>{t.saveRecoveryCopy()}</Button>}
+    </div>
+  );
+  return (
+    <EmptyState
+      icon="warning"
+      title={t.crashed()}
+      description={t.crashedHint()}
+      action={actions}
+      className={styles.instead}
+    />
+  );
+}

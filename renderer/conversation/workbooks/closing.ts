@@ -1,0 +1,34 @@
+/** Closing a workbook's tab. The editor itself asks about what is not saved. */
+import { ended } from "../../../shared/index.ts";
+import { reportErrorToast } from "../notices/index.ts";
+import { ensureWorkbook, useAttempts, useWorkbookSurfaces, workbookKey, workbooks } from "./editors.ts";
+import { t } from "./texts.ts";
+
+/** Answers whether the tab may go. */
+export async function closeWorkbook(threadId: string, path: string): Promise<boolean> {
+  const key = workbookKey(threadId, path);
+  if (useAttempts.getState()[key]?.status === "opening") await ended(ensureWorkbook(threadId, path));
+  try {
+    if (!(await askToClose(useWorkbookSurfaces.getState()[key]))) return false;
+    useWorkbookSurfaces.setState({ [key]: undefined });
+    useAttempts.setState({ [key]: undefined });
+    return true;
+  } catch (error) {
+    reportErrorToast(error, { fallbackTitle: t.closeFailed() });
+    return false;
+  } finally {
+    void ended(workbooks.refresh());
+  }
+}
+
+async function askToClose(surfaceId: string | undefined): Promise<boolean> {
+  await workbooks.refresh();
+  const surface = workbooks.residentHandle(surfaceId);
+  if (!surface) return true;
+  if (workbooks.find(surfaceId)?.lifecycle !== "failed-recoverable") {
+    return (await workbooks.control({ kind: "begin-close", surface, reason: "tab-close" })).kind === "closed";
+  }
+  const result = await workbooks.control({ kind: "recover", surface, action: "close-with-recovery" });
+  if (result.kind === "failed") throw new Error(result.reason);
+  return true;
+}

@@ -1,0 +1,50 @@
+import type { DesktopEvent } from "../../../shared/desktop/index.ts";
+import { ended, errorMessage } from "../../../shared/index.ts";
+import { trySending } from "../chat/index.ts";
+import { subscribeDesktopMessages } from "../desktop/index.ts";
+import { openThreadId } from "../navigation.ts";
+import { openPreviewTab, previewTab } from "../panel/index.ts";
+import { stopAll } from "../stop-all.ts";
+import { ensureWorkbook, workbooks } from "./editors.ts";
+import { followFiles } from "./renaming.ts";
+import { t } from "./texts.ts";
+
+const MAX_ERROR_LENGTH = 2000;
+
+/** It becomes a message of the thread that owns the workbook. */
+async function sendFactCheck({ requestId, threadId, title, surface }: DesktopEvent<"xlsx-factcheck">): Promise<void> {
+  await workbooks.refresh();
+  const isCurrent = workbooks.residentHandle(surface.surfaceId)?.surfaceEpoch === surface.surfaceEpoch;
+  const agentContent = `用户要求核查当前绑定工作簿「${title}」的事实和数据。逐表阅读，按工作表和单元格列出有误、前后矛盾、公式可疑或可能过时的内容，说明依据和建议的改法；无法核实的内容如实标明。不要修改工作簿。`;
+  const outcome = isCurrent
+    ? await trySending(threadId, { content: t.factCheck(), agentContent, idempotencyKey: requestId })
+    : "switched";
+  const error = { accepted: null, refused: t.refused(), unknown: t.unconfirmed(), switched: t.switched() }[outcome];
+  await workbooks.control({ kind: "complete-factcheck", requestId, ok: error === null, error });
+}
+
+/** It gets a tab beside its thread, as if the person had opened it. */
+async function openForAgent({ requestId, filePath, ...event }: DesktopEvent<"xlsx-open-file">): Promise<void> {
+  const threadId = event.threadId ?? openThreadId();
+  const answer = { kind: "complete-mcp-open", requestId } as const;
+  try {
+    if (!threadId) throw new Error("A conversation is required to open its workbook");
+    openPreviewTab(threadId, previewTab({ type: "local", path: filePath }));
+    await workbooks.control({ ...answer, surface: await ensureWorkbook(threadId, filePath), error: null });
+  } catch (error) {
+    await workbooks.control({ ...answer, surface: null, error: errorMessage(error).slice(0, MAX_ERROR_LENGTH) });
+  }
+}
+
+/** For as long as somebody is logged in. Answers how to stop. */
+export function followWorkbooks(): () => void {
+  const control = workbooks.line();
+  if (!control) return () => {};
+  void ended(workbooks.refresh());
+  return stopAll([
+    control.onEvent(() => void ended(workbooks.refresh())),
+    workbooks.useHost.subscribe(followFiles),
+    subscribeDesktopMessages("xlsx-factcheck", (event) => ended(sendFactCheck(event))),
+    subscribeDesktopMessages("xlsx-open-file", (event) => ended(openForAgent(event))),
+  ]);
+}

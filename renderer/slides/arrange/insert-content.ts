@@ -1,0 +1,61 @@
+/** Where a new table or chart comes to stand, as the methods that add one take it. */
+import type { RenderNode, RenderSlide } from "../../../pptx-runtime/pptx-render/portable.ts";
+import {
+  currentSlide,
+  editor,
+  editSlide,
+  FIT_WIDTH,
+  inOneStep,
+  isShape,
+  selectedNode,
+  writtenText,
+} from "../editor/index.ts";
+import { deleteElements } from "./delete.ts";
+
+interface Size {
+  readonly wPx: number;
+  readonly hPx: number;
+}
+
+type Frame = ReturnType<typeof framed>;
+
+const CONTENT_TYPES: readonly (string | undefined)[] = ["obj", "body"];
+
+function framed(xPx: number, yPx: number, { wPx, hPx }: Size) {
+  return { xPx: Math.round(xPx), yPx: Math.round(yPx), wPx: Math.round(wPx), hPx: Math.round(hPx), ...FIT_WIDTH };
+}
+
+function isEmptyContent(node: RenderNode | undefined): node is RenderNode {
+  return isShape(node) && !node.decoration && CONTENT_TYPES.includes(node.placeholder) && writtenText(node) === "";
+}
+
+/** The selected placeholder before any other, else the one with the most room. */
+function emptyContent({ nodes }: RenderSlide): RenderNode | undefined {
+  const selected = selectedNode(editor.getState());
+  if (isEmptyContent(selected)) return selected;
+  return nodes.filter(isEmptyContent).sort((a, b) => b.box.w * b.box.h - a.box.w * a.box.h)[0];
+}
+
+/**
+ * Puts a new element in the place of the slide's empty content placeholder, or in the middle of a slide without one.
+ * `sizeWithin` answers its size for the room that there is.
+ */
+export async function insertContent<Answer extends { readonly slide: RenderSlide }>(
+  sizeWithin: (room: Size, isPlaceholder: boolean) => Size,
+  add: (slideIndex: number, frame: Frame) => Promise<Answer | null>,
+): Promise<Answer | null> {
+  const slide = currentSlide(editor.getState());
+  if (!slide) return null;
+  const slot = emptyContent(slide);
+  if (!slot) {
+    const size = sizeWithin({ wPx: slide.widthPx, hPx: slide.heightPx }, false);
+    const frame = framed((slide.widthPx - size.wPx) / 2, (slide.heightPx - size.hPx) / 2, size);
+    return editSlide((slideIndex) => add(slideIndex, frame));
+  }
+  const { x, y, w, h } = slot.box;
+  const frame = framed(x, y, sizeWithin({ wPx: w, hPx: h }, true));
+  return inOneStep(async () => {
+    await deleteElements([slot.sourceId]);
+    return editSlide((slideIndex) => add(slideIndex, frame));
+  });
+}

@@ -1,0 +1,9 @@
+/** Closes menus and pop-ups, also those of a page's libraries, as a press beside them does. Dialogs stay. */
+export function closePopups(): void {
+  const press = { bubbles: true, button: 0 };
+  document.body.dispatchEvent(new PointerEvent("pointerdown", { ...press, pointerType: "mouse" }));
+  document.body.dispatchEvent(new MouseEvent("mousedown", press));
+  document.body.dispatchEvent(new PointerEvent("pointerup", { ...press, pointerType: "mouse" }));
+  document.body.dispatchEvent(new MouseEvent("mouseup", press));
+  document.body.dispatchEvent(new MouseEvent("click", press));
+}

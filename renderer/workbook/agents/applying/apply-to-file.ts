@@ -1,0 +1,46 @@
+import { IUndoRedoService } from "@univerjs/core";
+import { errorMessage } from "../../../../shared/index.ts";
+import type { WorkbookOperation } from "../../../../shared/workbook/index.ts";
+import { GridHistory } from "../../grid/history.ts";
+import { executeOperation } from "./executors.ts";
+import type { PlanTarget } from "./target.ts";
+
+export interface PlanFailure {
+  readonly message: string;
+  /** Something was changed before it failed. */
+  readonly isPartial: boolean;
+}
+
+/** Carries the operations out in order, up to the first that fails. One undo takes all of them back. */
+export async function applyToFile(
+  target: PlanTarget,
+  operations: readonly WorkbookOperation[],
+): Promise<PlanFailure | undefined> {
+  const history = target.runtime.univer.__getInjector().get(IUndoRedoService);
+  if (!(history instanceof GridHistory)) throw new Error("The grid keeps no history that a plan can join.");
+  const unitId = target.workbook.getId();
+  const before = history.topOf(unitId);
+  let isChanged = false;
+  try {
+    for (const op of operations) {
+      target.assertCurrent();
+      await executeOperation(
+        {
+          ...target,
+          settle: async () => {
+            if (isChanged) await target.settle();
+            isChanged = false;
+          },
+        },
+        op,
+      );
+      isChanged = true;
+      history.joinSince(unitId, before);
+    }
+    return undefined;
+  } catch (error) {
+    return { message: errorMessage(error), isPartial: history.joinSince(unitId, before) !== undefined };
+  } finally {
+    target.publishEdits();
+  }
+}

@@ -1,0 +1,52 @@
+import { IUndoRedoService } from "@univerjs/core";
+import { GridHistory } from "../../grid/history.ts";
+import { countPendingEdits } from "../../journal/index.ts";
+import { loadRangeIntoGrid } from "../../loader/visible-window.ts";
+import type { ViewCommandContext } from "../../window/command-context.ts";
+import { runWorkbookTask } from "../../window/tasks.ts";
+import { readFileCells } from "../reading/access.ts";
+import { type PlanTarget, sheetOf } from "./target.ts";
+
+export type FileChangeContext = Pick<
+  ViewCommandContext,
+  "gridRef" | "lazyWorkbookRef" | "setMessage" | "setPendingEdits"
+>;
+
+/** For people's own commands that do what agents' operations do. One undo takes all of it back; failures are thrown. */
+export function changeFile<Result>(
+  context: FileChangeContext,
+  change: (target: PlanTarget) => Promise<Result>,
+): Promise<Result> {
+  return runWorkbookTask(context, async ({ state, workbook, runtime, isCurrent }) => {
+    if (!state || !workbook) throw new Error("No workbook file is open.");
+    const publishEdits = () => context.setPendingEdits(countPendingEdits(state.editJournal));
+    const target: PlanTarget = {
+      runtime,
+      workbook,
+      state,
+      created: [],
+      readCells: (sheetId, area) => readFileCells(runtime, { workbook, state }, sheetId, area),
+      async load(sheetId, area) {
+        const sheet = sheetOf(target, sheetId);
+        if (state.flags.preloadComplete) return;
+        if (!(await loadRangeIntoGrid(runtime, context.lazyWorkbookRef, sheet, area, context.setMessage)))
+          throw new Error("The cells could not be read from the file.");
+      },
+      // Nothing was changed yet, and cells are read with the results that are on their way.
+      settle: async () => {},
+      assertCurrent() {
+        if (!isCurrent()) throw new Error("Another workbook is shown by now.");
+      },
+      publishEdits,
+      refreshVisuals() {},
+    };
+    const history = runtime.univer.__getInjector().get(IUndoRedoService);
+    const before = history instanceof GridHistory ? history.topOf(workbook.getId()) : undefined;
+    try {
+      return await change(target);
+    } finally {
+      if (history instanceof GridHistory) history.joinSince(workbook.getId(), before);
+      publishEdits();
+    }
+  });
+}

@@ -1,0 +1,104 @@
+import type { FWorksheet } from "@univerjs/sheets/facade";
+import { type Executors, type PlanTarget, setJournalEntry, sheetOf } from "./target.ts";
+
+function assertFreeName({ workbook }: PlanTarget, name: string, own?: FWorksheet): void {
+  const wanted = name.toLowerCase();
+  const taken = workbook
+    .getSheets()
+    .find((sheet) => sheet.getSheetName().toLowerCase() === wanted && sheet.getSheetId() !== own?.getSheetId());
+  if (taken) throw new Error(`There already is a sheet named "${taken.getSheetName()}".`);
+}
+
+function assertAnotherVisible({ workbook }: PlanTarget, sheet: FWorksheet): void {
+  const others = workbook.getSheets().filter((other) => other.getSheetId() !== sheet.getSheetId());
+  if (!others.some((other) => !other.isSheetHidden()))
+    throw new Error(`"${sheet.getSheetName()}" is the only visible sheet, and a workbook needs one.`);
+}
+
+/** "Sales (2)", as people know it from their own copies. */
+function copyName(target: PlanTarget, name: string): string {
+  const taken = new Set(target.workbook.getSheets().map((sheet) => sheet.getSheetName().toLowerCase()));
+  for (let number = 2; ; number++) {
+    const suffix = ` (${number})`;
+    const copy = name.slice(0, 31 - suffix.length) + suffix;
+    if (!taken.has(copy.toLowerCase())) return copy;
+  }
+}
+
+export const SHEET_EXECUTORS: Executors<
+  | "add_sheet"
+  | "delete_sheet"
+  | "duplicate_sheet"
+  | "rename_sheet"
+  | "set_sheet_hidden"
+  | "move_sheet"
+  | "protect_sheet"
+  | "add_defined_name"
+  | "delete_defined_name"
+> = {
+  add_sheet(target, { name }) {
+    assertFreeName(target, name);
+    const active = target.workbook.getActiveSheet();
+    const sheet = target.workbook.insertSheet(name);
+    target.created.push({ op: "add_sheet", id: sheet.getSheetId(), name });
+    // The user stays where they are.
+    target.workbook.setActiveSheet(active);
+  },
+
+  delete_sheet(target, { sheetId }) {
+    const sheet = sheetOf(target, sheetId);
+    assertAnotherVisible(target, sheet);
+    if (!target.workbook.deleteSheet(sheet)) throw new Error(`Sheet ${sheetId} could not be deleted.`);
+  },
+
+  duplicate_sheet(target, { sheetId, name }) {
+    const sheet = sheetOf(target, sheetId);
+    if (name !== undefined) assertFreeName(target, name);
+    const newName = name ?? copyName(target, sheet.getSheetName());
+    const active = target.workbook.getActiveSheet();
+    const copy = target.workbook.duplicateSheet(sheet);
+    copy.setName(newName);
+    target.created.push({ op: "duplicate_sheet", id: copy.getSheetId(), name: newName });
+    target.workbook.setActiveSheet(active);
+  },
+
+  rename_sheet(target, { sheetId, name }) {
+    const sheet = sheetOf(target, sheetId);
+    assertFreeName(target, name, sheet);
+    sheet.setName(name);
+  },
+
+  set_sheet_hidden(target, { sheetId, hidden }) {
+    const sheet = sheetOf(target, sheetId);
+    if (hidden === sheet.isSheetHidden()) return;
+    if (hidden) assertAnotherVisible(target, sheet);
+    if (hidden) sheet.hideSheet();
+    else sheet.showSheet();
+  },
+
+  move_sheet(target, { sheetId, position }) {
+    const last = target.workbook.getNumSheets() - 1;
+    target.workbook.moveSheet(sheetOf(target, sheetId), Math.min(position - 1, last));
+  },
+
+  protect_sheet(target, { sheetId, protected: isProtected }) {
+    sheetOf(target, sheetId);
+    if (!isProtected && target.state.sheetProtections.get(sheetId)?.hasPassword)
+      throw new Error("This sheet is protected by a password — only its owner can take the protection away.");
+    setJournalEntry(target, target.state.editJournal.sheetProtection, sheetId, { protected: isProtected });
+  },
+
+  add_defined_name({ workbook }, { name, ref }) {
+    const reference = ref.replace(/^=/, "");
+    const known = workbook.getDefinedName(name);
+    if (known) known.setRef(reference);
+    else workbook.insertDefinedName(name, reference);
+  },
+
+  delete_defined_name({ workbook, state }, { name }) {
+    if (workbook.getDefinedName(name)) workbook.deleteDefinedName(name);
+    else if (state.uninstalledDefinedNames.has(name))
+      throw new Error(`The name ${name} belongs to the file in a form that can't be changed here.`);
+    else throw new Error(`There is no name ${name} in this workbook.`);
+  },
+};

@@ -1,0 +1,82 @@
+import { z } from "zod";
+import { AsyncMutex, errorMessage } from "../../../../shared/index.ts";
+import { workbookOperationSchema } from "../../../../shared/workbook/index.ts";
+import { carryOutPlan, type PlanSurface } from "../propose.ts";
+import type { PlanOutcome } from "../tool-host.ts";
+
+export interface QueuedPlan {
+  readonly operations: readonly unknown[];
+  readonly summary: string;
+  /** What the workbook was at when the plan was made. */
+  readonly expectedRevision?: number;
+  /** Absent for the view's own plans. */
+  readonly capability?: string;
+  readonly operationId?: string;
+}
+
+/** Plans are carried out one after the other, in the order in which they come. */
+export interface AgentQueue {
+  readonly revision: number;
+  /** The host counts on from here: anew for another workbook. */
+  startAt(revision: number): void;
+  enqueueXlsxPlan(plan: QueuedPlan): Promise<PlanOutcome>;
+}
+
+export const CELLS_MOVED =
+  "Rows, columns or cells have moved since you last read this workbook — read it again and propose the plan anew.";
+
+const operationsSchema = z.array(workbookOperationSchema).min(1);
+
+/** After one of these, the same address may mean another cell. */
+const MOVES_CELLS = /^(insert|delete)_(rows|cols)$|^(add|delete)_table_(row|column)$|^sort_range$/;
+
+export function createAgentQueue(surface: PlanSurface, isCapable: (capability: string) => boolean): AgentQueue {
+  const turns = new AsyncMutex();
+  let revision = 0;
+  let lastMove = 0;
+
+  async function carryOut({
+    operations: sent,
+    summary,
+    expectedRevision,
+    capability,
+  }: QueuedPlan): Promise<PlanOutcome> {
+    const refuse = (code: string, message: string): PlanOutcome => ({ ok: false, revision, code, message });
+    if (capability !== undefined && !isCapable(capability))
+      return refuse(
+        "XLSX_CAPABILITY_STALE",
+        "The workbook was opened anew since this request was made — read it again.",
+      );
+    const parsed = operationsSchema.safeParse(sent);
+    if (!parsed.success) return refuse("XLSX_OPERATIONS_INVALID", z.prettifyError(parsed.error));
+    if (expectedRevision !== undefined && expectedRevision < lastMove)
+      return refuse("XLSX_REVISION_STALE", CELLS_MOVED);
+    const result = await carryOutPlan(surface, { operations: parsed.data, summary }, revision);
+    if (!result.ok && !result.isPartial) return refuse("XLSX_PLAN_REFUSED", result.message);
+    revision++;
+    if (parsed.data.some(({ op }) => MOVES_CELLS.test(op))) lastMove = revision;
+    if (!result.ok)
+      return { ok: false, revision, code: "XLSX_PLAN_FAILED", message: result.message, partiallyApplied: true };
+    const { changes, created } = result;
+    return { ok: true, revision, changes, created, warnings: [] };
+  }
+
+  return {
+    get revision() {
+      return revision;
+    },
+    startAt(first) {
+      if (first < revision) lastMove = 0;
+      revision = first;
+    },
+    enqueueXlsxPlan: (plan) =>
+      turns.run(() =>
+        carryOut(plan).catch((error: unknown) => ({
+          ok: false,
+          revision,
+          code: "XLSX_PLAN_FAILED",
+          message: errorMessage(error),
+        })),
+      ),
+  };
+}

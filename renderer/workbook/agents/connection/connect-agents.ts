@@ -1,0 +1,176 @@
+/** Joins the view's tools to the host, which brings the requests of agents. */
+import { z } from "zod";
+import { errorMessage, isRecord } from "../../../../shared/index.ts";
+import type {
+  ResyncedWorkbook,
+  WorkbookBridge,
+  WorkbookFile,
+  XlsxAgentHandshake,
+  XlsxAgentReplyEnvelope,
+  XlsxAgentRequestEnvelope,
+} from "../../../../shared/workbook/index.ts";
+import { keepUnit } from "../../loader/lazy-workbook.ts";
+import { createToolHost } from "../create-tool-host.ts";
+import type { PlanSurface } from "../propose.ts";
+import { openedFile } from "../reading/access.ts";
+import type { PlanOutcome, XlsxToolHost } from "../tool-host.ts";
+import { type AgentQueue, CELLS_MOVED, createAgentQueue } from "./agent-queue.ts";
+import { XlsxBridgeState } from "./bridge-state.ts";
+import { onCellsMoved } from "./cell-moves.ts";
+import { parseRecoveryArtifact } from "./recovery-artifact.ts";
+import { callReadTool, isReadTool } from "./tool-calls.ts";
+
+export interface AgentSurface extends PlanSurface {
+  /** Shows the file as if it had been opened here. False when it could not be. */
+  bindWorkbook(file: WorkbookFile): Promise<boolean>;
+}
+
+type AgentRelay = Pick<
+  WorkbookBridge,
+  | "onAgentRequest"
+  | "replyAgentRequest"
+  | "onAgentHandshake"
+  | "notifyAgentReady"
+  | "onAgentInvalidated"
+  | "onWorkbookResynced"
+  | "onAgentResyncFailed"
+>;
+
+export interface AgentConnection {
+  readonly tools: XlsxToolHost;
+  readonly state: XlsxBridgeState;
+  dispose(): void;
+}
+
+type Answer = Pick<XlsxAgentReplyEnvelope, "ok" | "result" | "error">;
+
+const failed = (code: string, message: string): Answer => ({ ok: false, error: { code, message: message || code } });
+
+const MAX_SUMMARY = 4_000;
+
+function planAnswer(outcome: PlanOutcome): Answer {
+  if (!outcome.ok) {
+    const { code, message, partiallyApplied } = outcome;
+    return { ...failed(code, message), ...(partiallyApplied && { result: { partiallyApplied } }) };
+  }
+  const { created, warnings } = outcome;
+  // The agent knows its own plan; it needs to see that, and how, it was taken.
+  const changes = outcome.changes.length > MAX_SUMMARY ? `${outcome.changes.slice(0, MAX_SUMMARY)}…` : outcome.changes;
+  return {
+    ok: true,
+    result: { applied: changes, ...(created.length > 0 && { created }), ...(warnings.length > 0 && { warnings }) },
+  };
+}
+
+export function connectAgents(surface: AgentSurface, relay: AgentRelay): AgentConnection {
+  const queue: AgentQueue = createAgentQueue(surface, (capability) => capability === state.capability);
+  const tools = createToolHost(surface, queue);
+  /** It waits for the handshake that names its epoch. */
+  let resynced: ResyncedWorkbook | undefined;
+
+  /** The workbook stays as it is, edits included; only its file is read through another session from now on. */
+  async function bindToSession(): Promise<void> {
+    const file = resynced;
+    if (!file) return;
+    const shown = openedFile(surface);
+    if (shown?.file.sha256 === file.sha256) {
+      // It goes on in its unit of the grid, whose sheets may have other ids than the file's.
+      const before = shown.file;
+      shown.file = { ...before, sessionId: file.sessionId };
+      keepUnit(shown.file, before);
+      shown.generation++;
+    } else if (shown || !(await surface.bindWorkbook(file))) throw new Error("XLSX_RESYNC_FAILED");
+    if (resynced === file) resynced = undefined;
+  }
+
+  const state: XlsxBridgeState = new XlsxBridgeState({
+    agentQueue: queue,
+    liveRevision: () => queue.revision,
+    replayJournal: bindToSession,
+  });
+
+  async function greet(handshake: XlsxAgentHandshake): Promise<void> {
+    const { workbookSessionId, rendererEpoch, revision, capability } = handshake;
+    if (resynced && state.pendingResync?.rendererEpoch !== rendererEpoch)
+      state.applyResync({ workbookSessionId, rendererEpoch, sidecarSessionId: resynced.sessionId });
+    const { identity } = state;
+    state.setIdentity({ workbookSessionId, rendererEpoch });
+    if (state.identity !== identity) queue.startAt(revision);
+    if (state.capability !== capability) state.setCapability(capability);
+    await state.recoveryReady;
+    // What failed to come back must not pass for a workbook that agents can go on with.
+    if (state.degraded || state.capability !== capability) return;
+    await relay.notifyAgentReady(handshake);
+  }
+
+  async function answer({ tool, input, revision }: XlsxAgentRequestEnvelope): Promise<Answer> {
+    if (tool === "propose_operations") {
+      if (movesKnown < moves) return failed("XLSX_REVISION_STALE", CELLS_MOVED);
+      if (!isRecord(input) || !Array.isArray(input.operations))
+        return failed("XLSX_OPERATIONS_INVALID", "operations must be a list");
+      const { operations, summary, capability } = input;
+      const plan = { operations, summary: String(summary ?? ""), expectedRevision: revision };
+      return planAnswer(await queue.enqueueXlsxPlan({ ...plan, capability: String(capability ?? "") }));
+    }
+    if (!isReadTool(tool)) return failed("XLSX_TOOL_UNKNOWN", `The workbook has no tool named ${tool}.`);
+    return { ok: true, result: await callReadTool(tools, tool, input) };
+  }
+
+  /** When the user has moved cells since an agent last looked, its addresses may mean others now. */
+  let [moves, movesKnown] = [0, 0];
+  const runtime = surface.view.gridRef.current;
+  const watch =
+    runtime &&
+    onCellsMoved(runtime, () => {
+      moves++;
+    });
+
+  async function serve(request: XlsxAgentRequestEnvelope): Promise<void> {
+    const { requestId, workbookSessionId, rendererEpoch } = request;
+    const startRevision = queue.revision;
+    const movesBefore = moves;
+    const { identity } = state;
+    const isMeant =
+      identity?.workbookSessionId === workbookSessionId && identity.rendererEpoch === rendererEpoch && !state.degraded;
+    const said = isMeant
+      ? await answer(request).catch((error: unknown) =>
+          failed("XLSX_READ_FAILED", error instanceof z.ZodError ? z.prettifyError(error) : errorMessage(error)),
+        )
+      : failed("XLSX_IDENTITY_STALE", "The workbook was opened anew since this request was made.");
+    const isPlan = request.tool === "propose_operations";
+    // Whoever has read knows where the cells were then, and whoever has moved them itself, where they are.
+    if (said.ok) movesKnown = Math.max(movesKnown, isPlan ? moves : movesBefore);
+    else if (said.result !== undefined) movesKnown = moves;
+    const endRevision = isPlan ? queue.revision : startRevision;
+    const reply = { requestId, workbookSessionId, rendererEpoch, startRevision, endRevision, ...said };
+    await relay.replyAgentRequest(reply);
+  }
+
+  const report = (what: string) => (error: unknown) => console.warn(`[xlsx] ${what} failed`, error);
+  const subscriptions = [
+    relay.onAgentRequest((request) => void serve(request).catch(report("agent reply"))),
+    relay.onWorkbookResynced((workbook) => {
+      resynced = workbook;
+      const artifact = parseRecoveryArtifact(workbook);
+      if (artifact.writes.length > 0) state.setRecovery(artifact);
+    }),
+    // After a crash the workbook has come before the handshake that it waits for.
+    relay.onAgentHandshake((handshake) => void greet(handshake).catch(report("agent handshake"))),
+    relay.onAgentInvalidated(() => {
+      state.degraded = true;
+    }),
+    relay.onAgentResyncFailed(() => {
+      state.degraded = true;
+      state.resyncFailed = true;
+    }),
+  ];
+  return {
+    tools,
+    state,
+    dispose() {
+      for (const unsubscribe of subscriptions) unsubscribe();
+      watch?.dispose();
+      state.dispose();
+    },
+  };
+}

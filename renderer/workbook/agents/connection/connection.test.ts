@@ -1,0 +1,133 @@
+import { expect, test, vi } from "vitest";
+import type { WorkbookBridge, XlsxAgentReplyEnvelope } from "../../../../shared/workbook/index.ts";
+import { smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
+import { openForAgents } from "../testing/agent-on-file.ts";
+import { XlsxBridgeState } from "./bridge-state.ts";
+import { connectAgents } from "./connect-agents.ts";
+
+const BOOK = smallWorkbook([{ rows: '<row r="1"><c r="A1"><v>7</v></c></row>' }]);
+const HANDSHAKE = { workbookSessionId: "w", rendererEpoch: 1, revision: 4, capability: "c1" };
+const sheetId = "sheet-1";
+
+async function connect() {
+  const book = await openForAgents(BOOK);
+  const handlers = new Map<string, (value: never) => void>();
+  const replies: XlsxAgentReplyEnvelope[] = [];
+  const ready = vi.fn(async () => {});
+  const on = (name: string) => (handler: (value: never) => void) => {
+    handlers.set(name, handler);
+    return () => handlers.delete(name);
+  };
+  const relay = {
+    onAgentRequest: on("request"),
+    onAgentHandshake: on("handshake"),
+    onAgentInvalidated: on("invalidated"),
+    onWorkbookResynced: on("resynced"),
+    onAgentResyncFailed: on("failed"),
+    replyAgentRequest: async (reply: XlsxAgentReplyEnvelope) => void replies.push(reply),
+    notifyAgentReady: ready,
+  } satisfies Partial<WorkbookBridge>;
+  const connection = connectAgents({ ...book.surface, bindWorkbook: async () => false }, relay);
+  const send = (name: string, value: unknown) => handlers.get(name)?.(value as never);
+  let last = 0;
+  return {
+    ...book,
+    connection,
+    send,
+    ready,
+    async ask(tool: string, input: object, envelope: object = {}) {
+      const requestId = `r${++last}`;
+      send("request", { requestId, workbookSessionId: "w", rendererEpoch: 1, revision: 4, tool, input, ...envelope });
+      return vi.waitFor(() => {
+        const reply = replies.find((one) => one.requestId === requestId);
+        if (!reply) throw new Error("No reply yet");
+        return reply;
+      });
+    },
+  };
+}
+
+test("requests are answered for the start of the page that they were meant for, plans in their order", async () => {
+  const { ask, send, ready, sheet } = await connect();
+  expect(await ask("read_cells", { addresses: ["A1"] })).toMatchObject({ error: { code: "XLSX_IDENTITY_STALE" } });
+  send("handshake", HANDSHAKE);
+  await vi.waitFor(() => expect(ready).toHaveBeenCalledWith(HANDSHAKE));
+  expect(await ask("read_cells", { addresses: ["A1", "B1"] })).toMatchObject({
+    ok: true,
+    result: "A1: 7\nB1: (empty)",
+    endRevision: 4,
+  });
+  expect(await ask("read_cells", { addresses: [] })).toMatchObject({ ok: false, error: { code: "XLSX_READ_FAILED" } });
+
+  const plan = (value: number, capability = "c1") => ({
+    summary: "s",
+    capability,
+    operations: [{ op: "set_cell", sheetId, address: "A1", value }],
+  });
+  expect(await ask("propose_operations", plan(1, "c0"))).toMatchObject({ error: { code: "XLSX_CAPABILITY_STALE" } });
+  const [first, second] = await Promise.all([ask("propose_operations", plan(1)), ask("propose_operations", plan(2))]);
+  expect([first.endRevision, second.endRevision]).toEqual([5, 6]);
+  expect(await ask("read_cells", { addresses: ["A1"] })).toMatchObject({ result: "A1: 2" });
+
+  sheet.insertRowsBefore(0, 1);
+  expect(await ask("propose_operations", plan(8))).toMatchObject({ error: { code: "XLSX_REVISION_STALE" } });
+  expect(await ask("read_cells", { addresses: ["A2"] })).toMatchObject({ result: "A2: 2" });
+
+  const halfway = [...plan(3).operations, { op: "delete_table", sheetId, tableName: "Nowhere" }];
+  const failed = await ask("propose_operations", { ...plan(3), operations: halfway });
+  expect(failed).toMatchObject({ ok: false, result: { partiallyApplied: true }, endRevision: 7 });
+  const insert = { op: "insert_rows", sheetId, row: 1, count: 1 };
+  await ask("propose_operations", { ...plan(0), operations: [insert] });
+  expect(await ask("propose_operations", plan(9), { revision: 7 })).toMatchObject({
+    error: { code: "XLSX_REVISION_STALE" },
+  });
+});
+
+test("a page that takes over after a crash makes the agents' writes again before it is ready", async () => {
+  const { ask, send, ready, state } = await connect();
+  const write = (value: number) => ({
+    summary: "",
+    operations: [{ op: "set_cell", sheetId, address: `B${value}`, value }],
+  });
+  const recoveryJournal = { workbookSessionId: "w", liveSha: "l", writes: [write(1), write(2)] };
+  send("resynced", { ...state.file, sessionId: "new", recoveryArtifactId: "artifact", recoveryJournal });
+  send("handshake", HANDSHAKE);
+  send("handshake", HANDSHAKE);
+  await vi.waitFor(() => expect(ready).toHaveBeenCalled());
+  expect(state.file.sessionId).toBe("new");
+  expect(await ask("read_cells", { addresses: ["B1", "B2"] })).toMatchObject({
+    result: "B1: 1\nB2: 2",
+    startRevision: 6,
+  });
+
+  send("invalidated", "gone");
+  const broken = { ...recoveryJournal, writes: [{ ...write(3), partiallyApplied: true }] };
+  send("resynced", { ...state.file, sessionId: "third", recoveryArtifactId: "second", recoveryJournal: broken });
+  ready.mockClear();
+  send("handshake", { ...HANDSHAKE, rendererEpoch: 2, capability: "c2" });
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(ready).not.toHaveBeenCalled();
+});
+
+test("what does not fit the bond with the host is refused, and changes nothing", () => {
+  const state = new XlsxBridgeState({
+    agentQueue: { enqueueXlsxPlan: async () => ({ ok: true }) },
+    liveRevision: () => 0,
+    replayJournal() {},
+  });
+  const resync = { workbookSessionId: "w", sidecarSessionId: "s", rendererEpoch: 5 };
+  state.setIdentity({ workbookSessionId: "w", rendererEpoch: 5 });
+  expect(() => state.applyResync(resync)).toThrow("must advance");
+  expect(() => state.applyResync({ ...resync, workbookSessionId: "x", rendererEpoch: 6 })).toThrow(
+    "different workbook",
+  );
+  const next = { ...resync, rendererEpoch: 6 };
+  state.applyResync(next);
+  state.applyResync(next);
+  expect(state.generation).toBe(1);
+  expect(() => state.applyResync({ ...next, sidecarSessionId: "t" })).toThrow("conflicts");
+  expect(() => state.applyResync(resync)).toThrow("stale");
+  expect(() => state.setIdentity({ workbookSessionId: "w", rendererEpoch: 5 })).toThrow("does not match");
+  expect(() => state.setIdentity({ workbookSessionId: "", rendererEpoch: 5 })).toThrow(TypeError);
+  expect(state).toMatchObject({ identity: null, degraded: true, pendingResync: next });
+});

@@ -1,0 +1,125 @@
+import {
+  areaAddress,
+  type CellArea,
+  cellCountOf,
+  MAX_AGGREGATE_TOP_VALUES,
+  parseCell,
+} from "../../../shared/workbook/index.ts";
+import type { AgentQueue } from "./connection/agent-queue.ts";
+import type { CellRecord } from "./plans/workbook-plan.ts";
+import {
+  findSheet,
+  gridSheet,
+  listSheets,
+  openedFile,
+  readShownCells,
+  restoreSight,
+  sheetDimensions,
+  shownWorkbook,
+  type WorkbookAccess,
+} from "./reading/access.ts";
+import { aggregateRange } from "./reading/aggregate.ts";
+import { isSheetInGrid } from "./reading/area-cells.ts";
+import { readSheetFeatures } from "./reading/features.ts";
+import type { FormatRecord } from "./reading/format-record.ts";
+import { readGridFormats } from "./reading/formats.ts";
+import { findCells } from "./reading/search.ts";
+import { selectRange } from "./reading/selection.ts";
+import { traceDependents, tracePrecedents } from "./reading/traces.ts";
+import type { WorkbookInfo, XlsxToolHost } from "./tool-host.ts";
+
+/** More than this is not brought into the grid for one request. */
+const MAX_LOADED_CELLS = 100_000;
+
+function describeWorkbook(access: WorkbookAccess): WorkbookInfo | undefined {
+  const list = listSheets(access);
+  const workbook = shownWorkbook(access);
+  if (!list || !workbook) return undefined;
+  const selection = workbook.getActiveRange()?.getRange();
+  return {
+    workbook: openedFile(access)?.file.name ?? workbook.getName(),
+    activeSheetId: list.activeId,
+    ...(selection && { selection: areaAddress(selection) }),
+    sheets: list.sheets.map(({ id, name }) => ({
+      id,
+      name,
+      ...sheetDimensions(access, id),
+      ...(gridSheet(access, id)?.isSheetHidden() && { hidden: true }),
+    })),
+    definedNames: workbook
+      .getDefinedNames()
+      .map((entry) => ({ name: entry.getName(), ref: entry.getFormulaOrRefString() })),
+  };
+}
+
+const MAX_JOINED_CELLS = 20_000;
+
+/** One area around all the cells when it is small; else each cell by itself. */
+function areasOf(addresses: readonly string[]): CellArea[] {
+  const cells = addresses.flatMap((address) => parseCell(address) ?? []);
+  const single = cells.map(({ row, column }) => ({
+    startRow: row,
+    endRow: row,
+    startColumn: column,
+    endColumn: column,
+  }));
+  if (single.length === 0) return [];
+  const [rows, columns] = [cells.map(({ row }) => row), cells.map(({ column }) => column)];
+  const around = {
+    startRow: Math.min(...rows),
+    endRow: Math.max(...rows),
+    startColumn: Math.min(...columns),
+    endColumn: Math.max(...columns),
+  };
+  return cellCountOf(around) <= MAX_JOINED_CELLS ? [around] : single;
+}
+
+async function readCells(
+  access: WorkbookAccess,
+  addresses: readonly string[],
+  sheetId: string | undefined,
+): Promise<Map<string, CellRecord>> {
+  const { id } = findSheet(access, sheetId);
+  const found = new Map<string, CellRecord>();
+  for (const area of areasOf(addresses))
+    for (const { row, column, cell } of (await readShownCells(access, id, area)).entries())
+      found.set(`${row}:${column}`, cell);
+  return new Map(
+    addresses.flatMap((address) => {
+      const cell = parseCell(address);
+      return cell ? [[address, found.get(`${cell.row}:${cell.column}`) ?? { value: null }] as const] : [];
+    }),
+  );
+}
+
+export function createToolHost(access: WorkbookAccess, queue: AgentQueue): XlsxToolHost {
+  async function ensureRangeLoaded(area: CellArea, sheetId?: string): Promise<boolean> {
+    const state = openedFile(access);
+    const sheet = gridSheet(access, sheetId);
+    if (!state || state.flags.preloadComplete) return true;
+    if (!sheet) return false;
+    if (isSheetInGrid(state, sheet.getSheetId())) return true;
+    if (cellCountOf(area) > MAX_LOADED_CELLS) return false;
+    return access.loadRange(sheet, area);
+  }
+  return {
+    getActiveSheetInfo: () => describeWorkbook(access),
+    aggregateRange: (range, sheetId, top = MAX_AGGREGATE_TOP_VALUES) => aggregateRange(access, range, sheetId, top),
+    ensureRangeLoaded,
+    readCells: (addresses, sheetId) => readCells(access, addresses, sheetId),
+    async readFormats(addresses, sheetId) {
+      findSheet(access, sheetId);
+      for (const area of areasOf(addresses)) await ensureRangeLoaded(area, sheetId);
+      const sheet = gridSheet(access, sheetId);
+      const formats = sheet ? readGridFormats(sheet, addresses) : new Map<string, FormatRecord>();
+      await restoreSight(access);
+      return formats;
+    },
+    readSheetFeatures: (sheetId) => readSheetFeatures(access, sheetId),
+    findCells: (query) => findCells(access, query),
+    selectRange: (sheetId, area) => selectRange(access, sheetId, area),
+    tracePrecedents: (sheetId, address) => tracePrecedents(access, sheetId, address),
+    traceDependents: (sheetId, address) => traceDependents(access, sheetId, address),
+    proposeOperations: (input) => queue.enqueueXlsxPlan(input),
+  };
+}

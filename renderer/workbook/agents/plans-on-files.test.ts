@@ -1,0 +1,248 @@
+import { expect, test } from "vitest";
+import { cellsOf, windowOf } from "../../../xlsx-runtime/testing/saves.ts";
+import { smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
+import { openForAgents } from "./testing/agent-on-file.ts";
+
+const text = (address: string, value: string) => `<c r="${address}" t="inlineStr"><is><t>${value}</t></is></c>`;
+const number = (address: string, value: number, formula = "") =>
+  `<c r="${address}">${formula && `<f>${formula}</f>`}<v>${value}</v></c>`;
+const row = (at: number, ...cells: string[]) => `<row r="${at}">${cells.join("")}</row>`;
+
+/** Sales by region, with a total, and a sheet that refers to it. */
+const SALES = smallWorkbook([
+  {
+    name: "Sales",
+    rows:
+      row(1, text("A1", "Region"), text("B1", "Units"), text("C1", "Price")) +
+      row(2, text("A2", "North"), number("B2", 12), number("C2", 2.5)) +
+      row(3, text("A3", "East"), number("B3", 7), number("C3", 4)) +
+      row(4, text("A4", "West"), number("B4", 30), number("C4", 1.5)) +
+      row(6, number("B6", 49, "SUM(B2:B4)")),
+  },
+  { name: "Report", rows: row(1, number("A1", 49, "Sales!B6")) },
+]);
+const [sheetId, report] = ["sheet-1", "sheet-2"];
+
+test("a plan's cells reach the file, and one undo takes all of them back", async () => {
+  const book = await openForAgents(SALES);
+  const outcome = await book.change(
+    { op: "set_range", sheetId, start: "D1", values: [["Total"], ["=B2*C2"]] },
+    { op: "fill_range", sheetId, source: "D2", target: "D2:D4" },
+    { op: "sort_range", sheetId, range: "A1:C4", byColumn: "B", order: "desc", hasHeader: true },
+    { op: "insert_rows", sheetId, row: 2, count: 1 },
+    { op: "set_cell", sheetId, address: "A2", value: "007" },
+    { op: "copy_range", sheetId, source: "A3:B3", target: "F3" },
+    { op: "find_replace", sheetId, range: "A1:A9", find: "st", replace: "$&" },
+    { op: "convert_to_values", sheetId, range: "B7" },
+  );
+  expect(outcome.changes).toContain("Insert 1 row before row 2");
+  const saved = await book.save();
+  expect(cellsOf(saved)).toEqual({
+    ...{ A1: "Region", B1: "Units", C1: "Price", D1: "Total", A2: "007" },
+    ...{ A3: "We$&", B3: 30, C3: 1.5, D3: "=B3*C3", F3: "West", G3: 30 },
+    ...{ A4: "North", B4: 12, C4: 2.5, D4: "=B4*C4", A5: "Ea$&", B5: 7, C5: 4, D5: "=B5*C5", B7: 49 },
+  });
+  expect(cellsOf(saved, report).A1).toBe("=Sales!B7");
+  await book.runtime.api.undo();
+  expect(book.pending()).toBe(0);
+  expect((await book.tools.readCells(["A2", "B6", "D2"], sheetId)).get("B6")).toEqual({
+    value: 49,
+    formula: "=SUM(B2:B4)",
+  });
+  await book.runtime.api.redo();
+  expect(cellsOf(await book.save())).toEqual(cellsOf(saved));
+});
+
+test("formats, rows, columns, sheets and names reach the file", async () => {
+  const book = await openForAgents(SALES);
+  const { created } = await book.change(
+    {
+      op: "format_range",
+      sheetId,
+      range: "A1:C1",
+      format: { bold: true, fillColor: "#FFEE00", border: { type: "bottom" } },
+    },
+    {
+      op: "format_range",
+      sheetId,
+      range: "C2:C4",
+      format: { numberFormat: "0.00", horizontalAlign: "right", textRotation: -30 },
+    },
+    { op: "format_range", sheetId, range: "C2", format: { horizontalAlign: null, fontSize: null } },
+    { op: "format_range", sheetId, range: "E1:E1048576", format: { italic: true } },
+    { op: "merge_cells", sheetId, range: "A8:C8" },
+    { op: "set_row_height", sheetId, row: 1, count: 1, heightPoints: 30 },
+    { op: "set_cols_hidden", sheetId, column: "G", count: 2, hidden: true },
+    { op: "delete_cols", sheetId, column: "B", count: 1 },
+    { op: "set_freeze", sheetId, rows: 1, columns: 0 },
+    { op: "set_page_setup", sheetId, orientation: "landscape", fitToWidth: 1, printTitles: "$1:$1" },
+    { op: "add_sheet", name: "Notes" },
+    { op: "duplicate_sheet", sheetId: report },
+    { op: "rename_sheet", sheetId: report, name: "Summary" },
+    { op: "move_sheet", sheetId: report, position: 1 },
+    { op: "add_defined_name", name: "Prices", ref: "Sales!$B$2:$B$4" },
+  );
+  expect(created.map(({ op, name }) => [op, name])).toEqual([
+    ["add_sheet", "Notes"],
+    ["duplicate_sheet", "Report (2)"],
+  ]);
+  const saved = await book.save();
+  const { file } = saved;
+  expect(file.sheets.map(({ name }) => name)).toEqual(["Summary", "Sales", "Report (2)", "Notes"]);
+  expect(file.definedNames).toContainEqual({ name: "Prices", formula: "Sales!$B$2:$B$4" });
+  const sales = file.sheets[1];
+  expect(sales).toMatchObject({ freeze: { frozenRows: 1, frozenColumns: 0 } });
+  expect(sales?.columnWidths).toContainEqual(expect.objectContaining({ startColumn: 5, endColumn: 6, hidden: true }));
+  const { cells, merges, rows } = windowOf(saved, sales?.id);
+  const styleOf = (at: number, column: number) => {
+    const cell = cells.find((one) => one.row === at && one.column === column);
+    return file.styles[cell?.styleIndex ?? 0];
+  };
+  expect(styleOf(0, 0)).toMatchObject({ bold: true, fillColor: "#FFEE00", borderBottom: { style: "thin" } });
+  expect(styleOf(1, 1)).not.toHaveProperty("horizontalAlignment");
+  expect(styleOf(2, 1)).toMatchObject({ numberFormat: "0.00", horizontalAlignment: "right", textRotation: 120 });
+  expect(merges).toEqual([{ startRow: 7, endRow: 7, startColumn: 0, endColumn: 1 }]);
+  expect(rows[0]).toMatchObject({ row: 0, height: 30 });
+  await book.runtime.api.undo();
+  expect(book.pending()).toBe(0);
+});
+
+test("rules, links and notes reach the file", async () => {
+  const book = await openForAgents(SALES);
+  book.state.appliedDvSheets.add(sheetId);
+  await book.change(
+    { op: "set_filter", sheetId, range: "A1:C4" },
+    { op: "set_filter_criteria", sheetId, column: "A", values: ["North", "West"] },
+    {
+      op: "add_conditional_format",
+      sheetId,
+      range: "B2:B4",
+      rule: { kind: "number", operator: "greaterThan", value: 10, format: { fillColor: "#FF0000" } },
+    },
+    {
+      op: "add_conditional_format",
+      sheetId,
+      range: "C2:C4",
+      rule: { kind: "colorScale", minColor: "#FFFFFF", maxColor: "#00FF00" },
+    },
+    {
+      op: "set_data_validation",
+      sheetId,
+      range: "A2:A4",
+      validation: { kind: "list", values: ["North", "East", "West"] },
+    },
+    { op: "set_hyperlink", sheetId, address: "A2", target: "https://example.com/north" },
+    { op: "set_note", sheetId, address: "B2", text: "Counted by hand" },
+    { op: "protect_sheet", sheetId, protected: true },
+  );
+  const saved = await book.save();
+  const read = windowOf(saved);
+  expect(read).toMatchObject({
+    autoFilter: { startRow: 0, endRow: 3, startColumn: 0, endColumn: 2 },
+    hyperlinks: [{ row: 1, column: 0, target: "https://example.com/north" }],
+    sheetProtection: { protected: true },
+  });
+  expect(read.rows.filter(({ hidden }) => hidden).map((one) => one.row)).toEqual([2]);
+  expect(read.conditionalRules.map(({ ruleType }) => ruleType).sort()).toEqual(["cellIs", "colorScale"]);
+  expect(read.dataValidations).toMatchObject([{ ruleType: "list", formulas: ['"North,East,West"'] }]);
+  expect(saved.file.sheets[0]?.comments).toMatchObject([{ row: 1, column: 1, text: "Counted by hand" }]);
+  await book.runtime.api.undo();
+  expect(book.pending()).toBe(0);
+
+  const again = await openForAgents(saved.bytes);
+  const comment = { op: "set_note", sheetId, address: "B2" } as const;
+  await again.change({ ...comment, text: "Counted twice" });
+  await again.change({ ...comment, text: null });
+  expect(again.sheet.getNotes()).toEqual([]);
+  await again.runtime.api.undo();
+  expect(again.sheet.getNotes()).toMatchObject([{ row: 1, col: 1, note: "Counted twice" }]);
+});
+
+test("tables, charts, shapes and sparklines reach the file", async () => {
+  const book = await openForAgents(SALES);
+  const headerFill = () => book.sheet.getRange("A1").getCellStyleData("cell")?.bg?.rgb;
+  await book.change({ op: "add_table", sheetId, range: "A1:C4", name: "Other" });
+  expect(headerFill()).toMatch(/^#/);
+  await book.runtime.api.undo();
+  expect(headerFill()).toBeUndefined();
+  await book.change(
+    { op: "add_table", sheetId, range: "A1:C4", name: "Sales" },
+    { op: "add_table_row", sheetId, tableName: "sales", count: 2 },
+    { op: "add_table_column", sheetId, tableName: "Sales", column: 3, columnName: "Tax", count: 1 },
+    { op: "delete_table_row", sheetId, tableName: "Sales", row: 1, count: 1 },
+    { op: "add_shape", sheetId, shapeType: "textbox", anchorCell: "J2", text: "Look" },
+    { op: "add_sparkline", sheetId, type: "line", dataRange: "B2:D3", targetCell: "F2" },
+  );
+  const { created } = await book.change({ op: "add_chart", sheetId, chartType: "column", dataRange: "A1:B3" });
+  const chart = created[0]?.id ?? "";
+  await book.change({ op: "edit_chart", chartPath: chart, title: "Units sold", legend: "none" });
+  const saved = await book.save();
+  const sheet = saved.file.sheets[0];
+  expect(sheet?.tables).toMatchObject([
+    {
+      name: "Sales",
+      range: { startRow: 0, endRow: 4, startColumn: 0, endColumn: 3 },
+      columns: ["Region", "Units", "Tax", "Price"],
+    },
+  ]);
+  expect(sheet?.sparklines).toMatchObject([{ cells: [{ cell: "F2" }, { cell: "F3" }] }]);
+  expect(saved.file.visuals).toMatchObject([
+    { kind: "shape", text: "Look", anchor: { fromRow: 1, fromColumn: 9 } },
+    { kind: "chart", chart: { title: "Units sold", legend: "none", series: [{ name: "Units", values: [7, 30] }] } },
+  ]);
+  for (let step = 0; step < 3; step++) await book.runtime.api.undo();
+  expect(book.pending()).toBe(0);
+
+  const again = await openForAgents(saved.bytes);
+  const path = again.opened.file.visuals.find(({ kind }) => kind === "chart")?.chartPath ?? "";
+  await again.change(
+    {
+      op: "edit_chart",
+      chartPath: path,
+      chartType: "line",
+      seriesColors: { 0: "#FF0000" },
+      seriesData: [{ index: 0, valuesRange: "D2:D3" }],
+    },
+    { op: "delete_visual", visualId: again.opened.file.visuals.find(({ kind }) => kind === "shape")?.id ?? "" },
+  );
+  const { file } = await again.save();
+  expect(file.visuals).toMatchObject([
+    { kind: "chart", chart: { chartTypes: ["lineChart"], series: [{ color: "#FF0000", values: [4, 1.5] }] } },
+  ]);
+});
+
+test("a pivot table is laid out, saved and refreshed", async () => {
+  const book = await openForAgents(SALES);
+  const pivot = {
+    op: "add_pivot",
+    sheetId,
+    sourceRange: "A1:C4",
+    targetCell: "A3",
+    targetSheetId: report,
+    rowFields: "Region",
+    values: [
+      { field: "Units", agg: "sum" },
+      { field: "Revenue", agg: "sum", formula: "Units*Price", numFmt: "0.0" },
+    ],
+  } as const;
+  expect(await book.propose({ ...pivot, values: [...pivot.values], targetCell: "A1" })).toMatchObject({
+    message: expect.stringContaining("other cells are filled"),
+  });
+  await book.change({ ...pivot, values: [...pivot.values] });
+  await book.change({ op: "set_cell", sheetId, address: "B2", value: 1 }, { op: "refresh_pivot", sheetId: report });
+  const saved = await book.save();
+  expect(saved.file.sheets[1]?.pivotRanges).toEqual([{ startRow: 2, endRow: 6, startColumn: 0, endColumn: 2 }]);
+  expect(cellsOf(saved, report)).toMatchObject({
+    A3: "Region",
+    B3: "求和项:Units",
+    A4: "East",
+    B4: 7,
+    A5: "North",
+    B5: 1,
+    C5: 2.5,
+    B7: 38,
+  });
+  await book.runtime.api.undo();
+  await book.runtime.api.undo();
+  expect(book.pending()).toBe(0);
+});

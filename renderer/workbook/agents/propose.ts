@@ -1,0 +1,111 @@
+/** The road of a plan: checked, previewed, carried out. */
+import { errorMessage } from "../../../shared/index.ts";
+import { runWorkbookTask } from "../window/tasks.ts";
+import type { WorkbookTask } from "../window/view-context.ts";
+import { applyToFile } from "./applying/apply-to-file.ts";
+import type { PlanTarget } from "./applying/target.ts";
+import { checkPlan } from "./plans/check-plan.ts";
+import { buildPlanPreview, summarisePlanPreview } from "./plans/preview.ts";
+import type { PlanPreview, WorkbookPlan } from "./plans/workbook-plan.ts";
+import {
+  listSheets,
+  NO_WORKBOOK,
+  openedFile,
+  readShownCells,
+  restoreSight,
+  sheetDimensions,
+  type WorkbookAccess,
+} from "./reading/access.ts";
+import { settleFormulas } from "./reading/settled-formulas.ts";
+import { pruneDefaultSheet } from "./session/prune-default-sheet.ts";
+import type { CreatedObject, ProposedOperations } from "./tool-host.ts";
+
+export interface PlanSurface extends WorkbookAccess {
+  /** The journal has changed. */
+  publishEdits(): void;
+  /** Charts, shapes and pictures have changed. */
+  refreshVisuals(): void;
+  /** What the user is typing is theirs, and is kept before cells change under it. Throws when it can't be. */
+  keepTyping(): Promise<void>;
+  /** The page's own workbook was changed by a plan, and the grid is to show it. */
+  showEngineWorkbook(): void;
+}
+
+export type PlanResult =
+  | { readonly ok: true; readonly changes: string; readonly created: readonly CreatedObject[] }
+  | { readonly ok: false; readonly message: string; readonly isPartial: boolean };
+
+const STALE = "Xlsx apply became stale.";
+
+function targetOf(surface: PlanSurface, { state, workbook, runtime, isCurrent }: WorkbookTask): PlanTarget {
+  if (!state || !workbook) throw new Error(NO_WORKBOOK);
+  return {
+    runtime,
+    workbook,
+    state,
+    created: [],
+    readCells: (sheetId, area) => readShownCells(surface, sheetId, area),
+    async load(sheetId, area) {
+      const sheet = workbook.getSheetBySheetId(sheetId);
+      if (!sheet) throw new Error(`Unknown sheet: ${sheetId}`);
+      if (!(await surface.loadRange(sheet, area)))
+        throw new Error("The cells could not be read from the file — work on a smaller range.");
+    },
+    settle: () => settleFormulas(runtime, state),
+    assertCurrent() {
+      if (!isCurrent()) throw new Error(STALE);
+    },
+    publishEdits: surface.publishEdits,
+    refreshVisuals: surface.refreshVisuals,
+  };
+}
+
+async function previewPlan(surface: PlanSurface, plan: WorkbookPlan): Promise<PlanPreview> {
+  const sheets = (listSheets(surface)?.sheets ?? []).map(({ id, name }) => ({
+    id,
+    name,
+    ...sheetDimensions(surface, id),
+  }));
+  const readCell = await checkPlan(plan.operations, {
+    sheets,
+    state: openedFile(surface),
+    readCells: (sheetId, area) => readShownCells(surface, sheetId, area),
+  });
+  return buildPlanPreview(plan, readCell, (sheetId) => sheets.find(({ id }) => id === sheetId)?.name ?? sheetId);
+}
+
+export async function carryOutPlan(
+  surface: PlanSurface,
+  { operations, summary }: Pick<ProposedOperations, "operations" | "summary">,
+  revision: number,
+): Promise<PlanResult> {
+  const refused = (error: unknown): PlanResult => ({ ok: false, message: errorMessage(error), isPartial: false });
+  try {
+    return await runWorkbookTask(surface.view, async (task) => {
+      const transactionId = `agent-${crypto.randomUUID()}`;
+      const plan: WorkbookPlan = { dslVersion: 1, transactionId, baseRevision: revision, summary, operations };
+      const preview = await previewPlan(surface, plan);
+      if (!task.isCurrent()) throw new Error(STALE);
+      const changes = summarisePlanPreview(preview);
+      if (!task.state) {
+        const before = new Set(surface.engine.getSnapshot().sheets.map(({ id }) => id));
+        surface.engine.apply(surface.engine.plan(plan));
+        pruneDefaultSheet(surface.engine, preview);
+        surface.showEngineWorkbook();
+        const created = surface.engine
+          .getSnapshot()
+          .sheets.filter(({ id }) => !before.has(id))
+          .map(({ id, name }): CreatedObject => ({ op: "add_sheet", id, name }));
+        return { ok: true, changes, created };
+      }
+      await surface.keepTyping();
+      const target = targetOf(surface, task);
+      const failure = await applyToFile(target, operations);
+      await target.settle();
+      await restoreSight(surface);
+      return failure ? { ok: false, ...failure } : { ok: true, changes, created: target.created };
+    });
+  } catch (error) {
+    return refused(error);
+  }
+}

@@ -1,0 +1,218 @@
+/** What a sheet has besides the contents of its cells. */
+import type { FWorkbook, FWorksheet } from "@univerjs/sheets/facade";
+import { compact } from "../../../../shared/index.ts";
+import {
+  areaAddress,
+  type CellArea,
+  cellAddress,
+  columnLabel,
+  type DrawingAnchor,
+  type VisualObject,
+  type WorkbookRangeResult,
+} from "../../../../shared/workbook/index.ts";
+import { effectivePageSetup } from "../../features/page-setup.ts";
+import { mapAreaToCurrent } from "../../formulas/moving/coordinates.ts";
+import { effectiveSparklineGroups } from "../../journal/index.ts";
+import type { LazyWorkbook } from "../../loader/lazy-workbook.ts";
+import { readScreen } from "../../loader/screen-read.ts";
+import type { SheetFeatures } from "../tool-host.ts";
+import { findSheet, gridSheet, openedFile, shownWorkbook, type WorkbookAccess } from "./access.ts";
+import { isSheetInGrid } from "./area-cells.ts";
+
+const MAX_LISTED = 200;
+
+/** An empty list says nothing, and a long one is cut. */
+function listed<Item>(items: readonly Item[]): readonly (Item | string)[] | undefined {
+  if (items.length === 0) return undefined;
+  return items.length <= MAX_LISTED ? items : [...items.slice(0, MAX_LISTED), `…${items.length - MAX_LISTED} more`];
+}
+
+const ranges = (areas: readonly CellArea[]) => areas.map(areaAddress).join(",");
+
+function anchorRange({ fromRow, fromColumn, toRow, toColumn }: DrawingAnchor): string {
+  return areaAddress({ startRow: fromRow, startColumn: fromColumn, endRow: toRow, endColumn: toColumn });
+}
+
+function describeVisual({ id, kind, anchor, chart, chartPath, name, shapeType, text }: VisualObject) {
+  return compact({
+    id,
+    kind,
+    chartPath: chart && (chartPath ?? id),
+    range: anchorRange(anchor),
+    name,
+    shapeType,
+    text,
+    title: chart?.title || undefined,
+    chartTypes: chart?.chartTypes,
+    series: chart?.series.map((one) =>
+      compact({ name: one.name, values: one.valuesRef, categories: one.categoriesRef }),
+    ),
+  });
+}
+
+function visualsOf({ file, editJournal }: LazyWorkbook, sheetId: string): VisualObject[] {
+  const stored = file.visuals.flatMap((visual) => {
+    const edit = editJournal.visualEdits.get(visual.id);
+    return edit?.remove ? [] : { ...visual, ...(edit?.anchor && { anchor: edit.anchor }) };
+  });
+  return [...stored, ...editJournal.visualAdds].filter((visual) => visual.sheetId === sheetId);
+}
+
+function tablesOf({ file, editJournal }: LazyWorkbook, sheetId: string) {
+  const ops = editJournal.structuralOps.get(sheetId) ?? [];
+  const stored = (file.sheets.find(({ id }) => id === sheetId)?.tables ?? []).flatMap(({ name, range, columns }) => {
+    const area = mapAreaToCurrent(ops, range);
+    return area ? compact({ name, range: areaAddress(area), columns }) : [];
+  });
+  const added = editJournal.tableAdds
+    .filter((table) => table.sheetId === sheetId)
+    .map(({ name, area, columnNames }) => ({ name, range: areaAddress(area), columns: columnNames }));
+  return [...stored, ...added];
+}
+
+function pivotsOf({ file, editJournal }: LazyWorkbook, sheetId: string) {
+  const stored = file.sheets
+    .find(({ id }) => id === sheetId)
+    ?.pivotTables.map(({ outputRef }) => ({ range: outputRef }));
+  const added = editJournal.pivotAdds
+    .filter((pivot) => pivot.sheetId === sheetId)
+    .map(({ name, location }) => ({ name, range: areaAddress(location) }));
+  return [...(stored ?? []), ...added];
+}
+
+function linksOf({ hyperlinkTargets, editJournal }: LazyWorkbook, sheetId: string) {
+  const links = new Map<string, string | null>([
+    ...(hyperlinkTargets.get(sheetId) ?? []),
+    ...(editJournal.hyperlinks.get(sheetId) ?? []),
+  ]);
+  return [...links].flatMap(([key, target]) => {
+    const [row = 0, column = 0] = key.split(":").map(Number);
+    return target === null ? [] : { cell: cellAddress(row, column), target };
+  });
+}
+
+function rulesInGrid(sheet: FWorksheet, workbook: FWorkbook) {
+  return {
+    conditionalFormats: listed(
+      sheet.getConditionalFormattingRules().map(({ ranges: areas, rule }) => ({ range: ranges(areas), rule })),
+    ),
+    dataValidations: listed(
+      workbook
+        .getSheetBySheetId(sheet.getSheetId())
+        ?.getDataValidations()
+        .map((validation) => {
+          const { ranges: areas, type, operator, formula1, formula2 } = validation.rule;
+          return compact({ range: ranges(areas), type, operator, formula1, formula2 });
+        }) ?? [],
+    ),
+  };
+}
+
+function rulesInFile({ conditionalRules, dataValidations }: WorkbookRangeResult) {
+  return {
+    conditionalFormats: listed(
+      conditionalRules.map(({ ranges: areas, ruleType, operator, formulas, text }) =>
+        compact({ range: ranges(areas), rule: compact({ type: ruleType, operator, formulas, text }) }),
+      ),
+    ),
+    dataValidations: listed(
+      dataValidations.map(({ ranges: areas, ruleType, operator, formulas }) =>
+        compact({ range: ranges(areas), type: ruleType, operator, formulas }),
+      ),
+    ),
+  };
+}
+
+function filterOf(sheet: FWorksheet) {
+  const filter = sheet.getFilter();
+  if (!filter) return undefined;
+  const area = filter.getRange().getRange();
+  const columns: string[] = [];
+  for (let column = area.startColumn; column <= area.endColumn; column++)
+    if (filter.getColumnFilterCriteria(column)) columns.push(columnLabel(column));
+  return compact({ range: areaAddress(area), filteredColumns: columns.length > 0 ? columns : undefined });
+}
+
+function freezeOf(sheet: FWorksheet) {
+  const { xSplit, ySplit } = sheet.getFreeze();
+  return xSplit > 0 || ySplit > 0 ? { rows: ySplit, columns: xSplit } : undefined;
+}
+
+/** Stretches of hidden rows or columns, as "3:5" or "B:C". */
+function hiddenSpans(count: number, isHidden: (index: number) => boolean, label: (index: number) => string): string[] {
+  const spans: string[] = [];
+  for (let start = 0; start < count; start++) {
+    if (!isHidden(start)) continue;
+    let end = start;
+    while (end + 1 < count && isHidden(end + 1)) end++;
+    spans.push(`${label(start)}:${label(end)}`);
+    start = end;
+  }
+  return spans;
+}
+
+function layoutOf(sheet: FWorksheet) {
+  const worksheet = sheet.getSheet();
+  const merges = sheet.getMergedRanges().map((merge) => areaAddress(merge.getRange()));
+  return {
+    mergedCells: listed(merges),
+    frozen: freezeOf(sheet),
+    filter: filterOf(sheet),
+    hiddenRows: listed(
+      hiddenSpans(
+        sheet.getMaxRows(),
+        (row) => !worksheet.getRowRawVisible(row),
+        (row) => String(row + 1),
+      ),
+    ),
+    hiddenColumns: listed(
+      hiddenSpans(
+        sheet.getMaxColumns(),
+        (column) => !worksheet.getColVisible(column),
+        (column) => columnLabel(column),
+      ),
+    ),
+    notes: listed(sheet.getNotes().map(({ row, col, note }) => ({ cell: cellAddress(row, col), text: note }))),
+  };
+}
+
+const FIRST_CELL: CellArea = { startRow: 0, startColumn: 0, endRow: 0, endColumn: 0 };
+
+export async function readSheetFeatures(access: WorkbookAccess, sheetId?: string): Promise<SheetFeatures> {
+  const { id, name } = findSheet(access, sheetId);
+  const state = openedFile(access);
+  const [workbook, sheet] = [shownWorkbook(access), gridSheet(access, id)];
+  const layout = sheet && layoutOf(sheet);
+  if (!state) {
+    const visuals = access.engine.getSnapshot().sheets.find((one) => one.id === id)?.visuals ?? [];
+    return { sheetId: id, name, ...compact({ ...layout, visuals: listed(visuals.map(describeVisual)) }) };
+  }
+  const { editJournal, appliedCfSheets, appliedDvSheets, sheetProtections } = state;
+  const read = isSheetInGrid(state, id) ? undefined : await readScreen(state, id, FIRST_CELL);
+  const inGrid = sheet && workbook ? rulesInGrid(sheet, workbook) : undefined;
+  const inFile = read && rulesInFile(read.raw);
+  const pageSetup = effectivePageSetup(state, id);
+  const isProtected = (editJournal.sheetProtection.get(id) ?? sheetProtections.get(id))?.protected;
+  return {
+    sheetId: id,
+    name,
+    ...compact({
+      ...layout,
+      conditionalFormats:
+        (appliedCfSheets.has(id) ? undefined : inFile?.conditionalFormats) ?? inGrid?.conditionalFormats,
+      dataValidations: (appliedDvSheets.has(id) ? undefined : inFile?.dataValidations) ?? inGrid?.dataValidations,
+      tables: listed(tablesOf(state, id)),
+      pivotTables: listed(pivotsOf(state, id)),
+      visuals: listed(visualsOf(state, id).map(describeVisual)),
+      sparklines: listed(
+        effectiveSparklineGroups(state, id).map(({ type, cells }) => ({
+          type,
+          cells: cells.map(({ cell }) => cell).join(","),
+        })),
+      ),
+      links: listed(linksOf(state, id)),
+      pageSetup: Object.keys(pageSetup).length > 0 ? pageSetup : undefined,
+      protected: isProtected || undefined,
+    }),
+  };
+}

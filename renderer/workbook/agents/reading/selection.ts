@@ -1,0 +1,25 @@
+import { errorMessage } from "../../../../shared/index.ts";
+import type { CellArea } from "../../../../shared/workbook/index.ts";
+import type { SelectionResult } from "../tool-host.ts";
+import { gridSheet, NO_WORKBOOK, openedFile, shownWorkbook, type WorkbookAccess } from "./access.ts";
+
+/** Shows the user a range. */
+export async function selectRange(
+  access: WorkbookAccess,
+  sheetId: string | undefined,
+  area: CellArea,
+): Promise<SelectionResult> {
+  const workbook = shownWorkbook(access);
+  if (!workbook) return { ok: false, error: NO_WORKBOOK };
+  const sheet = gridSheet(access, sheetId);
+  if (!sheet) return { ok: false, error: `Unknown sheet: ${sheetId}` };
+  try {
+    if (workbook.getActiveSheet().getSheetId() !== sheet.getSheetId()) workbook.setActiveSheet(sheet);
+    if (openedFile(access)) await access.loadRange(sheet, area);
+    sheet.getRange(area).activate();
+    sheet.scrollToCell(area.startRow, area.startColumn);
+    return { ok: true, sheetName: sheet.getSheetName() };
+  } catch (error) {
+    return { ok: false, error: errorMessage(error) || "Selection failed" };
+  }
+}

@@ -1,0 +1,100 @@
+import type { CellScalar } from "../../../../shared/workbook/index.ts";
+import { numberText } from "../plans/cell-text.ts";
+
+/** Beyond it, counting every value apart would take more memory than the answer is worth. */
+export const DISTINCT_VALUE_CAP = 50_000;
+
+export interface ValueStatistics {
+  /** Empty ones included. */
+  readonly cells: number;
+  readonly nonEmpty: number;
+  /** Null once there were too many to tell apart. */
+  readonly distinct: number | null;
+  readonly numericCount: number;
+  readonly sum: number;
+  readonly min: number | null;
+  readonly max: number | null;
+  readonly average: number | null;
+  /** The most frequent first. */
+  readonly topValues: readonly { readonly value: string; readonly count: number }[];
+}
+
+export interface StatisticsCollector {
+  add(value: CellScalar): void;
+  addRepeated(value: CellScalar, count: number): void;
+  addEmpty(count: number): void;
+  finish(top: number): ValueStatistics;
+}
+
+export function collectValueStatistics(): StatisticsCollector {
+  let [cells, nonEmpty, numericCount, sum] = [0, 0, 0, 0];
+  let [min, max]: [number | null, number | null] = [null, null];
+  let counts: Map<string, number> | undefined = new Map();
+
+  /** The number 1 and the text 1 are two values. */
+  function countApart(value: string | number | boolean, count: number): void {
+    if (!counts) return;
+    const key = `${typeof value}:${value}`;
+    const known = counts.get(key);
+    if (known === undefined && counts.size >= DISTINCT_VALUE_CAP) counts = undefined;
+    else counts.set(key, (known ?? 0) + count);
+  }
+
+  function addRepeated(value: CellScalar, count: number): void {
+    if (count <= 0) return;
+    cells += count;
+    if (value === null || value === "") return;
+    nonEmpty += count;
+    if (typeof value === "number") {
+      numericCount += count;
+      sum += value * count;
+      min = min === null ? value : Math.min(min, value);
+      max = max === null ? value : Math.max(max, value);
+    }
+    countApart(value, count);
+  }
+
+  return {
+    add: (value) => addRepeated(value, 1),
+    addRepeated,
+    addEmpty(count) {
+      cells += Math.max(0, count);
+    },
+    finish: (top) => ({
+      cells,
+      nonEmpty,
+      distinct: counts?.size ?? null,
+      numericCount,
+      sum,
+      min,
+      max,
+      average: numericCount > 0 ? sum / numericCount : null,
+      topValues: [...(counts ?? [])]
+        .sort(([, a], [, b]) => b - a)
+        .slice(0, Math.max(0, top))
+        .map(([key, count]) => ({ value: key.slice(key.indexOf(":") + 1), count })),
+    }),
+  };
+}
+
+const SHOWN_VALUE_LENGTH = 80;
+
+export function formatValueStatistics(range: string, statistics: ValueStatistics, top: number): string {
+  const { distinct, average, min, max } = statistics;
+  const lines = [
+    `Statistics for ${range}:`,
+    `- cells: ${numberText(statistics.cells)}, non-empty: ${numberText(statistics.nonEmpty)}`,
+    `- distinct values: ${distinct === null ? `more than ${DISTINCT_VALUE_CAP} (tracking stopped)` : numberText(distinct)}`,
+  ];
+  if (average !== null && min !== null && max !== null)
+    lines.push(
+      `- numeric cells: ${numberText(statistics.numericCount)}, sum: ${numberText(statistics.sum)}, average: ${numberText(average)}, min: ${numberText(min)}, max: ${numberText(max)}`,
+    );
+  const listed = statistics.topValues.slice(0, Math.max(0, top));
+  if (listed.length > 0) lines.push("- top values by frequency:");
+  for (const { value, count } of listed) {
+    const shown = value.length > SHOWN_VALUE_LENGTH ? `${value.slice(0, SHOWN_VALUE_LENGTH)}…` : value;
+    lines.push(`  ${shown}: ${numberText(count)}`);
+  }
+  return lines.join("\n");
+}

@@ -1,0 +1,37 @@
+/** A workbook file in a grid without a page, with the tools by which agents reach it. */
+import type { WorkbookOperation } from "../../../../shared/workbook/index.ts";
+import { openInGrid } from "../../saving/testing/file-in-grid.ts";
+import { createAgentQueue } from "../connection/agent-queue.ts";
+import { createToolHost } from "../create-tool-host.ts";
+import type { PlanSurface } from "../propose.ts";
+import { createSessionEngine } from "../session/create-session-engine.ts";
+
+export async function openForAgents(bytes: Uint8Array) {
+  const book = await openInGrid(bytes);
+  const surface: PlanSurface = {
+    view: { gridRef: { current: book.runtime }, lazyWorkbookRef: { current: book.state } },
+    engine: createSessionEngine(),
+    loadRange: async () => true,
+    publishEdits() {},
+    refreshVisuals() {},
+    showEngineWorkbook() {},
+    async keepTyping() {},
+  };
+  const tools = createToolHost(
+    surface,
+    createAgentQueue(surface, () => true),
+  );
+  const propose = (...operations: WorkbookOperation[]) => tools.proposeOperations({ operations, summary: "test" });
+  return {
+    ...book,
+    surface,
+    tools,
+    propose,
+    /** The same, where nothing may go wrong. */
+    async change(...operations: WorkbookOperation[]) {
+      const outcome = await propose(...operations);
+      if (!outcome.ok) throw new Error(outcome.message);
+      return outcome;
+    },
+  };
+}

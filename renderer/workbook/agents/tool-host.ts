@@ -1,0 +1,136 @@
+/** Through this one object agents, and the view's own assistant, read and change the shown workbook. */
+import type { CellArea, WorkbookOperation } from "../../../shared/workbook/index.ts";
+import type { CellRecord } from "./plans/workbook-plan.ts";
+import type { FormatRecord } from "./reading/format-record.ts";
+import type { ValueStatistics } from "./reading/statistics.ts";
+
+export interface SheetEntry {
+  readonly id: string;
+  readonly name: string;
+  /** What the sheet is called in the workbook's file; absent for sheets that the file doesn't have yet. */
+  readonly fileName?: string;
+}
+
+export interface SheetList {
+  /** In tab order. */
+  readonly sheets: readonly SheetEntry[];
+  readonly activeId: string;
+}
+
+export interface WorkbookInfo {
+  readonly workbook: string;
+  readonly activeSheetId: string;
+  readonly selection?: string;
+  readonly sheets: readonly {
+    readonly id: string;
+    readonly name: string;
+    readonly rows: number;
+    readonly columns: number;
+    readonly hidden?: true;
+  }[];
+  readonly definedNames: readonly { readonly name: string; readonly ref: string }[];
+}
+
+/** What a sheet has besides its cells. Kinds of which it has none are left out. */
+export interface SheetFeatures {
+  readonly sheetId: string;
+  readonly name: string;
+  readonly [kind: string]: unknown;
+}
+
+export interface FindQuery {
+  readonly query: string;
+  readonly regex: boolean;
+  readonly lookIn: "values" | "formulas" | "both";
+  readonly sheetId?: string;
+  readonly errorsOnly: boolean;
+  readonly maxResults: number;
+}
+
+export interface FoundCell extends CellRecord {
+  readonly sheetName: string;
+  readonly address: string;
+}
+
+interface Search {
+  readonly truncated: boolean;
+  /** Sheets that could not be looked through to their end. */
+  readonly incompleteSheets: readonly string[];
+  readonly error?: string;
+}
+
+export interface FindResult extends Search {
+  readonly matches: readonly FoundCell[];
+}
+
+export interface DependentsResult extends Search {
+  readonly dependents: readonly FoundCell[];
+}
+
+export interface Precedent {
+  readonly sheetName: string;
+  readonly range: string;
+  /** Of a single cell. */
+  readonly cell?: CellRecord;
+}
+
+export interface PrecedentsResult {
+  readonly formula?: string;
+  readonly precedents: readonly Precedent[];
+  readonly error?: string;
+}
+
+export type SelectionResult =
+  { readonly ok: true; readonly sheetName: string } | { readonly ok: false; readonly error: string };
+
+export interface ProposedOperations {
+  readonly operations: readonly WorkbookOperation[];
+  readonly summary: string;
+  /** The host's leave to write; it changes with every start of the view's agent runtime. */
+  readonly capability?: string;
+  /** A write that was made before, and is made again after a crash. */
+  readonly operationId?: string;
+  /** The plan was made against it. */
+  readonly expectedRevision?: number;
+}
+
+export interface CreatedObject {
+  readonly op: WorkbookOperation["op"];
+  readonly id: string;
+  readonly name?: string;
+}
+
+export type PlanOutcome =
+  | {
+      readonly ok: true;
+      readonly revision: number;
+      readonly changes: string;
+      /** What later plans name by its id. */
+      readonly created: readonly CreatedObject[];
+      readonly warnings: readonly string[];
+    }
+  | {
+      readonly ok: false;
+      readonly revision: number;
+      readonly code: string;
+      readonly message: string;
+      /** Operations before the refused one stay done. */
+      readonly partiallyApplied?: true;
+    };
+
+/** An absent sheet id means the active sheet. */
+export interface XlsxToolHost {
+  getActiveSheetInfo(): WorkbookInfo | undefined;
+  aggregateRange(range: string, sheetId?: string, topValues?: number): Promise<ValueStatistics>;
+  /** Brings the cells into the grid; false when they can't be. */
+  ensureRangeLoaded(area: CellArea, sheetId?: string): Promise<boolean>;
+  readCells(addresses: readonly string[], sheetId?: string): Promise<ReadonlyMap<string, CellRecord>>;
+  /** Only cells with a format of their own. */
+  readFormats(addresses: readonly string[], sheetId?: string): Promise<ReadonlyMap<string, FormatRecord>>;
+  readSheetFeatures(sheetId?: string): Promise<SheetFeatures>;
+  findCells(query: FindQuery): Promise<FindResult>;
+  selectRange(sheetId: string | undefined, area: CellArea): Promise<SelectionResult>;
+  tracePrecedents(sheetId: string | undefined, address: string): Promise<PrecedentsResult>;
+  traceDependents(sheetId: string | undefined, address: string): Promise<DependentsResult>;
+  proposeOperations(input: ProposedOperations): Promise<PlanOutcome>;
+}

@@ -1,0 +1,31 @@
+import { BooleanNumber } from "@univerjs/core";
+import type { FWorksheet } from "@univerjs/sheets/facade";
+import type { ICustomFilter, IFilterColumn } from "@univerjs/sheets-filter";
+import { columnOfLabel } from "../../../../shared/workbook/index.ts";
+
+/** What a row's cell must be to stay in sight: one of some texts, or what one or two comparisons say. */
+export type FilterCriteria =
+  | { readonly values: readonly string[] }
+  | { readonly and: boolean; readonly filters: readonly [ICustomFilter, ICustomFilter?] };
+
+function gridCriteria(criteria: FilterCriteria): Omit<IFilterColumn, "colId"> {
+  if ("values" in criteria) return { filters: { filters: [...criteria.values] } };
+  const [first, second] = criteria.filters;
+  return {
+    customFilters: {
+      ...(criteria.and && { and: BooleanNumber.TRUE }),
+      customFilters: second ? [first, second] : [first],
+    },
+  };
+}
+
+/** `column` is the column's letters. Without criteria the column filters nothing any more. */
+export function setFilterCriteria(sheet: FWorksheet, column: string, criteria: FilterCriteria | null): void {
+  const filter = sheet.getFilter();
+  if (!filter) throw new Error("This sheet has no auto-filter — set_filter first.");
+  const { startColumn, endColumn } = filter.getRange().getRange();
+  const index = columnOfLabel(column);
+  if (index < startColumn || index > endColumn) throw new Error(`Column ${column} is outside the auto-filter range.`);
+  if (criteria) filter.setColumnFilterCriteria(index, { colId: index - startColumn, ...gridCriteria(criteria) });
+  else filter.removeColumnFilterCriteria(index);
+}

@@ -1,0 +1,23 @@
+/**
+ * What a workbook has beside its cells: names, notes, filters, validations, conditional formats and links. It comes from the
+ * file into the grid, people and agents change it there, and a save reads it back.
+ */
+export { addConditionalFormatOp } from "./conditional-formats/planned-rule.ts";
+export { clearConditionalFormats, followSavedRules } from "./conditional-formats/stored-rules.ts";
+export { type FilterCriteria, setFilterCriteria } from "./filters/filter-criteria.ts";
+export { linkOfCell } from "./links/cell-link.ts";
+export { followLinkClicks, openCellLink } from "./links/open-link.ts";
+export { installPastedLinks } from "./links/pasted-links.ts";
+export { applyHyperlinkOp, setCellLink } from "./links/set-link.ts";
+export { installFileNames, nameReference } from "./names.ts";
+export { installFileNotes, setCellNote } from "./notes.ts";
+export { effectivePageSetup } from "./page-setup.ts";
+export {
+  readBackConditionalFormats,
+  readBackDataValidations,
+  readBackDefinedNames,
+  readBackFilters,
+  readBackNotes,
+} from "./read-back.ts";
+export { installSheetFeatures } from "./sheet-features.ts";
+export { applyDataValidationOp } from "./validations/planned-validation.ts";

@@ -1,0 +1,159 @@
+/** Filters, rules, notes and names are kept by the grid, so a save takes them from there, whole, for each sheet that changed. */
+import { BooleanNumber, type IRange } from "@univerjs/core";
+import type { FWorkbook, FWorksheet } from "@univerjs/sheets/facade";
+import type { IFilterColumn } from "@univerjs/sheets-filter";
+import { compact } from "../../../shared/index.ts";
+import type {
+  CellArea,
+  FilterColumnState,
+  WorkbookCfState,
+  WorkbookDvState,
+  WorkbookFilterState,
+  WorkbookNoteState,
+  WorkbookSavePayload,
+} from "../../../shared/workbook/index.ts";
+import type { GridRuntime } from "../grid/runtime.ts";
+import { changedFilterColumns } from "../journal/filter-changes.ts";
+import type { LazyWorkbook } from "../loader/lazy-workbook.ts";
+import { savedRule, withUnshownRules } from "./conditional-formats/stored-rules.ts";
+import { t } from "./messages.ts";
+
+/** Whole rows and columns have no bounds in the grid. */
+function areaOf(sheet: FWorksheet, { startRow, endRow, startColumn, endColumn }: IRange): CellArea {
+  return {
+    startRow: startRow || 0,
+    startColumn: startColumn || 0,
+    endRow: Number.isNaN(endRow) ? sheet.getMaxRows() - 1 : endRow,
+    endColumn: Number.isNaN(endColumn) ? sheet.getMaxColumns() - 1 : endColumn,
+  };
+}
+
+/** One state for each of the sheets that the file keeps and the grid has. */
+function statesOf<State>(
+  { api }: GridRuntime,
+  { editJournal }: LazyWorkbook,
+  sheetIds: ReadonlySet<string>,
+  stateOf: (sheet: FWorksheet, sheetId: string) => State,
+): State[] {
+  const workbook = api.getActiveWorkbook();
+  return [...sheetIds].flatMap((sheetId) => {
+    const sheet = editJournal.sheets.removed.has(sheetId) ? null : workbook?.getSheetBySheetId(sheetId);
+    return sheet ? [stateOf(sheet, sheetId)] : [];
+  });
+}
+
+/** Until a sheet of a large file was looked at, the grid does not have its rules, and a save would drop them. */
+function needRules({ file, flags }: LazyWorkbook, sheet: FWorksheet, inGrid: ReadonlySet<string>): void {
+  const sheetId = sheet.getSheetId();
+  if (flags.preloadComplete || inGrid.has(sheetId) || !file.sheets.some(({ id }) => id === sheetId)) return;
+  throw new Error(t.appSaveNeedsSheet({ name: sheet.getSheetName() }));
+}
+
+export function readBackConditionalFormats(runtime: GridRuntime, state: LazyWorkbook): WorkbookCfState[] {
+  return statesOf(runtime, state, state.editJournal.cfDirty, (sheet, sheetId) => {
+    needRules(state, sheet, state.appliedCfSheets);
+    const rules = sheet.getConditionalFormattingRules().map((shown) => ({
+      ranges: shown.ranges.map((range) => areaOf(sheet, range)),
+      stopIfTrue: shown.stopIfTrue === true,
+      rule: savedRule(state, sheetId, shown),
+    }));
+    return { sheetId, rules: withUnshownRules(state, sheetId, rules) };
+  });
+}
+
+export function readBackDataValidations(runtime: GridRuntime, state: LazyWorkbook): WorkbookDvState[] {
+  return statesOf(runtime, state, state.editJournal.dvDirty, (sheet, sheetId) => {
+    needRules(state, sheet, state.appliedDvSheets);
+    const rules = sheet.getDataValidations().map(({ rule: { ranges, ...rule } }) => ({
+      ranges: ranges.map((range: IRange) => areaOf(sheet, range)),
+      rule: compact(rule),
+    }));
+    return { sheetId, rules };
+  });
+}
+
+const NOTE_WITH_AUTHOR = /^([^\n:]{1,60}):\n(.*)$/s;
+
+export function readBackNotes(runtime: GridRuntime, state: LazyWorkbook): WorkbookNoteState[] {
+  return statesOf(runtime, state, state.editJournal.noteDirty, (sheet, sheetId) => ({
+    sheetId,
+    notes: sheet.getNotes().map(({ row, col, note }) => {
+      const [, author = "", text = note] = NOTE_WITH_AUTHOR.exec(note) ?? [];
+      return { row, column: col, author, text };
+    }),
+  }));
+}
+
+/** Absent for a filter by colour, which a save has no words for. */
+function columnState(colId: number, { filters, customFilters }: IFilterColumn): FilterColumnState | undefined {
+  if (customFilters)
+    return {
+      colId,
+      customs: {
+        ...(customFilters.and === BooleanNumber.TRUE && { and: true }),
+        filters: customFilters.customFilters.map(({ val, operator }) => compact({ val, operator })),
+      },
+    };
+  if (!filters) return undefined;
+  return {
+    colId,
+    ...(filters.filters && { values: filters.filters.map(String) }),
+    ...((filters.blank || !filters.filters) && { blank: filters.blank ?? false }),
+  };
+}
+
+/** The rows of the former filter are shown again when there is none any more. */
+function rowsInFilter(state: LazyWorkbook, sheetId: string, range: CellArea | undefined): CellArea {
+  const before = range ?? state.filterOrigins.get(sheetId)?.range;
+  return before ?? { startRow: 0, startColumn: 0, endRow: 0, endColumn: 0 };
+}
+
+export function readBackFilters(runtime: GridRuntime, state: LazyWorkbook): WorkbookFilterState[] {
+  return statesOf(runtime, state, state.editJournal.filterDirty, (sheet, sheetId) => {
+    const filter = sheet.getFilter();
+    const range = filter ? areaOf(sheet, filter.getRange().getRange()) : undefined;
+    const columns: FilterColumnState[] = [];
+    for (let column = range?.startColumn ?? 0; range && column <= range.endColumn; column++) {
+      const criteria = filter?.getColumnFilterCriteria(column);
+      const one = criteria && columnState(column - range.startColumn, criteria);
+      if (one) columns.push(one);
+    }
+    const changed = [...changedFilterColumns(state.editJournal, sheetId)];
+    const changedColumns = changed.flatMap((column) =>
+      range && column !== "whole filter" && column >= range.startColumn ? column - range.startColumn : [],
+    );
+    const visibilityRange = rowsInFilter(state, sheetId, range);
+    const rows = sheet.getSheet();
+    const hiddenRows: number[] = [];
+    for (let row = visibilityRange.startRow; row <= visibilityRange.endRow; row++)
+      if (rows.getRowFiltered(row) || !rows.getRowRawVisible(row)) hiddenRows.push(row);
+    const isFilesOwn = !changed.includes("whole filter");
+    const wanted = range && { range, columns, ...(isFilesOwn && { changedColumns }) };
+    return { sheetId, filter: wanted ?? null, hiddenRows, visibilityRange };
+  });
+}
+
+type NamesState = NonNullable<WorkbookSavePayload["definedNamesState"]>;
+
+/** A sheet's own names and those that the grid did not take are only told by name, and stay as the file has them. */
+export function readBackDefinedNames({ api }: GridRuntime, state: LazyWorkbook): NamesState | null {
+  if (!state.editJournal.definedNames.dirty) return null;
+  const workbook: FWorkbook | null = api.getActiveWorkbook();
+  if (!workbook) throw new Error("Defined names cannot be saved without the active workbook.");
+  const order = workbook.getSheets().map((sheet) => sheet.getSheetId());
+  const ofSheets = state.file.definedNames.flatMap(({ name, sheetIndex }) => {
+    if (sheetIndex === undefined) return [];
+    const sheet = state.file.sheets[sheetIndex];
+    if (!sheet) throw new Error("Defined-name scope index is outside the source workbook.");
+    const position = order.indexOf(sheet.id);
+    return position < 0 ? [] : [{ name, sheetIndex: position }];
+  });
+  return {
+    names: workbook
+      .getDefinedNames()
+      .filter((name) => name.isWorkbookScope())
+      .map((name) => ({ name: name.getName(), formula: name.getFormulaOrRefString().replace(/^=/, "") })),
+    preserveNames: [],
+    preserveEntries: [...[...state.uninstalledDefinedNames].map((name) => ({ name })), ...ofSheets],
+  };
+}

@@ -1,0 +1,70 @@
+/** What a read of a sheet tells of the sheet as a whole comes into the grid with the first complete read of it. */
+import { SetSheetsFilterRangeMutation } from "@univerjs/sheets-filter";
+import { getOrCreate } from "../../../shared/index.ts";
+import { areaAddress, type CellArea, parseAreas } from "../../../shared/workbook/index.ts";
+import { mapAreaToCurrent, mapRangeToCurrent } from "../formulas/moving/coordinates.ts";
+import { applyMutation } from "../grid/mutations.ts";
+import type { GridRuntime } from "../grid/runtime.ts";
+import { withWriteFlags } from "../grid/write-flags.ts";
+import { cellKeyOf } from "../journal/edit-journal.ts";
+import { type LazyWorkbook, unitIdOf } from "../loader/lazy-workbook.ts";
+import type { ScreenRead } from "../loader/screen-read.ts";
+import { installFileConditionalFormats } from "./conditional-formats/install-rules.ts";
+import { installValidations } from "./validations/file-validations.ts";
+
+/** The first answer stays, since the view may have changed what it was told. */
+function remember(lazy: LazyWorkbook, sheetId: string, { raw }: ScreenRead): void {
+  const ops = lazy.editJournal.structuralOps.get(sheetId) ?? [];
+  getOrCreate(lazy.sheetProtections, sheetId, () => raw.sheetProtection ?? { protected: false, hasPassword: false });
+  getOrCreate(lazy.sheetPageBreaks, sheetId, () => ({ rowBreaks: [...raw.rowBreaks], colBreaks: [...raw.colBreaks] }));
+  getOrCreate(lazy.sheetProtectedRanges, sheetId, () =>
+    raw.protectedRanges.map((range) => ({
+      ...range,
+      sqref: parseAreas(range.sqref)
+        .flatMap((area) => mapRangeToCurrent(area, ops))
+        .map(areaAddress)
+        .join(" "),
+    })),
+  );
+}
+
+/** Called under the write flag. A sheet without a filter shows that of its first table. */
+function installFilter(runtime: GridRuntime, lazy: LazyWorkbook, sheetId: string, ofSheet: CellArea | null): void {
+  if (lazy.appliedFilterSheets.has(sheetId)) return;
+  const inFile = ofSheet ?? lazy.file.sheets.find(({ id }) => id === sheetId)?.tables[0]?.range;
+  const range = inFile && mapAreaToCurrent(lazy.editJournal.structuralOps.get(sheetId) ?? [], inFile);
+  if (!range) return;
+  lazy.appliedFilterSheets.add(sheetId);
+  lazy.filterOrigins.set(sheetId, { origin: ofSheet ? "worksheet" : "table", range });
+  applyMutation(runtime, SetSheetsFilterRangeMutation.id, { unitId: unitIdOf(lazy.file), subUnitId: sheetId, range });
+}
+
+export function installSheetFeatures(
+  runtime: GridRuntime,
+  lazy: LazyWorkbook,
+  sheetId: string,
+  read: ScreenRead,
+): void {
+  const edited = lazy.editJournal.hyperlinks.get(sheetId);
+  const links = getOrCreate(lazy.hyperlinkTargets, sheetId, () => new Map());
+  for (const { row, column, target } of read.screen.hyperlinks) {
+    const key = cellKeyOf(row, column);
+    if (!edited?.has(key)) links.set(key, target);
+  }
+  const { raw } = read;
+  if (!raw.indexingComplete) return;
+  remember(lazy, sheetId, read);
+  withWriteFlags(["file"], () => {
+    const steps = [
+      () => installFilter(runtime, lazy, sheetId, raw.autoFilter),
+      () => installValidations(runtime, lazy, sheetId, raw.dataValidations),
+      () => void installFileConditionalFormats(runtime, lazy, sheetId, raw.conditionalRules),
+    ];
+    for (const step of steps)
+      try {
+        step();
+      } catch (error) {
+        console.warn("[xlsx] a feature of the file is not shown", error);
+      }
+  });
+}

@@ -1,0 +1,84 @@
+/** Data validations, from the file's records to the grid's. */
+
+import {
+  DataValidationErrorStyle,
+  DataValidationOperator,
+  DataValidationRenderMode,
+  DataValidationType,
+  type ISheetDataValidationRule,
+} from "@univerjs/core";
+import { AddDataValidationMutation } from "@univerjs/data-validation";
+import { compact, isOneOf } from "../../../../shared/index.ts";
+import type { DataValidation } from "../../../../shared/workbook/index.ts";
+import { mapRangeToCurrent } from "../../formulas/moving/coordinates.ts";
+import { applyMutation } from "../../grid/mutations.ts";
+import type { GridRuntime } from "../../grid/runtime.ts";
+import { type LazyWorkbook, unitIdOf } from "../../loader/lazy-workbook.ts";
+
+const TYPES = Object.values(DataValidationType);
+const OPERATORS = Object.values(DataValidationOperator);
+const ERROR_STYLES: Readonly<Record<string, DataValidationErrorStyle>> = {
+  information: DataValidationErrorStyle.INFO,
+  warning: DataValidationErrorStyle.WARNING,
+};
+
+/** Constants stand alone in the grid, formulas after their sign, and the items of a list without quotes. */
+function gridFormula(formula: string | undefined, type: string): string | undefined {
+  if (formula === undefined) return undefined;
+  const [, items] = /^"(.*)"$/s.exec(formula) ?? [];
+  if (type === DataValidationType.LIST && items !== undefined) return items.replaceAll('""', '"');
+  return formula.trim() !== "" && Number.isFinite(Number(formula)) ? formula : `=${formula}`;
+}
+
+/** Absent for kinds that the grid doesn't know. */
+function gridValidation(rule: DataValidation): Omit<ISheetDataValidationRule, "uid" | "ranges"> | undefined {
+  const type = rule.ruleType === "none" ? DataValidationType.ANY : rule.ruleType;
+  if (!isOneOf(type, TYPES)) return undefined;
+  const [formula1, formula2] = rule.formulas.map((formula) => gridFormula(formula, type));
+  const compares =
+    type !== DataValidationType.LIST && type !== DataValidationType.CUSTOM && type !== DataValidationType.ANY;
+  const operator = isOneOf(rule.operator, OPERATORS) ? rule.operator : DataValidationOperator.BETWEEN;
+  return compact({
+    type,
+    formula1,
+    formula2,
+    operator: compares ? operator : undefined,
+    allowBlank: rule.allowBlank,
+    showDropDown: type === DataValidationType.LIST ? !rule.suppressDropdown : undefined,
+    // The cell keeps its own look, instead of its text in a coloured chip.
+    renderMode: type === DataValidationType.LIST ? DataValidationRenderMode.ARROW : undefined,
+    showInputMessage: rule.showInputMessage,
+    showErrorMessage: rule.showErrorMessage,
+    errorStyle: ERROR_STYLES[rule.errorStyle ?? ""] ?? DataValidationErrorStyle.STOP,
+    errorTitle: rule.errorTitle,
+    error: rule.error,
+    promptTitle: rule.promptTitle,
+    prompt: rule.prompt,
+  });
+}
+
+/** Called under the write flag. */
+export function installValidations(
+  runtime: GridRuntime,
+  lazy: LazyWorkbook,
+  sheetId: string,
+  rules: readonly DataValidation[],
+): void {
+  if (lazy.appliedDvSheets.has(sheetId)) return;
+  lazy.appliedDvSheets.add(sheetId);
+  const ops = lazy.editJournal.structuralOps.get(sheetId) ?? [];
+  for (const [at, file] of rules.entries()) {
+    const ranges = file.ranges.flatMap((range) => mapRangeToCurrent(range, ops));
+    const rule = gridValidation(file);
+    if (!rule || ranges.length === 0) continue;
+    try {
+      applyMutation(runtime, AddDataValidationMutation.id, {
+        unitId: unitIdOf(lazy.file),
+        subUnitId: sheetId,
+        rule: { ...rule, uid: `file-dv-${sheetId}-${at}`, ranges },
+      });
+    } catch {
+      // One rule less is better than no sheet.
+    }
+  }
+}

@@ -1,0 +1,43 @@
+/** A data validation as agents ask for it. */
+import type { FUniver } from "@univerjs/core/facade";
+import type { FWorksheet } from "@univerjs/sheets/facade";
+import { type DvRule, parseArea, type WorkbookOperationOf } from "../../../../shared/workbook/index.ts";
+import { roomFor } from "../../grid/room.ts";
+import type { GridRuntime } from "../../grid/runtime.ts";
+
+function dayOf(isoDate: string): Date {
+  const [year = 0, month = 1, day = 1] = isoDate.split("-").map(Number);
+  return new Date(year, month - 1, day);
+}
+
+function rangeOf(sheet: FWorksheet, range: string) {
+  const area = parseArea(range);
+  if (!area) throw new Error(`Cannot parse range: ${range}`);
+  return roomFor(sheet, area);
+}
+
+function validationOf(api: FUniver, sheet: FWorksheet, rule: DvRule) {
+  const validation = api.newDataValidation();
+  switch (rule.kind) {
+    case "list":
+      return validation.requireValueInList([...rule.values], false, true);
+    case "listRef":
+      return validation.requireValueInRange(rangeOf(sheet, rule.range), false, true);
+    case "numberBetween":
+      return validation.requireNumberBetween(rule.min, rule.max);
+    case "dateBetween":
+      return validation.requireDateBetween(dayOf(rule.start), dayOf(rule.end));
+    case "checkbox":
+      return validation.requireCheckbox();
+    case "formula":
+      return validation.requireFormulaSatisfied(rule.formula);
+  }
+}
+
+export function applyDataValidationOp(
+  { api }: GridRuntime,
+  sheet: FWorksheet,
+  { range, validation }: WorkbookOperationOf<"set_data_validation">,
+): void {
+  rangeOf(sheet, range).setDataValidation(validation && validationOf(api, sheet, validation).build());
+}

@@ -1,0 +1,26 @@
+/** All formulas of the workbook that the view knows. */
+import { ObjectMatrix } from "@univerjs/core";
+import { FormulaDataModel } from "@univerjs/engine-formula";
+import type { FWorkbook } from "@univerjs/sheets/facade";
+import { offsetFormula } from "../../../../xlsx-runtime/formulas/index.ts";
+import type { GridRuntime } from "../../grid/runtime.ts";
+
+export interface FormulaCell {
+  readonly sheetName: string;
+  readonly row: number;
+  readonly column: number;
+  readonly formula: string;
+}
+
+/** Cells that share a formula each come with their own. */
+export function formulaCellsOf({ univer }: GridRuntime, workbook: FWorkbook): FormulaCell[] {
+  const all = univer.__getInjector().get(FormulaDataModel).getFormulaData()[workbook.getId()];
+  const found: FormulaCell[] = [];
+  for (const sheet of workbook.getSheets()) {
+    const sheetName = sheet.getSheetName();
+    new ObjectMatrix(all?.[sheet.getSheetId()] ?? undefined).forValue((row, column, cell) => {
+      if (cell?.f) found.push({ sheetName, row, column, formula: offsetFormula(cell.f, cell.y ?? 0, cell.x ?? 0) });
+    });
+  }
+  return found;
+}

@@ -1,0 +1,30 @@
+/** Manual calculation: while it is chosen, the engine waits until it is asked. */
+import { ICommandService } from "@univerjs/core";
+import { SetFormulaCalculationStartMutation } from "@univerjs/engine-formula";
+import { refuseCommand } from "../../grid/refuse-command.ts";
+import type { GridRuntime } from "../../grid/runtime.ts";
+
+export interface CalculationGate {
+  /** The user has chosen manual calculation. */
+  manual: boolean;
+  /** The next calculation is let through. */
+  allowNext: boolean;
+}
+
+const gates = new WeakMap<GridRuntime, CalculationGate>();
+
+/** Each grid has one. What it holds back is not lost: the engine adds it to its next calculation. */
+export function calculationGate(runtime: GridRuntime): CalculationGate {
+  const known = gates.get(runtime);
+  if (known) return known;
+  const gate: CalculationGate = { manual: false, allowNext: false };
+  gates.set(runtime, gate);
+  const commands = runtime.univer.__getInjector().get(ICommandService);
+  commands.beforeCommandExecuted((command) => {
+    if (command.id !== SetFormulaCalculationStartMutation.id || !gate.manual || gate.allowNext) return;
+    const { params } = command;
+    if (params && "forceCalculation" in params && params.forceCalculation === true) return;
+    refuseCommand(commands, command, "manual calculation mode");
+  });
+  return gate;
+}

@@ -1,0 +1,69 @@
+/** CELL as people use it: for the names of file and sheet, and for how a cell looks. */
+import { HorizontalAlign } from "@univerjs/core";
+import {
+  BaseFunction,
+  BaseReferenceObject,
+  type BaseValueObject,
+  type FunctionVariantType,
+  NumberValueObject,
+  StringValueObject,
+} from "@univerjs/engine-formula";
+import type { WorkbookFile } from "../../../../shared/workbook/index.ts";
+import { firstValue } from "../../../../xlsx-runtime/functions/index.ts";
+import { describeNumberFormat } from "./format-code.ts";
+
+export interface CellFunctionContext {
+  /** The workbook file that is shown, if one is. */
+  readonly file: () => Pick<WorkbookFile, "name" | "path"> | undefined;
+}
+
+const PREFIXES: Readonly<Record<number, string>> = {
+  [HorizontalAlign.LEFT]: "'",
+  [HorizontalAlign.CENTER]: "^",
+  [HorizontalAlign.RIGHT]: '"',
+};
+
+/** Answers what the engine's own function leaves out, and asks that one for the rest. */
+export function createCellFunction(own: BaseFunction, { file }: CellFunctionContext): BaseFunction {
+  class CellFunction extends BaseFunction {
+    override needsReferenceObject = true;
+    override needsSheetsInfo = true;
+    override minParams = 1;
+    override maxParams = 2;
+
+    override calculate(infoType: FunctionVariantType, reference?: FunctionVariantType) {
+      const kind = String(firstValue(infoType).getValue()).toLowerCase();
+      const answer = kind === "filename" ? this.#fileName(reference) : looksOf(kind, reference);
+      return answer === undefined
+        ? own.calculate(...([infoType, reference] as BaseValueObject[]))
+        : typeof answer === "number"
+          ? NumberValueObject.create(answer)
+          : StringValueObject.create(answer);
+    }
+
+    /** The folder, the file's name in brackets, and the sheet's name. */
+    #fileName(reference?: FunctionVariantType): string {
+      const { name, path = "" } = file() ?? {};
+      if (!name) return "";
+      const sheetId = reference instanceof BaseReferenceObject ? reference.getSheetId() : this.subUnitId;
+      const folder = path.endsWith(name) ? path.slice(0, -name.length) : "";
+      return `${folder}[${name}]${this.getSheetsInfo().sheetNameMap[sheetId ?? ""] ?? ""}`;
+    }
+  }
+  return new CellFunction(own.name);
+}
+
+function looksOf(kind: string, reference?: FunctionVariantType): string | number | undefined {
+  if (!(reference instanceof BaseReferenceObject)) return undefined;
+  const { startRow, startColumn } = reference.getRangePosition();
+  const format = describeNumberFormat(
+    reference.getCellPattern(reference.getUnitId(), reference.getSheetId(), startRow, startColumn),
+  );
+  if (kind === "format") return format.code;
+  if (kind === "color") return format.isNegativeColored ? 1 : 0;
+  if (kind === "parentheses") return format.hasParentheses ? 1 : 0;
+  if (kind !== "prefix") return undefined;
+  const cell = reference.getCellData(startRow, startColumn);
+  const align = reference.getCurrentStylesData().getStyleByCell(cell)?.ht;
+  return typeof cell?.v === "string" ? (PREFIXES[align ?? HorizontalAlign.LEFT] ?? "") : "";
+}

@@ -1,0 +1,141 @@
+import { ICommandService } from "@univerjs/core";
+import { expect, test } from "vitest";
+import { openWorkbookBytes } from "../../../../xlsx-runtime/file/index.ts";
+import { solveRate } from "../../../../xlsx-runtime/functions/index.ts";
+import { smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
+import { createLazyWorkbook } from "../../loader/lazy-workbook.ts";
+import { calculationGate } from "../calculation/gate.ts";
+import { recalculateActiveSheet } from "../calculation/recalculate.ts";
+import { rememberFormulas } from "../reading/remember.ts";
+import { createGrid, gridDataOf } from "../testing/file-in-grid.ts";
+import { adoptFileArrays } from "./file-arrays.ts";
+import { installFormulaEngine } from "./install.ts";
+
+const tableXml = `<table xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main" id="1" name="My_Sales" displayName="My_Sales" ref="A1:B4" totalsRowCount="1">
+  <tableColumns count="2"><tableColumn id="1" name="Net"/><tableColumn id="2" name="Tax [%]"/></tableColumns></table>`;
+
+const text = (cell: string, value: string) => `<c r="${cell}" t="str"><v>${value}</v></c>`;
+const number = (cell: string, value: number) => `<c r="${cell}"><v>${value}</v></c>`;
+const rows = `
+  <row r="1">${text("A1", "Net")}${text("B1", "Tax [%]")}<c r="D1"><f>NOSUCH(A2)</f><v>77</v></c></row>
+  <row r="2">${number("A2", 10)}${number("B2", 5)}<c r="D2"><f>A:A+1</f><v>11</v></c></row>
+  <row r="3">${number("A3", 30)}${number("B3", 7)}
+    <c r="D3"><f t="array" ref="D3:D4">A2:A3*2</f><v>20</v></c></row>
+  <row r="4">${number("A4", 40)}${number("D4", 60)}</row>`;
+
+/** The file whole in a grid, as the loader leaves it. */
+async function gridWithFile(workbook = {}) {
+  const bytes = smallWorkbook(
+    [
+      {
+        name: "Q's",
+        rows,
+        after: '<tableParts count="1"><tablePart r:id="rId1"/></tableParts>',
+        parts: [{ kind: "table", path: "xl/tables/table1.xml", content: tableXml }],
+      },
+    ],
+    workbook,
+  );
+  const opened = await openWorkbookBytes(bytes, "book.xlsx");
+  const lazy = createLazyWorkbook(opened.file, true);
+  lazy.flags.preloadComplete = true;
+  const runtime = createGrid();
+  const dispose = installFormulaEngine(runtime, { current: lazy });
+  const { data, formulas } = gridDataOf(opened);
+  for (const one of Object.values(data.sheets)) Object.assign(one, { rowCount: 20, columnCount: 26 });
+  // As in the page, where the grid is there before the file has been read.
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  const sheet = runtime.api.createWorkbook(data).getActiveSheet();
+  rememberFormulas(
+    lazy,
+    sheet.getSheetId(),
+    formulas.map(({ cached, ...cell }) => ({ ...cell, value: cached })),
+  );
+  adoptFileArrays(runtime, sheet);
+  const shownIn = (address: string) => sheet.getRange(address).getValue();
+  return { runtime, sheet, lazy, shownIn, dispose };
+}
+
+test("formulas that people type get the value that they expect", async () => {
+  const { runtime, sheet, shownIn, dispose } = await gridWithFile();
+  const expected: Record<string, [formula: string, value: unknown]> = {
+    F1: ["=SUM(A2:A3)", 40],
+    F2: ["=Z9", 0],
+    F3: ["=VLOOKUP(10,A2:Z3,20,FALSE)", 0],
+    F4: ['=IF(A2=10,"","x")', ""],
+    F5: ["=SUM(my_sales[Net])", 40],
+    F6: ["=SUM(My_Sales[[#All],[Net]:[Tax '[%']]])", 92],
+    F7: ["=My_Sales[[#Totals],[Net]]", 40],
+    F8: ["=ROWS(My_Sales)", 2],
+    F9: ["=RATE(360,-1,300000,0,0,5)", solveRate({ periods: 360, payment: -1, present: 300000, future: 0, type: 0 })],
+    F10: ['="a\nb"&1', "a\nb1"],
+    F11: ['=CELL("filename",A1)', "[book.xlsx]Q's"],
+    F12: ["=SUM(A2:A3*{1;10})", 310],
+    F13: ["=IFS(TRUE,Z9)", 0],
+    F14: ['=SWITCH("b","a",1,Z9)', 0],
+    F15: ['=MAXIFS(B2:B3,A2:A3,">99")', 0],
+    F16: ['=SEARCH("b?~*","aab1*")', 3],
+    F17: ['=SEARCH("x*","Tax [%]",2)', 3],
+    L1: ["=SORT(A2:A3,1,-1)", 30],
+    H2: ["=My_Sales[@Net]*2", 20],
+    H3: ["=[@Net]+ROW([@Net])", 33],
+    I3: ["=@A:A", 30],
+    J1: ["=A2:A3+1", 11],
+  };
+  for (const [address, [f]] of Object.entries(expected)) sheet.getRange(address).setValue({ f });
+  await expect.poll(() => shownIn("J1")).toBe(11);
+  const found = Object.fromEntries(Object.keys(expected).map((address) => [address, shownIn(address)]));
+  expect(found).toEqual(Object.fromEntries(Object.entries(expected).map(([address, [, value]]) => [address, value])));
+  expect(shownIn("J2")).toBe(31);
+  dispose();
+  runtime.univer.dispose();
+});
+
+test("dates are counted from 1904 where the workbook does so", async () => {
+  const { runtime, sheet, shownIn } = await gridWithFile({ before: '<workbookPr date1904="1"/>' });
+  const now = new Date();
+  const today = Date.UTC(now.getFullYear(), now.getMonth(), now.getDate());
+  const expected: Record<string, [formula: string, value: unknown]> = {
+    F1: ["=YEAR(A2)+MONTH(Z9)", 1905],
+    F2: ["=DATE(1904,1,11)", 10],
+    F3: ["=EDATE(A2,1)", 41],
+    F4: ['=TEXT(A2,"yyyy-mm-dd")&TEXT(1.5,"[h]:mm")', "1904-01-1136:00"],
+    F5: ['=DAYS("1904-01-21",A2)', 10],
+    F6: ['=DATEVALUE("1904-01-11")+VALUE("1904-01-12")', 21],
+    F7: ["=TODAY()", (today - Date.UTC(1904, 0, 1)) / 86_400_000],
+    F8: ["=INT(NOW())-TODAY()", 0],
+    F9: ["=SUM(YEAR(A2:A3))", 3808],
+    G1: ["=DATE(1903,1,1)", "#NUM!"],
+    G2: ['=YEAR("1904/1/1")', 1904],
+  };
+  for (const [address, [f]] of Object.entries(expected)) sheet.getRange(address).setValue({ f });
+  await expect.poll(() => shownIn("G2")).toBe(1904);
+  const found = Object.fromEntries(Object.keys(expected).map((address) => [address, shownIn(address)]));
+  expect(found).toEqual(Object.fromEntries(Object.entries(expected).map(([address, [, value]]) => [address, value])));
+  runtime.univer.dispose();
+});
+
+test("formulas of the file keep their results until a source changes, and then one value each", async () => {
+  const { runtime, sheet, shownIn } = await gridWithFile();
+  expect([shownIn("D1"), shownIn("D2"), shownIn("D3"), shownIn("D4")]).toEqual([77, 11, 20, 60]);
+  sheet.getRange("A2").setValue(12);
+  await expect.poll(() => shownIn("D2")).toBe(13);
+  expect([shownIn("D3"), shownIn("D4")]).toEqual([24, 60]);
+  sheet.getRange("A3").setValue(50);
+  await expect.poll(() => shownIn("D4")).toBe(100);
+  // The engine has no such function, and the file still has its result.
+  expect(shownIn("D1")).toBe(77);
+  runtime.univer.dispose();
+});
+
+test("in manual mode dependents wait until they are asked for", async () => {
+  const { runtime, sheet, shownIn } = await gridWithFile();
+  calculationGate(runtime).manual = true;
+  sheet.getRange("A2").setValue(12);
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(shownIn("D2")).toBe(11);
+  recalculateActiveSheet(runtime);
+  await expect.poll(() => shownIn("D2")).toBe(13);
+  expect(Reflect.get(runtime.univer.__getInjector().get(ICommandService), "_commandExecutionStack")).toEqual([]);
+  runtime.univer.dispose();
+});

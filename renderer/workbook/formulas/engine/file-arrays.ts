@@ -1,0 +1,51 @@
+/** Formulas of the file that fill several cells. */
+import type { ICellData } from "@univerjs/core";
+import { FormulaDataModel, SetArrayFormulaDataMutation } from "@univerjs/engine-formula";
+import { SetRangeValuesMutation } from "@univerjs/sheets";
+import type { FWorksheet } from "@univerjs/sheets/facade";
+import { parseArea } from "../../../../shared/workbook/index.ts";
+import { applyMutation, targetOf } from "../../grid/mutations.ts";
+import type { GridRuntime } from "../../grid/runtime.ts";
+import { withWriteFlags } from "../../grid/write-flags.ts";
+
+type Rows<Value> = Record<number, Record<number, Value>>;
+
+function put<Value>(rows: Rows<Value>, row: number, column: number, value: Value): void {
+  const cells = rows[row] ?? {};
+  rows[row] = cells;
+  cells[column] = value;
+}
+
+/**
+ * The file holds the results of such a formula as if they were typed, and the engine would find its way blocked by
+ * them. They become the formula's own here. For a sheet that the grid holds whole.
+ */
+export function adoptFileArrays(runtime: GridRuntime, sheet: FWorksheet): void {
+  const matrix = sheet.getSheet().getCellMatrix();
+  const ranges: Rows<NonNullable<ReturnType<typeof parseArea>>> = {};
+  const results: Rows<ICellData> = {};
+  const cleared: Rows<ICellData> = {};
+  matrix.forValue((row, column, cell) => {
+    const area = cell?.ref ? parseArea(cell.ref) : undefined;
+    if (!area || (area.startRow === area.endRow && area.startColumn === area.endColumn)) return;
+    put(ranges, row, column, area);
+    for (let y = area.startRow; y <= area.endRow; y++) {
+      for (let x = area.startColumn; x <= area.endColumn; x++) {
+        const { v, t } = matrix.getValue(y, x) ?? {};
+        put(results, y, x, { v: v ?? null, t: t ?? null });
+        if (y !== row || x !== column) put(cleared, y, x, { v: null, t: null });
+      }
+    }
+  });
+  if (Object.keys(ranges).length === 0) return;
+  const { unitId, subUnitId } = targetOf(sheet);
+  const engine = runtime.univer.__getInjector().get(FormulaDataModel);
+  const [allRanges, allResults] = [engine.getArrayFormulaRange(), engine.getArrayFormulaCellData()];
+  withWriteFlags(["file"], () => {
+    applyMutation(runtime, SetRangeValuesMutation.id, { unitId, subUnitId, cellValue: cleared });
+    applyMutation(runtime, SetArrayFormulaDataMutation.id, {
+      arrayFormulaRange: { ...allRanges, [unitId]: { ...allRanges[unitId], [subUnitId]: ranges } },
+      arrayFormulaCellData: { ...allResults, [unitId]: { ...allResults[unitId], [subUnitId]: results } },
+    });
+  });
+}

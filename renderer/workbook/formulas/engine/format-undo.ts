@@ -1,0 +1,56 @@
+/**
+ * The grid remembers whole cells for the undo of a change of format, and would bring back results that were computed
+ * anew since. Such steps are cut down to their formats.
+ */
+import { type IMutationInfo, type IUndoRedoItem, IUndoRedoService } from "@univerjs/core";
+import { SetRangeValuesMutation } from "@univerjs/sheets";
+import { GridHistory } from "../../grid/history.ts";
+import type { GridRuntime } from "../../grid/runtime.ts";
+import type { Disposer } from "./patches.ts";
+
+const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
+  typeof value === "object" && value !== null;
+
+/** The same cells with nothing but their formats; absent when one of them has none. */
+export function styleOnlyCellValues<Params extends object>(params: Params): Params | undefined {
+  const cellValue: unknown = Reflect.get(params, "cellValue");
+  if (!isRecord(cellValue)) return undefined;
+  const rows: Record<string, Record<string, { readonly s: unknown }>> = {};
+  for (const [row, cells] of Object.entries(cellValue)) {
+    if (!isRecord(cells)) return undefined;
+    const styles: Record<string, { readonly s: unknown }> = {};
+    for (const [column, cell] of Object.entries(cells)) {
+      if (!isRecord(cell) || !Object.hasOwn(cell, "s")) return undefined;
+      styles[column] = { s: cell.s };
+    }
+    rows[row] = styles;
+  }
+  return { ...params, cellValue: rows };
+}
+
+const setsCells = ({ id }: IMutationInfo) => id === SetRangeValuesMutation.id;
+
+function changesFormatsOnly({ params }: IMutationInfo<object>): boolean {
+  const cellValue: unknown = Reflect.get(params, "cellValue");
+  return (
+    isRecord(cellValue) &&
+    Object.values(cellValue).every(
+      (cells) =>
+        isRecord(cells) && Object.values(cells).every((cell) => isRecord(cell) && Object.keys(cell).join() === "s"),
+    )
+  );
+}
+
+function reduceToFormats({ undoMutations, redoMutations }: IUndoRedoItem): void {
+  const changes = redoMutations.filter(setsCells);
+  if (changes.length === 0 || !changes.every(changesFormatsOnly)) return;
+  for (const mutation of undoMutations.filter(setsCells))
+    mutation.params = styleOnlyCellValues(mutation.params) ?? mutation.params;
+}
+
+export function installFormatOnlyUndo({ univer }: GridRuntime): Disposer {
+  const history = univer.__getInjector().get(IUndoRedoService);
+  if (!(history instanceof GridHistory)) return () => {};
+  history.joining.add(reduceToFormats);
+  return () => history.joining.delete(reduceToFormats);
+}

@@ -1,0 +1,22 @@
+/** The functions that the view computes otherwise than the grid's engine does, or that the engine lacks. */
+import { FUNCTION_NAMES_INFORMATION, IFunctionService } from "@univerjs/engine-formula";
+import { registerExecutors, registerFunctions } from "../../../../xlsx-runtime/functions/index.ts";
+import type { GridRuntime } from "../../grid/runtime.ts";
+import type { LazyWorkbook } from "../../loader/lazy-workbook.ts";
+import type { Ref } from "../../window/view-context.ts";
+import { createCellFunction } from "./cell-function.ts";
+import type { Disposer } from "./patches.ts";
+
+export function registerFormulaExecutors({ univer }: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
+  const registry = univer.__getInjector().get(IFunctionService);
+  const file = () => lazyWorkbookRef.current?.file;
+  const disposers = [
+    registerFunctions(registry, () => file()?.date1904 === true),
+    registerExecutors(registry, [
+      { name: FUNCTION_NAMES_INFORMATION.CELL, make: (own) => own && createCellFunction(own, { file }) },
+    ]),
+  ];
+  return () => {
+    for (const dispose of disposers) dispose();
+  };
+}

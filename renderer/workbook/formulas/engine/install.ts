@@ -1,0 +1,70 @@
+/** Everything that the grid's formula engine is taught, for one grid. */
+import { ICommandService, IUniverInstanceService, UniverInstanceType } from "@univerjs/core";
+import { IFunctionService, LexerTreeBuilder, SetFormulaCalculationStartMutation } from "@univerjs/engine-formula";
+import type { GridRuntime } from "../../grid/runtime.ts";
+import type { LazyWorkbook } from "../../loader/lazy-workbook.ts";
+import type { Ref } from "../../window/view-context.ts";
+import { installFileSources } from "../sources/install.ts";
+import { installFormatOnlyUndo } from "./format-undo.ts";
+import { patchFormulaLexer } from "./formula-text.ts";
+import { registerFormulaExecutors } from "./function-executors.ts";
+import type { Disposer } from "./patches.ts";
+import { installResults } from "./results.ts";
+import { installCachedValueInterceptor } from "./shown-cells.ts";
+import type { FormulaTable } from "./table-areas.ts";
+import { tablesOf } from "./workbook-tables.ts";
+
+/** Called once the grid exists, and before it shows its first workbook. */
+export function installFormulaEngine(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
+  const disposers = [
+    installFileSources(runtime, lazyWorkbookRef),
+    installResults(runtime, lazyWorkbookRef),
+    // The engine registers its own functions with the first workbook, which comes long after the grid.
+    whenSheetsStart(runtime, () => registerFormulaExecutors(runtime, lazyWorkbookRef)),
+    installTableReferences(runtime, lazyWorkbookRef),
+    installFormatOnlyUndo(runtime),
+    whenSheetsStart(runtime, () => installCachedValueInterceptor(runtime, lazyWorkbookRef)),
+  ];
+  return () => {
+    for (const dispose of disposers.reverse()) dispose();
+  };
+}
+
+/** What belongs to sheets exists from the first workbook on. */
+export function whenSheetsStart({ univer }: GridRuntime, install: () => Disposer): Disposer {
+  let uninstall: Disposer | undefined;
+  const subscription = univer
+    .__getInjector()
+    .get(IUniverInstanceService)
+    .getTypeOfUnitAdded$(UniverInstanceType.UNIVER_SHEET)
+    .subscribe(() => {
+      uninstall ??= install();
+    });
+  return () => {
+    subscription.unsubscribe();
+    uninstall?.();
+  };
+}
+
+function installTableReferences({ univer }: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
+  const injector = univer.__getInjector();
+  const functions = injector.get(IFunctionService);
+  let tables: readonly FormulaTable[] = [];
+  let key = "";
+  const refresh = () => {
+    const now = lazyWorkbookRef.current ? tablesOf(lazyWorkbookRef.current) : [];
+    const nowKey = JSON.stringify(now);
+    if (nowKey === key) return;
+    // The engine remembers how it read a formula, and with it where the tables were.
+    functions.deleteFormulaAstCacheKey("[", ...[...tables, ...now].map(({ name }) => name));
+    [tables, key] = [now, nowKey];
+  };
+  const hook = injector.get(ICommandService).beforeCommandExecuted(({ id }) => {
+    if (id === SetFormulaCalculationStartMutation.id) refresh();
+  });
+  const restoreLexer = patchFormulaLexer(injector.get(LexerTreeBuilder), () => tables);
+  return () => {
+    hook.dispose();
+    restoreLexer();
+  };
+}

@@ -1,0 +1,18 @@
+/** Undoes a change to the grid framework. */
+export type Disposer = () => void;
+
+/** Puts another method in the place of a service's own, which the new one is given. */
+export function wrapMethod<Service extends object, Name extends keyof Service>(
+  service: Service,
+  name: Name,
+  wrap: (own: Service[Name]) => Service[Name],
+): Disposer {
+  const own = service[name];
+  if (typeof own !== "function") throw new Error(`The grid has no method ${String(name)}`);
+  const isInherited = !Object.hasOwn(service, name);
+  service[name] = wrap(own.bind(service));
+  return () => {
+    if (isInherited) delete service[name];
+    else service[name] = own;
+  };
+}

@@ -1,0 +1,110 @@
+/** What the engine made of a formula, on its way into the grid. */
+import { IUniverInstanceService, type Nullable, UniverInstanceType, type Workbook } from "@univerjs/core";
+import {
+  ArrayValueObject,
+  BaseReferenceObject,
+  type BaseValueObject,
+  ErrorType,
+  ErrorValueObject,
+  FormulaDataModel,
+  type FunctionVariantType,
+  IFormulaRuntimeService,
+  NumberValueObject,
+} from "@univerjs/engine-formula";
+import { type CellArea, type CellPosition, cellCountOf } from "../../../../shared/workbook/index.ts";
+import { readFormulaReferences } from "../../../../xlsx-runtime/formulas/index.ts";
+import type { GridRuntime } from "../../grid/runtime.ts";
+import { cellKeyOf } from "../../journal/index.ts";
+import { type LazyWorkbook, unitIdOf } from "../../loader/lazy-workbook.ts";
+import type { Ref } from "../../window/view-context.ts";
+import { toFileIndex } from "../moving/coordinates.ts";
+import { type Disposer, wrapMethod } from "./patches.ts";
+import { resolveTableReferences } from "./table-areas.ts";
+import { tablesOf } from "./workbook-tables.ts";
+
+/** A formula that leads to an empty cell shows 0, and not an empty cell. */
+export function emptyResultToZero(result: FunctionVariantType): FunctionVariantType {
+  if (result instanceof BaseReferenceObject) {
+    const { startRow, endRow, startColumn, endColumn } = result.getRangePosition();
+    const isOneCell = startRow === endRow && startColumn === endColumn;
+    return isOneCell && result.getFirstCell().isNull() ? zero() : result;
+  }
+  if (result instanceof ArrayValueObject) return emptyCellsToZero(result);
+  return isEmpty(result) ? zero() : result;
+}
+
+const zero = () => NumberValueObject.create(0);
+const isEmpty = (value: Nullable<BaseValueObject>) => !value || value.isNull();
+
+function emptyCellsToZero(array: ArrayValueObject): ArrayValueObject {
+  const values = array.getArrayValue();
+  if (!values.some((row) => row.some((value) => isEmpty(value)))) return array;
+  return ArrayValueObject.create({
+    calculateValueList: values.map((row) => row.map((value) => (isEmpty(value) ? zero() : value))),
+    rowCount: array.getRowCount(),
+    columnCount: array.getColumnCount(),
+    unitId: "",
+    sheetId: "",
+    row: 0,
+    column: 0,
+  });
+}
+
+/**
+ * The one value that a formula takes of several: in its own row of a column, and in its own column of a row. Results don't
+ * know where they come from, so `source` is the first range that the formula reads.
+ */
+export function ownValueOf(
+  result: FunctionVariantType,
+  { row, column }: CellPosition,
+  source: CellArea | undefined,
+): FunctionVariantType {
+  const array = result instanceof BaseReferenceObject ? result.toArrayValueObject() : result;
+  if (!(array instanceof ArrayValueObject)) return result;
+  const [rows, columns] = [array.getRowCount(), array.getColumnCount()];
+  if (rows * columns <= 1) return result;
+  const y = rows > 1 && source ? row - source.startRow : 0;
+  const x = columns > 1 && source ? column - source.startColumn : 0;
+  const isInside = y >= 0 && y < rows && x >= 0 && x < columns;
+  return isInside ? (array.get(y, x) ?? zero()) : ErrorValueObject.create(ErrorType.VALUE);
+}
+
+function firstRange(formula: string, { file, editJournal }: LazyWorkbook): CellArea | undefined {
+  const named = file.definedNames.filter(({ name }) => formula.toLowerCase().includes(name.toLowerCase()));
+  const tables = tablesOf({ file, editJournal });
+  return [formula, ...named.map((name) => name.formula)]
+    .flatMap((text) => readFormulaReferences(resolveTableReferences(text, tables)))
+    .find(({ area }) => cellCountOf(area) > 1)?.area;
+}
+
+/** Every result passes here. */
+export function installResults({ univer }: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
+  const injector = univer.__getInjector();
+  const engine = injector.get(IFormulaRuntimeService);
+  const units = injector.get(IUniverInstanceService);
+  const formulas = injector.get(FormulaDataModel);
+
+  /** The file marks the formulas that fill several cells. Any other one of its own stands for a single value. */
+  function ownFormulaOfFile(workbook: LazyWorkbook): string | undefined {
+    const { currentUnitId: unitId, currentSubUnitId: sheetId, currentRow: row, currentColumn: column } = engine;
+    if (unitId !== unitIdOf(workbook.file)) return undefined;
+    if (workbook.editJournal.cells.get(sheetId)?.get(cellKeyOf(row, column))?.hasValue) return undefined;
+    const ops = workbook.editJournal.structuralOps.get(sheetId) ?? [];
+    const [fileRow, fileColumn] = [toFileIndex(ops, "row", row), toFileIndex(ops, "column", column)];
+    if (fileRow === undefined || fileColumn === undefined) return undefined;
+    if (!workbook.formulaText.get(sheetId)?.has(cellKeyOf(fileRow, fileColumn))) return undefined;
+    const sheet = units.getUnit<Workbook>(unitId, UniverInstanceType.UNIVER_SHEET)?.getSheetBySheetId(sheetId);
+    const isArray = sheet?.getCellMatrix().getValue(row, column)?.ref;
+    return isArray ? undefined : (formulas.getFormulaStringByCell(row, column, sheetId, unitId) ?? undefined);
+  }
+
+  return wrapMethod(engine, "setRuntimeData", (setResult) => (result) => {
+    const isMany = result instanceof BaseReferenceObject || result instanceof ArrayValueObject;
+    const workbook = isMany ? lazyWorkbookRef.current : undefined;
+    const formula = workbook && ownFormulaOfFile(workbook);
+    const own = formula
+      ? ownValueOf(result, { row: engine.currentRow, column: engine.currentColumn }, firstRange(formula, workbook))
+      : result;
+    setResult(emptyResultToZero(own));
+  });
+}

@@ -1,0 +1,98 @@
+/** What cells show, where that is not what the engine made of them. */
+import { CellValueType, type ICellDataForSheetInterceptor, InterceptorEffectEnum, type Nullable } from "@univerjs/core";
+import { ERROR_TYPE_SET, ErrorType } from "@univerjs/engine-formula";
+import { INTERCEPTOR_POINT, type ISheetLocation, SheetInterceptorService } from "@univerjs/sheets";
+import type { CellScalar } from "../../../../shared/workbook/index.ts";
+import type { GridRuntime } from "../../grid/runtime.ts";
+import { cellKeyOf, type EditJournal } from "../../journal/index.ts";
+import type { LazyWorkbook } from "../../loader/lazy-workbook.ts";
+import type { Ref } from "../../window/view-context.ts";
+import { shiftsOf } from "../moving/coordinates.ts";
+import { fileFormulaAt } from "../reading/cell-formula.ts";
+import { isConstantArithmetic } from "./constant-arithmetic.ts";
+import type { Disposer } from "./patches.ts";
+
+type Cell = ICellDataForSheetInterceptor;
+type Position = Pick<ISheetLocation, "subUnitId" | "row" | "col">;
+
+/** `show` gives what the cell shows instead, and nothing when it stays as it is. */
+function interceptCells(
+  { univer }: GridRuntime,
+  options: { readonly id: string; readonly priority: number; readonly isFinal?: boolean },
+  show: (cell: Nullable<Cell>, position: Position) => Cell | undefined,
+): Disposer {
+  const { id, priority, isFinal = false } = options;
+  const registration = univer
+    .__getInjector()
+    .get(SheetInterceptorService)
+    .intercept(INTERCEPTOR_POINT.CELL_CONTENT, {
+      id,
+      priority,
+      effect: InterceptorEffectEnum.Value,
+      handler(cell, position, next) {
+        const shown = show(cell, position);
+        return shown && isFinal ? shown : next(shown ?? cell);
+      },
+    });
+  return () => registration.dispose();
+}
+
+const ERRORS: ReadonlySet<unknown> = ERROR_TYPE_SET;
+
+function typed(value: NonNullable<CellScalar>): Pick<ICellDataForSheetInterceptor, "v" | "t"> {
+  if (typeof value === "boolean") return { v: value ? 1 : 0, t: CellValueType.BOOLEAN };
+  return { v: value, t: typeof value === "number" ? CellValueType.NUMBER : CellValueType.STRING };
+}
+
+/**
+ * Where the engine fails at a formula for which the file holds a good result, that one is shown until something has
+ * changed on which the formula may depend.
+ */
+export function installCachedValueInterceptor(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
+  return interceptCells(runtime, { id: "quorvel-cached-formula-values", priority: 9997 }, (cell, position) => {
+    if (!cell || !ERRORS.has(cell.v)) return undefined;
+    const cached = lazyWorkbookRef.current && cachedValueOf(cell, position, lazyWorkbookRef.current);
+    return cached === undefined || cached === null || cached === cell.v ? undefined : { ...cell, ...typed(cached) };
+  });
+}
+
+function cachedValueOf(
+  { v, f }: Cell,
+  { subUnitId, row, col }: Position,
+  { editJournal, cachedFormulaValues }: LazyWorkbook,
+): CellScalar | undefined {
+  if (v === ErrorType.VALUE && f && isConstantArithmetic(f)) return undefined;
+  // After these the file's cells are no longer where the grid's are.
+  if (shiftsOf(editJournal.structuralOps.get(subUnitId) ?? []).length > 0) return undefined;
+  const key = cellKeyOf(row, col);
+  if (editJournal.cells.get(subUnitId)?.get(key)?.hasValue) return undefined;
+  // A function that the engine lacks fails whatever is edited.
+  if (v !== ErrorType.NAME && hasNewValues(editJournal)) return undefined;
+  return cachedFormulaValues.get(subUnitId)?.get(key);
+}
+
+/** On any sheet, for formulas read those of others too. */
+function hasNewValues({ cells, bulkConstantFills }: EditJournal): boolean {
+  if (bulkConstantFills.size > 0) return true;
+  for (const edits of cells.values()) for (const { hasValue } of edits.values()) if (hasValue) return true;
+  return false;
+}
+
+/** On the sheets that `showsFormulas` names, cells show their formulas. */
+export function installShowFormulasInterceptor(
+  runtime: GridRuntime,
+  lazyWorkbookRef: Ref<LazyWorkbook>,
+  showsFormulas: (sheetId: string) => boolean,
+): Disposer {
+  return interceptCells(
+    runtime,
+    { id: "quorvel-formula-view", priority: 9999, isFinal: true },
+    (cell, { subUnitId, row, col }) => {
+      if (!showsFormulas(subUnitId)) return undefined;
+      const formula = cell?.f || fileFormulaAt(lazyWorkbookRef.current, subUnitId, row, col);
+      if (!formula) return undefined;
+      const { p: _richText, ...rest } = cell ?? {};
+      return { ...rest, v: formula, t: CellValueType.STRING };
+    },
+  );
+}

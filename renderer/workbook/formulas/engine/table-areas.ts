@@ -1,0 +1,83 @@
+/** Structured references, such as Sales[Net], as the plain areas that the engine computes with. */
+import { type CellArea, columnLabel } from "../../../../shared/workbook/index.ts";
+import { BROKEN_REFERENCE, sheetPrefix, splitFormulaText } from "../../../../xlsx-runtime/formulas/index.ts";
+
+export interface FormulaTable {
+  readonly name: string;
+  readonly sheetName: string;
+  readonly area: CellArea;
+  readonly headerRows: number;
+  readonly totalsRows: number;
+  readonly columns: readonly string[];
+}
+
+const NAME_AT_END = /[\p{L}\p{N}_.\\]*$/u;
+const NAME = /(?<![\p{L}\p{N}_.$!'\\])[\p{L}_\\][\p{L}\p{N}_.\\]*(?![\p{L}\p{N}_.\\]|\s*[(!'])/gu;
+const INNERMOST = /\[((?:'.|[^[\]'])*)\]/g;
+
+/** What is no table is left as it stands. A formula in a table may leave out its name; the column tells which it is. */
+export function resolveTableReferences(formula: string, tables: readonly FormulaTable[]): string {
+  if (tables.length === 0) return formula;
+  const named = (name: string) => tables.find((table) => table.name.toLowerCase() === name.toLowerCase());
+  return splitFormulaText(formula).reduce((resolved, segment, at) => {
+    if (at % 2 === 0)
+      return (
+        resolved +
+        segment.replace(NAME, (name, offset: number) => {
+          const isBeforeBrackets = offset + name.length === segment.length;
+          const table = isBeforeBrackets ? undefined : named(name);
+          return table ? areaText(table, ["#Data"], []) : name;
+        })
+      );
+    if (!segment.startsWith("[")) return resolved + segment;
+    const name = NAME_AT_END.exec(resolved)?.[0] ?? "";
+    const { sections, columns } = partsOf(segment);
+    const table = name ? named(name) : tables.find((one) => columns.every((column) => indexOf(one, column) >= 0));
+    return table
+      ? resolved.slice(0, resolved.length - name.length) + areaText(table, sections, columns)
+      : resolved + segment;
+  }, "");
+}
+
+/** "[[#Headers],[Net]:[Tax]]" names a section and two columns, and "[@Net]" a column of the formula's own row. */
+function partsOf(segment: string): { sections: string[]; columns: string[] } {
+  const inner = segment.slice(1, -1).replace(/^@/, "").trim();
+  const names = inner.startsWith("[")
+    ? [...inner.matchAll(INNERMOST)].map(([, name = ""]) => name)
+    : inner
+      ? [inner]
+      : [];
+  return {
+    sections: [...(segment.startsWith("[@") ? ["#This Row"] : []), ...names.filter((name) => name.startsWith("#"))],
+    columns: names.filter((name) => !name.startsWith("#")).map((name) => name.replace(/'(.)/g, "$1")),
+  };
+}
+
+function indexOf({ columns }: FormulaTable, column: string): number {
+  return columns.findIndex((own) => own.toLowerCase() === column.toLowerCase());
+}
+
+function areaText(table: FormulaTable, sections: readonly string[], columns: readonly string[]): string {
+  const { area, headerRows, totalsRows } = table;
+  const [first, last] = [columns[0], columns.at(-1)].map((column) =>
+    column === undefined ? undefined : indexOf(table, column),
+  );
+  if (first === -1 || last === -1) return BROKEN_REFERENCE;
+  const dataStart = area.startRow + headerRows;
+  const dataEnd = area.endRow - totalsRows;
+  const rowsOf = (section: string): readonly [first: number, last: number] => {
+    if (section === "#all") return [area.startRow, area.endRow];
+    if (section === "#headers") return [area.startRow, dataStart - 1];
+    return section === "#totals" ? [dataEnd + 1, area.endRow] : [dataStart, dataEnd];
+  };
+  const wanted = sections.length > 0 ? sections.map((section) => section.toLowerCase()) : ["#data"];
+  const rows = wanted.map(rowsOf);
+  const [startRow, endRow] = [Math.min(...rows.map(([from]) => from)), Math.max(...rows.map(([, to]) => to))];
+  if (endRow < startRow) return BROKEN_REFERENCE;
+  const startColumn = area.startColumn + (first ?? 0);
+  const endColumn = last === undefined ? area.endColumn : area.startColumn + last;
+  const corner = (row: number, column: number) => `$${columnLabel(column)}$${row + 1}`;
+  const text = `${sheetPrefix(table.sheetName)}${corner(startRow, startColumn)}:${corner(endRow, endColumn)}`;
+  if (!wanted.includes("#this row")) return text;
+  return startColumn === endColumn ? `SINGLE(${text})` : `INDEX(${text},ROW()-${startRow},0)`;
+}

@@ -1,0 +1,34 @@
+/** The tables that formulas may name, where they are now. */
+import type { EditJournal } from "../../journal/index.ts";
+import type { LazyWorkbook } from "../../loader/lazy-workbook.ts";
+import { mapAreaToCurrent } from "../moving/coordinates.ts";
+import type { FormulaTable } from "./table-areas.ts";
+
+export function tablesOf({ file, editJournal }: Pick<LazyWorkbook, "file" | "editJournal">): FormulaTable[] {
+  const { sheets, structuralOps, tableAdds } = editJournal;
+  const ofFile = file.sheets
+    .filter(({ id }) => !sheets.removed.has(id))
+    .flatMap((sheet) =>
+      sheet.tables.flatMap(({ name, range, headerRowCount, totalsRowCount = 0, columns = [] }) => {
+        const area = mapAreaToCurrent(structuralOps.get(sheet.id) ?? [], range);
+        const sheetName = sheets.renamed.get(sheet.id) ?? sheet.name;
+        return name && area
+          ? [{ name, sheetName, area, headerRows: headerRowCount, totalsRows: totalsRowCount, columns }]
+          : [];
+      }),
+    );
+  const added = tableAdds.flatMap(({ sheetId, name, area, columnNames }) => {
+    const sheetName = nameOfSheet(sheetId, file.sheets, sheets);
+    return sheetName ? [{ name, sheetName, area, headerRows: 1, totalsRows: 0, columns: columnNames }] : [];
+  });
+  return [...ofFile, ...added];
+}
+
+function nameOfSheet(
+  id: string,
+  ofFile: LazyWorkbook["file"]["sheets"],
+  { added, removed, renamed }: EditJournal["sheets"],
+): string | undefined {
+  if (removed.has(id)) return undefined;
+  return renamed.get(id) ?? added.get(id)?.name ?? ofFile.find((sheet) => sheet.id === id)?.name;
+}

@@ -1,0 +1,54 @@
+import { type ICellData, type Nullable, ObjectMatrix } from "@univerjs/core";
+import { areaContains, type CellScalar } from "../../../../shared/workbook/index.ts";
+import { bulkFillValueAt, cellKeyOf } from "../../journal/index.ts";
+import { gridValue } from "../../loader/cells/cell-matrix.ts";
+import type { LazyWorkbook } from "../../loader/lazy-workbook.ts";
+import type { ColumnSpans } from "./column-spans.ts";
+import type { FileValues } from "./file-values.ts";
+
+interface Sources {
+  readonly workbook: LazyWorkbook;
+  readonly values: FileValues;
+  /** What was asked for and not found. */
+  readonly missing: ColumnSpans;
+}
+
+/** A sheet as its formulas see it: the window that the grid holds, and the file around it. */
+export class SheetSources extends ObjectMatrix<ICellData> {
+  readonly #sheetId: string;
+  readonly #sources: Sources;
+
+  constructor(grid: ObjectMatrix<ICellData>, sheetId: string, sources: Sources) {
+    super(grid.getMatrix());
+    this.#sheetId = sheetId;
+    this.#sources = sources;
+  }
+
+  override getValue(row: number, column: number): Nullable<ICellData> {
+    const cell = super.getValue(row, column);
+    if (cell && ((cell.v ?? null) !== null || cell.f || cell.si || cell.p)) return cell;
+    const value = this.#valueInFile(row, column);
+    return value === undefined ? cell : { ...cell, ...gridValue(value) };
+  }
+
+  /** Absent where the grid itself knows best. */
+  #valueInFile(row: number, column: number): CellScalar | undefined {
+    const sheetId = this.#sheetId;
+    const { workbook, values, missing } = this.#sources;
+    const { loadedRanges, editJournal, recalc } = workbook;
+    const inGrid = loadedRanges.get(sheetId);
+    if (inGrid && areaContains(inGrid, row, column)) return undefined;
+    const edits = editJournal.cells.get(sheetId);
+    if (edits?.size && edits.get(cellKeyOf(row, column))?.hasValue) return undefined;
+    if (editJournal.bulkConstantFills.has(sheetId)) {
+      const fill = bulkFillValueAt(editJournal, sheetId, row, column);
+      if (fill.found) return fill.value;
+    }
+    const computed = recalc.overlay.get(sheetId);
+    const result = computed?.size ? computed.get(cellKeyOf(row, column)) : undefined;
+    if (result) return result.value ?? null;
+    const value = values.at(sheetId, row, column);
+    if (value === undefined) missing.add(sheetId, row, column);
+    return value;
+  }
+}

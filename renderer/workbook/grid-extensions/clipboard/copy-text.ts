@@ -1,0 +1,40 @@
+/** The plain text of copied cells, which is what editors and chats take from the clipboard. */
+import type { Worksheet } from "@univerjs/core";
+import type { IDiscreteRange } from "@univerjs/sheets";
+import { ISheetClipboardService, PREDEFINED_HOOK_NAME } from "@univerjs/sheets-ui";
+import { type Disposer, wrapMethod } from "../../formulas/engine/patches.ts";
+import type { GridRuntime } from "../../grid/index.ts";
+import { worksheetAt } from "../worksheet-at.ts";
+
+/** The grid copies a merged cell's raw value, a date as the number of its day. */
+export function patchMergedCopyText(runtime: GridRuntime): Disposer {
+  const clipboard = runtime.univer.__getInjector().get(ISheetClipboardService);
+  return wrapMethod(clipboard, "generateCopyContent", (generate) => (unitId, sheetId, range, options) => {
+    const content = generate(unitId, sheetId, range, options);
+    const isPlainCopy = (options?.copyHookType ?? PREDEFINED_HOOK_NAME.DEFAULT_COPY) === "default-copy";
+    const sheet = worksheetAt(runtime, unitId, sheetId);
+    if (!content || !isPlainCopy || !sheet) return content;
+    try {
+      return { ...content, plain: copiedText(sheet, content.discreteRange) };
+    } catch {
+      return content;
+    }
+  });
+}
+
+function copiedText(sheet: Worksheet, { rows, cols }: IDiscreteRange): string {
+  return rows.map((row) => cols.map((column) => quoted(shownText(sheet, row, column))).join("\t")).join("\n");
+}
+
+function shownText(sheet: Worksheet, row: number, column: number): string {
+  const merged = sheet.getMergedCell(row, column);
+  if (merged && (merged.startRow !== row || merged.startColumn !== column)) return "";
+  const cell = sheet.getCell(row, column);
+  const rich = cell?.p?.body?.dataStream;
+  return rich ? rich.replace(/\r\n$/, "").replaceAll("\r", "\n") : String(cell?.v ?? "");
+}
+
+/** As spreadsheets do, so that a cell of several lines stays one. */
+function quoted(text: string): string {
+  return /[\t\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
+}

@@ -1,0 +1,103 @@
+/** Where copied cells go when more is selected than they fill. */
+import type { IRange, ObjectMatrix, Worksheet } from "@univerjs/core";
+import { ISheetClipboardService, UniverSheetsUIPlugin } from "@univerjs/sheets-ui";
+import type { Disposer } from "../../formulas/engine/patches.ts";
+import type { GridRuntime } from "../../grid/index.ts";
+import { worksheetAt } from "../worksheet-at.ts";
+
+type SheetSize = Pick<Worksheet, "getRowCount" | "getColumnCount" | "getRowVisible">;
+
+/**
+ * A tall selection takes a wide block at its full width, again and again downwards, and a wide selection a tall block at
+ * its full height. Absent when the selection stays as it is.
+ */
+export function widenPastedRange(
+  target: IRange,
+  sourceRows: number,
+  sourceColumns: number,
+  sheet: SheetSize,
+): IRange | undefined {
+  const { startRow, endRow, startColumn, endColumn } = target;
+  const isWithin = (start: number, end: number, count: number) =>
+    Number.isSafeInteger(start) && Number.isSafeInteger(end) && start >= 0 && start <= end && end < count;
+  const isSize = (size: number) => Number.isSafeInteger(size) && size > 0;
+  if (!isWithin(startRow, endRow, sheet.getRowCount()) || !isWithin(startColumn, endColumn, sheet.getColumnCount()))
+    return undefined;
+  if (!isSize(sourceRows) || !isSize(sourceColumns)) return undefined;
+  const columns = endColumn - startColumn + 1;
+  let rows = 0;
+  for (let row = startRow; row <= endRow; row++) if (sheet.getRowVisible(row)) rows++;
+  if (rows > sourceRows && rows % sourceRows === 0 && columns < sourceColumns) {
+    const end = startColumn + sourceColumns - 1;
+    return end < sheet.getColumnCount() ? { ...target, endColumn: end } : undefined;
+  }
+  if (columns > sourceColumns && columns % sourceColumns === 0 && rows > 0 && rows < sourceRows) {
+    let left = sourceRows;
+    for (let row = startRow; row < sheet.getRowCount(); row++)
+      if (sheet.getRowVisible(row) && --left === 0) return { ...target, endRow: row };
+  }
+  return undefined;
+}
+
+const PATCHED_VERSION = "0.25.1";
+
+type AnyFunction = (...args: never[]) => unknown;
+
+function methodOf(service: object, name: string): AnyFunction | undefined {
+  const method: unknown = Reflect.get(service, name);
+  return typeof method === "function" ? (method as AnyFunction) : undefined;
+}
+
+const isAsync = (method: AnyFunction) => method.constructor.name === "AsyncFunction";
+
+/** The patch rests on how the grid pastes: at once, and asking for its target while it does. */
+export function canPatchPasteInternal(clipboard: object): boolean {
+  const paste = methodOf(clipboard, "_pasteInternal");
+  const range = methodOf(clipboard, "_getPastedRange");
+  const target = methodOf(clipboard, "_getPastingTarget");
+  return (
+    Reflect.get(UniverSheetsUIPlugin, "version") === PATCHED_VERSION &&
+    methodOf(clipboard, "copyContentCache") !== undefined &&
+    paste !== undefined &&
+    paste.length > 0 &&
+    isAsync(paste) &&
+    !/\bawait\b/.test(paste.toString()) &&
+    range?.length === 1 &&
+    !isAsync(range) &&
+    target?.length === 0 &&
+    !isAsync(target)
+  );
+}
+
+interface PastingTarget {
+  readonly unitId: string;
+  readonly subUnitId?: string;
+  readonly selection?: { readonly range: IRange } | null;
+}
+
+export function patchPasteTarget(runtime: GridRuntime): Disposer {
+  const clipboard = runtime.univer.__getInjector().get(ISheetClipboardService);
+  if (!canPatchPasteInternal(clipboard)) return () => {};
+  const getRange = methodOf(clipboard, "_getPastedRange") as (cells: ObjectMatrix<unknown>) => unknown;
+  const getTarget = methodOf(clipboard, "_getPastingTarget") as () => PastingTarget;
+
+  function widenedTarget(cells: ObjectMatrix<unknown>): PastingTarget | undefined {
+    const target = getTarget.call(clipboard);
+    const sheet = target.subUnitId ? worksheetAt(runtime, target.unitId, target.subUnitId) : undefined;
+    if (!sheet || !target.selection) return undefined;
+    const { startRow, endRow, startColumn, endColumn } = cells.getDataRange();
+    const range = widenPastedRange(target.selection.range, endRow - startRow + 1, endColumn - startColumn + 1, sheet);
+    return range && { ...target, selection: { ...target.selection, range } };
+  }
+  Reflect.set(clipboard, "_getPastedRange", (cells: ObjectMatrix<unknown>) => {
+    const widened = widenedTarget(cells);
+    if (!widened) return getRange.call(clipboard, cells);
+    Reflect.set(clipboard, "_getPastingTarget", () => widened);
+    try {
+      return getRange.call(clipboard, cells);
+    } finally {
+      Reflect.deleteProperty(clipboard, "_getPastingTarget");
+    }
+  });
+  return () => void Reflect.deleteProperty(clipboard, "_getPastedRange");
+}

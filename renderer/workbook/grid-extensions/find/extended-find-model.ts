@@ -1,0 +1,316 @@
+/** The matches of a large workbook: those that the grid finds in its cells, and those in the file's other cells. */
+import {
+  type ICellData,
+  type IObjectMatrixPrimitiveType,
+  IUndoRedoService,
+  replaceInDocumentBody,
+} from "@univerjs/core";
+import {
+  FindDirection,
+  FindModel,
+  FindScope,
+  type IFindMatch,
+  type IFindMoveParams,
+  type IFindQuery,
+  type IReplaceAllResult,
+} from "@univerjs/find-replace";
+import { SetRangeValuesCommand } from "@univerjs/sheets";
+import type { FWorkbook } from "@univerjs/sheets/facade";
+import { Subject } from "rxjs";
+import { groupBy } from "../../../../shared/index.ts";
+import { areaContains, type CellArea } from "../../../../shared/workbook/index.ts";
+import type { GridRuntime } from "../../grid/runtime.ts";
+import { cellKeyOf } from "../../journal/index.ts";
+import { gridValue } from "../../loader/cells/cell-matrix.ts";
+import { type LazyWorkbook, scrollCellIntoView } from "../../loader/index.ts";
+import type { Ref } from "../../window/view-context.ts";
+import {
+  answers,
+  buildExtraMatch,
+  type CellMatch,
+  type ExtraMatch,
+  inFormulas,
+  isCellMatch,
+  replacedText,
+  valueLike,
+} from "./matching.ts";
+import { fileCells, stateOfFile } from "./scan.ts";
+
+export interface FindDeps {
+  readonly runtime: GridRuntime;
+  readonly lazyWorkbookRef: Ref<LazyWorkbook>;
+}
+
+type Place = readonly [sheet: number, first: number, second: number];
+
+const MAX_EXTRAS = 20_000;
+
+function compare(a: Place, b: Place): number {
+  return a[0] - b[0] || a[1] - b[1] || a[2] - b[2];
+}
+
+const keyOf = ({ range: { subUnitId, range } }: CellMatch) =>
+  `${subUnitId} ${cellKeyOf(range.startRow, range.startColumn)}`;
+
+export class ExtendedFindModel extends FindModel {
+  readonly unitId: string;
+  readonly matchesUpdate$ = new Subject<IFindMatch[]>();
+  readonly activelyChangingMatch$ = new Subject<IFindMatch>();
+  /** Not all matches are listed. */
+  truncated = false;
+  private extras: ExtraMatch[] = [];
+  private matches: CellMatch[] = [];
+  private alive = true;
+  private scannedState = "";
+  private scanning: Promise<void> = Promise.resolve();
+  /** More than one selected cell limits the search to them. */
+  private readonly within: readonly CellArea[];
+  private readonly sheetId: string | undefined;
+
+  constructor(
+    private readonly wrapped: FindModel,
+    private readonly state: LazyWorkbook,
+    private readonly query: IFindQuery,
+    private readonly deps: FindDeps,
+    private readonly isLiveGeneration: () => boolean,
+  ) {
+    super();
+    this.unitId = wrapped.unitId;
+    const sheet = this.workbook()?.getActiveSheet();
+    this.sheetId = query.findScope === FindScope.UNIT ? undefined : sheet?.getSheetId();
+    const selected = this.sheetId ? (sheet?.getSelection()?.getActiveRangeList() ?? []) : [];
+    const isSearched = selected.some((range) => !range.isMerged() && range.getWidth() * range.getHeight() > 1);
+    this.within = isSearched ? selected.map((range) => range.getRange()) : [];
+    const subscription = wrapped.matchesUpdate$.subscribe(() => this.update());
+    this.disposeWithMe(() => subscription.unsubscribe());
+    this.merge();
+    this.update();
+  }
+
+  override dispose(): void {
+    this.alive = false;
+    super.dispose();
+    this.matchesUpdate$.complete();
+    this.activelyChangingMatch$.complete();
+  }
+
+  /** Once all of the file was looked through. */
+  searched(): Promise<void> {
+    return this.scanning;
+  }
+
+  getMatches(): IFindMatch[] {
+    return this.matches;
+  }
+
+  moveToNextMatch(options?: IFindMoveParams): IFindMatch | null {
+    return this.moveThroughMatches("next", options);
+  }
+
+  moveToPreviousMatch(options?: IFindMoveParams): IFindMatch | null {
+    return this.moveThroughMatches("previous", options);
+  }
+
+  focusSelection(): void {
+    const match = this.matchAt(this.referencePosition());
+    if (match) this.focusMatch(match);
+  }
+
+  /** Takes the match on the active cell's place, and goes on to the next. */
+  async replace(replacement: string): Promise<boolean> {
+    const match = this.matchAt(this.referencePosition());
+    const done = match?.replaceable === true && (await this.write([match], replacement)) === 1;
+    const next = this.isCurrent() ? this.moveThroughMatches("next") : null;
+    if (next) this.activelyChangingMatch$.next(next);
+    return done;
+  }
+
+  async replaceAll(replacement: string): Promise<IReplaceAllResult> {
+    await this.searched();
+    if (!this.isCurrent()) return { success: 0, failure: 0 };
+    const wanted = this.matches.filter(({ replaceable }) => replaceable);
+    const success = await this.write(wanted, replacement);
+    return { success, failure: wanted.length - success };
+  }
+
+  private isCurrent(): boolean {
+    const { lazyWorkbookRef } = this.deps;
+    return this.alive && this.isLiveGeneration() && !this.state.disposed && lazyWorkbookRef.current === this.state;
+  }
+
+  private workbook(): FWorkbook | undefined {
+    const workbook = this.deps.runtime.api.getActiveWorkbook();
+    return workbook?.getId() === this.unitId ? workbook : undefined;
+  }
+
+  private update(): void {
+    const state = stateOfFile(this.state);
+    if (this.isCurrent() && state !== this.scannedState) {
+      this.scannedState = state;
+      this.scanning = this.scan(state).catch((error: unknown) => console.warn("[xlsx] find failed", error));
+    }
+    this.emit();
+  }
+
+  private emit(): void {
+    if (!this.isCurrent()) return;
+    const hadNone = this.matches.length === 0;
+    this.merge();
+    this.matchesUpdate$.next(this.matches);
+    if (!hadNone || this.matches.length === 0) return;
+    // The panel goes to what is there when the search begins, and now there is something.
+    const first = this.moveThroughMatches("next");
+    if (first) this.activelyChangingMatch$.next(first);
+  }
+
+  private async scan(state: string): Promise<void> {
+    const found: ExtraMatch[] = [];
+    const isWanted = () => this.isCurrent() && this.scannedState === state;
+    const formulas = inFormulas(this.query);
+    this.truncated = false;
+    this.extras = found;
+    for (const { id } of this.state.file.sheets) {
+      if (this.sheetId ? id !== this.sheetId : this.workbook()?.getSheetBySheetId(id)?.isSheetHidden()) continue;
+      for await (const cells of fileCells(this.state, id)) {
+        if (!isWanted()) return;
+        const before = found.length;
+        for (const cell of cells) {
+          if (this.within.length > 0 && !this.within.some((area) => areaContains(area, cell.row, cell.column)))
+            continue;
+          const match = buildExtraMatch(this.unitId, id, cell, formulas);
+          if (answers(match.matchedText, this.query)) found.push(match);
+          if (found.length === MAX_EXTRAS) this.truncated = true;
+          if (this.truncated) break;
+        }
+        if (found.length > before) this.emit();
+        if (this.truncated) return;
+      }
+    }
+  }
+
+  /** What was typed since stands in the grid, so the file's cell counts no more. */
+  private merge(): void {
+    const { cells, sheets } = this.state.editJournal;
+    const matches = new Map<string, CellMatch>();
+    for (const match of this.wrapped.getMatches()) if (isCellMatch(match)) matches.set(keyOf(match), match);
+    for (const match of this.extras) {
+      const { subUnitId, range } = match.range;
+      const edit = cells.get(subUnitId)?.get(cellKeyOf(range.startRow, range.startColumn));
+      if (!edit?.hasValue && !sheets.removed.has(subUnitId)) matches.set(keyOf(match), match);
+    }
+    const order = this.placeOrder();
+    this.matches = [...matches.values()]
+      .map((match) => [order(match.range.subUnitId, match.range.range), match] as const)
+      .sort(([a], [b]) => compare(a, b))
+      .map(([, match]) => match);
+  }
+
+  /** By sheets, and in them by rows or by columns, as was asked for. */
+  private placeOrder(): (sheetId: string, cell: { startRow: number; startColumn: number }) => Place {
+    const sheets = new Map(
+      this.workbook()
+        ?.getSheets()
+        .map((sheet, at) => [sheet.getSheetId(), at]),
+    );
+    const byColumn = this.query.findDirection === FindDirection.COLUMN;
+    return (sheetId, { startRow, startColumn }) => {
+      const sheet = sheets.get(sheetId) ?? Number.MAX_SAFE_INTEGER;
+      return byColumn ? [sheet, startColumn, startRow] : [sheet, startRow, startColumn];
+    };
+  }
+
+  private referencePosition(): Place | undefined {
+    const workbook = this.workbook();
+    const range = workbook?.getActiveRange()?.getRange();
+    return workbook && range && this.placeOrder()(workbook.getActiveSheet().getSheetId(), range);
+  }
+
+  private placeOf(order: ReturnType<ExtendedFindModel["placeOrder"]>, { range }: CellMatch): Place {
+    return order(range.subUnitId, range.range);
+  }
+
+  private matchAt(place: Place | undefined): CellMatch | undefined {
+    const order = this.placeOrder();
+    return place && this.matches.find((match) => compare(this.placeOf(order, match), place) === 0);
+  }
+
+  /** From the active cell on, through the matches of both kinds in one order. */
+  private moveThroughMatches(
+    direction: "next" | "previous",
+    { loop = true, noFocus, stayIfOnMatch, ignoreSelection }: IFindMoveParams = {},
+  ): CellMatch | null {
+    const from = ignoreSelection ? undefined : this.referencePosition();
+    const order = this.placeOrder();
+    const beyond = (match: CellMatch) => from !== undefined && compare(this.placeOf(order, match), from);
+    const neighbor =
+      direction === "next"
+        ? this.matches.find((match) => Number(beyond(match)) > 0)
+        : this.matches.findLast((match) => Number(beyond(match)) < 0);
+    const first = direction === "next" ? this.matches[0] : this.matches.at(-1);
+    const staying = stayIfOnMatch ? this.matchAt(from) : undefined;
+    const match = staying ?? neighbor ?? (loop || !from ? first : undefined);
+    if (match && !noFocus) this.focusMatch(match);
+    return match ?? null;
+  }
+
+  /** Its cells come into the grid as soon as they are in sight. */
+  private focusMatch({ range: { subUnitId, range } }: CellMatch): void {
+    const workbook = this.workbook();
+    const sheet = workbook?.getSheetBySheetId(subUnitId);
+    if (!workbook || !sheet || !this.isCurrent()) return;
+    try {
+      if (workbook.getActiveSheet().getSheetId() !== subUnitId) workbook.setActiveSheet(sheet);
+      sheet.setActiveRange(sheet.getRange(range.startRow, range.startColumn));
+      scrollCellIntoView(sheet, range.startRow, range.startColumn).catch(() => {});
+    } catch {
+      // The cell went away with its row or sheet.
+    }
+  }
+
+  /** How many could be replaced. One undo takes them all back. */
+  private async write(matches: readonly CellMatch[], replacement: string): Promise<number> {
+    const { api, univer } = this.deps.runtime;
+    const batch = univer.__getInjector().get(IUndoRedoService).__tempBatchingUndoRedo(this.unitId);
+    let written = 0;
+    try {
+      for (const [subUnitId, onSheet] of groupBy(matches, ({ range }) => range.subUnitId)) {
+        const value: IObjectMatrixPrimitiveType<ICellData> = {};
+        for (const match of onSheet) {
+          const { startRow, startColumn } = match.range.range;
+          const cell = this.replacedCell(match, replacement);
+          if (cell) value[startRow] = { ...value[startRow], [startColumn]: cell };
+        }
+        const params = { unitId: this.unitId, subUnitId, value };
+        if (api.syncExecuteCommand(SetRangeValuesCommand.id, params)) written += onSheet.length;
+      }
+    } finally {
+      batch.dispose();
+    }
+    return written;
+  }
+
+  private replacedCell(match: CellMatch, replacement: string): ICellData | undefined {
+    const { subUnitId, range } = match.range;
+    const inGrid = this.workbook()
+      ?.getSheetBySheetId(subUnitId)
+      ?.getSheet()
+      .getCellRaw(range.startRow, range.startColumn);
+    const { findString, caseSensitive } = this.query;
+    if (!match.isFormula && inGrid?.p?.body) {
+      const p = structuredClone(inGrid.p);
+      if (p.body) replaceInDocumentBody(p.body, findString.trim(), replacement, caseSensitive);
+      return { p };
+    }
+    const given = match.isFormula ? (match.matchedText ?? inGrid?.f) : (match.rawValue ?? inGrid?.v);
+    if (given === null || given === undefined) return undefined;
+    const text = replacedText(
+      typeof given === "boolean" ? String(given).toUpperCase() : String(given),
+      this.query,
+      replacement,
+    );
+    const emptied = { p: null, si: null, f: null };
+    return match.isFormula
+      ? { ...emptied, f: text, v: null, t: null }
+      : { ...emptied, t: null, ...gridValue(valueLike(given, text)) };
+  }
+}

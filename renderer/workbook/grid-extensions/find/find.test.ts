@@ -1,0 +1,109 @@
+import { FindBy, FindDirection, FindModel, FindScope, type IFindMatch, type IFindQuery } from "@univerjs/find-replace";
+import { Subject } from "rxjs";
+import { afterEach, expect, test, vi } from "vitest";
+import { cellAddress, type WorkbookBridge } from "../../../../shared/workbook/index.ts";
+import { cellsOf } from "../../../../xlsx-runtime/testing/saves.ts";
+import { smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
+import { openInGrid } from "../../saving/testing/file-in-grid.ts";
+import { ExtendedFindModel } from "./extended-find-model.ts";
+import { isCellMatch } from "./matching.ts";
+
+afterEach(() => {
+  vi.unstubAllGlobals();
+});
+
+/** What the grid finds while it holds none of the cells. */
+class NothingFound extends FindModel {
+  readonly matchesUpdate$ = new Subject<IFindMatch[]>();
+  readonly activelyChangingMatch$ = new Subject<IFindMatch>();
+  constructor(readonly unitId: string) {
+    super();
+  }
+  getMatches = () => [];
+  moveToNextMatch = () => null;
+  moveToPreviousMatch = () => null;
+  replace = async () => false;
+  replaceAll = async () => ({ success: 0, failure: 0 });
+  focusSelection = () => {};
+}
+
+const QUERY: IFindQuery = {
+  findString: "1",
+  caseSensitive: false,
+  matchesTheWholeCell: false,
+  findBy: FindBy.VALUE,
+  findDirection: FindDirection.ROW,
+  findScope: FindScope.UNIT,
+  replaceRevealed: true,
+};
+
+const ROWS = `<row r="1"><c r="B1"><v>31</v></c></row><row r="2"><c r="A2"><f>B1-B1+1</f><v>1</v></c></row>
+  <row r="9"><c r="A9" t="str"><v>(1) 1</v></c></row>`;
+
+async function search(query: Partial<IFindQuery> = {}) {
+  const book = await openInGrid(
+    smallWorkbook([
+      { name: "One", rows: ROWS },
+      { name: "Two", rows: '<row r="4"><c r="C4"><v>12</v></c></row>' },
+    ]),
+  );
+  book.state.flags.preloadComplete = false;
+  const host: Pick<WorkbookBridge, "readWorkbookRange"> = {
+    readWorkbookRange: async ({ sessionId: _, ...request }) => book.opened.readRange(request),
+  };
+  vi.stubGlobal("window", { workbookHost: host });
+  book.sheet.setActiveRange(book.sheet.getRange("A5"));
+  let live = true;
+  const deps = { runtime: book.runtime, lazyWorkbookRef: { current: book.state } };
+  const wrapped = new NothingFound(book.workbook.getId());
+  const model = new ExtendedFindModel(wrapped, book.state, { ...QUERY, ...query }, deps, () => live);
+  const place = (match: IFindMatch | null) =>
+    match && isCellMatch(match)
+      ? `${match.range.subUnitId} ${cellAddress(match.range.range.startRow, match.range.range.startColumn)}`
+      : undefined;
+  await vi.waitFor(() => expect(model.getMatches().length).toBeGreaterThan(0));
+  await model.searched();
+  book.workbook.setActiveSheet(book.sheet);
+  book.sheet.setActiveRange(book.sheet.getRange("A5"));
+  return {
+    ...book,
+    model,
+    places: () => model.getMatches().map(place),
+    next: (loop = true) => place(model.moveToNextMatch({ loop })),
+    previous: () => place(model.moveToPreviousMatch({ loop: true })),
+    end: () => {
+      live = false;
+    },
+  };
+}
+
+test("matches outside the grid are gone through from the active cell on, round and round", async () => {
+  const { places, next, previous } = await search();
+  expect(places()).toEqual(["sheet-1 B1", "sheet-1 A2", "sheet-1 A9", "sheet-2 C4"]);
+  expect([next(), next(), next(false), next()]).toEqual(["sheet-1 A9", "sheet-2 C4", undefined, "sheet-1 B1"]);
+  expect([previous(), previous()]).toEqual(["sheet-2 C4", "sheet-1 A9"]);
+});
+
+test("columns come first when that is asked for", async () => {
+  const { places } = await search({ findDirection: FindDirection.COLUMN });
+  expect(places()).toEqual(["sheet-1 A2", "sheet-1 A9", "sheet-1 B1", "sheet-2 C4"]);
+});
+
+test("values are replaced where they are, formulas stay, and one undo takes all back", async () => {
+  const { model, runtime, save, pending } = await search();
+  expect(await model.replaceAll("$&7")).toEqual({ success: 3, failure: 0 });
+  const saved = await save();
+  expect(cellsOf(saved)).toEqual({ B1: "3$&7", A2: "=B1-B1+1", A9: "($&7) $&7" });
+  await runtime.api.undo();
+  expect(pending()).toBe(0);
+  expect(await model.replaceAll("5")).toMatchObject({ success: 3 });
+  expect(cellsOf(await save())).toMatchObject({ B1: 35 });
+});
+
+test("formulas are replaced when they were searched, and a search that has ended writes nothing", async () => {
+  const { model, save, end } = await search({ findBy: FindBy.FORMULA, findString: "b1" });
+  await model.replaceAll("B2");
+  expect(cellsOf(await save())).toMatchObject({ A2: "=B2-B2+1" });
+  end();
+  expect(await model.replaceAll("B3")).toEqual({ success: 0, failure: 0 });
+});

@@ -1,0 +1,23 @@
+/** Looks through the file's cells, whether the grid holds them or not. */
+import { MAX_RANGE_CELLS } from "../../../../shared/workbook/index.ts";
+import { type LazyWorkbook, readScreen, sheetExtent } from "../../loader/index.ts";
+import type { PlacedCell } from "./matching.ts";
+
+/** A sheet's cells in pieces, by rows; ends early when they can't be read. */
+export async function* fileCells(lazy: LazyWorkbook, sheetId: string): AsyncGenerator<readonly PlacedCell[]> {
+  const extent = sheetExtent(lazy, sheetId);
+  if (!extent) return;
+  const height = Math.max(1, Math.floor(MAX_RANGE_CELLS / extent.columns));
+  for (let startRow = 0; startRow < extent.rows; startRow += height) {
+    const endRow = Math.min(extent.rows, startRow + height) - 1;
+    const read = await readScreen(lazy, sheetId, { startRow, endRow, startColumn: 0, endColumn: extent.columns - 1 });
+    if (!read) return;
+    yield read.screen.cells;
+  }
+}
+
+/** Changes when cells may have other places or contents in the file than before. */
+export function stateOfFile({ file, editJournal }: LazyWorkbook): string {
+  const counts = [...editJournal.structuralOps].map(([sheetId, ops]) => `${sheetId}:${ops.length}`);
+  return [file.sessionId, ...counts].join(" ");
+}

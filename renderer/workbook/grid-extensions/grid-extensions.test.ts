@@ -1,0 +1,60 @@
+import { DataValidationType } from "@univerjs/core";
+import { ClearSelectionContentCommand } from "@univerjs/sheets";
+import { expect, test } from "vitest";
+import { createHeadlessGrid } from "../agents/testing/headless-grid.ts";
+import { createLeaseRecord } from "../grid/index.ts";
+import { widenPastedRange } from "./clipboard/paste-target.ts";
+import { installCheckboxClearInterceptor } from "./guards/checkbox-clear.ts";
+import { visualGlyphs } from "./rendering/rich-text-order.ts";
+import { patchSheetNameCheck } from "./sheet-names.ts";
+
+test.each([
+  ["a wide block goes down a tall selection", [0, 9, 0, 0], [2, 3], [0, 9, 0, 2]],
+  ["nine rows don't hold a block of two evenly", [0, 8, 0, 0], [2, 3], undefined],
+  ["a tall block goes along a wide selection", [0, 0, 0, 5], [3, 2], [0, 2, 0, 5]],
+  ["it leaves out hidden rows", [19, 19, 0, 5], [3, 2], [19, 22, 0, 5]],
+  ["the sheet has no room for its columns", [0, 9, 8, 8], [2, 3], undefined],
+] as const)("%s", (_, [startRow, endRow, startColumn, endColumn], [rows, columns], expected) => {
+  const sheet = { getRowCount: () => 40, getColumnCount: () => 10, getRowVisible: (row: number) => row !== 20 };
+  const range = widenPastedRange({ startRow, endRow, startColumn, endColumn }, rows, columns, sheet);
+  expect(range && [range.startRow, range.endRow, range.startColumn, range.endColumn]).toEqual(expected);
+});
+
+test("words that run the other way keep their order in a right-to-left text, and brackets close", () => {
+  const glyphs = [..."אב (xy)"].map((content, at) => ({ content, left: 10 * at, width: 10 }));
+  const placed = visualGlyphs(glyphs, true);
+  const seen = [...placed].sort((a, b) => a.left - b.left).map(({ content }) => content);
+  expect(seen.join("")).toBe("(xy) בא");
+});
+
+function openSheets() {
+  const runtime = { ...createHeadlessGrid(), lease: createLeaseRecord() };
+  const sheet = (id: string, name: string) => ({ id, name, rowCount: 9, columnCount: 9, cellData: {} });
+  const sheets = { a: sheet("a", "Sales"), b: sheet("b", "Data") };
+  return { runtime, workbook: runtime.api.createWorkbook({ id: "guards", sheetOrder: ["a", "b"], sheets }) };
+}
+
+test("a sheet takes its own name in other letters, and no other sheet's", () => {
+  const { runtime, workbook } = openSheets();
+  const model = workbook.getWorkbook();
+  const restore = patchSheetNameCheck(model);
+  const answers = () => ["SALES", "DATA", "New"].map((name) => model.checkSheetName(name));
+  expect(answers()).toEqual([false, true, false]);
+  expect(model.uniqueSheetName("SALES")).not.toBe("SALES");
+  restore();
+  expect(answers()).toEqual([true, true, false]);
+  runtime.univer.dispose();
+});
+
+test("clearing cells takes the checkboxes of exactly these away", async () => {
+  const { runtime, workbook } = openSheets();
+  installCheckboxClearInterceptor(runtime);
+  const sheet = workbook.getActiveSheet();
+  const column = sheet.getRange("A1:A4");
+  column.setDataValidation(runtime.api.newDataValidation().requireCheckbox().build());
+  const typeAt = (address: string) => sheet.getRange(address).getDataValidation()?.rule.type;
+  const ranges = [sheet.getRange("A2:B2").getRange()];
+  await runtime.api.executeCommand(ClearSelectionContentCommand.id, { unitId: "guards", subUnitId: "a", ranges });
+  expect(["A1", "A2", "A3"].map(typeAt)).toEqual([DataValidationType.CHECKBOX, undefined, DataValidationType.CHECKBOX]);
+  runtime.univer.dispose();
+});

@@ -1,0 +1,41 @@
+import { DataValidationType, type IDataValidationRuleBase } from "@univerjs/core";
+import { DataValidatorRegistryService, FORMULA1, FORMULA2 } from "@univerjs/data-validation";
+import { type Disposer, wrapMethod } from "../../formulas/engine/patches.ts";
+import type { GridRuntime } from "../../grid/index.ts";
+
+const NAMED_BY_SOURCE: readonly DataValidationType[] = [DataValidationType.LIST, DataValidationType.LIST_MULTIPLE];
+const PATCHED = [
+  ...NAMED_BY_SOURCE,
+  DataValidationType.CUSTOM,
+  DataValidationType.DECIMAL,
+  DataValidationType.WHOLE,
+  DataValidationType.DATE,
+  DataValidationType.TEXT_LENGTH,
+];
+
+/** Rules are named by what they ask for, so that two lists can be told apart. */
+export function patchValidationRuleNames({ univer }: GridRuntime): Disposer {
+  const registry = univer.__getInjector().get(DataValidatorRegistryService);
+  const disposers = PATCHED.flatMap((type) => {
+    const validator = registry.getValidatorItem(type);
+    if (!validator) return [];
+    return [
+      wrapMethod(validator, "generateRuleName", (name) => (rule) => {
+        const { formula1 = "", formula2 = "" } = rule;
+        const listed = NAMED_BY_SOURCE.includes(type) ? sourceOf(rule) : undefined;
+        return (listed ? `${validator.titleStr} ${listed}` : name(rule))
+          .replaceAll(FORMULA1, () => formula1)
+          .replaceAll(FORMULA2, () => formula2);
+      }),
+    ];
+  });
+  return () => {
+    for (const dispose of disposers.reverse()) dispose();
+  };
+}
+
+function sourceOf({ formula1 }: IDataValidationRuleBase): string | undefined {
+  const source = formula1?.trim();
+  if (!source) return undefined;
+  return source.startsWith("=") ? source.slice(1).replaceAll("$", "") : source.split(",").join(", ");
+}

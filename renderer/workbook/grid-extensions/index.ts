@@ -1,0 +1,69 @@
+/** Where the grid does not do what people who use spreadsheets expect, it is taught here. */
+import { IUniverInstanceService, UniverInstanceType, type Workbook } from "@univerjs/core";
+import { whenSheetsStart } from "../formulas/engine/install.ts";
+import type { Disposer } from "../formulas/engine/patches.ts";
+import type { GridRuntime } from "../grid/index.ts";
+import { patchMergedCopyText } from "./clipboard/copy-text.ts";
+import { installFilteredCopyHook } from "./clipboard/filtered-rows.ts";
+import { patchPasteTarget } from "./clipboard/paste-target.ts";
+import { installArrowMoveGuard } from "./guards/arrow-moves.ts";
+import { installCheckboxClearInterceptor } from "./guards/checkbox-clear.ts";
+import { installCopiedRuleOrder } from "./guards/copied-rules.ts";
+import { installEditorScrollFollow } from "./guards/editor-scroll.ts";
+import { patchMirroredArrows } from "./guards/mirrored-arrows.ts";
+import { installRowCommandWidening } from "./guards/row-commands.ts";
+import { patchValidationRuleNames } from "./guards/validation-names.ts";
+import { patchColumnWidths } from "./rendering/column-widths.ts";
+import { patchMergedBorders } from "./rendering/merged-borders.ts";
+import { installMirroredSheets } from "./rendering/mirrored-sheets.ts";
+import { patchNarrowNumbers } from "./rendering/narrow-numbers.ts";
+import { patchRichTextOrder } from "./rendering/rich-text-order.ts";
+import { patchRowHeights } from "./rendering/row-heights.ts";
+import { patchRtlText } from "./rendering/text-direction.ts";
+import { patchVerticalAlign } from "./rendering/vertical-align.ts";
+import { patchSheetNameCheck } from "./sheet-names.ts";
+
+export { loadCopiedCells } from "./clipboard/missing-cells.ts";
+
+/** Called once the grid exists, and before it shows its first workbook. */
+export function installGridExtensions(runtime: GridRuntime): Disposer {
+  patchVerticalAlign();
+  patchMergedBorders();
+  patchNarrowNumbers();
+  patchRowHeights();
+  patchColumnWidths();
+  patchRtlText();
+  patchMirroredArrows();
+  patchRichTextOrder();
+  const disposers = [
+    installMirroredSheets(runtime),
+    installArrowMoveGuard(runtime),
+    installRowCommandWidening(runtime),
+    patchNewWorkbooks(runtime),
+    whenSheetsStart(runtime, () => {
+      const started = [
+        patchMergedCopyText(runtime),
+        patchPasteTarget(runtime),
+        installFilteredCopyHook(runtime),
+        patchValidationRuleNames(runtime),
+        installCheckboxClearInterceptor(runtime),
+        installCopiedRuleOrder(runtime),
+        installEditorScrollFollow(runtime),
+      ];
+      return () => {
+        for (const dispose of started) dispose();
+      };
+    }),
+  ];
+  return () => {
+    for (const dispose of disposers.reverse()) dispose();
+  };
+}
+
+function patchNewWorkbooks({ univer }: GridRuntime): Disposer {
+  const workbooks = univer.__getInjector().get(IUniverInstanceService);
+  const added = workbooks
+    .getTypeOfUnitAdded$<Workbook>(UniverInstanceType.UNIVER_SHEET)
+    .subscribe(({ unit }) => void patchSheetNameCheck(unit));
+  return () => added.unsubscribe();
+}

@@ -1,0 +1,69 @@
+/** Texts that run from right to left stand at the right of their cells, and run over into those to the left. */
+import { CellValueType, HorizontalAlign, type ICellData } from "@univerjs/core";
+import { Documents, SpreadsheetSkeleton, Text } from "@univerjs/engine-render";
+import { runsRightToLeft } from "./direction.ts";
+import { mirroredAlignment } from "./mirrored-sheets.ts";
+
+interface CellLayout {
+  horizontalAlign?: HorizontalAlign;
+  readonly vertexAngle?: number;
+  readonly centerAngle?: number;
+  readonly cellData?: ICellData | null;
+}
+
+const isTurned = ({ vertexAngle, centerAngle }: CellLayout) => Boolean(vertexAngle || centerAngle);
+
+/** As people see it; the grid aligns the other cells well by itself. */
+function alignmentOf({ cellData }: CellLayout): HorizontalAlign {
+  if (cellData?.t === CellValueType.NUMBER) return HorizontalAlign.RIGHT;
+  if (cellData?.t === CellValueType.BOOLEAN) return HorizontalAlign.CENTER;
+  const text = cellData?.p?.body?.dataStream ?? String(cellData?.v ?? "");
+  return runsRightToLeft(text) ? HorizontalAlign.RIGHT : HorizontalAlign.LEFT;
+}
+
+let isPatched = false;
+
+export function patchRtlText(): void {
+  if (isPatched) return;
+  isPatched = true;
+
+  type Overflow = (row: number, column: number, layout: CellLayout) => boolean;
+  const overflow = Reflect.get(SpreadsheetSkeleton.prototype, "_calculateOverflowCell") as Overflow;
+  const patched = function (this: SpreadsheetSkeleton, row: number, column: number, layout: CellLayout): boolean {
+    const isMirrored = Boolean(this.worksheet.isRightToLeft());
+    const given = layout.horizontalAlign ?? HorizontalAlign.UNSPECIFIED;
+    if (!isTurned(layout)) {
+      const alignment = given === HorizontalAlign.UNSPECIFIED ? alignmentOf(layout) : given;
+      // The layout is what the cell is drawn by afterwards.
+      if (isMirrored) layout.horizontalAlign = mirroredAlignment(alignment);
+      else if (alignment === HorizontalAlign.RIGHT && layout.cellData?.t !== CellValueType.NUMBER)
+        layout.horizontalAlign = alignment;
+    }
+    return overflow.call(this, row, column, layout);
+  };
+  Reflect.set(SpreadsheetSkeleton.prototype, "_calculateOverflowCell", patched);
+
+  type Offset = (this: Documents, ...args: unknown[]) => number;
+  const offset = Reflect.get(Documents.prototype, "_horizontalHandler") as Offset;
+  Reflect.set(Documents.prototype, "_horizontalHandler", function (this: Documents, ...args: unknown[]): number {
+    const [width, left, right, given, vertexAngle = 0, centerAngle = 0, type] = args;
+    const isText = type !== CellValueType.NUMBER && type !== CellValueType.BOOLEAN;
+    if (given !== HorizontalAlign.UNSPECIFIED || vertexAngle || centerAngle || !isText) return offset.apply(this, args);
+    const text = this.getSkeleton()?.getViewModel().getDataModel().getBody()?.dataStream ?? "";
+    const alignment = runsRightToLeft(text) ? HorizontalAlign.RIGHT : given;
+    return offset.call(this, width, left, right, alignment, vertexAngle, centerAngle, type);
+  });
+
+  const draw = Text.drawWith;
+  Text.drawWith = function (this: typeof Text, context, props, layout) {
+    if (!runsRightToLeft(props.text)) return draw.call(this, context, props, layout);
+    context.save();
+    context.direction = "rtl";
+    context.textAlign = "left";
+    try {
+      return draw.call(this, context, props, layout);
+    } finally {
+      context.restore();
+    }
+  };
+}

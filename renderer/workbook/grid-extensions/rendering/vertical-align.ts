@@ -1,0 +1,33 @@
+import { VerticalAlign } from "@univerjs/core";
+import { DocSimpleSkeleton, Documents, FontCache, Text } from "@univerjs/engine-render";
+
+let isPatched = false;
+
+/**
+ * A text that is taller than its cell shows its beginning. Under middle and bottom alignment the grid would push its
+ * first lines out of the cell, and show the middle or the end.
+ */
+export function patchVerticalAlign(): void {
+  if (isPatched) return;
+  isPatched = true;
+  const offsetOf = Reflect.get(Documents.prototype, "_verticalHandler") as (...args: unknown[]) => number;
+  Reflect.set(Documents.prototype, "_verticalHandler", function (this: Documents, ...args: unknown[]): number {
+    const offset = offsetOf.apply(this, args);
+    const [, paddingTop] = args;
+    return offset >= 0 ? offset : typeof paddingTop === "number" ? paddingTop : 0;
+  });
+  const draw = Text.drawWith;
+  Text.drawWith = function (this: typeof Text, context, props, given) {
+    const { vAlign = VerticalAlign.TOP, text, fontStyle, warp, width, height } = props;
+    if (vAlign === VerticalAlign.TOP) return draw.call(this, context, props, given);
+    const layout = given ?? new DocSimpleSkeleton(text, fontStyle, Boolean(warp), width, Number.POSITIVE_INFINITY);
+    const lines = layout.calculate();
+    const [first] = lines;
+    // A single line that hardly fits keeps its baseline where its neighbours have theirs.
+    if (!first || lines.length < 2 || layout.getTotalHeight() <= height) return draw.call(this, context, props, layout);
+    // Letters that another font must lend may stand out above the line.
+    const { actualBoundingBoxAscent } = FontCache.getMeasureText(first.text, fontStyle);
+    const top = (props.top ?? 0) + Math.max(0, actualBoundingBoxAscent - first.baseline);
+    return draw.call(this, context, { ...props, vAlign: VerticalAlign.TOP, top });
+  };
+}

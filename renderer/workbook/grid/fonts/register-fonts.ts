@@ -1,0 +1,84 @@
+/** Registers a stand-in for each font that an opened workbook names and the machine lacks. */
+import { FONT_REGISTRY, type FontFaces, type FontSpec } from "./registry.ts";
+
+const SCOPE = "__cell-scope ";
+const LATIN_RANGE = "U+0000-024F, U+1E00-1EFF, U+2000-206F, U+20A0-20CF, U+2100-214F";
+const GENERIC = new Set(["serif", "sans-serif", "monospace", "cursive", "fantasy", "system-ui"]);
+
+/** From a family, in lower case, to the name that only the grid's canvases use. */
+const cellScope = new Map<string, string>();
+const loads = new Map<string, Promise<unknown>>();
+
+export async function loadWorkbookFonts(families: readonly string[]): Promise<void> {
+  await Promise.all(
+    families.map((name) => {
+      const key = name.trim().replace(/^@/, "").toLowerCase();
+      const spec = FONT_REGISTRY.get(key);
+      if (!spec) return undefined;
+      const load = loads.get(key) ?? loadFamily(spec);
+      loads.set(key, load);
+      return load;
+    }),
+  );
+}
+
+async function loadFamily(spec: FontSpec): Promise<void> {
+  const pending: Promise<unknown>[] = [];
+  if (spec.skipIfLocal && (await isInstalled(spec.skipIfLocal))) {
+    if (spec.whenGenuine) addFaces(spec.family, spec.whenGenuine, pending);
+  } else {
+    registerFontSpec(spec, pending);
+  }
+  await Promise.all(pending);
+}
+
+async function isInstalled(font: string): Promise<boolean> {
+  return new FontFace("__probe", `local("${font}")`).load().then(
+    () => true,
+    () => false,
+  );
+}
+
+export function registerFontSpec(spec: FontSpec, pending: Promise<unknown>[]): void {
+  const name = spec.scopeToCanvas ? `${SCOPE}${spec.family}` : spec.family;
+  if (spec.scopeToCanvas) cellScope.set(spec.family.toLowerCase(), name);
+  addFaces(name, spec, pending);
+  if (spec.latin) addFaces(name, spec.latin, pending, LATIN_RANGE);
+}
+
+function addFaces(name: string, faces: FontFaces, pending: Promise<unknown>[], unicodeRange?: string): void {
+  const add = (source: string, weight: string, sizeAdjust: string | undefined) => {
+    const face = new FontFace(name, source, { weight, ...(unicodeRange && { unicodeRange }) });
+    // Not every browser's face takes it with its other settings.
+    if (sizeAdjust) Object.assign(face, { sizeAdjust });
+    document.fonts.add(face);
+    pending.push(
+      face.load().catch((error: unknown) => {
+        // A face without a font would hide the browser's own choice.
+        document.fonts.delete(face);
+        throw error;
+      }),
+    );
+  };
+  add(faces.regular, "400", faces.sizeAdjust);
+  if (faces.bold) add(faces.bold, "700", faces.boldSizeAdjust);
+}
+
+/** The list with which the grid draws a cell, with the name of the cells' own face where there is one. */
+export function rewriteFontFamilyList(list: string, scope: ReadonlyMap<string, string> = cellScope): string {
+  if (scope.size === 0) return list;
+  const entries = list.split(",");
+  const names = entries.map((entry) =>
+    entry
+      .trim()
+      .replace(/^['"]|['"]$/g, "")
+      .trim(),
+  );
+  const at = names.findIndex((name) => scope.has(name.toLowerCase()));
+  const scoped = scope.get(names[at]?.toLowerCase() ?? "");
+  const entry = entries[at];
+  const areOthersGeneric = names.every((name, index) => index === at || GENERIC.has(name.toLowerCase()));
+  if (!scoped || entry === undefined || !areOthersGeneric) return list;
+  const quoted = `"${scoped}"`;
+  return entries.with(at, entry.replace(/\S(?:.*\S)?/, quoted)).join(",");
+}

@@ -1,0 +1,87 @@
+/** Fonts that workbooks name and machines often lack, with faces of the same or nearly the same widths. */
+
+export interface FontFaces {
+  /** In the form of a style sheet's `src`. */
+  readonly regular: string;
+  readonly bold?: string;
+  readonly sizeAdjust?: string;
+  readonly boldSizeAdjust?: string;
+}
+
+export interface FontSpec extends FontFaces {
+  readonly family: string;
+  /** For Latin letters alone, beside the other faces. */
+  readonly latin?: FontFaces;
+  /** The page's own texts name this font too, and must not change with the cells. */
+  readonly scopeToCanvas?: boolean;
+  /** With this font installed, nothing takes its place. */
+  readonly skipIfLocal?: string;
+  /** What is registered nevertheless when it is installed. */
+  readonly whenGenuine?: FontFaces;
+}
+
+const local = (...names: readonly string[]) => names.map((name) => `local("${name}")`).join(", ");
+
+const SANS = {
+  regular: local("Liberation Sans", "Arimo", "Nimbus Sans", "NimbusSans-Regular", "Helvetica"),
+  bold: local("Liberation Sans Bold", "Arimo Bold", "Nimbus Sans Bold", "NimbusSans-Bold", "Helvetica Bold"),
+};
+const SERIF = {
+  regular: local("Liberation Serif", "Tinos", "Nimbus Roman", "NimbusRoman-Regular", "Times"),
+  bold: local("Liberation Serif Bold", "Tinos Bold", "Nimbus Roman Bold", "NimbusRoman-Bold", "Times Bold"),
+};
+const MONO = {
+  regular: local("Liberation Mono", "Cousine", "Nimbus Mono PS", "NimbusMonoPS-Regular", "Courier"),
+  bold: local("Liberation Mono Bold", "Cousine Bold", "Nimbus Mono PS Bold", "NimbusMonoPS-Bold", "Courier Bold"),
+};
+const CJK_SANS = {
+  regular: local("PingFang SC", "PingFangSC-Regular", "Noto Sans CJK SC", "NotoSansCJKsc-Regular", "Noto Sans SC"),
+  bold: local("PingFangSC-Semibold", "Noto Sans CJK SC Bold", "NotoSansCJKsc-Bold", "Noto Sans SC Bold"),
+};
+const CJK_SERIF = {
+  regular: local("Songti SC", "STSongti-SC-Regular", "Noto Serif CJK SC", "NotoSerifCJKsc-Regular", "Noto Serif SC"),
+  bold: local("STSongti-SC-Bold", "Noto Serif CJK SC Bold", "NotoSerifCJKsc-Bold", "Noto Serif SC Bold"),
+};
+
+/** Calibri's letters are narrower than those of the other sans-serif fonts. */
+const NARROW_SANS = {
+  regular: `${local("Carlito", "Carlito-Regular")}, ${SANS.regular}`,
+  bold: `${local("Carlito Bold", "Carlito-Bold")}, ${SANS.bold}`,
+};
+
+const latin = (family: string, faces: FontFaces): FontSpec => ({ family, ...faces, skipIfLocal: family });
+
+const chinese = (names: readonly string[], installedAs: string, faces: FontFaces): FontSpec[] =>
+  names.map((family) => ({ family, ...faces, skipIfLocal: installedAs }));
+
+const SPECS: readonly FontSpec[] = [
+  latin("Calibri", NARROW_SANS),
+  latin("Calibri Light", NARROW_SANS),
+  latin("Aptos", SANS),
+  latin("Aptos Narrow", NARROW_SANS),
+  latin("Arial", SANS),
+  latin("Helvetica", SANS),
+  latin("Tahoma", SANS),
+  latin("Verdana", { regular: local("DejaVu Sans"), bold: local("DejaVu Sans Bold") }),
+  latin("Cambria", {
+    regular: `${local("Caladea")}, ${SERIF.regular}`,
+    bold: `${local("Caladea Bold")}, ${SERIF.bold}`,
+  }),
+  latin("Times New Roman", SERIF),
+  latin("Courier New", MONO),
+  latin("Consolas", MONO),
+  ...chinese(["等线", "DengXian"], "DengXian", CJK_SANS),
+  ...chinese(["黑体", "SimHei"], "SimHei", CJK_SANS),
+  ...chinese(["微软雅黑", "Microsoft YaHei"], "Microsoft YaHei", CJK_SANS).map((spec) => ({
+    ...spec,
+    scopeToCanvas: true,
+  })),
+  ...chinese(["宋体", "SimSun"], "SimSun", CJK_SERIF),
+  ...chinese(["新宋体", "NSimSun"], "NSimSun", CJK_SERIF),
+  ...chinese(["仿宋", "FangSong", "仿宋_GB2312"], "FangSong", CJK_SERIF),
+  ...chinese(["楷体", "KaiTi", "楷体_GB2312"], "KaiTi", CJK_SERIF),
+];
+
+export const FONT_REGISTRY: ReadonlyMap<string, FontSpec> = new Map(
+  SPECS.map((spec) => [spec.family.toLowerCase(), spec]),
+);

@@ -1,0 +1,65 @@
+import {
+  type DependencyOverride,
+  ICommandService,
+  IContextService,
+  type IUndoRedoItem,
+  IUndoRedoService,
+  IUniverInstanceService,
+  LocalUndoRedoService,
+} from "@univerjs/core";
+
+/**
+ * The framework's history, but for changes that are taken back together: it would undo the first of them first, and put
+ * a cell back where it stood before a row came in above it.
+ */
+export class GridHistory extends LocalUndoRedoService {
+  /** Each is given a new step before it joins the history, and may add to it. */
+  readonly joining = new Set<(item: IUndoRedoItem) => void>();
+
+  override pushUndoRedo(item: IUndoRedoItem): void {
+    for (const join of this.joining) join(item);
+    const top = this.#top(item.unitID);
+    const count = top?.undoMutations.length ?? 0;
+    super.pushUndoRedo(item);
+    if (top && top === this.#top(item.unitID)) top.undoMutations.unshift(...top.undoMutations.splice(count));
+  }
+
+  #top(unitId: string): IUndoRedoItem | undefined {
+    return this._getUndoStack(unitId)?.at(-1);
+  }
+
+  topOf(unitId: string): IUndoRedoItem | undefined {
+    return this.#top(unitId);
+  }
+
+  /** Makes one step of all that came after `before`, and answers it. */
+  joinSince(unitId: string, before: IUndoRedoItem | undefined): IUndoRedoItem | undefined {
+    const stack = this._getUndoStack(unitId) ?? [];
+    const at = before ? stack.indexOf(before) : -1;
+    // Either it was taken back meanwhile, or so much came after it that it fell off the far end.
+    if (before && at < 0 && stack.length < CAPACITY) return undefined;
+    const [first, ...others] = stack.slice(at + 1);
+    if (!first) return undefined;
+    stack.length = at + 2;
+    for (const { undoMutations, redoMutations } of others) {
+      first.undoMutations.unshift(...undoMutations);
+      first.redoMutations.push(...redoMutations);
+    }
+    this._updateStatus();
+    return first;
+  }
+}
+
+/** How many steps the framework keeps. */
+const CAPACITY = 20;
+
+export const historyOverride: DependencyOverride = [
+  [
+    IUndoRedoService,
+    {
+      useFactory: (instances: IUniverInstanceService, commands: ICommandService, contexts: IContextService) =>
+        new GridHistory(instances, commands, contexts),
+      deps: [IUniverInstanceService, ICommandService, IContextService],
+    },
+  ],
+];

@@ -1,0 +1,6 @@
+/** The grid of the page: the framework's instance, its facade, and who holds it. */
+export { type ClipboardCommand, runSheetClipboardCommand } from "./clipboard-commands.ts";
+export { fileFontFamily, gridFontFamily } from "./fonts/families.ts";
+export { createLeaseRecord, type InstallPermit, type LeaseRecord, type ResidencyClaim } from "./lease-record.ts";
+export type { GridRuntime } from "./runtime.ts";
+export { isWritingFile, isWritingLayout, withWriteFlags } from "./write-flags.ts";

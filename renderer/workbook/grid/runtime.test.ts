@@ -1,0 +1,49 @@
+import { UniverDocsPlugin as one } from "@univerjs/docs";
+import { UniverFormulaEnginePlugin as three } from "@univerjs/engine-formula";
+import { DEFAULT_FONTFACE_PLANE } from "@univerjs/engine-render";
+import { UniverSheetsPlugin as two } from "@univerjs/sheets";
+import { expect, test } from "vitest";
+import { createClipboardAdapter } from "./bridge-clipboard.ts";
+import { withCellFace } from "./fonts/cell-faces.ts";
+import { rewriteFontFamilyList } from "./fonts/register-fonts.ts";
+import { collectPlugins } from "./runtime.ts";
+
+test("a later preset's plugin takes over, and a plugin named twice is refused", () => {
+  const presets = [
+    { plugins: [[one, { from: "first" }] as const, two] },
+    { plugins: [[one, { from: "second" }] as const] },
+  ];
+  expect(collectPlugins(presets, [three])).toEqual([
+    [two, undefined],
+    [one, { from: "second" }],
+    [three, undefined],
+  ]);
+  expect(() => collectPlugins(presets, [two])).toThrow(`Plugin ${two.pluginName} already registered by presets`);
+});
+
+test("a clipboard without anything in it reads as an empty list, and a failure is told once", async () => {
+  const told: unknown[] = [];
+  const empty = createClipboardAdapter({ read: async () => ({ png: new Uint8Array() }), write: async () => {} });
+  expect(await empty.read()).toEqual([]);
+  const denied = new Error("denied");
+  const broken = createClipboardAdapter({ read: () => Promise.reject(denied), write: async () => {} }, (error) =>
+    told.push(error),
+  );
+  await expect(broken.readText()).rejects.toBe(denied);
+  expect(told).toEqual([denied]);
+});
+
+test.each([
+  ["微软雅黑, sans-serif", '"__cell-scope 微软雅黑", sans-serif'],
+  ["'Microsoft YaHei' , serif", '"__cell-scope Microsoft YaHei" , serif'],
+  ["Microsoft YaHei, Arial", "Microsoft YaHei, Arial"],
+  ["Arial, sans-serif", "Arial, sans-serif"],
+])("the list %s", (list, expected) => {
+  const scope = new Map([
+    ["微软雅黑", "__cell-scope 微软雅黑"],
+    ["microsoft yahei", "__cell-scope Microsoft YaHei"],
+  ]);
+  expect(rewriteFontFamilyList(list, scope)).toBe(expected);
+  const drawn = (families: string) => `normal bold 11pt ${families}, ${DEFAULT_FONTFACE_PLANE} `;
+  expect(withCellFace(drawn(list), (own) => rewriteFontFamilyList(own, scope))).toBe(drawn(expected));
+});

@@ -1,0 +1,147 @@
+/** Formats between the grid's records and those of a save. */
+import {
+  BooleanNumber,
+  ColorKit,
+  getColorStyle,
+  type IBorderData,
+  type IBorderStyleData,
+  type IColorStyle,
+  type IStyleData,
+  type ITextDecoration,
+  type ITextRotation,
+  type Nullable,
+  TextDecoration,
+  WrapStrategy,
+} from "@univerjs/core";
+import { compact } from "../../../../shared/index.ts";
+import { type CellStyle, EDITABLE_BORDER_STYLES, type WorkbookStyleEdit } from "../../../../shared/workbook/index.ts";
+import { fileFontFamily, gridFontFamily } from "../../grid/fonts/families.ts";
+import { INDENT_STEP, toGridBorderStyle, toGridStyle } from "../../loader/cells/grid-style.ts";
+
+const HORIZONTAL = ["left", "center", "right", "justify", "distributed"] as const;
+const VERTICAL = ["top", "center", "bottom"] as const;
+
+const PLAIN: CellStyle = {
+  bold: false,
+  italic: false,
+  underline: false,
+  strikethrough: false,
+  wrapText: false,
+  diagonalUp: false,
+  diagonalDown: false,
+};
+/** The file's words are turned into the grid's in one place, so the way back asks there. */
+const gridValueOf = (style: Partial<CellStyle>) => toGridStyle({ ...PLAIN, ...style });
+
+const HORIZONTAL_NAMES = new Map(HORIZONTAL.map((name) => [gridValueOf({ horizontalAlignment: name }).ht, name]));
+const VERTICAL_NAMES = new Map(VERTICAL.map((name) => [gridValueOf({ verticalAlignment: name }).vt, name]));
+const BORDER_NAMES = new Map(EDITABLE_BORDER_STYLES.map((name) => [toGridBorderStyle(name), name]));
+
+const EDGES = [
+  ["t", "borderTop"],
+  ["b", "borderBottom"],
+  ["l", "borderLeft"],
+  ["r", "borderRight"],
+] as const;
+
+const isOn = (flag: Nullable<BooleanNumber>) => flag === BooleanNumber.TRUE;
+const flagOf = (on: boolean) => (on ? BooleanNumber.TRUE : BooleanNumber.FALSE);
+
+/** "#RRGGBB"; null for no colour at all. */
+export function hexColor(color: Nullable<IColorStyle>): string | null {
+  const text = getColorStyle(color);
+  if (!text) return null;
+  const { r, g, b, a = 1 } = new ColorKit(text).toRgb();
+  if (a === 0) return null;
+  return `#${[r, g, b].map((channel) => Math.round(channel).toString(16).padStart(2, "0")).join("")}`.toUpperCase();
+}
+
+/** The file's code: 1 to 90 degrees up, 91 to 180 down, 255 for letters on top of each other. */
+function rotationCode(rotation: Nullable<ITextRotation>): number {
+  if (isOn(rotation?.v)) return 255;
+  const degrees = Math.max(-90, Math.min(90, Math.round(rotation?.a ?? 0)));
+  return degrees > 0 ? 90 + degrees : Math.abs(degrees);
+}
+
+function borderEdits(borders: Nullable<IBorderData>): WorkbookStyleEdit {
+  const edits: WorkbookStyleEdit = {};
+  for (const [key, name] of EDGES) {
+    if (borders && !(key in borders)) continue;
+    const edge = borders?.[key];
+    const style = edge && BORDER_NAMES.get(edge.s);
+    const color = style && hexColor(edge.cl);
+    edits[name] = style ? { style, ...(color && { color }) } : null;
+  }
+  return edits;
+}
+
+function underlineEdit(line: Nullable<ITextDecoration>): WorkbookStyleEdit {
+  if (!isOn(line?.s)) return { underline: false };
+  return { underline: true, underlineStyle: line?.t === TextDecoration.DOUBLE ? "double" : "single" };
+}
+
+/** What the grid's record sets. What a file has no words for, such as an alignment being taken away, is left out. */
+export function gridStyleToEdit(style: IStyleData): WorkbookStyleEdit {
+  const { ff, fs, bl, it, ul, st, cl, bg, ht, vt, tb, tr, pd, n, bd } = style;
+  return compact<WorkbookStyleEdit>({
+    fontFamily: ff ? fileFontFamily(ff) : undefined,
+    fontSize: fs || undefined,
+    bold: "bl" in style ? isOn(bl) : undefined,
+    italic: "it" in style ? isOn(it) : undefined,
+    ...("ul" in style && underlineEdit(ul)),
+    strikethrough: "st" in style ? isOn(st?.s) : undefined,
+    fontColor: "cl" in style ? hexColor(cl) : undefined,
+    fillColor: "bg" in style ? hexColor(bg) : undefined,
+    horizontalAlignment: ht === null ? null : HORIZONTAL_NAMES.get(ht),
+    verticalAlignment: VERTICAL_NAMES.get(vt),
+    wrapText: "tb" in style ? tb === WrapStrategy.WRAP : undefined,
+    textRotation: "tr" in style ? rotationCode(tr) : undefined,
+    indent: "pd" in style ? indentSteps(pd?.l) : undefined,
+    numberFormat: "n" in style ? n?.pattern || "General" : undefined,
+    ...("bd" in style && borderEdits(bd)),
+  });
+}
+
+export function indentSteps(padding = 0): number {
+  return Math.min(250, Math.max(0, Math.round(padding / INDENT_STEP)));
+}
+
+function gridEdge(edge: NonNullable<WorkbookStyleEdit["borderTop"]>): IBorderStyleData {
+  return { s: toGridBorderStyle(edge.style), cl: { rgb: edge.color ?? "#000000" } };
+}
+
+export function styleEditToGridStyle(edit: WorkbookStyleEdit): IStyleData {
+  const borders: IBorderData = {};
+  for (const [key, name] of EDGES) {
+    const edge = edit[name];
+    if (edge !== undefined) borders[key] = edge && gridEdge(edge);
+  }
+  const { horizontalAlignment, verticalAlignment, textRotation } = edit;
+  const line = edit.underline ?? (edit.underlineStyle && true);
+  return compact<IStyleData>({
+    bl: edit.bold === undefined ? undefined : flagOf(edit.bold),
+    it: edit.italic === undefined ? undefined : flagOf(edit.italic),
+    ul:
+      line === undefined
+        ? undefined
+        : compact<ITextDecoration>({
+            s: flagOf(line),
+            t: line && edit.underlineStyle === "double" ? TextDecoration.DOUBLE : undefined,
+          }),
+    st: edit.strikethrough === undefined ? undefined : { s: flagOf(edit.strikethrough) },
+    ff: edit.fontFamily && gridFontFamily(edit.fontFamily),
+    fs: edit.fontSize,
+    cl: edit.fontColor == null ? edit.fontColor : { rgb: edit.fontColor },
+    // An empty colour covers the fill of the row or column, which none would let through.
+    bg: edit.fillColor === undefined ? undefined : { rgb: edit.fillColor ?? "" },
+    ht: horizontalAlignment && gridValueOf({ horizontalAlignment }).ht,
+    vt: verticalAlignment && gridValueOf({ verticalAlignment }).vt,
+    tb: edit.wrapText === undefined ? undefined : gridValueOf({ wrapText: edit.wrapText }).tb,
+    tr: textRotation === undefined ? undefined : (gridValueOf({ textRotation }).tr ?? { a: 0 }),
+    n: edit.numberFormat === undefined ? undefined : { pattern: edit.numberFormat },
+    pd: edit.indent === undefined ? undefined : { l: edit.indent * INDENT_STEP },
+    bd: Object.keys(borders).length > 0 ? borders : undefined,
+  });
+}
+
+export { HORIZONTAL_NAMES, isOn, rotationCode, VERTICAL_NAMES };

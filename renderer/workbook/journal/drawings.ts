@@ -1,0 +1,91 @@
+/** Changes of charts, shapes and pictures. Each chart and each drawing of the file has one entry, into which later changes go. */
+import type { AddedVisual, ChartEdit, EditJournal, SheetId, VisualEdit } from "./edit-journal.ts";
+
+type ByKey<Value> = Readonly<Record<string, Value>>;
+
+/** The later value wins; absent when neither side has any. */
+function merged<Value>(earlier: ByKey<Value> | undefined, later: ByKey<Value> | undefined) {
+  return earlier || later ? { ...earlier, ...later } : undefined;
+}
+
+function mergedPointColors(earlier: ChartEdit["pointColors"], later: ChartEdit["pointColors"]) {
+  const colors = merged(earlier, later);
+  for (const series in colors) colors[series] = { ...earlier?.[series], ...later?.[series] };
+  return colors;
+}
+
+function mergedSeries(earlier: ChartEdit["series"], later: ChartEdit["series"]): ChartEdit["series"] {
+  if (!earlier || !later) return later ?? earlier;
+  const all = new Map(earlier.map((one) => [one.index, one]));
+  for (const one of later) all.set(one.index, { ...all.get(one.index), ...one });
+  return [...all.values()];
+}
+
+function withoutSeriesEdits(edit: ChartEdit): ChartEdit {
+  const { series, seriesColors, pointColors, pointExplosions, ...rest } = edit;
+  return rest;
+}
+
+export function mergeChartEdit({ chartEdits }: EditJournal, chartPath: string, edit: ChartEdit): void {
+  const previous = chartEdits.get(chartPath) ?? {};
+  // A full set of series comes with its own looks.
+  const kept = edit.seriesSet ? withoutSeriesEdits(previous) : previous;
+  const collections: Partial<ChartEdit> = {
+    seriesColors: merged(kept.seriesColors, edit.seriesColors),
+    pointExplosions: merged(kept.pointExplosions, edit.pointExplosions),
+    axisTitles: merged(kept.axisTitles, edit.axisTitles),
+    valueAxis: merged(kept.valueAxis, edit.valueAxis),
+    pointColors: mergedPointColors(kept.pointColors, edit.pointColors),
+    series: mergedSeries(kept.series, edit.series),
+  };
+  const next: ChartEdit = { ...kept, ...edit, ...collections };
+  for (const key of Object.keys(collections) as (keyof typeof collections)[])
+    if (next[key] === undefined) delete next[key];
+  chartEdits.set(chartPath, next);
+}
+
+interface DrawnVisual {
+  readonly id: string;
+  readonly sheetId: SheetId;
+  readonly drawingPath?: string;
+  readonly drawingIndex?: number;
+}
+
+/** False for a visual that the file doesn't have: an added one is changed in place. */
+export function mergeVisualEdit(
+  { visualEdits }: EditJournal,
+  { id, sheetId, drawingPath, drawingIndex }: DrawnVisual,
+  change: { readonly remove?: boolean } & Pick<VisualEdit, "anchor" | "frameSize">,
+): boolean {
+  if (drawingPath === undefined || drawingIndex === undefined) return false;
+  const previous = visualEdits.get(id);
+  const remove = change.remove ?? previous?.remove;
+  const [anchor, frameSize] = [change.anchor ?? previous?.anchor, change.frameSize ?? previous?.frameSize];
+  visualEdits.set(id, {
+    sheetId,
+    drawingPath,
+    drawingIndex,
+    ...(remove && { remove }),
+    ...(anchor && { anchor }),
+    ...(frameSize && { frameSize }),
+  });
+  return true;
+}
+
+/** All that the journal has of a visual; what is absent is taken out. Undo and redo restore it with this. */
+export function setVisualJournalEntries(
+  { editJournal }: { readonly editJournal: EditJournal },
+  visualId: string,
+  chartKey: string | undefined,
+  { add, edit, chartEdit }: { readonly add?: AddedVisual; readonly edit?: VisualEdit; readonly chartEdit?: ChartEdit },
+): void {
+  const { visualAdds, visualEdits, chartEdits } = editJournal;
+  const at = visualAdds.findIndex(({ id }) => id === visualId);
+  if (add) visualAdds.splice(at < 0 ? visualAdds.length : at, 1, add);
+  else if (at >= 0) visualAdds.splice(at, 1);
+  if (edit) visualEdits.set(visualId, edit);
+  else visualEdits.delete(visualId);
+  if (chartKey === undefined) return;
+  if (chartEdit) chartEdits.set(chartKey, chartEdit);
+  else chartEdits.delete(chartKey);
+}

@@ -1,0 +1,144 @@
+/** Every change made to the opened workbook since it was opened or last saved. A save is written from it. */
+import type {
+  CellArea,
+  CellScalar,
+  RichRun,
+  VisualObject,
+  WorkbookChartEdit,
+  WorkbookPageSetupState,
+  WorkbookPivotAdd,
+  WorkbookSavePayload,
+  WorkbookStructuralOp,
+  WorkbookStyleEdit,
+  WorkbookTableAdd,
+  WorkbookVisualEdit,
+} from "../../../shared/workbook/index.ts";
+
+/** The grid's id of a sheet, which the file's sheet has too. */
+export type SheetId = string;
+
+/** Row, colon, column, both from zero. */
+export type CellKey = string;
+
+export function cellKeyOf(row: number, column: number): CellKey {
+  return `${row}:${column}`;
+}
+
+export interface JournalCell {
+  readonly row: number;
+  readonly column: number;
+  /** False for a change of format alone: the content stays as it is stored. */
+  readonly hasValue: boolean;
+  /** Null for an emptied cell, and for one with a formula. */
+  readonly value: CellScalar;
+  /** Begins with "=". */
+  readonly formula?: string;
+  /** Only what changed. */
+  readonly style?: WorkbookStyleEdit;
+  readonly rich?: readonly RichRun[];
+  /** The cell loses its format before `style` applies. */
+  readonly styleReset?: true;
+}
+
+export interface BulkConstantFill extends CellArea {
+  readonly sheetId: SheetId;
+  readonly value: CellScalar;
+  /** Fills that share it are removed together. */
+  readonly journalId: number;
+}
+
+type WithoutSheet<Op> = Op extends unknown ? Omit<Op, "sheetId"> : never;
+export type StructuralOp = WithoutSheet<WorkbookStructuralOp>;
+
+export type ChartEdit = Omit<WorkbookChartEdit, "chartPath">;
+
+export interface VisualEdit extends WorkbookVisualEdit {
+  readonly sheetId: SheetId;
+}
+
+/** Described as the file's own ones are, so that both are drawn alike. */
+export type AddedVisual = VisualObject;
+
+export type AddedTable = WorkbookTableAdd;
+
+type SparklineAddition = WorkbookSavePayload["sparklineAdditions"][number];
+export interface SparklineChange extends SparklineAddition {
+  readonly id: string;
+  /** The group that it replaces. */
+  readonly groupId?: string;
+}
+
+export interface AddedSheet {
+  readonly name: string;
+  readonly sourceSheetId?: SheetId;
+}
+
+export type PageSetup = Omit<WorkbookPageSetupState, "sheetId">;
+
+type ThemeState = NonNullable<WorkbookSavePayload["themeState"]>;
+export type PivotRefreshUpdate = WorkbookSavePayload["pivotRefreshUpdates"][number];
+
+export interface EditJournal {
+  readonly cells: Map<SheetId, Map<CellKey, JournalCell>>;
+  readonly bulkConstantFills: Map<SheetId, BulkConstantFill[]>;
+  /** In the order in which they happened, each in the coordinates that those before it left. */
+  readonly structuralOps: Map<SheetId, StructuralOp[]>;
+  /** By the path of the chart's part. */
+  readonly chartEdits: Map<string, ChartEdit>;
+  readonly visualAdds: AddedVisual[];
+  /** By the visual's id. */
+  readonly visualEdits: Map<string, VisualEdit>;
+  readonly tableAdds: AddedTable[];
+  readonly pivotAdds: WorkbookPivotAdd[];
+  readonly sparklineAdds: SparklineChange[];
+  readonly sheets: {
+    readonly added: Map<SheetId, AddedSheet>;
+    readonly removed: Set<SheetId>;
+    readonly renamed: Map<SheetId, string>;
+    readonly hidden: Map<SheetId, boolean>;
+    orderDirty: boolean;
+  };
+  readonly filterDirty: Set<SheetId>;
+  readonly cfDirty: Set<SheetId>;
+  readonly dvDirty: Set<SheetId>;
+  readonly sheetProtection: Map<SheetId, { readonly protected: boolean }>;
+  readonly workbookProtection: { desired: { readonly lockStructure: boolean } | null };
+  readonly protectedRangesDirty: Set<SheetId>;
+  readonly theme: { colors?: NonNullable<ThemeState["colors"]>; fonts?: NonNullable<ThemeState["fonts"]> };
+  readonly definedNames: { dirty: boolean };
+  /** Null for a link that was taken away. */
+  readonly hyperlinks: Map<SheetId, Map<CellKey, string | null>>;
+  readonly pageSetup: Map<SheetId, PageSetup>;
+  readonly noteDirty: Set<SheetId>;
+  readonly pivotCacheRefresh: Set<string>;
+  /** By the path of the pivot's part. */
+  readonly pivotRefreshUpdates: Map<string, PivotRefreshUpdate>;
+}
+
+export function createEditJournal(): EditJournal {
+  return {
+    cells: new Map(),
+    bulkConstantFills: new Map(),
+    structuralOps: new Map(),
+    chartEdits: new Map(),
+    visualAdds: [],
+    visualEdits: new Map(),
+    tableAdds: [],
+    pivotAdds: [],
+    sparklineAdds: [],
+    sheets: { added: new Map(), removed: new Set(), renamed: new Map(), hidden: new Map(), orderDirty: false },
+    filterDirty: new Set(),
+    cfDirty: new Set(),
+    dvDirty: new Set(),
+    sheetProtection: new Map(),
+    workbookProtection: { desired: null },
+    protectedRangesDirty: new Set(),
+    theme: {},
+    definedNames: { dirty: false },
+    hyperlinks: new Map(),
+    pageSetup: new Map(),
+    noteDirty: new Set(),
+    pivotCacheRefresh: new Set(),
+    pivotRefreshUpdates: new Map(),
+  };
+}

@@ -1,0 +1,20 @@
+import { getOrCreate } from "../../../shared/index.ts";
+import type { EditJournal, SheetId } from "./edit-journal.ts";
+import { addTo, type JournalChange } from "./journal-change.ts";
+
+type Changed = number | "whole filter";
+
+const changes = new WeakMap<EditJournal, Map<SheetId, Set<Changed>>>();
+
+/** The grid isn't told what the file's filter asks of its columns, so a save only replaces what was set here. */
+export function changedFilterColumns(journal: EditJournal, sheetId: SheetId): ReadonlySet<Changed> {
+  return changes.get(journal)?.get(sheetId) ?? new Set();
+}
+
+export function markFilterChange(journal: EditJournal, sheetId: SheetId, changed: Changed): JournalChange {
+  const onSheets = getOrCreate(changes, journal, () => new Map());
+  return addTo(
+    getOrCreate(onSheets, sheetId, () => new Set()),
+    changed,
+  );
+}

@@ -1,0 +1,188 @@
+import { describe, expect, test } from "vitest";
+import type { WorkbookFile, WorksheetMetadata } from "../../../shared/workbook/index.ts";
+import { mergeCellJson, recordCellMatrix } from "./cells/merge-cell.ts";
+import { mergeChartEdit, mergeVisualEdit } from "./drawings.ts";
+import { cellKeyOf, createEditJournal, type EditJournal, type JournalCell } from "./edit-journal.ts";
+import { addBulkConstantFill, bulkFillValueAt, removeBulkConstantFill } from "./fills.ts";
+import { countPendingEdits, journalCellEdits } from "./pending-edits.ts";
+import { buildSheetOps, recordSheetAdded } from "./sheets.ts";
+import { effectiveSparklineGroups } from "./sparklines.ts";
+import { appendStructuralOp } from "./structure/structural-ops.ts";
+
+const value = (
+  row: number,
+  column: number,
+  content: string | number,
+  more: Partial<JournalCell> = {},
+): JournalCell => ({
+  row,
+  column,
+  hasValue: true,
+  value: content,
+  ...more,
+});
+
+function put(journal: EditJournal, sheetId: string, ...cells: JournalCell[]): void {
+  journal.cells.set(sheetId, new Map(cells.map((cell) => [cellKeyOf(cell.row, cell.column), cell])));
+}
+
+const AREA = { startRow: 0, endRow: 9, startColumn: 0, endColumn: 1 };
+
+describe("sheets", () => {
+  test("one that was added and removed again leaves no trace", () => {
+    const journal = createEditJournal();
+    recordSheetAdded(journal, "new", "New");
+    put(journal, "new", value(0, 0, 1));
+    expect(countPendingEdits(journal)).toBe(2);
+    journal.sheets.removed.add("new");
+    expect(buildSheetOps(journal)).toEqual([]);
+    expect([countPendingEdits(journal), journalCellEdits(journal)]).toEqual([0, []]);
+    recordSheetAdded(journal, "new", "Other name");
+    expect(buildSheetOps(journal)).toEqual([{ kind: "add-sheet", sheetId: "new", name: "New" }]);
+  });
+
+  test("a copy of a copy begins as the file's sheet, with the edits of both", () => {
+    const journal = createEditJournal();
+    const fill = { ...AREA, sheetId: "a", value: 1 };
+    const { journalId } = addBulkConstantFill(journal, fill).fill;
+    addBulkConstantFill(journal, { ...fill, startColumn: 4, endColumn: 4, journalId });
+    put(journal, "a", value(20, 0, "x"));
+    recordSheetAdded(journal, "b", "B", "a");
+    recordSheetAdded(journal, "c", "C", "b");
+    expect(buildSheetOps(journal)).toMatchObject([{ sourceSheetId: "a" }, { sheetId: "c", sourceSheetId: "a" }]);
+    expect(journal.cells.get("c")?.get("20:0")).toMatchObject({ value: "x" });
+    const ids = new Set(journal.bulkConstantFills.get("c")?.map((copy) => copy.journalId));
+    expect(ids.size).toBe(1);
+    expect(ids.has(journalId)).toBe(false);
+  });
+});
+
+test("a fill takes the contents of its cells, and leaves their formats", () => {
+  const journal = createEditJournal();
+  const bold = value(1, 0, "old", { formula: "=A1", style: { bold: true } });
+  put(journal, "s", bold, value(2, 0, "gone"), value(1, 5, "outside"));
+  const { fill, purgedCells } = addBulkConstantFill(journal, { ...AREA, sheetId: "s", value: 7 });
+  expect(purgedCells).toEqual([bold, value(2, 0, "gone")]);
+  expect([...(journal.cells.get("s")?.values() ?? [])]).toEqual([
+    { row: 1, column: 0, hasValue: false, value: null, style: { bold: true } },
+    value(1, 5, "outside"),
+  ]);
+  addBulkConstantFill(journal, { ...AREA, endRow: 1, sheetId: "s", value: 8 });
+  expect([0, 5].map((row) => bulkFillValueAt(journal, "s", row, 0))).toMatchObject([{ value: 8 }, { value: 7 }]);
+  removeBulkConstantFill(journal, fill);
+  expect(bulkFillValueAt(journal, "s", 5, 0)).toEqual({ found: false });
+});
+
+test("later changes of a chart or a drawing join the earlier ones", () => {
+  const journal = createEditJournal();
+  const path = "xl/charts/chart1.xml";
+  mergeChartEdit(journal, path, { seriesColors: { 0: "#111111", 1: "#222222" }, pointColors: { 0: { 1: "#333333" } } });
+  mergeChartEdit(journal, path, { title: "T", seriesColors: { 1: "#444444" }, pointColors: { 0: { 2: "#555555" } } });
+  expect(journal.chartEdits.get(path)).toEqual({
+    title: "T",
+    seriesColors: { 0: "#111111", 1: "#444444" },
+    pointColors: { 0: { 1: "#333333", 2: "#555555" } },
+  });
+  const seriesSet = [{ name: "S", values: [1] }];
+  mergeChartEdit(journal, path, { seriesSet });
+  expect(journal.chartEdits.get(path)).toEqual({ title: "T", seriesSet });
+
+  const visual = { id: "v", sheetId: "s", drawingPath: "xl/drawings/drawing1.xml", drawingIndex: 2 };
+  mergeVisualEdit(journal, visual, { remove: true });
+  mergeVisualEdit(journal, visual, { frameSize: { width: 1, height: 2 } });
+  expect(journal.visualEdits.get("v")).toMatchObject({ remove: true, frameSize: { width: 1 } });
+  mergeVisualEdit(journal, visual, { remove: false });
+  expect(journal.visualEdits.get("v")).not.toHaveProperty("remove");
+  expect(mergeVisualEdit(journal, { id: "added", sheetId: "s" }, { remove: true })).toBe(false);
+});
+
+describe("one cell", () => {
+  const merge = (...changes: unknown[]) =>
+    changes.reduce<JournalCell | undefined>((cell, change) => mergeCellJson(cell, 3, 4, change), undefined);
+
+  test.each([
+    ["cleared and typed into", [{ s: { bl: 1 } }, null, { v: "new" }], { value: "new", styleReset: true }],
+    ["a formula without its sign", [{ f: "A1+1" }], { formula: "=A1+1", value: null }],
+    ["the formula's result", [{ f: "=A1" }, { v: 12, t: 2 }], { formula: "=A1", value: null }],
+    ["a constant over a formula", [{ f: "=A1" }, { v: 12, f: null }], { value: 12 }],
+    ["a format that joins another", [{ s: { bl: 1 } }, { s: { it: 1 } }], { style: { bold: true, italic: true } }],
+    [
+      "what is no value, beside a format",
+      [{ v: Number.NaN, s: { bl: 0 } }],
+      { hasValue: false, style: { bold: false } },
+    ],
+  ])("%s", (_, changes, expected) => {
+    expect(merge(...changes)).toMatchObject(expected);
+  });
+
+  test("text with several formats keeps them, and one format is none", () => {
+    const document = (textRuns: unknown[]) => ({ p: { body: { dataStream: "Hello\r\n", textRuns } } });
+    expect(merge(document([{ st: 1, ed: 3, ts: { bl: 1, cl: { rgb: "rgb(255,0,0)" } } }]))).toMatchObject({
+      value: "Hello",
+      rich: [{ text: "H", bold: false }, { text: "el", bold: true, color: "#FF0000" }, { text: "lo" }],
+    });
+    expect(merge(document([{ st: 0, ed: 5, ts: {} }]))).toEqual(value(3, 4, "Hello"));
+  });
+
+  test("what is no cell is skipped", () => {
+    const journal = createEditJournal();
+    expect(recordCellMatrix(journal, "s", { 0: { "-1": { v: 1 }, x: { v: 1 } }, 1: 5 })).toEqual([]);
+    expect(countPendingEdits(journal)).toBe(0);
+  });
+});
+
+const sheetOf = (id: string, name: string, more: Partial<WorksheetMetadata> = {}) => ({
+  id,
+  name,
+  sparklines: [],
+  ...more,
+});
+const workbookOf = (...sheets: ReturnType<typeof sheetOf>[]) => ({
+  file: { sheets } as unknown as WorkbookFile,
+  editJournal: createEditJournal(),
+});
+
+test("everything stays on its cells when rows come and go, and undo restores it", () => {
+  const workbook = workbookOf(sheetOf("s", "Data"), sheetOf("t", "Other"));
+  const journal = workbook.editJournal;
+  put(journal, "s", value(1, 0, "above"), value(5, 0, "below"), value(3, 0, "lost"));
+  put(journal, "t", value(0, 0, "", { formula: "=Data!A6+A6" }));
+  journal.hyperlinks.set("s", new Map([["5:0", "https://a.example"]]));
+  journal.pageSetup.set("s", { rowBreaks: [2, 8], printArea: "A1:C9" });
+  const removal = appendStructuralOp(workbook, "s", { kind: "remove-rows", index: 3, count: 2 });
+  expect([...(journal.cells.get("s")?.keys() ?? [])]).toEqual(["1:0", "3:0"]);
+  expect(journal.cells.get("t")?.get("0:0")?.formula).toBe("=Data!A4+A6");
+  expect(journal.hyperlinks.get("s")).toEqual(new Map([["3:0", "https://a.example"]]));
+  expect(journal.pageSetup.get("s")).toEqual({ rowBreaks: [2, 6], printArea: "A1:C7" });
+  // Set without a place in the history, so it has to survive the undo.
+  journal.pageSetup.set("s", { ...journal.pageSetup.get("s"), rowBreaks: [4] });
+  removal.undo();
+  expect(journal.cells.get("s")?.get("3:0")?.value).toBe("lost");
+  expect(journal.cells.get("t")?.get("0:0")?.formula).toBe("=Data!A6+A6");
+  expect(journal.pageSetup.get("s")).toMatchObject({ rowBreaks: [6] });
+  expect(journal.structuralOps.size).toBe(0);
+});
+
+test("sparklines of the file give way to changed and removed ones", () => {
+  const line = (cell: string) => ({ cell, sourceRef: "Data!A1:C1" });
+  const workbook = workbookOf(
+    sheetOf("s", "Data", {
+      sparklines: [
+        { type: "line", cells: [line("D1"), line("D2")] },
+        { type: "column", cells: [line("E1")] },
+      ],
+    }),
+  );
+  const change = { sheetId: "s", type: "stacked" } as const;
+  workbook.editJournal.sparklineAdds.push(
+    { ...change, id: "x", operation: "remove", cells: [line("E1")] },
+    { ...change, id: "y", groupId: "file:s:0", operation: "replace", cells: [line("D2")] },
+    { ...change, id: "z", cells: [line("F1")] },
+  );
+  const groups = effectiveSparklineGroups(workbook, "s");
+  expect(groups.map(({ id, type, cells }) => [id, type, cells.map(({ cell }) => cell).join()])).toEqual([
+    ["file:s:0", "line", "D1"],
+    ["file:s:0", "stacked", "D2"],
+    ["z", "stacked", "F1"],
+  ]);
+});

@@ -1,0 +1,67 @@
+/** What the journal holds that a save would write. */
+import { sumOf } from "../../../shared/index.ts";
+import type { WorkbookCellEdit } from "../../../shared/workbook/index.ts";
+import type { EditJournal, SheetId } from "./edit-journal.ts";
+import { buildSheetOps } from "./sheets.ts";
+
+/** Zero when there is nothing to save. Nothing on a removed sheet counts. */
+export function countPendingEdits(journal: EditJournal): number {
+  const { removed } = journal.sheets;
+  const remains = (sheetId: SheetId) => !removed.has(sheetId);
+  const onSheets = [journal.visualAdds, journal.visualEdits.values(), journal.tableAdds, journal.sparklineAdds].map(
+    (items) => [...items].filter(({ sheetId }) => remains(sheetId)).length,
+  );
+  const perSheet = [journal.hyperlinks, journal.structuralOps, journal.cells, journal.bulkConstantFills].flatMap(
+    (map) =>
+      [...map].map(([sheetId, entries]) =>
+        remains(sheetId) ? ("size" in entries ? entries.size : entries.length) : 0,
+      ),
+  );
+  const dirtySheets = [
+    journal.filterDirty,
+    journal.cfDirty,
+    journal.dvDirty,
+    journal.protectedRangesDirty,
+    journal.noteDirty,
+    journal.sheetProtection.keys(),
+  ].map((ids) => [...ids].filter(remains).length);
+  const ofWorkbook = [
+    journal.definedNames.dirty,
+    journal.workbookProtection.desired !== null,
+    journal.theme.colors !== undefined,
+    journal.theme.fonts !== undefined,
+  ].filter(Boolean).length;
+  return sumOf([
+    journal.chartEdits.size,
+    buildSheetOps(journal).length,
+    ...onSheets,
+    journal.pivotAdds.filter(({ sheetId, sourceSheetId }) => remains(sheetId) && remains(sourceSheetId)).length,
+    ...dirtySheets,
+    ofWorkbook,
+    [...journal.pageSetup].filter(([sheetId, setup]) => remains(sheetId) && Object.keys(setup).length > 0).length,
+    journal.pivotCacheRefresh.size,
+    [...journal.pivotRefreshUpdates.values()].filter((update) => update.removePivotPath && remains(update.sheetId))
+      .length,
+    ...perSheet,
+  ]);
+}
+
+export function journalCellEdits({ cells, sheets }: EditJournal): WorkbookCellEdit[] {
+  const edits: WorkbookCellEdit[] = [];
+  for (const [sheetId, entries] of cells) {
+    if (sheets.removed.has(sheetId)) continue;
+    for (const { row, column, hasValue, value, formula, style, rich, styleReset } of entries.values())
+      edits.push({
+        sheetId,
+        row,
+        column,
+        writeValue: hasValue,
+        value,
+        ...(formula && { formula }),
+        ...(style && { style }),
+        ...(rich && { rich: [...rich] }),
+        ...(styleReset && { styleReset }),
+      });
+  }
+  return edits;
+}

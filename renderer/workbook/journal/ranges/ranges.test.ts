@@ -1,0 +1,97 @@
+import { expect, test } from "vitest";
+import { areaAddress } from "../../../../shared/workbook/index.ts";
+import { area } from "../../../../xlsx-runtime/testing/saves.ts";
+import { numberFormatCategory } from "../cells/number-format-category.ts";
+import { normalizeLinkTarget } from "../link-targets.ts";
+import { parseA1Area } from "./a1-areas.ts";
+import { groupCellsIntoRectangles } from "./cell-groups.ts";
+import { overlayRectangles } from "./overlays.ts";
+import { pairSparklineCells, sparklineGroupRefs } from "./sparkline-ranges.ts";
+
+test("areas may be open", () => {
+  expect(parseA1Area("$D:b")).toEqual({ startRow: null, endRow: null, startColumn: 1, endColumn: 3 });
+  expect(parseA1Area("7:3")).toMatchObject({ startRow: 2, endRow: 6, startColumn: null });
+  expect(parseA1Area("B2:A9:D1")).toEqual({ startRow: 0, endRow: 8, startColumn: 0, endColumn: 3 });
+  expect(parseA1Area("B2:C")).toBeUndefined();
+});
+
+test("scattered cells are read in a few rectangles", () => {
+  const cells = (...rows: number[]) => rows.map((row) => ({ row, column: row % 3 }));
+  expect(groupCellsIntoRectangles(cells(32, 0)).map(areaAddress)).toEqual(["A1:C33"]);
+  expect(groupCellsIntoRectangles(cells(33, 0)).map(areaAddress)).toEqual(["A1", "A34"]);
+  expect(
+    groupCellsIntoRectangles(
+      [
+        { row: 0, column: 0 },
+        { row: 1, column: 9 },
+      ],
+      15,
+    ),
+  ).toHaveLength(2);
+});
+
+test("the first of overlapping rectangles lies on top", () => {
+  const areas = [
+    { ...area("B2:C3"), value: "top" },
+    { ...area("A1:D4"), value: "below" },
+  ];
+  const bands = overlayRectangles(areas, area("A2:C9"));
+  expect(bands.map(({ startRow, endRow, segments }) => [startRow, endRow, segments.map(({ value }) => value)])).toEqual(
+    [
+      [1, 2, ["below", "top"]],
+      [3, 3, ["below"]],
+    ],
+  );
+});
+
+test("each sparkline gets its row or column of the data", () => {
+  const sheets = [
+    { id: "s", name: "It's" },
+    { id: "t", name: "Other" },
+  ];
+  const pair = (data: string, location: string) => pairSparklineCells(sheets, "s", data, location).cells;
+  expect(pair("B2:D3", "E2:E3")).toEqual([
+    { cell: "E2", sourceRef: "'It''s'!B2:D2" },
+    { cell: "E3", sourceRef: "'It''s'!B3:D3" },
+  ]);
+  expect(pair("b2:c4", "B9:C9").map(({ sourceRef }) => sourceRef)).toEqual(["'It''s'!B2:B4", "'It''s'!C2:C4"]);
+  expect(pair("A1:AX1", "A2")).toHaveLength(1);
+  for (const [data, location] of [
+    ["B2:D3", "E2:E4"],
+    ["B2:D3", "D2:D3"],
+    ["Other!B2:D3", "E2:E3"],
+    ["A1:A201", "B1:B201"],
+    ["nothing", "E2"],
+  ] as const)
+    expect(() => pair(data, location)).toThrow();
+  expect(sparklineGroupRefs([{ cells: [...pair("B2:D3", "E2:E3")] }])).toEqual({
+    dataRef: "B2:D3",
+    locationRef: "E2:E3",
+  });
+});
+
+test.each([
+  ["0.00%", "Percentage"],
+  ["[$€-407] #,##0.00", "Currency"],
+  ["_($* #,##0_)", "Accounting"],
+  ["[h]:mm", "Date"],
+  ["mm:ss", "Time"],
+  ["# ?/?", "Fraction"],
+  ["0.0E+00", "Scientific"],
+  ["@", "Text"],
+  ["#,##0", "Number"],
+  ['"only text"', "Custom"],
+])("%s is a format of the kind %s", (pattern, category) => {
+  expect(numberFormatCategory(pattern)).toBe(category);
+});
+
+test.each([
+  ["https://a.example/x?y", "https://a.example/x?y"],
+  ["www.a.example", "https://www.a.example"],
+  ["ann@a.example", "mailto:ann@a.example"],
+  ["'My data'!$b$2", "#'My data'!B2"],
+  ["javascript:alert(1)", undefined],
+  ["just text", undefined],
+])("%s leads to %s", (text, target) => {
+  expect(normalizeLinkTarget(text)).toBe(target);
+});

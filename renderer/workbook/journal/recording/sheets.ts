@@ -1,0 +1,107 @@
+/** Sheets that the grid adds, removes, renames, hides and moves. */
+import { BooleanNumber } from "@univerjs/core";
+import {
+  CopySheetCommand,
+  type IInsertSheetMutationParams,
+  InsertSheetMutation,
+  type IRemoveSheetMutationParams,
+  type ISetFrozenMutationParams,
+  type ISetWorksheetHideMutationParams,
+  type ISetWorksheetNameMutationParams,
+  type ISetWorksheetOrderMutationParams,
+  type IToggleGridlinesMutationParams,
+  RemoveSheetMutation,
+  SetFrozenMutation,
+  SetWorksheetHideMutation,
+  SetWorksheetNameMutation,
+  SetWorksheetOrderMutation,
+  SetWorksheetRightToLeftMutation,
+  ToggleGridlinesMutation,
+} from "@univerjs/sheets";
+import { renameSheets } from "../../../../xlsx-runtime/formulas/index.ts";
+import type { PageSetup, SheetId } from "../edit-journal.ts";
+import { addTo, changeOf, type JournalChange, joined, setEntry, sheetNames } from "../journal-change.ts";
+import { recordSheetAdded } from "../sheets.ts";
+import { recordArea } from "./cells.ts";
+import { followsStructure, type NamedRecorder, type Recording, recorderOf } from "./recorder.ts";
+
+function recordInserted({ sheet }: IInsertSheetMutationParams, recording: Recording): JournalChange | undefined {
+  const journal = recording.state.editJournal;
+  const { id, name } = sheet;
+  if (!id) return undefined;
+  const source = recording.trigger === CopySheetCommand.id ? recording.copiedSheetId : undefined;
+  const isBack = journal.sheets.removed.has(id);
+  const added = changeOf(
+    () => recordSheetAdded(journal, id, name ?? id, source),
+    () => journal.sheets.removed.add(id),
+  );
+  const { cellData = {} } = sheet;
+  const rows = Object.keys(cellData).map(Number);
+  if (isBack || source !== undefined || rows.length === 0) return added;
+  const columns = Object.values(cellData).flatMap((cells) => Object.keys(cells ?? {}).map(Number));
+  const area = { startRow: 0, endRow: Math.max(...rows), startColumn: 0, endColumn: Math.max(0, ...columns) };
+  const cells = recordArea(recording, id, area);
+  return joined([added, ...(cells ? [cells] : [])]);
+}
+
+/** The journal's own formulas speak of a sheet by its name of today. */
+function renameInFormulas({ state }: Recording, from: string, to: string | undefined): JournalChange {
+  const changes: JournalChange[] = [];
+  const rename = (formula: string) => renameSheets(formula, [{ from, to }]);
+  for (const cells of state.editJournal.cells.values())
+    for (const [key, cell] of [...cells]) {
+      const formula = cell.formula && rename(cell.formula);
+      if (formula && formula !== cell.formula) changes.push(setEntry(cells, key, { ...cell, formula }));
+    }
+  return joined(changes);
+}
+
+function setPageSetup({ state }: Recording, sheetId: SheetId, setup: PageSetup): JournalChange {
+  const { pageSetup } = state.editJournal;
+  return setEntry(pageSetup, sheetId, { ...pageSetup.get(sheetId), ...setup });
+}
+
+export const SHEET_RECORDERS: readonly NamedRecorder[] = [
+  recorderOf<IInsertSheetMutationParams>(InsertSheetMutation, recordInserted),
+  recorderOf<IRemoveSheetMutationParams>(RemoveSheetMutation, ({ subUnitId }, recording) => {
+    const name = sheetNames(recording.state).get(subUnitId);
+    const formulas = name === undefined ? [] : [renameInFormulas(recording, name, undefined)];
+    return joined([...formulas, addTo(recording.state.editJournal.sheets.removed, subUnitId)]);
+  }),
+  recorderOf<ISetWorksheetNameMutationParams>(SetWorksheetNameMutation, ({ subUnitId, name }, recording) => {
+    const before = sheetNames(recording.state).get(subUnitId);
+    const formulas = before === undefined ? [] : [renameInFormulas(recording, before, name)];
+    return joined([...formulas, setEntry(recording.state.editJournal.sheets.renamed, subUnitId, name)]);
+  }),
+  recorderOf<ISetWorksheetHideMutationParams>(SetWorksheetHideMutation, ({ subUnitId, hidden }, { state }) =>
+    setEntry(state.editJournal.sheets.hidden, subUnitId, hidden === BooleanNumber.TRUE),
+  ),
+  recorderOf<ISetWorksheetOrderMutationParams>(SetWorksheetOrderMutation, (_, { state }) => {
+    const { sheets } = state.editJournal;
+    const before = sheets.orderDirty;
+    return changeOf(
+      () => {
+        sheets.orderDirty = true;
+      },
+      () => {
+        sheets.orderDirty = before;
+      },
+    );
+  }),
+  // The rows above the first that scrolls stay, even when some of them were scrolled away before.
+  recorderOf<ISetFrozenMutationParams>(SetFrozenMutation, (params, recording) => {
+    if (followsStructure(recording)) return undefined;
+    const { subUnitId, startRow, startColumn, xSplit, ySplit } = params;
+    const frozenRows = ySplit > 0 ? Math.max(0, startRow) : 0;
+    const frozenColumns = xSplit > 0 ? Math.max(0, startColumn) : 0;
+    return setPageSetup(recording, subUnitId, { frozenRows, frozenColumns });
+  }),
+  recorderOf<IToggleGridlinesMutationParams>(ToggleGridlinesMutation, ({ subUnitId, showGridlines }, recording) =>
+    setPageSetup(recording, subUnitId, { showGridlines: showGridlines === BooleanNumber.TRUE }),
+  ),
+  recorderOf<{ readonly subUnitId: SheetId; readonly rightToLeft: BooleanNumber }>(
+    SetWorksheetRightToLeftMutation,
+    ({ subUnitId, rightToLeft }, recording) =>
+      setPageSetup(recording, subUnitId, { rightToLeft: rightToLeft === BooleanNumber.TRUE }),
+  ),
+];

@@ -1,0 +1,213 @@
+/** Rows, columns and merged cells, as the grid changes them. */
+import { BooleanNumber, type IObjectArrayPrimitiveType, type IRange, type Nullable } from "@univerjs/core";
+import {
+  AddWorksheetMergeMutation,
+  type IAddWorksheetMergeMutationParams,
+  type IInsertColMutationParams,
+  type IInsertRowMutationParams,
+  type IMoveColumnsMutationParams,
+  type IMoveRowsMutationParams,
+  InsertColMutation,
+  InsertRowMutation,
+  type IRemoveColMutationParams,
+  type IRemoveRowsMutationParams,
+  type IRemoveWorksheetMergeMutationParams,
+  type ISetColDataMutationParams,
+  type ISetColHiddenMutationParams,
+  type ISetRowDataMutationParams,
+  type ISetRowHiddenMutationParams,
+  type ISetWorksheetColWidthMutationParams,
+  type ISetWorksheetRowHeightMutationParams,
+  type ISetWorksheetRowIsAutoHeightMutationParams,
+  MoveColsMutation,
+  MoveRowsMutation,
+  RemoveColMutation,
+  RemoveRowMutation,
+  RemoveWorksheetMergeMutation,
+  SetColDataMutation,
+  SetColHiddenMutation,
+  SetColVisibleMutation,
+  SetRowDataMutation,
+  SetRowHiddenMutation,
+  SetRowVisibleMutation,
+  SetWorksheetColWidthMutation,
+  SetWorksheetRowHeightMutation,
+  SetWorksheetRowIsAutoHeightMutation,
+} from "@univerjs/sheets";
+import { measureMaxDigitWidth } from "../../loader/digit-width.ts";
+import { gridStyleToEdit } from "../cells/grid-formats.ts";
+import type { SheetId, StructuralOp } from "../edit-journal.ts";
+import { joined } from "../journal-change.ts";
+import { appendStructuralOp } from "../structure/structural-ops.ts";
+import { recordArea } from "./cells.ts";
+import { followsStructure, type NamedRecorder, type Recorder, type Recording, recorderOf } from "./recorder.ts";
+
+/** One op says no more than that of rows or columns that come or go, and of a span of them. */
+const MOST_INSERTED = 10_000;
+const LONGEST_SPAN = 100_000;
+
+type Axis = "row" | "col";
+const spanOf = (axis: Axis, { startRow, endRow, startColumn, endColumn }: IRange) =>
+  axis === "row" ? ([startRow, endRow] as const) : ([startColumn, endColumn] as const);
+
+function append({ state }: Recording, sheetId: SheetId, ops: Iterable<StructuralOp>) {
+  return joined([...ops].map((op) => appendStructuralOp(state, sheetId, op)));
+}
+
+function* splices(kind: "insert" | "remove", axis: Axis, range: IRange): Generator<StructuralOp> {
+  const [index, end] = spanOf(axis, range);
+  for (let rest = end - index + 1; rest > 0; rest -= MOST_INSERTED)
+    yield { kind: `${kind}-${axis}s`, index, count: Math.min(rest, MOST_INSERTED) };
+}
+
+type SpanOp = Extract<StructuralOp, { start: number }>;
+type SpanChange = SpanOp extends infer Op ? (Op extends SpanOp ? Omit<Op, "start" | "end"> : never) : never;
+
+function* spans(start: number, end: number, change: SpanChange): Generator<StructuralOp> {
+  for (let from = start; from <= end; from += LONGEST_SPAN)
+    yield { ...change, start: from, end: Math.min(end, from + LONGEST_SPAN - 1) } as SpanOp;
+}
+
+/** One value for all ranges, or one for each line by its number. Neighbours of one size share an op. */
+function* sizes(
+  axis: Axis,
+  ranges: readonly IRange[],
+  given: number | IObjectArrayPrimitiveType<Nullable<number>>,
+  unitsOf: (pixels: number) => number,
+): Generator<StructuralOp> {
+  const change = (pixels: Nullable<number>): SpanChange =>
+    pixels === 0
+      ? { kind: `set-${axis}s-hidden`, hidden: true }
+      : { kind: `set-${axis}-size`, size: pixels ? unitsOf(pixels) : null };
+  for (const range of ranges) {
+    const [start, end] = spanOf(axis, range);
+    if (typeof given === "number") {
+      yield* spans(start, end, change(given));
+      continue;
+    }
+    let from = start;
+    for (let line = start; line <= end; line++) {
+      if (line < end && given[line + 1] === given[from]) continue;
+      yield* spans(from, line, change(given[from]));
+      from = line + 1;
+    }
+  }
+}
+
+const MOST_UNITS = 500;
+const points = (pixels: number) => Math.min(MOST_UNITS, (pixels * 72) / 96);
+/** A stored width counts digits of the workbook's usual font. */
+const characters = ({ state }: Recording) => {
+  const digitWidth = measureMaxDigitWidth(state.file);
+  return (pixels: number) => Math.min(MOST_UNITS, pixels / digitWidth);
+};
+
+const hiding =
+  (axis: Axis, hidden: boolean): Recorder<ISetRowHiddenMutationParams | ISetColHiddenMutationParams> =>
+  ({ subUnitId, ranges }, recording) =>
+    append(
+      recording,
+      subUnitId,
+      ranges.flatMap((range) => [...spans(...spanOf(axis, range), { kind: `set-${axis}s-hidden`, hidden })]),
+    );
+
+const merging =
+  (kind: "merge-cells" | "unmerge-cells"): Recorder<IAddWorksheetMergeMutationParams> =>
+  ({ subUnitId, ranges }, recording) =>
+    // Merged cells follow their rows and columns in the file by themselves.
+    followsStructure(recording)
+      ? undefined
+      : append(
+          recording,
+          subUnitId,
+          ranges.map(({ startRow, startColumn, endRow, endColumn }) => ({
+            kind,
+            range: { startRow, startColumn, endRow, endColumn },
+          })),
+        );
+
+/** Files know of no moved columns, so what stands in all that changed place is written anew. */
+function recordMovedColumns({ subUnitId, sourceRange, targetRange }: IMoveColumnsMutationParams, recording: Recording) {
+  const sheet = recording.workbook.getSheetBySheetId(subUnitId);
+  if (!sheet) return undefined;
+  const startColumn = Math.min(sourceRange.startColumn, targetRange.startColumn);
+  const endColumn = Math.max(sourceRange.endColumn, targetRange.startColumn - 1);
+  const endRow = Math.max(0, sheet.getCellMatrix().getLength() - 1);
+  const columns = sheet.getColumnManager();
+  const unitsOf = characters(recording);
+  const widths = Array.from({ length: endColumn - startColumn + 1 }, (_, at) => startColumn + at).flatMap((column) => [
+    ...spans(column, column, { kind: "set-col-size", size: unitsOf(columns.getColumnWidth(column)) }),
+    ...spans(column, column, { kind: "set-cols-hidden", hidden: !columns.getColVisible(column) }),
+  ]);
+  const cells = recordArea(recording, subUnitId, { startRow: 0, endRow, startColumn, endColumn });
+  return joined([...(cells ? [cells] : []), append(recording, subUnitId, widths)]);
+}
+
+export const STRUCTURE_RECORDERS: readonly NamedRecorder[] = [
+  recorderOf<IInsertRowMutationParams>(InsertRowMutation, ({ subUnitId, range }, recording) =>
+    append(recording, subUnitId, splices("insert", "row", range)),
+  ),
+  recorderOf<IInsertColMutationParams>(InsertColMutation, ({ subUnitId, range }, recording) =>
+    append(recording, subUnitId, splices("insert", "col", range)),
+  ),
+  recorderOf<IRemoveRowsMutationParams>(RemoveRowMutation, ({ subUnitId, range }, recording) =>
+    append(recording, subUnitId, splices("remove", "row", range)),
+  ),
+  recorderOf<IRemoveColMutationParams>(RemoveColMutation, ({ subUnitId, range }, recording) =>
+    append(recording, subUnitId, splices("remove", "col", range)),
+  ),
+  recorderOf<IMoveRowsMutationParams>(MoveRowsMutation, ({ subUnitId, sourceRange, targetRange }, recording) => {
+    const [index, end] = spanOf("row", sourceRange);
+    const op = { kind: "move-rows", index, count: end - index + 1, before: targetRange.startRow } as const;
+    return append(recording, subUnitId, [op]);
+  }),
+  recorderOf<IMoveColumnsMutationParams>(MoveColsMutation, recordMovedColumns),
+  recorderOf<IAddWorksheetMergeMutationParams>(AddWorksheetMergeMutation, merging("merge-cells")),
+  recorderOf<IRemoveWorksheetMergeMutationParams>(RemoveWorksheetMergeMutation, merging("unmerge-cells")),
+  recorderOf(SetRowHiddenMutation, hiding("row", true)),
+  recorderOf(SetRowVisibleMutation, hiding("row", false)),
+  recorderOf(SetColHiddenMutation, hiding("col", true)),
+  recorderOf(SetColVisibleMutation, hiding("col", false)),
+  recorderOf<ISetWorksheetRowHeightMutationParams>(
+    SetWorksheetRowHeightMutation,
+    ({ subUnitId, ranges, rowHeight }, recording) =>
+      append(recording, subUnitId, sizes("row", ranges, rowHeight, points)),
+  ),
+  recorderOf<ISetWorksheetColWidthMutationParams>(
+    SetWorksheetColWidthMutation,
+    ({ subUnitId, ranges, colWidth }, recording) =>
+      append(recording, subUnitId, sizes("col", ranges, colWidth, characters(recording))),
+  ),
+  // A height that was dragged also says that the row doesn't fit itself to its text any more.
+  recorderOf<ISetWorksheetRowIsAutoHeightMutationParams>(
+    SetWorksheetRowIsAutoHeightMutation,
+    ({ subUnitId, ranges, autoHeightInfo }, recording) =>
+      autoHeightInfo === BooleanNumber.TRUE
+        ? append(recording, subUnitId, sizes("row", ranges, {}, points))
+        : undefined,
+  ),
+  recorderOf<ISetRowDataMutationParams>(SetRowDataMutation, ({ subUnitId, rowData }, recording) =>
+    append(
+      recording,
+      subUnitId,
+      Object.entries(rowData).flatMap(([key, row]) => [
+        ...(row?.h ? spans(+key, +key, { kind: "set-row-size", size: points(row.h) }) : []),
+        ...(row && "hd" in row ? spans(+key, +key, { kind: "set-rows-hidden", hidden: row.hd === 1 }) : []),
+      ]),
+    ),
+  ),
+  recorderOf<ISetColDataMutationParams>(SetColDataMutation, ({ subUnitId, columnData }, recording) =>
+    append(
+      recording,
+      subUnitId,
+      Object.entries(columnData).flatMap(([key, column]) => {
+        const style = recording.workbook.getStyles().get(column?.s);
+        return [
+          ...(column?.w ? spans(+key, +key, { kind: "set-col-size", size: characters(recording)(column.w) }) : []),
+          ...(column && "hd" in column ? spans(+key, +key, { kind: "set-cols-hidden", hidden: column.hd === 1 }) : []),
+          ...(style ? spans(+key, +key, { kind: "set-col-style", style: gridStyleToEdit(style) }) : []),
+        ];
+      }),
+    ),
+  ),
+];

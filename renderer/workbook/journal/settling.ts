@@ -1,0 +1,131 @@
+/** A save takes a while, and people go on editing. What it has written leaves the journal; what came since stays. */
+import type { EditJournal, SheetId } from "./edit-journal.ts";
+
+const copied = <Key, Inner extends ReadonlyMap<unknown, unknown> | readonly unknown[]>(
+  map: ReadonlyMap<Key, Inner>,
+  copy: (inner: Inner) => Inner,
+) => new Map([...map].map(([key, inner]) => [key, copy(inner)] as const));
+
+const captures = new WeakMap<EditJournal, number>();
+
+/**
+ * How often a save has taken the journal down. A step of the history from before can't restore what the journal held then:
+ * the file has the step's edits by now.
+ */
+export function captureCount(journal: EditJournal): number {
+  return captures.get(journal) ?? 0;
+}
+
+/** The journal as it is now, whatever becomes of it. Its entries are never changed in place, so they are shared. */
+export function captureJournal(journal: EditJournal): EditJournal {
+  captures.set(journal, captureCount(journal) + 1);
+  const { sheets } = journal;
+  return {
+    cells: copied(journal.cells, (cells) => new Map(cells)),
+    bulkConstantFills: copied(journal.bulkConstantFills, (fills) => [...fills]),
+    structuralOps: copied(journal.structuralOps, (ops) => [...ops]),
+    chartEdits: new Map(journal.chartEdits),
+    visualAdds: [...journal.visualAdds],
+    visualEdits: new Map(journal.visualEdits),
+    tableAdds: [...journal.tableAdds],
+    pivotAdds: [...journal.pivotAdds],
+    sparklineAdds: [...journal.sparklineAdds],
+    sheets: {
+      added: new Map(sheets.added),
+      removed: new Set(sheets.removed),
+      renamed: new Map(sheets.renamed),
+      hidden: new Map(sheets.hidden),
+      orderDirty: sheets.orderDirty,
+    },
+    filterDirty: new Set(journal.filterDirty),
+    cfDirty: new Set(journal.cfDirty),
+    dvDirty: new Set(journal.dvDirty),
+    sheetProtection: new Map(journal.sheetProtection),
+    workbookProtection: { ...journal.workbookProtection },
+    protectedRangesDirty: new Set(journal.protectedRangesDirty),
+    theme: { ...journal.theme },
+    definedNames: { ...journal.definedNames },
+    hyperlinks: copied(journal.hyperlinks, (links) => new Map(links)),
+    pageSetup: new Map(journal.pageSetup),
+    noteDirty: new Set(journal.noteDirty),
+    pivotCacheRefresh: new Set(journal.pivotCacheRefresh),
+    pivotRefreshUpdates: new Map(journal.pivotRefreshUpdates),
+  };
+}
+
+/** Entries are compared by identity, since rows that moved meanwhile have taken them to other cells. */
+function dropWritten<Key, Value>(map: Map<Key, Value>, written: ReadonlyMap<Key, Value> | undefined): void {
+  const values = new Set(written?.values());
+  for (const [key, value] of [...map]) if (values.has(value)) map.delete(key);
+}
+
+/** The same for values that are no records: these go by their keys. */
+function dropEqual<Key, Value>(map: Map<Key, Value>, written: ReadonlyMap<Key, Value> | undefined): void {
+  for (const [key, value] of written ?? []) if (map.get(key) === value) map.delete(key);
+}
+
+function dropListed<Item>(list: Item[], written: readonly Item[] = []): void {
+  const items = new Set(written);
+  list.splice(0, list.length, ...list.filter((item) => !items.has(item)));
+}
+
+function dropEach<Inner extends Map<unknown, unknown> | unknown[]>(
+  map: Map<SheetId, Inner>,
+  written: ReadonlyMap<SheetId, Inner>,
+  drop: (inner: Inner, written: Inner | undefined) => void,
+): void {
+  for (const [sheetId, inner] of [...map]) {
+    drop(inner, written.get(sheetId));
+    if (("size" in inner ? inner.size : inner.length) === 0) map.delete(sheetId);
+  }
+}
+
+/** What the grid keeps by itself is only marked here, so whoever calls tells whether it changed since the save. */
+export interface ChangedSince {
+  filter(sheetId: SheetId): boolean;
+  conditionalFormats(sheetId: SheetId): boolean;
+  validations(sheetId: SheetId): boolean;
+  notes(sheetId: SheetId): boolean;
+  protectedRanges(sheetId: SheetId): boolean;
+  names(): boolean;
+  order(): boolean;
+}
+
+export function settleJournal(journal: EditJournal, written: EditJournal, changed: ChangedSince): void {
+  dropEach(journal.cells, written.cells, dropWritten);
+  dropEach(journal.bulkConstantFills, written.bulkConstantFills, dropListed);
+  dropEach(journal.structuralOps, written.structuralOps, dropListed);
+  dropEach(journal.hyperlinks, written.hyperlinks, dropEqual);
+  dropWritten(journal.chartEdits, written.chartEdits);
+  dropWritten(journal.visualEdits, written.visualEdits);
+  dropWritten(journal.pageSetup, written.pageSetup);
+  dropWritten(journal.pivotRefreshUpdates, written.pivotRefreshUpdates);
+  dropWritten(journal.sheetProtection, written.sheetProtection);
+  dropListed(journal.visualAdds, written.visualAdds);
+  dropListed(journal.tableAdds, written.tableAdds);
+  dropListed(journal.pivotAdds, written.pivotAdds);
+  dropListed(journal.sparklineAdds, written.sparklineAdds);
+  for (const path of written.pivotCacheRefresh) journal.pivotCacheRefresh.delete(path);
+
+  const { sheets } = journal;
+  for (const sheetId of written.sheets.removed) sheets.removed.delete(sheetId);
+  for (const sheetId of written.sheets.added.keys()) sheets.added.delete(sheetId);
+  dropEqual(sheets.renamed, written.sheets.renamed);
+  dropEqual(sheets.hidden, written.sheets.hidden);
+  sheets.orderDirty &&= changed.order();
+
+  const marked = [
+    [journal.filterDirty, written.filterDirty, changed.filter],
+    [journal.cfDirty, written.cfDirty, changed.conditionalFormats],
+    [journal.dvDirty, written.dvDirty, changed.validations],
+    [journal.noteDirty, written.noteDirty, changed.notes],
+    [journal.protectedRangesDirty, written.protectedRangesDirty, changed.protectedRanges],
+  ] as const;
+  for (const [marks, before, isChanged] of marked)
+    for (const sheetId of before) if (!isChanged(sheetId)) marks.delete(sheetId);
+  journal.definedNames.dirty &&= changed.names();
+  if (journal.workbookProtection.desired === written.workbookProtection.desired)
+    journal.workbookProtection.desired = null;
+  if (journal.theme.colors === written.theme.colors) delete journal.theme.colors;
+  if (journal.theme.fonts === written.theme.fonts) delete journal.theme.fonts;
+}

@@ -1,0 +1,128 @@
+/** Edits stay on their cells while rows and columns come, go and move. */
+import { invertShift, type Shift } from "../../../../xlsx-runtime/formulas/index.ts";
+import { type CellKey, cellKeyOf, type SheetId } from "../edit-journal.ts";
+import { type JournalChange, type JournaledWorkbook, joined, sheetNames } from "../journal-change.ts";
+import {
+  type Moving,
+  movedAddedVisual,
+  movedCell,
+  movedChartEdit,
+  movedFill,
+  movedKey,
+  movedPageSetup,
+  movedPivot,
+  movedPivotUpdate,
+  movedSparklines,
+  movedTable,
+  movedVisual,
+} from "./moved-records.ts";
+
+type Move<Item> = (item: Item, moving: Moving) => readonly Item[];
+
+/** A collection of the journal as a list of records, none of which is changed in place. */
+interface Collection<Item> {
+  read(): readonly Item[];
+  write(items: readonly Item[]): void;
+  readonly move: Move<Item>;
+}
+
+function listOf<Item>(list: Item[], move: Move<Item>): Collection<Item> {
+  return { read: () => [...list], write: (items) => list.splice(0, list.length, ...items), move };
+}
+
+function entriesOf<Key, Value>(
+  map: Map<Key, Value>,
+  move: Move<readonly [Key, Value]>,
+): Collection<readonly [Key, Value]> {
+  return {
+    read: () => [...map],
+    write(entries) {
+      map.clear();
+      for (const [key, value] of entries) map.set(key, value);
+    },
+    move,
+  };
+}
+
+function isSame(some: readonly unknown[], others: readonly unknown[]): boolean {
+  return (
+    some.length === others.length &&
+    some.every((item, at) => {
+      const other = others[at];
+      return item === other || (Array.isArray(item) && Array.isArray(other) && isSame(item, other));
+    })
+  );
+}
+
+/**
+ * Taking it back restores what was there. What was recorded since without a place in the history, such as a page break,
+ * is moved back instead.
+ */
+function follow<Item>({ read, write, move }: Collection<Item>, moving: Moving): JournalChange {
+  const before = read();
+  const after = before.flatMap((item) => move(item, moving));
+  if (isSame(before, after)) return joined([]);
+  write(after);
+  return {
+    redo: () => write(read().flatMap((item) => move(item, moving))),
+    undo() {
+      const now = read();
+      if (isSame(now, after)) return write(before);
+      const back = { ...moving, shift: invertShift(moving.shift) };
+      const lost = before.filter((item) => move(item, moving).length === 0);
+      write([...lost, ...now.flatMap((item) => move(item, back))]);
+    },
+  };
+}
+
+function movedLink<Target>([key, target]: readonly [CellKey, Target], moving: Moving) {
+  const moved = movedKey(key, moving);
+  return moved ? [[moved, target] as const] : [];
+}
+
+/** Moves every record of the journal that the shift of a sheet concerns. */
+export function followShift(workbook: JournaledWorkbook, sheetId: SheetId, shift: Shift): JournalChange {
+  const journal = workbook.editJournal;
+  const moving = { sheetId, sheetName: sheetNames(workbook).get(sheetId) ?? "", shift };
+  const cells = [...journal.cells].map(([id, entries]) =>
+    follow(
+      entriesOf(entries, ([, cell], to) => {
+        const moved = movedCell(cell, to, id === sheetId);
+        return moved ? [[cellKeyOf(moved.row, moved.column), moved]] : [];
+      }),
+      moving,
+    ),
+  );
+  const links = [journal.hyperlinks.get(sheetId), workbook.hyperlinkTargets?.get(sheetId)];
+  const fills = journal.bulkConstantFills.get(sheetId);
+  return joined([
+    ...cells,
+    ...links.flatMap((targets) => (targets ? [follow(entriesOf(targets, movedLink), moving)] : [])),
+    ...(fills ? [follow(listOf(fills, movedFill), moving)] : []),
+    follow(
+      entriesOf(journal.pageSetup, ([id, setup], to) => [[id, id === sheetId ? movedPageSetup(setup, to) : setup]]),
+      moving,
+    ),
+    follow(
+      listOf(journal.visualAdds, (visual, to) => [movedAddedVisual(visual, to)]),
+      moving,
+    ),
+    follow(
+      entriesOf(journal.chartEdits, ([path, edit], to) => [[path, movedChartEdit(edit, to)]]),
+      moving,
+    ),
+    follow(
+      entriesOf(journal.visualEdits, ([id, edit], to) => [[id, movedVisual(edit, to)]]),
+      moving,
+    ),
+    follow(listOf(journal.tableAdds, movedTable), moving),
+    follow(listOf(journal.pivotAdds, movedPivot), moving),
+    follow(
+      entriesOf(journal.pivotRefreshUpdates, ([path, update], to) =>
+        movedPivotUpdate(update, to).map((moved) => [path, moved] as const),
+      ),
+      moving,
+    ),
+    follow(listOf(journal.sparklineAdds, movedSparklines), moving),
+  ]);
+}

@@ -1,0 +1,194 @@
+/** An opened file takes the place of the workbook in the grid: the whole of its outline, and the first window of cells. */
+import { IUniverInstanceService, type IWorkbookData, UniverInstanceType } from "@univerjs/core";
+import type { CellArea, WorkbookFile, WorksheetMetadata } from "../../../shared/workbook/index.ts";
+import type { GridRuntime } from "../grid/runtime.ts";
+import { withWriteFlags } from "../grid/write-flags.ts";
+import { untilIdle } from "../window/tasks.ts";
+import type { ViewContext } from "../window/view-context.ts";
+import { autoFitWrappedRows } from "./auto-fit.ts";
+import { buildCellMatrix, type CellMatrix } from "./cells/cell-matrix.ts";
+import { newMerges, newRowData } from "./cells/row-metadata.ts";
+import { writeCells } from "./cells/write-cells.ts";
+import { clampWindow } from "./clamp-window.ts";
+import { measureMaxDigitWidth } from "./digit-width.ts";
+import { requestInstallPermit } from "./install-permit.ts";
+import { type LazyWorkbook, unitIdOf } from "./lazy-workbook.ts";
+import { disposeUnit, dropUnitRecords } from "./per-unit.ts";
+import { readScreen } from "./screen-read.ts";
+import { sheetExtent } from "./sheet-extent.ts";
+import { buildSkeleton } from "./skeleton.ts";
+
+type InstallFailure = "no-runtime" | "no-permit" | "preempted" | "no-sheet" | "install-failed";
+
+type InstallResult =
+  | { readonly installed: true; readonly unitId: string }
+  | { readonly installed: false; readonly reason: InstallFailure };
+
+export type AdoptionResult =
+  | { readonly adopted: true; readonly unitId: string; readonly releasedPrevious: boolean }
+  | {
+      readonly adopted: false;
+      readonly reason: InstallFailure | "switch-failed";
+      /** The workbook that was shown before is gone. */
+      readonly releasedPrevious: boolean;
+    };
+
+interface WindowData {
+  readonly sheetId: string;
+  readonly range: CellArea;
+  readonly matrix: CellMatrix;
+}
+
+type BeforeInstall = () => Promise<void>;
+
+export async function adoptFirstWindow(
+  view: ViewContext,
+  lazy: LazyWorkbook,
+  beforeInstall?: BeforeInstall,
+): Promise<AdoptionResult> {
+  const runtime = view.gridRef.current;
+  if (!runtime) return { adopted: false, reason: "no-runtime", releasedPrevious: false };
+  const { file } = lazy;
+  const sheet = firstShownSheet(file);
+  const extent = sheet && sheetExtent(lazy, sheet.id);
+  if (!sheet || !extent || extent.rows === 0 || extent.columns === 0)
+    return { adopted: false, reason: "no-sheet", releasedPrevious: false };
+  const range = clampWindow(undefined, extent.rows, extent.columns);
+  const read = await readScreen(lazy, sheet.id, range);
+  if (!read) {
+    const reason = view.lazyWorkbookRef.current === lazy ? "no-sheet" : "preempted";
+    return { adopted: false, reason, releasedPrevious: false };
+  }
+  const { cells, rows, merges } = read.screen;
+  const snapshot = buildSkeleton(file, measureMaxDigitWidth(file));
+  const outline = snapshot.sheets[sheet.id];
+  if (outline) {
+    outline.rowData = newRowData(lazy, sheet.id, rows);
+    outline.mergeData = newMerges(lazy, sheet.id, merges);
+  }
+  const matrix = buildCellMatrix(range, { ...file, ...sheet, cells, formulaMode: lazy.formulaMode });
+  // Work for the workbook before ends soon, since that is not the current one any more.
+  await untilIdle([lazy.lease, runtime.lease]);
+  const result = await adoptWorkbookUnit(
+    view,
+    lazy,
+    lazy.lease.revision,
+    snapshot,
+    { sheetId: sheet.id, range, matrix },
+    beforeInstall,
+  );
+  if (!result.adopted) return result;
+  const workbook = runtime.api.getWorkbook(result.unitId);
+  const shown = workbook?.getSheetBySheetId(sheet.id);
+  if (workbook && shown) {
+    workbook.setActiveSheet(shown);
+    shown.getRange(0, 0).activate();
+    lazy.loadedRanges.set(sheet.id, range);
+    autoFitWrappedRows(runtime, shown, lazy, read.screen, range);
+  }
+  return result;
+}
+
+export function firstShownSheet(file: WorkbookFile): WorksheetMetadata | undefined {
+  return [file.sheets[file.activeTab], ...file.sheets].find((sheet) => sheet && !sheet.hidden);
+}
+
+export async function installUnderPermit(
+  view: ViewContext,
+  lazy: LazyWorkbook,
+  expectedRevision: number,
+  snapshot: IWorkbookData,
+  { sheetId, range, matrix }: WindowData,
+  {
+    second,
+    beforeInstall,
+    replacedUnitId,
+  }: {
+    readonly second?: LazyWorkbook;
+    readonly beforeInstall?: BeforeInstall | undefined;
+    readonly replacedUnitId?: string | undefined;
+  } = {},
+): Promise<InstallResult> {
+  const runtime = view.gridRef.current;
+  if (!runtime) return { installed: false, reason: "no-runtime" };
+  const permit = requestInstallPermit(runtime, lazy, expectedRevision, second);
+  if (!permit) return { installed: false, reason: "no-permit" };
+  try {
+    await beforeInstall?.();
+    if (!permit.unchanged() || view.gridRef.current !== runtime) return { installed: false, reason: "preempted" };
+    return withWriteFlags(["file"], (): InstallResult => {
+      if (replacedUnitId) disposeUnit(runtime, replacedUnitId);
+      const unitId = createUnit(runtime, snapshot);
+      const sheet = runtime.api.getWorkbook(unitId)?.getSheetBySheetId(sheetId);
+      if (!sheet) {
+        disposeUnit(runtime, unitId);
+        return { installed: false, reason: "no-sheet" };
+      }
+      try {
+        writeCells(runtime, sheet, range, matrix);
+      } catch {
+        if (!replacedUnitId) disposeUnit(runtime, unitId);
+        return { installed: false, reason: "install-failed" };
+      }
+      return { installed: true, unitId };
+    });
+  } finally {
+    permit.release();
+  }
+}
+
+export async function adoptWorkbookUnit(
+  view: ViewContext,
+  lazy: LazyWorkbook,
+  expectedRevision: number,
+  snapshot: IWorkbookData,
+  data: WindowData,
+  beforeInstall?: BeforeInstall,
+): Promise<AdoptionResult> {
+  const runtime = view.gridRef.current;
+  if (!runtime) return { adopted: false, reason: "no-runtime", releasedPrevious: false };
+  const previous = runtime.api.getActiveWorkbook()?.getId();
+  const replacedUnitId = previous === snapshot.id ? previous : undefined;
+  const result = await installUnderPermit(view, lazy, expectedRevision, snapshot, data, {
+    beforeInstall,
+    replacedUnitId,
+  });
+  if (!result.installed) {
+    const { reason } = result;
+    const isGone = reason === "no-sheet" || reason === "install-failed";
+    return { adopted: false, reason, releasedPrevious: replacedUnitId !== undefined && isGone };
+  }
+  try {
+    showUnit(runtime, result.unitId);
+  } catch {
+    disposeUnit(runtime, result.unitId);
+    return { adopted: false, reason: "switch-failed", releasedPrevious: replacedUnitId !== undefined };
+  }
+  if (previous && !replacedUnitId) disposeUnit(runtime, previous);
+  return { adopted: true, unitId: result.unitId, releasedPrevious: previous !== undefined };
+}
+
+/** The file's outline without any cells, for when its first window can't be had. */
+export function createSkeletonWorkbook(runtime: GridRuntime | undefined, file: WorkbookFile): void {
+  if (!runtime) return;
+  const previous = runtime.api.getActiveWorkbook()?.getId();
+  if (previous) disposeUnit(runtime, previous);
+  dropUnitRecords(unitIdOf(file));
+  const unitId = withWriteFlags(["file"], () => createUnit(runtime, buildSkeleton(file, measureMaxDigitWidth(file))));
+  showUnit(runtime, unitId);
+  const workbook = runtime.api.getWorkbook(unitId);
+  const shown = workbook?.getSheetBySheetId(firstShownSheet(file)?.id ?? "");
+  if (workbook && shown) workbook.setActiveSheet(shown);
+}
+
+/** `showUnit` brings it in front: a workbook that is made as the current one can stay undrawn. */
+export function createUnit({ univer }: GridRuntime, snapshot: IWorkbookData): string {
+  const units = univer.__getInjector().get(IUniverInstanceService);
+  return units.createUnit(UniverInstanceType.UNIVER_SHEET, snapshot, { makeCurrent: false }).getUnitId();
+}
+
+export function showUnit({ univer }: GridRuntime, unitId: string): void {
+  const units = univer.__getInjector().get(IUniverInstanceService);
+  units.setCurrentUnitForType(unitId);
+  units.focusUnit(unitId);
+}

@@ -1,0 +1,49 @@
+import type { FWorksheet } from "@univerjs/sheets/facade";
+import { AutoHeightController } from "@univerjs/sheets-ui";
+import type { CellArea } from "../../../shared/workbook/index.ts";
+import type { LoadedScreen } from "../formulas/moving/coordinates.ts";
+import { applyMutation } from "../grid/mutations.ts";
+import type { GridRuntime } from "../grid/runtime.ts";
+import { withWriteFlags } from "../grid/write-flags.ts";
+import { rowsToAutoFit } from "./cells/wrapping.ts";
+import type { LazyWorkbook } from "./lazy-workbook.ts";
+import { worksheetOf } from "./sheet-extent.ts";
+
+/** Has the grid measure the text of these rows, and gives them the height that it takes. */
+export function autoFitRows(runtime: GridRuntime, sheet: FWorksheet, rows: readonly number[]): void {
+  const ranges: CellArea[] = [];
+  for (const row of rows) {
+    const last = ranges.at(-1);
+    if (last && last.endRow === row - 1) last.endRow = row;
+    else ranges.push({ startRow: row, endRow: row, startColumn: 0, endColumn: sheet.getMaxColumns() - 1 });
+  }
+  if (ranges.length === 0) return;
+  const heights = runtime.univer.__getInjector().get(AutoHeightController);
+  const { redos } = heights.getUndoRedoParamsOfAutoHeight(ranges, sheet.getSheetId());
+  withWriteFlags(["file", "layout"], () => {
+    for (const { id, params } of redos) applyMutation(runtime, id, params ?? {});
+  });
+}
+
+/** Of a window that has just come in, the rows that nobody gave a height. */
+export function wrappedRows(
+  lazy: LazyWorkbook,
+  sheetId: string,
+  { cells, rows }: Pick<LoadedScreen, "cells" | "rows">,
+  window: CellArea,
+): number[] {
+  const metadata = worksheetOf(lazy, sheetId);
+  if (!metadata) return [];
+  const { columnWidths, defaultRowHeightFixed = false } = metadata;
+  return rowsToAutoFit(cells, lazy.file.styles, rows, columnWidths, defaultRowHeightFixed, window);
+}
+
+export function autoFitWrappedRows(
+  runtime: GridRuntime,
+  sheet: FWorksheet,
+  lazy: LazyWorkbook,
+  screen: Pick<LoadedScreen, "cells" | "rows">,
+  window: CellArea,
+): void {
+  autoFitRows(runtime, sheet, wrappedRows(lazy, sheet.getSheetId(), screen, window));
+}

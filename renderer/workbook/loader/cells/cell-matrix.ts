@@ -1,0 +1,107 @@
+/** The records of a window as the cells that the grid holds. */
+import { BooleanNumber, CellValueType, type ICellData, type IStyleData } from "@univerjs/core";
+import {
+  areaContains,
+  type CellArea,
+  type CellStyle,
+  type PivotTablePart,
+  type SheetTable,
+  type WorkbookCellRecord,
+} from "../../../../shared/workbook/index.ts";
+import { cellKeyOf } from "../../journal/index.ts";
+import { styleIdOf } from "../style-ids.ts";
+import { applyPivotBandFills, applyTableLooks } from "./bands.ts";
+import { toGridStyle } from "./grid-style.ts";
+import { buildRichCell } from "./rich-cell.ts";
+
+/** By row, then by column. */
+export type CellMatrix = Record<number, Record<number, ICellData>>;
+
+export interface MatrixSource {
+  readonly cells: readonly WorkbookCellRecord[];
+  readonly styles: readonly CellStyle[];
+  readonly tables: readonly SheetTable[];
+  readonly pivotTables: readonly PivotTablePart[];
+  /** Formulas go into the grid with their cells. Otherwise only their results do. */
+  readonly formulaMode: boolean;
+  /** Cells that stay as they are. */
+  readonly isKept?: (row: number, column: number) => boolean;
+}
+
+export function buildCellMatrix(window: CellArea, source: MatrixSource): CellMatrix {
+  const { cells, styles, tables, pivotTables, formulaMode, isKept = () => false } = source;
+  const matrix: CellMatrix = {};
+  const put = (row: number, column: number, cell: ICellData) => {
+    const line = matrix[row] ?? {};
+    matrix[row] = line;
+    line[column] = cell;
+  };
+  for (const cell of cells) {
+    if (areaContains(window, cell.row, cell.column) && !isKept(cell.row, cell.column))
+      put(cell.row, cell.column, gridCell(cell, styles, formulaMode));
+  }
+  const styleAt = new Map(cells.map(({ row, column, styleIndex }) => [cellKeyOf(row, column), styleIndex]));
+  const paint = (row: number, column: number, look: IStyleData) => {
+    if (isKept(row, column)) return;
+    const cell = matrix[row]?.[column] ?? {};
+    const index = styleAt.get(cellKeyOf(row, column));
+    const own = typeof cell.s === "object" && cell.s ? cell.s : gridStyleOf(styles, index);
+    const file = index === undefined ? undefined : styles[index];
+    put(row, column, { ...cell, s: overLook(look, own, file, styles[0]) });
+  };
+  applyTableLooks(window, tables, paint);
+  applyPivotBandFills(window, pivotTables, paint);
+  return matrix;
+}
+
+function gridStyleOf(styles: readonly CellStyle[], index: number | undefined): IStyleData {
+  const style = index === undefined ? undefined : styles[index];
+  return style ? toGridStyle(style) : {};
+}
+
+/** What the cell itself sets stays: a look only fills what was left as in the workbook's usual format. */
+function overLook(
+  look: IStyleData,
+  own: IStyleData,
+  file: CellStyle | undefined,
+  normal: CellStyle | undefined,
+): IStyleData {
+  const { bg, cl, bl, bd } = look;
+  return {
+    ...own,
+    ...(bg && !own.bg?.rgb && { bg }),
+    ...(cl && (!file?.fontColor || file.fontColor === normal?.fontColor) && { cl }),
+    ...(bl === BooleanNumber.TRUE && { bl }),
+    ...(bd && { bd: { ...bd, ...own.bd } }),
+  };
+}
+
+export function gridCell(cell: WorkbookCellRecord, styles: readonly CellStyle[], formulaMode: boolean): ICellData {
+  const { value, formula, arrayRef, styleIndex, rich } = cell;
+  const style = styleIndex === undefined ? {} : { s: styleIdOf(styleIndex) };
+  if (rich && !formula) {
+    const text = rich.map((run) => run.text).join("");
+    return {
+      ...style,
+      v: text,
+      t: CellValueType.STRING,
+      p: buildRichCell(text, rich, gridStyleOf(styles, styleIndex)),
+    };
+  }
+  return {
+    ...style,
+    ...gridValue(value),
+    ...(formulaMode && formula && { f: formula, ...(arrayRef && { ref: arrayRef }) }),
+  };
+}
+
+export function gridValue(value: WorkbookCellRecord["value"]): Pick<ICellData, "v" | "t"> {
+  if (value === null) return {};
+  if (typeof value === "boolean") return { v: value ? 1 : 0, t: CellValueType.BOOLEAN };
+  if (typeof value === "number") return { v: value, t: CellValueType.NUMBER };
+  // A number that the file holds as text would turn into a number otherwise.
+  return {
+    v: value,
+    t: value.trim() && Number.isFinite(Number(value)) ? CellValueType.FORCE_STRING : CellValueType.STRING,
+  };
+}

@@ -1,0 +1,127 @@
+import { BooleanNumber, CellValueType } from "@univerjs/core";
+import { expect, test } from "vitest";
+import {
+  type CellStyle,
+  cellAddress,
+  type PivotTablePart,
+  parseArea,
+  type WorkbookCellRecord,
+} from "../../../../shared/workbook/index.ts";
+import { applyPivotBandFills } from "./bands.ts";
+import { buildCellMatrix, gridCell } from "./cell-matrix.ts";
+import { toGridStyle } from "./grid-style.ts";
+import { buildRichCell } from "./rich-cell.ts";
+import { rowsToAutoFit } from "./wrapping.ts";
+
+const area = (address: string) => parseArea(address)!;
+
+const plain: CellStyle = {
+  bold: false,
+  italic: false,
+  underline: false,
+  strikethrough: false,
+  wrapText: false,
+  diagonalUp: false,
+  diagonalDown: false,
+};
+
+test("a format covers what lies under it, but says nothing of lines that it lacks", () => {
+  expect(toGridStyle({ ...plain, italic: true, textRotation: 120, indent: 2 })).toEqual({
+    bl: BooleanNumber.FALSE,
+    it: BooleanNumber.TRUE,
+    tb: 1,
+    bg: { rgb: "" },
+    pd: { l: 18 },
+    tr: { a: 30 },
+  });
+});
+
+test.each<[WorkbookCellRecord["value"], object]>([
+  [true, { v: 1, t: CellValueType.BOOLEAN }],
+  [12.5, { v: 12.5, t: CellValueType.NUMBER }],
+  ["0012", { v: "0012", t: CellValueType.FORCE_STRING }],
+  ["十二", { v: "十二", t: CellValueType.STRING }],
+  [null, {}],
+])("the value %j", (value, expected) => {
+  const cell = { row: 0, column: 0, value, formula: "=A2" };
+  expect(gridCell(cell, [plain], false)).toEqual(expected);
+  expect(gridCell(cell, [plain], true)).toEqual({ ...expected, f: "=A2" });
+});
+
+test("line breaks of every kind start a paragraph, and runs keep their places", () => {
+  const run = { text: "a\r\n", bold: true, italic: false, underline: false, strikethrough: false };
+  const { body } = buildRichCell("a\r\nb", [run], { fs: 9 });
+  expect(body?.dataStream).toBe("a\rb\r\n");
+  expect(body?.paragraphs?.map(({ startIndex }) => startIndex)).toEqual([1, 3]);
+  expect(body?.sectionBreaks).toEqual([{ startIndex: 4 }]);
+  expect(body?.textRuns).toMatchObject([
+    { st: 0, ed: 2, ts: { bl: 1, fs: 9 } },
+    { st: 2, ed: 3, ts: { fs: 9 } },
+  ]);
+});
+
+test("a pivot table's header and total are bands, and stripes begin with its first row of data", () => {
+  const pivot: PivotTablePart = {
+    path: "p",
+    cachePath: null,
+    outputRef: "B2:C8",
+    firstDataRow: 2,
+    headerFill: "#111111",
+    stripeFill: "#222222",
+  };
+  const fills: Record<string, unknown> = {};
+  applyPivotBandFills(area("A1:B20"), [pivot], (row, column, { bg, bl }) => {
+    fills[cellAddress(row, column)] = [bg?.rgb, bl];
+  });
+  const [band, stripe] = [
+    ["#111111", BooleanNumber.TRUE],
+    ["#222222", undefined],
+  ];
+  expect(fills).toEqual({ B2: band, B3: band, B4: stripe, B6: stripe, B8: band });
+});
+
+test("a table's look stays behind what a cell sets itself, and edited cells are left out", () => {
+  const red = { ...plain, fillColor: "#FF0000" };
+  const table = {
+    range: area("A1:A3"),
+    headerRowCount: 1,
+    showRowStripes: false,
+    showColumnStripes: false,
+    wholeTableFill: "#EEEEEE",
+  };
+  const matrix = buildCellMatrix(area("A1:B3"), {
+    cells: [{ row: 1, column: 0, value: 5, styleIndex: 1 }],
+    styles: [plain, red],
+    tables: [table],
+    pivotTables: [],
+    formulaMode: true,
+    isKept: (row) => row === 2,
+  });
+  expect(matrix).toMatchObject({
+    0: { 0: { s: { bg: { rgb: "#EEEEEE" } } } },
+    1: { 0: { s: { bg: { rgb: "#FF0000" } } } },
+  });
+  expect(matrix[2]).toBeUndefined();
+});
+
+test("rows follow their wrapped or large text unless someone gave them a height", () => {
+  const wrapping = { ...plain, wrapText: true };
+  const cells = [
+    { row: 0, column: 0, value: "long", styleIndex: 1 },
+    { row: 1, column: 0, value: "long", styleIndex: 1 },
+    { row: 2, column: 3, value: "long" },
+    { row: 3, column: 3, value: "long" },
+    { row: 4, column: 0, value: 7, styleIndex: 1 },
+    { row: 5, column: 0, value: 7, styleIndex: 3 },
+  ];
+  const rows = [
+    { row: 1, height: 30, hidden: false },
+    // The row's format comes before the column's.
+    { row: 3, styleIndex: 2, hidden: false },
+  ];
+  const columns = [{ startColumn: 3, endColumn: 3, hidden: false, styleIndex: 1 }];
+  const fitted = (isFixed: boolean) =>
+    rowsToAutoFit(cells, [plain, wrapping, plain, { ...plain, fontSize: 20 }], rows, columns, isFixed, area("A1:D9"));
+  expect(fitted(false)).toEqual([0, 2, 5]);
+  expect(fitted(true)).toEqual([]);
+});

@@ -1,0 +1,90 @@
+/** Heights, hidden rows, outline levels and merges of the file, each applied once however often its window is loaded. */
+import { BooleanNumber, type IRowData } from "@univerjs/core";
+import { AddWorksheetMergeMutation, SetRowDataMutation, SetWorksheetRowHeightMutation } from "@univerjs/sheets";
+import type { FWorksheet } from "@univerjs/sheets/facade";
+import { getOrCreate } from "../../../../shared/index.ts";
+import type { CellArea, WorkbookRowRecord } from "../../../../shared/workbook/index.ts";
+import { applyMutation, targetOf } from "../../grid/mutations.ts";
+import type { GridRuntime } from "../../grid/runtime.ts";
+import { withWriteFlags } from "../../grid/write-flags.ts";
+import { pointsToPixels } from "../digit-width.ts";
+import type { LazyWorkbook } from "../lazy-workbook.ts";
+import { styleIdOf } from "../style-ids.ts";
+
+export function rememberRows(lazy: LazyWorkbook, sheetId: string, rows: readonly WorkbookRowRecord[]): void {
+  const remembered = getOrCreate(lazy.rowRecords, sheetId, () => new Map());
+  const outline = getOrCreate(lazy.outlineRows, sheetId, () => new Map());
+  for (const record of rows) {
+    remembered.set(record.row, record);
+    const { row, outlineLevel = 0, collapsed = false } = record;
+    if ((outlineLevel || collapsed) && !outline.has(row)) outline.set(row, { level: outlineLevel, collapsed });
+  }
+}
+
+export function applyRowMetadata(
+  runtime: GridRuntime,
+  sheet: FWorksheet,
+  lazy: LazyWorkbook,
+  rows: readonly WorkbookRowRecord[],
+): void {
+  const rowData = newRowData(lazy, sheet.getSheetId(), rows);
+  if (Object.keys(rowData).length === 0) return;
+  withWriteFlags(["file", "layout"], () => {
+    const target = targetOf(sheet);
+    applyMutation(runtime, SetRowDataMutation.id, { ...target, rowData });
+    // That one alone would leave the rows where they were drawn. This one changes nothing, and has them placed anew.
+    applyMutation(runtime, SetWorksheetRowHeightMutation.id, { ...target, ranges: [], rowHeight: {} });
+  });
+}
+
+/** By row, what the grid has not been told yet. */
+export function newRowData(
+  lazy: LazyWorkbook,
+  sheetId: string,
+  rows: readonly WorkbookRowRecord[],
+): Record<number, Partial<IRowData>> {
+  rememberRows(lazy, sheetId, rows);
+  const applied = getOrCreate(lazy.appliedRowKeys, sheetId, () => new Set());
+  const rowData: Record<number, Partial<IRowData>> = {};
+  for (const record of rows) {
+    const { row, height, customHeight = false, hidden, styleIndex } = record;
+    const key = [row, height, customHeight, hidden, styleIndex].join(":");
+    if (applied.has(key)) continue;
+    applied.add(key);
+    const data = gridRow(record);
+    if (Object.keys(data).length > 0) rowData[row] = data;
+  }
+  return rowData;
+}
+
+/** A height that nobody set gives way to that of the row's text as soon as it is edited. */
+export function gridRow({ height, customHeight, hidden, styleIndex }: WorkbookRowRecord): Partial<IRowData> {
+  return {
+    ...(styleIndex !== undefined && { s: styleIdOf(styleIndex) }),
+    ...(height !== undefined && {
+      h: pointsToPixels(height),
+      ia: customHeight ? BooleanNumber.FALSE : BooleanNumber.TRUE,
+    }),
+    ...(hidden && { hd: BooleanNumber.TRUE }),
+  };
+}
+
+export function applyMerges(
+  runtime: GridRuntime,
+  sheet: FWorksheet,
+  lazy: LazyWorkbook,
+  merges: readonly CellArea[],
+): void {
+  const ranges = newMerges(lazy, sheet.getSheetId(), merges);
+  if (ranges.length === 0) return;
+  // As data, and not by the command: that one asks back, moves the selection and can be undone.
+  withWriteFlags(["file"], () => applyMutation(runtime, AddWorksheetMergeMutation.id, { ...targetOf(sheet), ranges }));
+}
+
+export function newMerges(lazy: LazyWorkbook, sheetId: string, merges: readonly CellArea[]): CellArea[] {
+  const applied = getOrCreate(lazy.appliedMerges, sheetId, () => new Set());
+  return merges.filter(({ startRow, startColumn, endRow, endColumn }) => {
+    const key = [startRow, startColumn, endRow, endColumn].join(":");
+    return !applied.has(key) && applied.add(key);
+  });
+}

@@ -1,0 +1,42 @@
+import type { FWorksheet } from "@univerjs/sheets/facade";
+import type { GridRuntime } from "../grid/runtime.ts";
+import type { Ref } from "../window/view-context.ts";
+import { scheduleFormulaSync } from "./formula-sync.ts";
+import type { LazyWorkbook } from "./lazy-workbook.ts";
+import { loadVisibleWindow, runSheetLoadTask } from "./visible-window.ts";
+
+/** Loads what comes in sight when the user scrolls or turns to another sheet. Answers what ends it. */
+export function followView(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): () => void {
+  const { api } = runtime;
+  let loading = false;
+  let wanted: FWorksheet | undefined;
+
+  /** One load at a time; what was scrolled past meanwhile is never asked for. */
+  async function load(): Promise<void> {
+    if (loading) return;
+    loading = true;
+    try {
+      while (wanted) {
+        const sheet = wanted;
+        wanted = undefined;
+        await runSheetLoadTask(runtime, lazyWorkbookRef, sheet, (task) => loadVisibleWindow(sheet, task)).catch(
+          (error: unknown) => console.warn("[xlsx] window load failed", error),
+        );
+      }
+    } finally {
+      loading = false;
+    }
+  }
+
+  const follow = () => {
+    const lazy = lazyWorkbookRef.current;
+    scheduleFormulaSync(runtime, lazyWorkbookRef);
+    if (!lazy || lazy.flags.preloadComplete) return;
+    wanted = api.getActiveWorkbook()?.getActiveSheet();
+    requestAnimationFrame(() => void load());
+  };
+  const subscriptions = [api.addEvent(api.Event.Scroll, follow), api.addEvent(api.Event.ActiveSheetChanged, follow)];
+  return () => {
+    for (const subscription of subscriptions) subscription.dispose();
+  };
+}

@@ -1,0 +1,18 @@
+import { sumOf } from "../../../shared/index.ts";
+import type { WorkbookFile } from "../../../shared/workbook/index.ts";
+import type { LazyWorkbook } from "./lazy-workbook.ts";
+
+/** About half a gigabyte in the grid. */
+const MAX_CELLS = 4_000_000;
+/** With more of them the grid's engine keeps people waiting after every edit. */
+const MAX_FORMULAS = 30_000;
+
+/** Whether the grid takes the whole workbook. Of a larger one it holds what is in sight. */
+export function fitsIntoGrid({ sheets }: Pick<WorkbookFile, "sheets">): boolean {
+  return sumOf(sheets.map((sheet) => sheet.storedCellCount ?? sheet.rowCount * sheet.columnCount)) <= MAX_CELLS;
+}
+
+/** Known once all of them were read. */
+export function canGridCompute({ formulaText }: LazyWorkbook): boolean {
+  return sumOf([...formulaText.values()].map((formulas) => formulas.size)) <= MAX_FORMULAS;
+}

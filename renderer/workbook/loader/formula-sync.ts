@@ -1,0 +1,129 @@
+/**
+ * A workbook with more formulas than the grid's engine can follow: after an edit the host computes those that are in sight
+ * and depend on it.
+ */
+import type { FWorksheet } from "@univerjs/sheets/facade";
+import { getOrCreate } from "../../../shared/index.ts";
+import type {
+  CellArea,
+  CellScalar,
+  WorkbookRecalcRequest,
+  WorkbookRecalcResult,
+} from "../../../shared/workbook/index.ts";
+import type { GridRuntime } from "../grid/runtime.ts";
+import { withWriteFlags } from "../grid/write-flags.ts";
+import { cellKeyOf } from "../journal/edit-journal.ts";
+import { hostSheetId } from "../saving/host-sheet-ids.ts";
+import { isWorkbookBusy } from "../window/tasks.ts";
+import type { Ref } from "../window/view-context.ts";
+import { type CellMatrix, gridValue } from "./cells/cell-matrix.ts";
+import { writeCells } from "./cells/write-cells.ts";
+import { clampWindow } from "./clamp-window.ts";
+import type { LazyWorkbook } from "./lazy-workbook.ts";
+import { sheetExtent } from "./sheet-extent.ts";
+import { visibleRange } from "./visible-range.ts";
+import { type LoadTask, runSheetLoadTask } from "./visible-window.ts";
+
+const QUIET_MS = 400;
+const MAX_FAILURES = 3;
+const MAX_EDITS = 10_000;
+
+export function scheduleFormulaSync(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): void {
+  const lazy = lazyWorkbookRef.current;
+  if (!lazy || lazy.formulaMode || lazy.closure.status !== "unavailable" || lazy.recalc.failures >= MAX_FAILURES)
+    return;
+  const { structuralOps, cells } = lazy.editJournal;
+  const isMoved = [...structuralOps.values()].some((ops) => ops.length > 0);
+  const isEdited = [...cells.values()].some((edits) => edits.size > 0);
+  // The host takes edits by their places in the file.
+  if (
+    isMoved ||
+    !(isEdited || lacksResults(lazy)) ||
+    isWorkbookBusy({ gridRef: { current: runtime }, lazyWorkbookRef })
+  )
+    return;
+  clearTimeout(lazy.recalc.timer);
+  lazy.recalc.timer = setTimeout(() => {
+    delete lazy.recalc.timer;
+    const sheet = runtime.api.getActiveWorkbook()?.getActiveSheet();
+    if (!sheet) return;
+    runSheetLoadTask(runtime, lazyWorkbookRef, sheet, (task) => synchronize(sheet, task)).catch((error: unknown) => {
+      lazy.recalc.failures++;
+      console.warn("[xlsx] formula synchronization failed", error);
+    });
+  }, QUIET_MS);
+}
+
+async function synchronize(sheet: FWorksheet, task: LoadTask): Promise<void> {
+  const { state: lazy, runtime } = task;
+  const sheetId = sheet.getSheetId();
+  const extent = sheetExtent(lazy, sheetId);
+  // A formula may have been typed beyond the cells of the file.
+  const range = clampWindow(visibleRange(sheet), sheet.getMaxRows(), sheet.getMaxColumns());
+  const edits = [...unknownResults(lazy, sheetId, range), ...editsOf(lazy)];
+  if (!extent || edits.length === 0 || edits.length > MAX_EDITS) return;
+  const { sessionId } = lazy.file;
+  const { cells } = await window.workbookHost.recalcWorkbook({
+    sessionId,
+    edits,
+    reads: [{ sheetId: hostSheetId(lazy, sheetId), range }],
+  });
+  if (!task.isCurrent()) return;
+  lazy.recalc.failures = 0;
+  const overlay = getOrCreate(lazy.recalc.overlay, sheetId, () => new Map());
+  const matrix: CellMatrix = {};
+  const inGrid = sheet.getSheet().getCellMatrix();
+  for (const cell of cells) {
+    if (!cell.isFormula) continue;
+    const { row, column } = cell;
+    const before = inGrid.getValue(row, column);
+    const value = resultOf(cell);
+    overlay.set(cellKeyOf(row, column), { ...(before?.f && { formula: before.f }), value });
+    const { v: _value, t: _type, ...rest } = before ?? {};
+    const line = matrix[row] ?? {};
+    matrix[row] = line;
+    line[column] = { ...rest, ...gridValue(value) };
+  }
+  withWriteFlags(["file"], () => writeCells(runtime, sheet, range, matrix));
+}
+
+/** Some programs write formulas without their results. */
+function lacksResults({ cachedFormulaValues }: LazyWorkbook): boolean {
+  for (const results of cachedFormulaValues.values())
+    for (const result of results.values()) if (result === null) return true;
+  return false;
+}
+
+/** Formulas that the host computes because they are sent as if they had just been typed. */
+function unknownResults(lazy: LazyWorkbook, sheetId: string, range: CellArea): WorkbookRecalcRequest["edits"] {
+  const results = lazy.cachedFormulaValues.get(sheetId);
+  const formulas = lazy.formulaText.get(sheetId);
+  const edited = lazy.editJournal.cells.get(sheetId);
+  const edits: WorkbookRecalcRequest["edits"] = [];
+  for (let row = range.startRow; row <= range.endRow; row++) {
+    for (let column = range.startColumn; column <= range.endColumn; column++) {
+      const key = cellKeyOf(row, column);
+      const formula = results?.get(key) === null && !edited?.get(key)?.hasValue && formulas?.get(key);
+      if (formula) edits.push({ sheetId: hostSheetId(lazy, sheetId), row, column, input: formula });
+    }
+  }
+  return edits;
+}
+
+function resultOf({ number, formatted }: WorkbookRecalcResult["cells"][number]): CellScalar {
+  if (number !== undefined) return number;
+  return formatted === "TRUE" || formatted === "FALSE" ? formatted === "TRUE" : formatted;
+}
+
+function editsOf(lazy: LazyWorkbook): WorkbookRecalcRequest["edits"] {
+  return [...lazy.editJournal.cells].flatMap(([sheetId, edits]) =>
+    [...edits.values()].flatMap(({ row, column, hasValue, value, formula }) =>
+      hasValue ? [{ sheetId: hostSheetId(lazy, sheetId), row, column, input: formula ?? inputOf(value) }] : [],
+    ),
+  );
+}
+
+function inputOf(value: CellScalar): string {
+  if (typeof value === "boolean") return value ? "TRUE" : "FALSE";
+  return String(value ?? "");
+}

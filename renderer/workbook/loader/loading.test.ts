@@ -1,0 +1,144 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { parseArea, type WorkbookBridge } from "../../../shared/workbook/index.ts";
+import { openWorkbookBytes } from "../../../xlsx-runtime/file/index.ts";
+import { type SmallSheet, smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
+import { createHeadlessGrid } from "../agents/testing/headless-grid.ts";
+import { createLeaseRecord } from "../grid/lease-record.ts";
+import type { GridRuntime } from "../grid/runtime.ts";
+import { isWorkbookBusy, runWorkbookTask } from "../window/tasks.ts";
+import type { ViewContext } from "../window/view-context.ts";
+import { adoptFirstWindow } from "./adoption.ts";
+import { createLazyWorkbook, type LazyWorkbook } from "./lazy-workbook.ts";
+import { readNumericRange, readRangeValues } from "./range-values.ts";
+import { readScreen } from "./screen-read.ts";
+import { installWindow, type LoadTask, runSheetLoadTask } from "./visible-window.ts";
+import { loadWholeWorkbook } from "./whole-workbook.ts";
+
+const area = (address: string) => parseArea(address)!;
+
+let runtime: GridRuntime;
+let view: ViewContext;
+
+beforeEach(() => {
+  runtime = { ...createHeadlessGrid(), lease: createLeaseRecord() };
+  view = { gridRef: { current: runtime }, lazyWorkbookRef: { current: undefined } };
+});
+
+afterEach(() => {
+  runtime.univer.dispose();
+  vi.unstubAllGlobals();
+});
+
+async function open(sheets: readonly SmallSheet[], formulaMode = true): Promise<LazyWorkbook> {
+  const opened = await openWorkbookBytes(smallWorkbook(sheets), "a.xlsx");
+  const host: Pick<WorkbookBridge, "readWorkbookRange"> = {
+    readWorkbookRange: async ({ sessionId: _, ...request }) => opened.readRange(request),
+  };
+  vi.stubGlobal("window", { workbookHost: host });
+  const lazy = createLazyWorkbook(opened.file, formulaMode);
+  view.lazyWorkbookRef.current = lazy;
+  return lazy;
+}
+
+const numbers = (count: number, first = 1) =>
+  Array.from(
+    { length: count },
+    (_, at) => `<row r="${at + first}"><c r="A${at + first}"><v>${at + first}</v></c></row>`,
+  ).join("");
+
+const valuesOf = (sheetId: string, ...addresses: readonly string[]) =>
+  addresses.map((address) =>
+    runtime.api.getActiveWorkbook()?.getSheetBySheetId(sheetId)?.getRange(address).getRawValue(),
+  );
+
+/** What a load task of the window would do. */
+async function load(sheetId: string, work: (task: LoadTask) => Promise<unknown>): Promise<void> {
+  const sheet = runtime.api.getActiveWorkbook()!.getSheetBySheetId(sheetId)!;
+  await runSheetLoadTask(runtime, view.lazyWorkbookRef, sheet, work);
+}
+
+test("a workbook opens on its first sheet that isn't hidden, with a window of its cells", async () => {
+  const lazy = await open([{ rows: numbers(3) }, { name: "Second", rows: numbers(200) }]);
+  lazy.file = { ...lazy.file, sheets: lazy.file.sheets.map((sheet, at) => ({ ...sheet, hidden: at === 0 })) };
+  expect(await adoptFirstWindow(view, lazy)).toMatchObject({ adopted: true, releasedPrevious: false });
+  expect(runtime.api.getActiveWorkbook()?.getActiveSheet().getSheetName()).toBe("Second");
+  expect(valuesOf("sheet-2", "A80", "A81")).toEqual([80, null]);
+  await load("sheet-2", loadWholeWorkbook);
+  expect(valuesOf("sheet-2", "A81", "A200")).toEqual([81, 200]);
+  expect(lazy.flags.preloadComplete).toBe(true);
+});
+
+test("an open that something comes before leaves the shown workbook as it is", async () => {
+  await adoptFirstWindow(view, await open([{ rows: numbers(1) }]));
+  const shown = runtime.api.getActiveWorkbook()?.getId();
+  const next = await open([{ rows: numbers(2) }]);
+  const result = await adoptFirstWindow(view, next, async () => {
+    expect(isWorkbookBusy(view)).toBe(true);
+    next.lease.revision++;
+  });
+  expect(result).toEqual({ adopted: false, reason: "preempted", releasedPrevious: false });
+  expect(runtime.api.getActiveWorkbook()?.getId()).toBe(shown);
+  expect(isWorkbookBusy(view)).toBe(false);
+});
+
+test("an install waits for running work, and later work for the install", async () => {
+  const lazy = await open([{ rows: numbers(1) }]);
+  const order: string[] = [];
+  let finish = () => {};
+  const running = runWorkbookTask(view, () => new Promise<void>((resolve) => (finish = resolve)));
+  const adoption = adoptFirstWindow(view, lazy, async () => void order.push("install")).then(() =>
+    order.push("installed"),
+  );
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  order.push("work ends");
+  finish();
+  await running;
+  await vi.waitUntil(() => isWorkbookBusy(view) || order.includes("installed"));
+  await runWorkbookTask(view, () => void order.push("next"));
+  await adoption;
+  expect(order.slice(0, 2)).toEqual(["work ends", "install"]);
+  expect(order).toContain("next");
+});
+
+test("of a large sheet one window is held, with the frozen rows and what was edited", async () => {
+  const freeze =
+    '<sheetViews><sheetView workbookViewId="0"><pane ySplit="1" topLeftCell="A2" state="frozen"/></sheetView></sheetViews>';
+  const lazy = await open([{ before: freeze, rows: numbers(500) }], false);
+  await adoptFirstWindow(view, lazy);
+  lazy.editJournal.cells.set("sheet-1", new Map([["4:0", { row: 4, column: 0, hasValue: true, value: "mine" }]]));
+  runtime.api.getActiveWorkbook()?.getActiveSheet().getRange("A5").setValue("mine");
+  const window = async (address: string) =>
+    load("sheet-1", (task) =>
+      installWindow(runtime.api.getActiveWorkbook()!.getActiveSheet(), lazy.file.sheets[0]!, area(address), task),
+    );
+  await window("A400:A450");
+  expect(valuesOf("sheet-1", "A1", "A3", "A5", "A420")).toEqual([1, null, "mine", 420]);
+  await window("A1:A50");
+  expect(valuesOf("sheet-1", "A3", "A5", "A420")).toEqual([3, "mine", null]);
+});
+
+test("reads follow rows that went in and out, with the formulas on them", async () => {
+  const lazy = await open([{ rows: `${numbers(5)}<row r="6"><c r="A6"><f>SUM(A2:A5)</f><v>14</v></c></row>` }], false);
+  lazy.editJournal.structuralOps.set("sheet-1", [
+    { kind: "insert-rows", index: 3, count: 2 },
+    { kind: "remove-rows", index: 0, count: 1 },
+  ]);
+  const read = await readScreen(lazy, "sheet-1", area("A1:A7"));
+  expect(read?.screen.cells.map(({ row, value, formula }) => [row, formula ?? value])).toEqual([
+    [0, 2],
+    [1, 3],
+    [4, 4],
+    [5, 5],
+    [6, "=SUM(A1:A6)"],
+  ]);
+});
+
+test("values for charts are the file's, then those of this session", async () => {
+  const lazy = await open([{ rows: numbers(4) }], false);
+  await adoptFirstWindow(view, lazy);
+  lazy.editJournal.cells.set("sheet-1", new Map([["1:0", { row: 1, column: 0, hasValue: true, value: 20 }]]));
+  lazy.editJournal.bulkConstantFills.set("sheet-1", [{ ...area("A2:A3"), sheetId: "sheet-1", value: 7, journalId: 1 }]);
+  expect(await readRangeValues(lazy, runtime, "sheet-1", "$a$1:$a$5")).toEqual([[1], [20], [7], [4], [undefined]]);
+  await expect(readRangeValues(lazy, runtime, "sheet-1", "A1:Z1000")).rejects.toThrow("2000");
+  expect(await readNumericRange(lazy, "sheet-1", area("A1:A9"))).toEqual([1, 2, 3, 4]);
+});

@@ -1,0 +1,12 @@
+import { defineMessages } from "../../ui-kit/index.ts";
+
+export const t = defineMessages({
+  appRangeTooManyCells: [
+    "{range} 的单元格太多，一次最多 {max} 个",
+    "{range} has too many cells. At most {max} can be used at once",
+  ],
+  appSheetStillIndexing: ["工作表还在读取，请稍后再试", "The sheet is still being read. Try again in a moment"],
+  appLinkInternal: ["这个链接指向：{location}", "This link leads to: {location}"],
+  appLinkSheetNotFound: ["找不到工作表“{name}”", "There is no sheet named “{name}”"],
+  appLinkJumpFailed: ["无法跳转到 {location}", "Could not go to {location}"],
+});

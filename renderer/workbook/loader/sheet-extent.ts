@@ -1,0 +1,25 @@
+import type { WorksheetMetadata } from "../../../shared/workbook/index.ts";
+import type { LazyWorkbook } from "./lazy-workbook.ts";
+
+export interface SheetExtent {
+  readonly rows: number;
+  readonly columns: number;
+}
+
+export function worksheetOf({ file }: LazyWorkbook, sheetId: string): WorksheetMetadata | undefined {
+  return file.sheets.find(({ id }) => id === sheetId);
+}
+
+/** How much of a sheet the file has, with the rows and columns that were put in and taken out since. */
+export function sheetExtent(lazy: LazyWorkbook, sheetId: string): SheetExtent | undefined {
+  const sheet = worksheetOf(lazy, sheetId);
+  if (!sheet) return undefined;
+  let { rowCount: rows, columnCount: columns } = sheet;
+  for (const op of lazy.editJournal.structuralOps.get(sheetId) ?? []) {
+    if (op.kind === "insert-rows") rows += op.count;
+    else if (op.kind === "remove-rows") rows -= op.count;
+    else if (op.kind === "insert-cols") columns += op.count;
+    else if (op.kind === "remove-cols") columns -= op.count;
+  }
+  return { rows: Math.max(0, rows), columns: Math.max(0, columns) };
+}

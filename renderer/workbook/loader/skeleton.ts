@@ -1,0 +1,67 @@
+/** The whole workbook as the grid takes it, but for the contents of its cells. */
+import { BooleanNumber, type IWorkbookData, type IWorksheetData, LocaleType } from "@univerjs/core";
+import type { WorkbookFile, WorksheetMetadata } from "../../../shared/workbook/index.ts";
+import { toGridStyle } from "./cells/grid-style.ts";
+import { buildColumnEntries } from "./column-entries.ts";
+import { columnPixels, pointsToPixels } from "./digit-width.ts";
+import { unitIdOf } from "./lazy-workbook.ts";
+import { styleIdOf } from "./style-ids.ts";
+
+const DEFAULT_ROW_HEIGHT = 20;
+const DEFAULT_COLUMN_CHARACTERS = 8.43;
+/** Room to go on writing below and beside what is there. */
+export const SPARE = { minRows: 1000, minColumns: 26, rows: 100, columns: 10 } as const;
+export const GRID_LIMITS = { rows: 1_048_576, columns: 16_384 } as const;
+
+export function buildSkeleton(file: WorkbookFile, digitWidth: number): IWorkbookData {
+  return {
+    id: unitIdOf(file),
+    name: file.name,
+    appVersion: "0.25.1",
+    locale: LocaleType.ZH_CN,
+    styles: Object.fromEntries(file.styles.map((style, index) => [styleIdOf(index), toGridStyle(style)])),
+    sheetOrder: file.sheets.map(({ id }) => id),
+    sheets: Object.fromEntries(file.sheets.map((sheet) => [sheet.id, buildSheet(sheet, file, digitWidth)])),
+  };
+}
+
+function buildSheet(sheet: WorksheetMetadata, file: WorkbookFile, digitWidth: number): Partial<IWorksheetData> {
+  const { frozenRows = 0, frozenColumns = 0 } = sheet.freeze ?? {};
+  const columnCount = gridSize(sheet.columnCount, SPARE.minColumns, SPARE.columns, GRID_LIMITS.columns);
+  const flag = (on: boolean) => (on ? BooleanNumber.TRUE : BooleanNumber.FALSE);
+  const header = flag(sheet.showRowColHeaders === false);
+  return {
+    id: sheet.id,
+    name: sheet.name,
+    // A cell without a format of its own has the first one.
+    defaultStyle: styleIdOf(0),
+    tabColor: sheet.tabColor ?? "",
+    hidden: flag(sheet.hidden),
+    rowCount: gridSize(sheet.rowCount, SPARE.minRows, SPARE.rows, GRID_LIMITS.rows),
+    columnCount,
+    defaultRowHeight: sheet.defaultRowHeight ? pointsToPixels(sheet.defaultRowHeight) : DEFAULT_ROW_HEIGHT,
+    defaultColumnWidth: defaultColumnPixels(sheet, digitWidth),
+    freeze: {
+      xSplit: frozenColumns,
+      ySplit: frozenRows,
+      startRow: frozenRows || -1,
+      startColumn: frozenColumns || -1,
+    },
+    columnData: Object.fromEntries(
+      buildColumnEntries(sheet, file.styles, columnCount, digitWidth, (_, index) => styleIdOf(index)),
+    ),
+    showGridlines: flag(sheet.showGridLines),
+    rightToLeft: flag(sheet.rightToLeft === true),
+    zoomRatio: (sheet.zoomScale ?? 100) / 100,
+    rowHeader: { width: 46, hidden: header },
+    columnHeader: { height: 20, hidden: header },
+  };
+}
+
+function gridSize(used: number, least: number, spare: number, limit: number): number {
+  return Math.min(limit, Math.max(least, used + spare));
+}
+
+export function defaultColumnPixels(sheet: Pick<WorksheetMetadata, "defaultColumnWidth">, digitWidth: number): number {
+  return columnPixels(sheet.defaultColumnWidth || DEFAULT_COLUMN_CHARACTERS + 5 / digitWidth, digitWidth);
+}

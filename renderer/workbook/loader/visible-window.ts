@@ -1,0 +1,235 @@
+/** What the user looks at comes into the grid: the window in sight with some room around it, and its frozen columns. */
+import type { FWorksheet } from "@univerjs/sheets/facade";
+import {
+  areaAddress,
+  areaAround,
+  type CellArea,
+  type CellPosition,
+  cellCountOf,
+  MAX_RANGE_CELLS,
+  type WorksheetMetadata,
+} from "../../../shared/workbook/index.ts";
+import { installSheetFeatures } from "../features/sheet-features.ts";
+import type { GridRuntime } from "../grid/runtime.ts";
+import { runWorkbookTask } from "../window/tasks.ts";
+import type { MessageSink, Ref, ViewContext, WorkbookTask } from "../window/view-context.ts";
+import { autoFitWrappedRows } from "./auto-fit.ts";
+import { applyMerges, applyRowMetadata } from "./cells/row-metadata.ts";
+import { clampWindow } from "./clamp-window.ts";
+import { installFormulaIds } from "./formula-ids.ts";
+import { type LazyWorkbook, unitIdOf } from "./lazy-workbook.ts";
+import { t } from "./messages.ts";
+import { readScreen } from "./screen-read.ts";
+import { sheetExtent, worksheetOf } from "./sheet-extent.ts";
+import { visibleRange } from "./visible-range.ts";
+import { writeWindow } from "./window-writer.ts";
+
+/** A load task always has its workbook. */
+export interface LoadTask extends WorkbookTask {
+  readonly state: LazyWorkbook;
+}
+
+const WITHOUT_VIEW = { height: 79, width: 15 } as const;
+const MAX_FROZEN_LINES = 8;
+
+/** Runs `load` while the sheet still belongs to the opened file; does nothing for any other sheet. */
+export async function runSheetLoadTask<Result>(
+  runtime: GridRuntime,
+  lazyWorkbookRef: Ref<LazyWorkbook>,
+  sheet: FWorksheet,
+  load: (task: LoadTask) => Result | Promise<Result>,
+): Promise<Result | undefined> {
+  const lazy = lazyWorkbookRef.current;
+  if (!lazy || !belongsTo(lazy, sheet)) return undefined;
+  const view: ViewContext = { gridRef: { current: runtime }, lazyWorkbookRef };
+  const isOurs = () => lazyWorkbookRef.current === lazy && !lazy.disposed && belongsTo(lazy, sheet);
+  return runWorkbookTask(
+    view,
+    (task) =>
+      task.state === lazy && task.isCurrent() && isOurs()
+        ? load({ ...task, state: lazy, isCurrent: () => task.isCurrent() && isOurs() })
+        : undefined,
+    "load",
+  );
+}
+
+function belongsTo({ file }: LazyWorkbook, sheet: FWorksheet): boolean {
+  const workbook = sheet.getWorkbook();
+  return workbook.getUnitId() === unitIdOf(file) && workbook.getSheetBySheetId(sheet.getSheetId()) === sheet.getSheet();
+}
+
+/** With a target, the window around that cell. */
+export async function loadVisibleWindow(sheet: FWorksheet, task: LoadTask, target?: CellPosition): Promise<void> {
+  const metadata = worksheetOf(task.state, sheet.getSheetId());
+  const extent = sheetExtent(task.state, sheet.getSheetId());
+  if (!task.isCurrent() || !metadata || !extent || extent.rows < 1 || extent.columns < 1) return;
+  const visible = visibleRange(sheet);
+  const window = clampWindow(
+    target ? windowAt(target, visible, metadata.rightToLeft === true) : visible,
+    extent.rows,
+    extent.columns,
+  );
+  await installWindow(sheet, metadata, withMargins(window, extent.rows, extent.columns), task);
+}
+
+function windowAt({ row, column }: CellPosition, visible: CellArea | undefined, rightToLeft: boolean): CellArea {
+  const height = visible ? visible.endRow - visible.startRow : WITHOUT_VIEW.height;
+  const width = visible ? visible.endColumn - visible.startColumn : WITHOUT_VIEW.width;
+  const startColumn = rightToLeft ? Math.max(0, column - width) : column;
+  return { startRow: row, endRow: row + height, startColumn, endColumn: startColumn + width };
+}
+
+/** Enough beyond the edges that a turn of the wheel meets cells that are already there. */
+function withMargins(window: CellArea, rows: number, columns: number): CellArea {
+  const height = window.endRow - window.startRow + 1;
+  const wide: CellArea = {
+    startColumn: Math.max(0, window.startColumn - 10),
+    endColumn: Math.min(columns - 1, window.endColumn + 10),
+    startRow: window.startRow,
+    endRow: window.endRow,
+  };
+  const width = wide.endColumn - wide.startColumn + 1;
+  const room = Math.max(0, Math.floor(MAX_RANGE_CELLS / width) - height);
+  const margin = Math.min(4 * height, Math.floor(room / 2));
+  return {
+    ...wide,
+    startRow: Math.max(0, window.startRow - margin),
+    endRow: Math.min(rows - 1, window.endRow + margin),
+  };
+}
+
+function covers(outer: CellArea | undefined, inner: CellArea): boolean {
+  return (
+    outer !== undefined &&
+    outer.startRow <= inner.startRow &&
+    outer.startColumn <= inner.startColumn &&
+    outer.endRow >= inner.endRow &&
+    outer.endColumn >= inner.endColumn
+  );
+}
+
+/** True once the window's cells are in the grid. Of each sheet, one area is held; the one before gives way. */
+export async function installWindow(
+  sheet: FWorksheet,
+  metadata: WorksheetMetadata,
+  window: CellArea,
+  task: LoadTask,
+): Promise<boolean> {
+  const { state: lazy, runtime } = task;
+  const sheetId = sheet.getSheetId();
+  const before = lazy.loadedRanges.get(sheetId);
+  if (lazy.flags.preloadComplete || covers(before, window)) return true;
+  const read = await readScreen(lazy, sheetId, window);
+  if (!read || !task.isCurrent()) return false;
+  const { cells, rows, merges } = read.screen;
+  // The whole workbook may have come in meanwhile.
+  if (lazy.flags.preloadComplete) return true;
+  writeWindow(runtime, lazy, sheet, {
+    window,
+    cells,
+    metadata,
+    ...(before && !lazy.formulaMode && { cleared: before }),
+  });
+  lazy.loadedRanges.set(sheetId, window);
+  applyRowMetadata(runtime, sheet, lazy, rows);
+  applyMerges(runtime, sheet, lazy, merges);
+  installSheetFeatures(runtime, lazy, sheetId, read);
+  installFormulaIds(runtime, lazy, sheet);
+  autoFitWrappedRows(runtime, sheet, lazy, read.screen, window);
+  await loadFrozenColumnStrip(runtime, sheet, metadata, window, task);
+  await loadFrozenRowStrip(runtime, sheet, metadata, window, task);
+  return true;
+}
+
+/** Right of frozen columns, their cells in the window's rows are in sight too. */
+export async function loadFrozenColumnStrip(
+  runtime: GridRuntime,
+  sheet: FWorksheet,
+  metadata: WorksheetMetadata,
+  window: CellArea,
+  task: LoadTask,
+): Promise<void> {
+  const frozen = metadata.freeze?.frozenColumns ?? 0;
+  if (frozen < 1 || frozen > MAX_FROZEN_LINES || window.startColumn < frozen) return;
+  const sheetId = sheet.getSheetId();
+  const key = [sheetId, window.startRow, window.endRow].join(":");
+  await loadStrip(runtime, sheet, metadata, { ...window, startColumn: 0, endColumn: frozen - 1 }, [sheetId, key], task);
+}
+
+/** Below frozen rows, so are those in the window's columns. */
+async function loadFrozenRowStrip(
+  runtime: GridRuntime,
+  sheet: FWorksheet,
+  metadata: WorksheetMetadata,
+  window: CellArea,
+  task: LoadTask,
+): Promise<void> {
+  const frozen = metadata.freeze?.frozenRows ?? 0;
+  if (frozen < 1 || frozen > MAX_FROZEN_LINES || window.startRow < frozen) return;
+  const place = `${sheet.getSheetId()} rows`;
+  const key = [place, window.startColumn, window.endColumn].join(":");
+  await loadStrip(runtime, sheet, metadata, { ...window, startRow: 0, endRow: frozen - 1 }, [place, key], task);
+}
+
+async function loadStrip(
+  runtime: GridRuntime,
+  sheet: FWorksheet,
+  metadata: WorksheetMetadata,
+  strip: CellArea,
+  [place, key]: readonly [place: string, key: string],
+  task: LoadTask,
+): Promise<void> {
+  const { state: lazy } = task;
+  if (lazy.frozenStripKeys.get(place) === key) return;
+  lazy.frozenStripKeys.set(place, key);
+  const forget = () => lazy.frozenStripKeys.delete(place);
+  try {
+    const read = await readScreen(lazy, sheet.getSheetId(), strip);
+    const lastRow = Math.min(read?.indexedThroughScreen ?? -1, strip.endRow);
+    if (!read || !task.isCurrent() || lastRow < strip.startRow) return void forget();
+    const installed = { ...strip, endRow: lastRow };
+    writeWindow(runtime, lazy, sheet, { window: installed, cells: read.screen.cells, metadata });
+    installFormulaIds(runtime, lazy, sheet, installed);
+    autoFitWrappedRows(runtime, sheet, lazy, read.screen, installed);
+  } catch {
+    forget();
+  }
+}
+
+/** More than this is not brought in at once for a single request. */
+const MAX_LOADED_CELLS = 200_000;
+
+/** True once the area's content is in the grid. Used before something works on cells that may not be there yet. */
+export async function loadRangeIntoGrid(
+  runtime: GridRuntime,
+  lazyWorkbookRef: Ref<LazyWorkbook>,
+  sheet: FWorksheet,
+  area: CellArea,
+  showMessage: MessageSink,
+): Promise<boolean> {
+  const lazy = lazyWorkbookRef.current;
+  if (!lazy || lazy.flags.preloadComplete) return true;
+  const sheetId = sheet.getSheetId();
+  const metadata = worksheetOf(lazy, sheetId);
+  const extent = sheetExtent(lazy, sheetId);
+  // A sheet of this session is in the grid as a whole, and so is what lies beyond the file's cells.
+  if (!metadata || !extent || area.startRow >= extent.rows || area.startColumn >= extent.columns) return true;
+  const asked = clampWindow(area, extent.rows, extent.columns);
+  const visible = visibleRange(sheet);
+  const withView = visible && clampWindow(areaAround(area, visible), extent.rows, extent.columns);
+  // Of each sheet one area is held, and what is in sight had better stay.
+  const window = withView && cellCountOf(withView) <= MAX_LOADED_CELLS ? withView : asked;
+  if (cellCountOf(window) > MAX_LOADED_CELLS) {
+    showMessage(t.appRangeTooManyCells({ range: areaAddress(area), max: MAX_LOADED_CELLS }));
+    return false;
+  }
+  try {
+    return (
+      (await runSheetLoadTask(runtime, lazyWorkbookRef, sheet, (task) =>
+        installWindow(sheet, metadata, window, task),
+      )) === true
+    );
+  } catch {
+    return false;
+  }
+}

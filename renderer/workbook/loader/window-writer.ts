@@ -1,0 +1,81 @@
+/** Puts a window of the file into its sheet, without touching what the user sees or has edited there. */
+import type { ICellData } from "@univerjs/core";
+import type { FWorksheet } from "@univerjs/sheets/facade";
+import {
+  areaContains,
+  type CellArea,
+  type WorkbookCellRecord,
+  type WorksheetMetadata,
+} from "../../../shared/workbook/index.ts";
+import { mapAreaToCurrent } from "../formulas/moving/coordinates.ts";
+import type { GridRuntime } from "../grid/runtime.ts";
+import { withWriteFlags } from "../grid/write-flags.ts";
+import type { CellKey } from "../journal/index.ts";
+import { buildCellMatrix, type CellMatrix, gridValue } from "./cells/cell-matrix.ts";
+import { keepActiveSheet } from "./cells/keep-active-sheet.ts";
+import { addSessionEdits, editedCells } from "./cells/session-edits.ts";
+import { clearCells, writeCells } from "./cells/write-cells.ts";
+import type { ComputedCell, LazyWorkbook } from "./lazy-workbook.ts";
+
+export interface WindowWrite {
+  readonly window: CellArea;
+  readonly cells: readonly WorkbookCellRecord[];
+  readonly metadata: Pick<WorksheetMetadata, "tables" | "pivotTables" | "freeze">;
+  /** What was in the grid before and goes away; frozen panes stay. */
+  readonly cleared?: CellArea;
+}
+
+export function writeWindow(runtime: GridRuntime, lazy: LazyWorkbook, sheet: FWorksheet, write: WindowWrite): void {
+  const { window, cells, metadata, cleared } = write;
+  const sheetId = sheet.getSheetId();
+  const overlay = lazy.recalc.overlay.get(sheetId);
+  const ops = lazy.editJournal.structuralOps.get(sheetId) ?? [];
+  // They are in the grid as long as the workbook is, so that undo finds them there.
+  const isEdited = editedCells(lazy.editJournal, sheetId);
+  withWriteFlags(["file", "layout"], () =>
+    keepActiveSheet(sheet, () => {
+      const gone = cleared && belowFrozenPanes(cleared, metadata.freeze);
+      if (gone) clearCells(sheet, gone, isEdited);
+      const matrix = buildCellMatrix(window, {
+        cells,
+        styles: lazy.file.styles,
+        tables: metadata.tables.flatMap((table) => {
+          const range = mapAreaToCurrent(ops, table.range);
+          return range ? { ...table, range } : [];
+        }),
+        pivotTables: metadata.pivotTables,
+        formulaMode: lazy.formulaMode,
+        isKept: isEdited,
+      });
+      if (overlay) addComputedCells(matrix, overlay, [window, ...(cleared ? [cleared] : [])]);
+      addSessionEdits(matrix, lazy.editJournal, sheet, window);
+      writeCells(runtime, sheet, window, matrix);
+    }),
+  );
+}
+
+export function belowFrozenPanes(area: CellArea, freeze: WorksheetMetadata["freeze"]): CellArea | undefined {
+  const below = {
+    ...area,
+    startRow: Math.max(area.startRow, freeze?.frozenRows ?? 0),
+    startColumn: Math.max(area.startColumn, freeze?.frozenColumns ?? 0),
+  };
+  return below.startRow <= below.endRow && below.startColumn <= below.endColumn ? below : undefined;
+}
+
+/** What the host computed since takes the place of the file's results. */
+function addComputedCells(
+  matrix: CellMatrix,
+  overlay: ReadonlyMap<CellKey, ComputedCell>,
+  areas: readonly CellArea[],
+): void {
+  for (const [key, { formula, value }] of overlay) {
+    const [row = 0, column = 0] = key.split(":").map(Number);
+    if (!areas.some((area) => areaContains(area, row, column))) continue;
+    const line = matrix[row] ?? {};
+    matrix[row] = line;
+    const { s } = line[column] ?? {};
+    const cell: ICellData = { ...(s && { s }), ...(formula && { f: formula }), ...gridValue(value ?? null) };
+    line[column] = cell;
+  }
+}

@@ -1,0 +1,62 @@
+/** The character after "*" in a number format fills its cell, as between a currency sign and its number. */
+import { format } from "numfmt";
+
+const NO_BREAK = "\u00a0";
+/** Anything that depends on the number, or on the day, can't stand before the fill. */
+const NO_PREFIX = /[0#?@[eEdmyhs]/;
+
+const unbroken = (text: string) => text.replaceAll(" ", NO_BREAK);
+
+export interface FillPattern {
+  readonly prefix: string;
+  readonly fill: string;
+}
+
+export function parseFillPattern(section: string): FillPattern | undefined {
+  let prefix = "";
+  for (let at = 0; at < section.length; at++) {
+    const character = section[at] ?? "";
+    if (character === "*") {
+      const fill = section[at + 1];
+      return fill === undefined ? undefined : { prefix: unbroken(prefix), fill: unbroken(fill) };
+    }
+    if (character === "_") {
+      prefix += NO_BREAK;
+      at++;
+    } else if (character === "\\") prefix += section[++at] ?? "";
+    else if (character === '"') {
+      const end = section.indexOf('"', at + 1);
+      if (end < 0) return undefined;
+      prefix += section.slice(at + 1, end);
+      at = end;
+    } else if (NO_PREFIX.test(character)) return undefined;
+    else prefix += character;
+  }
+  return undefined;
+}
+
+/** The section that applies to the number. */
+function sectionFor(pattern: string, value: number): string {
+  const sections = pattern.match(/(?:"[^"]*"|\\.|[^;"\\])+|(?<=;|^)(?=;|$)/g) ?? [];
+  const at = value < 0 && sections.length > 1 ? 1 : value === 0 && sections.length > 2 ? 2 : 0;
+  return sections[at] ?? "";
+}
+
+const MARGIN = 5;
+
+/** Absent when the format fills nothing, or the cell has no room. */
+export function padWithFillCharacter(
+  pattern: string,
+  value: number,
+  cellWidth: number,
+  measure: (text: string) => number,
+): string | undefined {
+  const parsed = parseFillPattern(sectionFor(pattern, value));
+  if (!parsed) return undefined;
+  const { prefix, fill } = parsed;
+  const text = unbroken(format(pattern, value));
+  const width = measure(fill);
+  if (!text.startsWith(prefix) || !(width > 0)) return undefined;
+  const count = Math.floor((cellWidth - MARGIN - measure(text)) / width);
+  return count > 0 ? prefix + fill.repeat(count) + text.slice(prefix.length) : undefined;
+}

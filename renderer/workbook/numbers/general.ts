@@ -1,0 +1,26 @@
+import { format } from "numfmt";
+
+const MOST_DECIMALS = 10;
+
+/** A number without a format of its own, in as many characters as its column has room for. */
+export function generalDisplayWithin(value: number, width: number): string {
+  if (!Number.isFinite(value)) return String(value);
+  const full = format("General", value);
+  if (full.length <= width) return full;
+  const magnitude = Math.abs(value);
+  const whole = (magnitude < 1 ? 1 : Math.floor(Math.log10(magnitude)) + 1) + (value < 0 ? 1 : 0);
+  for (let decimals = Math.min(width - whole - 1, MOST_DECIMALS); decimals >= 0; decimals--) {
+    const text = value
+      .toFixed(decimals)
+      .replace(/(\.\d*?)0+$/, "$1")
+      .replace(/\.$/, "");
+    if (Number(text) === 0 && value !== 0) break;
+    if (text.length <= width) return text;
+  }
+  const exponent = (decimals: number) => format(`0${decimals > 0 ? `.${"#".repeat(decimals)}` : ""}E+00`, value);
+  for (let decimals = 5; decimals > 0; decimals--) {
+    const text = exponent(decimals).replace(".E", "E");
+    if (text.length <= width) return text;
+  }
+  return exponent(0);
+}

@@ -1,0 +1,45 @@
+/** Numbers as they are rounded for display. */
+import { getFormatInfo } from "numfmt";
+import { LruCache } from "../../../shared/index.ts";
+
+const SIGNIFICANT_DIGITS = 15;
+const MOST_DECIMALS = 14;
+const ROUNDED_TYPES = new Set(["number", "grouped", "percent"]);
+
+interface Rounding {
+  readonly decimals: number;
+  readonly scale: number;
+}
+
+/** Null for patterns that round in other ways, or not at all. */
+const roundings = new LruCache<string, Rounding | null>(500);
+
+function roundingOf(pattern: string): Rounding | null {
+  const known = roundings.get(pattern);
+  if (known !== undefined) return known;
+  let rounding: Rounding | null = null;
+  try {
+    const { type, maxDecimals, scale } = getFormatInfo(pattern);
+    if (!pattern.includes(";") && ROUNDED_TYPES.has(type) && maxDecimals >= 0 && maxDecimals <= MOST_DECIMALS)
+      rounding = { decimals: maxDecimals, scale };
+  } catch {
+    // A pattern that can't be read rounds nothing.
+  }
+  roundings.set(pattern, rounding);
+  return rounding;
+}
+
+/** A half goes away from zero by the digits that people see, whatever the binary number below them is. */
+export function displayRoundedValue(pattern: string, value: number): number | undefined {
+  const rounding = Number.isFinite(value) ? roundingOf(pattern) : null;
+  if (!rounding) return undefined;
+  const { decimals, scale } = rounding;
+  const digits = (value * scale).toPrecision(SIGNIFICANT_DIGITS);
+  const point = digits.indexOf(".");
+  if (digits.includes("e") || point < 0) return undefined;
+  const next = digits[point + 1 + decimals];
+  if (next === undefined) return undefined;
+  const cut = Number(digits.slice(0, point + 1 + decimals));
+  const unit = next >= "5" ? Math.sign(value) * 10 ** -decimals : 0;
+  return Number((cut + unit).toFixed(decimals)) / scale;
+}

@@ -1,0 +1,77 @@
+import type { FWorkbook } from "@univerjs/sheets/facade";
+import { areasTouch, type CellArea, cellAddress, columnLabel, parseArea } from "../../../../shared/workbook/index.ts";
+import { sheetPrefix } from "../../../../xlsx-runtime/formulas/index.ts";
+import { loadRangeIntoGrid } from "../../loader/index.ts";
+import type { ViewCommandContext } from "../../window/index.ts";
+import { resolveReference } from "../go-to/resolve-reference.ts";
+import { buildConsolidateByLabels, type ConsolidateFunction } from "./by-labels.ts";
+import { buildConsolidateByPosition } from "./by-position.ts";
+import { t } from "./messages.ts";
+
+export interface ConsolidateRequest {
+  readonly function: ConsolidateFunction;
+  readonly ranges: readonly string[];
+  readonly byLabels: boolean;
+}
+
+function sourceOf(workbook: FWorkbook, text: string) {
+  const found = resolveReference(text, []);
+  const area = parseArea(found?.address);
+  const sheet = found?.sheet === undefined ? workbook.getActiveSheet() : workbook.getSheetByName(found.sheet);
+  if (!area || !sheet) throw new Error(t.invalidRange({ range: text }));
+  return { sheet, area: withinSheet(area, sheet.getMaxRows() - 1, sheet.getMaxColumns() - 1) };
+}
+
+function withinSheet(area: CellArea, lastRow: number, lastColumn: number): CellArea {
+  return { ...area, endRow: Math.min(area.endRow, lastRow), endColumn: Math.min(area.endColumn, lastColumn) };
+}
+
+/** Writes the result at the active cell. What stands in the way is thrown. */
+export async function consolidate(context: ViewCommandContext, request: ConsolidateRequest): Promise<void> {
+  const runtime = context.gridRef.current;
+  const workbook = runtime?.api.getActiveWorkbook();
+  const sheet = workbook?.getActiveSheet();
+  const range = sheet?.getActiveRange();
+  if (!runtime || !workbook || !sheet || !range) return;
+  const destination = { row: range.getRow(), column: range.getColumn() };
+  const sources = request.ranges.map((text) => sourceOf(workbook, text));
+  for (const source of sources)
+    await loadRangeIntoGrid(runtime, context.lazyWorkbookRef, source.sheet, source.area, context.setMessage);
+
+  const areas = sources.map((source) => {
+    const { startRow, startColumn, endRow, endColumn } = source.area;
+    const prefix = sheetPrefix(source.sheet.getSheetName());
+    const height = endRow - startRow + 1;
+    return {
+      width: endColumn - startColumn + 1,
+      height,
+      labels: source.sheet
+        .getRange(startRow, startColumn, height, 1)
+        .getDisplayValues()
+        .map(([label = ""]) => label),
+      cellReference: (row: number, column: number) => prefix + cellAddress(startRow + row, startColumn + column),
+      columnReference(column: number) {
+        const letters = columnLabel(startColumn + column);
+        return `${prefix}$${letters}$${startRow + 1}:$${letters}$${endRow + 1}`;
+      },
+    };
+  });
+  const block = request.byLabels
+    ? buildConsolidateByLabels(request.function, areas, destination)
+    : buildConsolidateByPosition(request.function, areas);
+
+  const height = block.length;
+  const width = block[0]?.length ?? 0;
+  const target = {
+    startRow: destination.row,
+    startColumn: destination.column,
+    endRow: destination.row + height - 1,
+    endColumn: destination.column + width - 1,
+  };
+  if (sources.some((source) => source.sheet.getSheetId() === sheet.getSheetId() && areasTouch(source.area, target)))
+    throw new Error(t.overlaps());
+  sheet
+    .getRange(destination.row, destination.column, height, width)
+    .setValues(block.map((row) => row.map((content) => (content.startsWith("=") ? { f: content } : { v: content }))));
+  context.setMessage(t.done({ cell: cellAddress(destination.row, destination.column) }));
+}

@@ -1,0 +1,91 @@
+import { CellValueType, type ICellData } from "@univerjs/core";
+import type { FWorksheet } from "@univerjs/sheets/facade";
+import { errorMessage } from "../../../../shared/index.ts";
+import { cellAddress } from "../../../../shared/workbook/index.ts";
+import { currentLanguage, defineMessages } from "../../../ui-kit/index.ts";
+import { isWorkbookBusy, runWorkbookTask, type ViewContext } from "../../window/index.ts";
+import { decodeCsvBytes } from "./decode.ts";
+import { parseCsv } from "./parse.ts";
+
+const t = defineMessages({
+  appCsvTooLarge: ["文件太大，无法导入。", "The file is too large to import."],
+  appCsvImportFailed: ["无法导入这个文件。", "The file could not be imported."],
+  appCsvEmpty: ["文件里没有数据。", "The file has no data."],
+  appCsvImported: [
+    "已导入 {rows} 行 {columns} 列，从 {cell} 开始。",
+    "Imported {rows} rows and {columns} columns at {cell}.",
+  ],
+  appSelectCellFirst: ["请先选择一个单元格。", "Select a cell first."],
+});
+
+const MAX_BYTES = 32 * 1024 * 1024;
+const MAX_CELLS = 1_000_000;
+const ACCEPTED = ".csv,.tsv,.txt,text/csv,text/tab-separated-values,text/plain";
+
+interface ImportContext extends ViewContext {
+  readonly setMessage: (text: string) => void;
+}
+
+/** Settles when nothing is left to do, and never fails: people are told instead. */
+export async function importCsvFromFile(context: ImportContext): Promise<void> {
+  if (isWorkbookBusy(context)) return;
+  const file = await pickFile();
+  if (!file) return;
+  if (file.size > MAX_BYTES) return context.setMessage(t.appCsvTooLarge());
+  if (isWorkbookBusy(context)) return context.setMessage(t.appCsvImportFailed());
+  try {
+    await runWorkbookTask(context, async (task) => {
+      const bytes = new Uint8Array(await file.arrayBuffer());
+      // Another workbook may have come in the meantime, and must not get these cells.
+      if (!task.isCurrent()) return context.setMessage(t.appCsvImportFailed());
+      writeCsvAtSelection(context, decodeCsvBytes(bytes, currentLanguage() === "zh" ? "gb18030" : undefined));
+    });
+  } catch {
+    context.setMessage(t.appCsvImportFailed());
+  }
+}
+
+function pickFile(): Promise<File | undefined> {
+  return new Promise((resolve) => {
+    const input = document.createElement("input");
+    input.type = "file";
+    input.accept = ACCEPTED;
+    input.addEventListener("change", () => resolve(input.files?.[0]));
+    input.addEventListener("cancel", () => resolve(undefined));
+    input.click();
+  });
+}
+
+/** What people would type to get a number. Codes such as "007" and long card numbers stay as they are written. */
+const NUMBER = /^[+-]?(?:0|[1-9]\d{0,14})(?:\.\d+)?(?:[eE][+-]?\d{1,3})?$/;
+
+function cellOf(text: string): ICellData {
+  const trimmed = text.trim();
+  const value = Number(trimmed);
+  // Told what it is, the grid leaves a text such as "007" as it is.
+  return NUMBER.test(trimmed) && Number.isFinite(value) ? { v: value } : { v: text, t: CellValueType.STRING };
+}
+
+function writeCsvAtSelection(context: ImportContext, text: string) {
+  const sheet = context.gridRef.current?.api.getActiveWorkbook()?.getActiveSheet();
+  const range = sheet?.getActiveRange();
+  if (!sheet || !range) return context.setMessage(t.appSelectCellFirst());
+  const rows = parseCsv(text);
+  const columns = rows.reduce((widest, row) => Math.max(widest, row.length), 0);
+  if (columns === 0) return context.setMessage(t.appCsvEmpty());
+  if (rows.length * columns > MAX_CELLS) return context.setMessage(t.appCsvTooLarge());
+  const block = rows.map((row) => Array.from({ length: columns }, (_, at) => cellOf(row[at] ?? "")));
+  const [top, left] = [range.getRow(), range.getColumn()];
+  try {
+    makeRoom(sheet, top + rows.length, left + columns);
+    sheet.getRange(top, left, rows.length, columns).setValues(block);
+  } catch (error) {
+    return context.setMessage(errorMessage(error) || t.appCsvImportFailed());
+  }
+  context.setMessage(t.appCsvImported({ rows: rows.length, columns, cell: cellAddress(top, left) }));
+}
+
+function makeRoom(sheet: FWorksheet, rows: number, columns: number): void {
+  if (rows > sheet.getMaxRows()) sheet.setRowCount(rows);
+  if (columns > sheet.getMaxColumns()) sheet.setColumnCount(columns);
+}

@@ -1,0 +1,22 @@
+import { Field, type Option, Select } from "../../../ui-kit/index.ts";
+import { t } from "./messages.ts";
+
+interface ChoiceFieldProps {
+  readonly label: string;
+  /** Empty while the cells differ or nothing is set. */
+  readonly value: string;
+  readonly options: readonly Option<string>[];
+  readonly onChange: (value: string) => void;
+}
+
+export function ChoiceField({ label, value, ...rest }: ChoiceFieldProps) {
+  return (
+    <Field label={label} layout="row">
+      <Select width={180} value={value || null} placeholder={t.unchanged()} {...rest} />
+    </Field>
+  );
+}
+
+/** A box that is neither on nor off while the cells differ. */
+export const boxState = (value: string) => ({ checked: value === "on", indeterminate: value === "" });
+export const onOff = (checked: boolean) => (checked ? "on" : "off");

@@ -1,0 +1,73 @@
+import type { FWorkbook } from "@univerjs/sheets/facade";
+import { errorMessage } from "../../../../shared/index.ts";
+import { areaContains, parseArea } from "../../../../shared/workbook/index.ts";
+import { defineMessages } from "../../../ui-kit/index.ts";
+import { loadVisibleWindow, runSheetLoadTask, scrollCellIntoView } from "../../loader/index.ts";
+import type { ViewCommandContext } from "../../window/index.ts";
+import { resolveReference } from "./resolve-reference.ts";
+
+const t = defineMessages({
+  appGoToNotReady: ["工作簿还没有准备好。", "The workbook isn't ready yet."],
+  appGoToEmpty: ["请输入单元格、区域或名称。", "Enter a cell, a range or a name."],
+  appGoToUnresolved: ["找不到“{ref}”。", '"{ref}" was not found.'],
+  appGoToOutOfBounds: ["“{ref}”超出了工作表的范围。", '"{ref}" is outside the sheet.'],
+  appGoToSheetNotFound: ["找不到“{ref}”所在的工作表。", 'The sheet of "{ref}" was not found.'],
+  appGoToInvalidAddress: ["“{ref}”不是有效的地址。", '"{ref}" is not a valid address.'],
+  appGoToFailed: ["无法定位到“{ref}”：{detail}", 'Could not go to "{ref}": {detail}'],
+});
+
+/** Selects and shows a reference. Gives what went wrong, or null. */
+export async function goToReference(context: ViewCommandContext, text: string): Promise<string | null> {
+  const runtime = context.gridRef.current;
+  const workbook = runtime?.api.getActiveWorkbook();
+  if (!runtime || !workbook?.getActiveSheet()) return t.appGoToNotReady();
+  const ref = text.trim();
+  if (!ref) return t.appGoToEmpty();
+  const names = workbook.getDefinedNames().map((name) => ({ name: name.getName(), ref: name.getFormulaOrRefString() }));
+  const found = resolveReference(ref, names);
+  if (!found) return t.appGoToUnresolved({ ref });
+  if (workbook.isCellEditing()) await workbook.endEditingAsync(true);
+  try {
+    const range = rangeOf(workbook, found.sheet, found.address);
+    const sheet = workbook.getSheetBySheetId(range.getSheetId()) ?? workbook.getActiveSheet();
+    const isOther = sheet.getSheetId() !== workbook.getActiveSheet().getSheetId();
+    if (isOther) workbook.setActiveSheet(sheet);
+    // At once, for what is typed next goes there.
+    sheet.setActiveRange(range);
+    // Until it is drawn, what is in sight is the sheet before.
+    if (isOther) await nextFrame();
+    const cell = { row: Math.max(range.getRow(), 0), column: Math.max(range.getColumn(), 0) };
+    const seen = sheet.getVisibleRange();
+    if (!seen || !areaContains(seen, cell.row, cell.column)) await scrollCellIntoView(sheet, cell.row, cell.column);
+    await runSheetLoadTask(runtime, context.lazyWorkbookRef, sheet, (task) => loadVisibleWindow(sheet, task, cell));
+    return null;
+  } catch (error) {
+    return explain(ref, errorMessage(error));
+  }
+}
+
+function nextFrame(): Promise<void> {
+  return new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(() => resolve())));
+}
+
+function rangeOf(workbook: FWorkbook, sheetName: string | undefined, address: string) {
+  const sheet = sheetName === undefined ? workbook.getActiveSheet() : sheetByName(workbook, sheetName);
+  const area = parseArea(address);
+  if (!sheet || !area) throw new Error("Range not found");
+  const { startRow, startColumn } = area;
+  // Whole columns and rows reach as far as the sheet does.
+  const endRow = Math.min(area.endRow, sheet.getMaxRows() - 1);
+  const endColumn = Math.min(area.endColumn, sheet.getMaxColumns() - 1);
+  if (endRow < startRow || endColumn < startColumn) throw new Error("Range is out of bounds");
+  return sheet.getRange(startRow, startColumn, endRow - startRow + 1, endColumn - startColumn + 1);
+}
+
+function sheetByName(workbook: FWorkbook, name: string) {
+  return workbook.getSheets().find((sheet) => sheet.getSheetName().toLowerCase() === name.toLowerCase());
+}
+
+function explain(ref: string, detail: string): string {
+  if (detail.includes("out of bounds")) return t.appGoToOutOfBounds({ ref });
+  if (detail.includes("Range not found")) return t.appGoToSheetNotFound({ ref });
+  return detail ? t.appGoToFailed({ ref, detail }) : t.appGoToInvalidAddress({ ref });
+}

@@ -1,0 +1,102 @@
+/** The workbook's defined names: read from the grid, changed through it, and checked afterwards. */
+import type { FWorkbook } from "@univerjs/sheets/facade";
+import { errorMessage } from "../../../../shared/index.ts";
+import { defineMessages } from "../../../ui-kit/index.ts";
+import { nameReference } from "../../features/index.ts";
+import { isWorkbookBusy, type ViewCommandContext } from "../../window/index.ts";
+
+const t = defineMessages({
+  appScopeWorkbook: ["工作簿", "Workbook"],
+  appApplyTxFailed: ["工作簿正忙，请稍后再试。", "The workbook is busy. Try again in a moment."],
+  appNamesNeedFile: ["请先打开一个工作簿文件，再管理名称。", "Open a workbook file before managing its names."],
+  appNameApplyFailed: [
+    "无法更改名称。请检查名称和引用位置。",
+    "The name could not be changed. Check it and its reference.",
+  ],
+  appNameGone: ["这个名称已经不存在了。", "This name no longer exists."],
+  appNamesUpdated: ["名称已更新。", "The names are updated."],
+});
+
+export interface DefinedNameEntry {
+  readonly name: string;
+  readonly ref: string;
+  /** Null for a name that all sheets know. */
+  readonly scopeSheetId: string | null;
+  readonly scopeLabel: string;
+}
+
+export interface DefinedNamesList {
+  readonly names: readonly DefinedNameEntry[];
+  readonly sheets: readonly { readonly id: string; readonly name: string }[];
+  readonly activeSheetId: string | null;
+}
+
+export type NameEdit =
+  | { readonly kind: "add"; readonly name: string; readonly ref: string; readonly sheetId: string | null }
+  | {
+      readonly kind: "update";
+      readonly name: string;
+      readonly ref: string;
+      readonly originalName: string;
+      readonly scopeSheetId: string | null;
+    }
+  | { readonly kind: "remove"; readonly name: string; readonly scopeSheetId: string | null };
+
+type GridName = ReturnType<FWorkbook["getDefinedNames"]>[number];
+
+const withoutEquals = (reference: string) => reference.trim().replace(/^=/, "");
+
+const scopeOf = (name: GridName) => (name.isWorkbookScope() ? null : (name.getLocalSheetId() ?? null));
+
+function activeWorkbook({ gridRef }: ViewCommandContext): FWorkbook | undefined {
+  return gridRef.current?.api.getActiveWorkbook() ?? undefined;
+}
+
+export function listDefinedNames(context: ViewCommandContext): DefinedNamesList {
+  const workbook = activeWorkbook(context);
+  if (!workbook) return { names: [], sheets: [], activeSheetId: null };
+  const sheets = workbook.getSheets().map((sheet) => ({ id: sheet.getSheetId(), name: sheet.getSheetName() }));
+  const names = workbook.getDefinedNames().map((entry) => {
+    const scopeSheetId = scopeOf(entry);
+    const scopeLabel =
+      scopeSheetId === null
+        ? t.appScopeWorkbook()
+        : (sheets.find(({ id }) => id === scopeSheetId)?.name ?? scopeSheetId);
+    return { name: entry.getName(), ref: entry.getFormulaOrRefString(), scopeSheetId, scopeLabel };
+  });
+  return { names, sheets, activeSheetId: workbook.getActiveSheet()?.getSheetId() ?? null };
+}
+
+/** Gives what went wrong, or null. */
+export function applyNameEdit(context: ViewCommandContext, edit: NameEdit): string | null {
+  if (isWorkbookBusy(context)) return t.appApplyTxFailed();
+  const workbook = activeWorkbook(context);
+  if (!workbook || !context.lazyWorkbookRef.current) return t.appNamesNeedFile();
+  const find = (name: string, scope: string | null) =>
+    workbook.getDefinedNames().find((entry) => entry.getName() === name && scopeOf(entry) === scope);
+  try {
+    if (edit.kind === "add") {
+      // Files keep such names, but a save could not write a new one.
+      if (edit.sheetId !== null) return t.appNameApplyFailed();
+      workbook.insertDefinedName(edit.name, nameReference(withoutEquals(edit.ref)));
+    } else {
+      const entry = find(edit.kind === "update" ? edit.originalName : edit.name, edit.scopeSheetId);
+      if (!entry) return t.appNameGone();
+      if (edit.kind === "remove") entry.delete();
+      else {
+        if (edit.name !== edit.originalName) entry.setName(edit.name);
+        entry.setRef(nameReference(withoutEquals(edit.ref)));
+      }
+    }
+    const result = find(edit.name, edit.kind === "add" ? null : edit.scopeSheetId);
+    const isDone =
+      edit.kind === "remove"
+        ? result === undefined
+        : result !== undefined && withoutEquals(result.getFormulaOrRefString()) === withoutEquals(edit.ref);
+    if (!isDone) return t.appNameApplyFailed();
+  } catch (error) {
+    return errorMessage(error) || t.appNameApplyFailed();
+  }
+  context.setMessage(t.appNamesUpdated());
+  return null;
+}

@@ -1,0 +1,21 @@
+import { expect, test } from "vitest";
+import { headerFooterState, parseHeaderFooterSections } from "./header-footer.ts";
+
+test.each([
+  ["&LPage &P&RConfidential", { left: "Page &P", right: "Confidential" }],
+  ['&"Arial,Bold"&14Title', { center: "Title" }],
+  ["&KFF0000Red &BBold", { center: "Red Bold" }],
+  ["Fish && chips&", { center: "Fish && chips&" }],
+  ["&l&d&r&n", { left: "&D", right: "&N" }],
+  ["&B&I", null],
+])("%s", (text, sections) => {
+  expect(parseHeaderFooterSections(text)).toEqual(sections);
+});
+
+test("what was changed goes before the file's, and what can't be shown is left alone", () => {
+  const file = { oddHeader: "&CFile", oddFooter: "&LFoot" };
+  expect(headerFooterState({ header: null }, file)).toEqual({ header: null, footer: { left: "Foot" } });
+  expect(headerFooterState({}, { oddHeader: `&L${"x".repeat(256)}` })).toMatchObject({
+    restriction: "sectionTextTooLong",
+  });
+});

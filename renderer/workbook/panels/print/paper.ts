@@ -1,0 +1,72 @@
+import { PAGE_MARGINS, type WorkbookExportPdfRequest } from "../../../../shared/workbook/index.ts";
+import type { PageSetup } from "../../journal/index.ts";
+
+type PdfPage = Pick<WorkbookExportPdfRequest, "landscape" | "pageSize" | "margins">;
+
+/** By the numbers that files give to them; width and height in inches. */
+const PAPERS: Readonly<Record<number, readonly [pageSize: PdfPage["pageSize"], width: number, height: number]>> = {
+  1: ["Letter", 8.5, 11],
+  3: ["Tabloid", 11, 17],
+  5: ["Legal", 8.5, 14],
+  8: ["A3", 11.69, 16.54],
+  9: ["A4", 8.27, 11.69],
+  11: ["A5", 5.83, 8.27],
+  13: [{ width: 7.17, height: 10.12 }, 7.17, 10.12],
+};
+const A4 = ["A4", 8.27, 11.69] as const;
+
+const PIXELS_PER_INCH = 96;
+
+interface Paper extends PdfPage {
+  /** The room between the margins, in pixels. */
+  readonly width: number;
+  readonly height: number;
+}
+
+export function paperOf({ paperSize = 9, orientation, margins = "normal" }: PageSetup): Paper {
+  const [pageSize, short, long] = PAPERS[paperSize] ?? A4;
+  const landscape = orientation === "landscape";
+  const [across, down] = landscape ? [long, short] : [short, long];
+  const { top, bottom, left, right } = PAGE_MARGINS[margins];
+  return {
+    landscape,
+    pageSize,
+    margins: { top, bottom, left, right },
+    width: (across - left - right) * PIXELS_PER_INCH,
+    height: (down - top - bottom) * PIXELS_PER_INCH,
+  };
+}
+
+/** What a sheet of this size is drawn at. A count of zero leaves that side free. */
+export function scaleFor(
+  setup: PageSetup,
+  paper: Paper,
+  size: { readonly width: number; readonly height: number },
+): number {
+  if (!setup.fitToPage) return (setup.scale ?? 100) / 100;
+  const { fitToWidth = 1, fitToHeight = 1 } = setup;
+  const across = fitToWidth > 0 ? (paper.width * fitToWidth) / size.width : 1;
+  const down = fitToHeight > 0 ? (paper.height * fitToHeight) / size.height : 1;
+  return Math.min(1, across, down);
+}
+
+/** Runs of items that fit the room, and end before each break. */
+export function splitIntoPages(
+  sizes: readonly number[],
+  room: number,
+  breaks: readonly number[],
+): [first: number, last: number][] {
+  const pages: [number, number][] = [];
+  let first = 0;
+  let used = 0;
+  sizes.forEach((size, index) => {
+    if (index > first && (used + size > room || breaks.includes(index))) {
+      pages.push([first, index - 1]);
+      first = index;
+      used = 0;
+    }
+    used += size;
+  });
+  if (sizes.length > 0) pages.push([first, sizes.length - 1]);
+  return pages;
+}

@@ -1,0 +1,72 @@
+/** What lies over a sheet's cells, as it is printed. */
+import type { ReactNode } from "react";
+import type { VisualObject } from "../../../../shared/workbook/index.ts";
+import { ChartDrawing } from "../../visuals/charts/chart-drawing.tsx";
+import { chartPalette } from "../../visuals/charts/palette.ts";
+import { type Box, boxOfAnchor, boxOfArea, type SheetLines } from "../../visuals/layer/placement.ts";
+import { uprightBox } from "../../visuals/layer/visual-frame.tsx";
+import { placeCellPictures } from "../../visuals/pictures/cell-pictures.ts";
+import { type PictureVisual, readPicture } from "../../visuals/pictures/workbook-media.ts";
+import { ShapeDrawing } from "../../visuals/shapes/shape-drawing.tsx";
+import { sheetVisuals } from "../../visuals/shown-visuals.ts";
+import { placedSparklines, readSparkline } from "../../visuals/sparklines/shown-sparklines.ts";
+import { Sparkline } from "../../visuals/sparklines/sparkline.tsx";
+import { view } from "../../window/index.ts";
+
+export interface PrintedObject {
+  readonly key: string;
+  /** In the sheet's pixels. */
+  readonly box: Box;
+  readonly content: ReactNode;
+}
+
+/** Read before anything is drawn: the printed document can wait for nothing. */
+export async function printedObjects(sheetId: string, lines: SheetLines): Promise<PrintedObject[]> {
+  const lazy = view.lazyWorkbookRef.current;
+  const palette = chartPalette(lazy?.file);
+  const sheet = view.gridRef.current?.api.getActiveWorkbook()?.getSheetBySheetId(sheetId)?.getSheet();
+  const boxOfCell = (row: number, column: number) =>
+    boxOfArea(
+      lines,
+      sheet?.getMergedCell(row, column) ?? { startRow: row, endRow: row, startColumn: column, endColumn: column },
+    );
+  const pictureOf = async ({ id, mediaDataUrl, flipH, flipV }: PictureVisual) => {
+    const url = mediaDataUrl ?? (lazy && (await readPicture(lazy.file.sessionId, id).catch(() => undefined)));
+    const scale = `${flipH ? -1 : 1} ${flipV ? -1 : 1}`;
+    return url && <img className="xlsx-image" src={url} alt="" style={{ scale }} />;
+  };
+
+  const printedVisual = async (visual: VisualObject): Promise<PrintedObject> => {
+    const { id, kind, chart, anchor, rotation = 0 } = visual;
+    const box = uprightBox(boxOfAnchor(lines, anchor), rotation);
+    const { width, height } = box;
+    const drawing = chart ? (
+      <ChartDrawing chart={chart} width={width} height={height} palette={palette} />
+    ) : kind === "image" ? (
+      await pictureOf(visual)
+    ) : (
+      <ShapeDrawing shape={visual} width={width} height={height} accent={palette[0] ?? "#4472c4"} />
+    );
+    const content = (
+      <div className={`visual-frame visual-${kind}`} style={{ inset: 0, rotate: `${rotation}deg` }}>
+        {drawing}
+      </div>
+    );
+    return { key: id, box, content };
+  };
+  const pictures = (lazy ? placeCellPictures(lazy, sheetId) : []).map(async ({ id, row, column }) => ({
+    key: `picture ${id}`,
+    box: boxOfCell(row, column),
+    content: <div className="cell-picture">{await pictureOf({ id })}</div>,
+  }));
+  const sparklines = (lazy ? placedSparklines(lazy, sheetId) : []).map(async (sparkline) => {
+    const { group, cell, row, column } = sparkline;
+    const values = (await readSparkline(sparkline).catch(() => undefined)) ?? [];
+    return {
+      key: `sparkline ${cell}`,
+      box: boxOfCell(row, column),
+      content: <Sparkline values={values} {...group} />,
+    };
+  });
+  return Promise.all([...pictures, ...sparklines, ...sheetVisuals(view, sheetId).map(printedVisual)]);
+}

@@ -1,0 +1,88 @@
+/** What the ribbon, the name box and the dialogs know of the selection. */
+import type { FWorksheet } from "@univerjs/sheets/facade";
+import { cellAddress } from "../../../../shared/workbook/index.ts";
+import { effectivePageSetup, linkOfCell } from "../../features/index.ts";
+import { type PageSetup, type StyleSnapshot, sameStyleSnapshot } from "../../journal/index.ts";
+import { touchesPivot } from "../../pivots/file-pivots.ts";
+import type { ViewContext } from "../../window/index.ts";
+import { isSheetProtected } from "../protection/sheet-protection.ts";
+import { cellFormat } from "./cell-format.ts";
+
+export interface SelectionState {
+  /** A workbook is shown. */
+  readonly hasWorkbook: boolean;
+  /** It is a file's. */
+  readonly hasFile: boolean;
+  /** The top-left cell of the selection, such as "C7"; empty without one. */
+  readonly activeCell: string;
+  readonly sheetId: string;
+  readonly selectionFormat: StyleSnapshot | null;
+  readonly merged: boolean;
+  readonly hasNote: boolean;
+  readonly filtered: boolean;
+  readonly frozen: boolean;
+  readonly inPivot: boolean;
+  readonly sheetProtected: boolean;
+  readonly showsGridlines: boolean;
+  /** What was changed of how the sheet is printed. */
+  readonly pageSetup: PageSetup;
+  /** In percent. */
+  readonly zoom: number;
+}
+
+export const NOTHING_SELECTED: SelectionState = {
+  hasWorkbook: false,
+  hasFile: false,
+  activeCell: "",
+  sheetId: "",
+  selectionFormat: null,
+  merged: false,
+  hasNote: false,
+  filtered: false,
+  frozen: false,
+  inPivot: false,
+  sheetProtected: false,
+  showsGridlines: true,
+  pageSetup: {},
+  zoom: 100,
+};
+
+/** With `before`, a format that looks the same stays the same record, so that nothing is drawn anew. */
+export function readSelectionState(context: ViewContext, before: SelectionState): SelectionState {
+  const sheet = context.gridRef.current?.api.getActiveWorkbook()?.getActiveSheet();
+  if (!sheet) return NOTHING_SELECTED;
+  const state = context.lazyWorkbookRef.current;
+  const range = sheet.getActiveRange();
+  const pageSetup = state ? effectivePageSetup(state, sheet.getSheetId()) : {};
+  const ofSheet = {
+    hasWorkbook: true,
+    hasFile: state !== undefined,
+    sheetId: sheet.getSheetId(),
+    filtered: sheet.getFilter() !== null,
+    frozen: isFrozen(sheet),
+    sheetProtected: isSheetProtected(state, sheet.getSheetId()),
+    showsGridlines: !sheet.hasHiddenGridLines(),
+    pageSetup: JSON.stringify(pageSetup) === JSON.stringify(before.pageSetup) ? before.pageSetup : pageSetup,
+    zoom: Math.round(sheet.getZoom() * 100),
+  };
+  if (!range) return { ...NOTHING_SELECTED, ...ofSheet };
+  const cell = sheet.getActiveCell() ?? sheet.getRange(range.getRow(), range.getColumn());
+  const format = cellFormat(
+    sheet,
+    cell,
+    state ? linkOfCell(state, sheet.getSheetId(), cell.getRow(), cell.getColumn()) : null,
+  );
+  return {
+    ...ofSheet,
+    activeCell: cellAddress(range.getRow(), range.getColumn()),
+    selectionFormat: sameStyleSnapshot(before.selectionFormat, format) ? before.selectionFormat : format,
+    merged: cell.isPartOfMerge(),
+    inPivot: state !== undefined && touchesPivot(state, sheet.getSheetId(), range.getRange()),
+    hasNote: Boolean(cell.getNote()),
+  };
+}
+
+function isFrozen(sheet: FWorksheet): boolean {
+  const { xSplit, ySplit } = sheet.getFreeze();
+  return xSplit > 0 || ySplit > 0;
+}

@@ -1,0 +1,48 @@
+import { useState } from "react";
+import { Button, Dialog, defineMessages, Tabs, Tooltip, textOf } from "../../../ui-kit/index.ts";
+import styles from "./symbol-dialog.module.css";
+import { SYMBOL_SETS } from "./symbol-sets.ts";
+
+const t = defineMessages({
+  dlgSymbolTitle: ["插入符号", "Insert Symbol"],
+  dlgSymbolInsertHint: ["插入 {symbol}", "Insert {symbol}"],
+  dlgSymbolNote: ["符号会加在当前单元格内容的后面。", "The symbol goes behind what the cell holds."],
+  dlgClose: ["关闭", "Close"],
+});
+
+interface SymbolDialogProps {
+  readonly onInsert: (symbol: string) => void;
+  readonly onClose: () => void;
+}
+
+export function SymbolDialog({ onInsert, onClose }: SymbolDialogProps) {
+  const [chosen, setChosen] = useState(SYMBOL_SETS[0]?.id ?? "");
+  const symbols = SYMBOL_SETS.find(({ id }) => id === chosen)?.symbols ?? [];
+  return (
+    <Dialog
+      title={t.dlgSymbolTitle()}
+      width={480}
+      closesOnBackdrop
+      onClose={onClose}
+      footer={<Button onClick={onClose}>{t.dlgClose()}</Button>}
+    >
+      <Tabs
+        label={t.dlgSymbolTitle()}
+        items={SYMBOL_SETS.map(({ id, label }) => ({ value: id, label: textOf(label) }))}
+        value={chosen}
+        onChange={setChosen}
+      >
+        <div className={styles.symbols}>
+          {symbols.map((symbol) => (
+            <Tooltip key={symbol} content={t.dlgSymbolInsertHint({ symbol })}>
+              <button type="button" onClick={() => onInsert(symbol)}>
+                {symbol}
+              </button>
+            </Tooltip>
+          ))}
+        </div>
+      </Tabs>
+      <p className={styles.note}>{t.dlgSymbolNote()}</p>
+    </Dialog>
+  );
+}

@@ -1,0 +1,168 @@
+import {
+  areaAddress,
+  areaContains,
+  areasTouch,
+  type CellArea,
+  type WorkbookOperationOf,
+  type WorkbookPivotAdd,
+} from "../../../shared/workbook/index.ts";
+import { cellAt } from "../agents/applying/cells.ts";
+import { gridContent, writeGridCells } from "../agents/applying/grid-cells.ts";
+import { showPivotLook } from "../agents/applying/table-look.ts";
+import { assertNoTable } from "../agents/applying/tables.ts";
+import { type PlanTarget, sheetOf } from "../agents/applying/target.ts";
+import { areaFrom, areaOf, sizeOf } from "../agents/plans/range-checks.ts";
+import { type ComputedPivot, computePivot, type HiddenMembers, type PivotPlan, type PivotValue } from "./compute.ts";
+import { t } from "./messages.ts";
+import { assertHeaders, planPivot } from "./plan-pivot.ts";
+import { leftOutOf, planOf, type RecordedPivot, recordPivot } from "./records.ts";
+import { PivotRefusal } from "./refusal.ts";
+import { readPivotSource } from "./source.ts";
+
+export interface PivotSource {
+  readonly sheetId: string;
+  readonly area: CellArea;
+}
+
+interface Place {
+  readonly sheetId: string;
+  readonly row: number;
+  readonly column: number;
+}
+
+/** The pivot table that another one takes the place of. */
+export interface ReplacedPivot extends Partial<RecordedPivot> {
+  readonly sheetId: string;
+  readonly location: CellArea;
+  readonly leftOut?: HiddenMembers;
+}
+
+/** The cells that a pivot table takes. What stands there already is not written over. */
+export async function claimPlace(
+  target: PlanTarget,
+  { rows, columns }: { readonly rows: number; readonly columns: number },
+  { sheetId, row, column }: Place,
+  source: PivotSource,
+  own?: CellArea,
+): Promise<CellArea> {
+  const location = areaFrom(row, column, rows, columns);
+  const address = areaAddress(location);
+  if (source.sheetId === sheetId && areasTouch(source.area, location))
+    throw new PivotRefusal(
+      `The pivot table at ${address} would overlap its source ${areaAddress(source.area)}.`,
+      t.overlapsSource,
+    );
+  assertNoTable(target, sheetId, location, own);
+  const held = await target.readCells(sheetId, location);
+  target.assertCurrent();
+  if (held.entries().some((cell) => !own || !areaContains(own, cell.row, cell.column)))
+    throw new PivotRefusal(
+      `The pivot table needs ${address}, where other cells are filled — choose another targetCell.`,
+      () => t.cellsFilled({ area: address }),
+    );
+  return location;
+}
+
+/** With a look only where the value brings one. */
+export function pivotCellData({ value, numFmt, isBold }: PivotValue) {
+  return {
+    ...gridContent({ value }),
+    ...((numFmt || isBold !== undefined) && {
+      s: { ...(numFmt && { n: { pattern: numFmt } }), ...(isBold !== undefined && { bl: isBold ? 1 : 0 }) },
+    }),
+  };
+}
+
+export function writePivotCells(
+  target: PlanTarget,
+  sheetId: string,
+  { startRow, startColumn }: CellArea,
+  cells: readonly (readonly PivotValue[])[],
+): void {
+  const placed = cells.flatMap((line, down) =>
+    line.map((cell, right) => ({ row: startRow + down, column: startColumn + right, data: pivotCellData(cell) })),
+  );
+  writeGridCells(target, sheetOf(target, sheetId), placed);
+}
+
+function freeName({ state: { editJournal } }: PlanTarget): string {
+  const taken = new Set(editJournal.pivotAdds.map(({ name }) => name.toLowerCase()));
+  for (let number = 1; ; number++) if (!taken.has(`pivot${number}`)) return `Pivot${number}`;
+}
+
+interface Layout {
+  readonly source: PivotSource;
+  readonly fieldNames: string[];
+  readonly plan: PivotPlan;
+  readonly computed: ComputedPivot;
+  readonly name: string;
+}
+
+/** Writes the cells and the record. Nothing is changed when there is no room. */
+async function putPivot(
+  target: PlanTarget,
+  { source, fieldNames, plan, computed, name }: Layout,
+  place: Place,
+  replaced?: ReplacedPivot,
+): Promise<WorkbookPivotAdd> {
+  const { cells, layout } = computed;
+  // Other programs draw the report filters above, with a row between.
+  const rowsAbove = plan.pageFieldIndices ? plan.pageFieldIndices.length + 1 : 0;
+  if (place.row < rowsAbove)
+    throw new PivotRefusal(
+      `Report filters stand above the pivot table — choose a targetCell in row ${rowsAbove + 1} or below.`,
+      () => t.noRoomForPages({ row: rowsAbove + 1 }),
+    );
+  const own = replaced?.sheetId === place.sheetId ? replaced.location : undefined;
+  const size = { rows: cells.length, columns: cells[0]?.length ?? 1 };
+  const location = await claimPlace(target, size, place, source, own);
+  if (replaced) sheetOf(target, replaced.sheetId).getRange(replaced.location).clear();
+  writePivotCells(target, place.sheetId, location, cells);
+  showPivotLook(target, place.sheetId, location, cells.length - (layout.rowLines?.length ?? 0) - 1);
+  const record = {
+    ...{ sheetId: place.sheetId, sourceSheetId: source.sheetId, sourceArea: source.area, location, name, fieldNames },
+    ...plan,
+    ...layout,
+  };
+  recordPivot(target, record, replaced);
+  return record;
+}
+
+async function readFields(target: PlanTarget, { sheetId, area }: PivotSource) {
+  if (sizeOf(area).rows < 2) throw new Error("A pivot source needs a row of headers and rows below it.");
+  const rows = await readPivotSource(target, sheetId, area);
+  const fieldNames = (rows[0] ?? []).map(({ text }) => text.trim());
+  assertHeaders(fieldNames);
+  return { rows, fieldNames };
+}
+
+/** `sheetFor` names the sheet for the output once nothing but room can be missing; else the operation does. */
+export async function buildPivot(
+  target: PlanTarget,
+  op: WorkbookOperationOf<"add_pivot">,
+  { replaced, sheetFor }: { readonly replaced?: ReplacedPivot; readonly sheetFor?: () => string } = {},
+): Promise<WorkbookPivotAdd> {
+  const source = { sheetId: op.sheetId, area: areaOf(op.sourceRange) };
+  const { rows, fieldNames } = await readFields(target, source);
+  const plan = planPivot(fieldNames, op);
+  const computed = computePivot(rows, plan, replaced?.leftOut);
+  const name = op.name ?? replaced?.record?.name ?? freeName(target);
+  const sheetId = sheetFor?.() ?? op.targetSheetId ?? op.sheetId;
+  return putPivot(
+    target,
+    { source, fieldNames, plan, computed, name },
+    { sheetId, ...cellAt(op.targetCell) },
+    replaced,
+  );
+}
+
+/** The same table over what its source holds now. */
+export async function refreshRecordedPivot(target: PlanTarget, pivot: RecordedPivot): Promise<void> {
+  const { sheetId, sourceSheetId, sourceArea, location, name } = pivot.record;
+  const source = { sheetId: sourceSheetId, area: sourceArea };
+  const { rows, fieldNames } = await readFields(target, source);
+  const plan = planOf(pivot.record);
+  const computed = computePivot(rows, plan, leftOutOf(pivot.record));
+  const place = { sheetId, row: location.startRow, column: location.startColumn };
+  await putPivot(target, { source, fieldNames, plan, computed, name }, place, { ...pivot, sheetId, location });
+}

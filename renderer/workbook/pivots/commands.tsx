@@ -1,0 +1,197 @@
+/** What people do with pivot tables. */
+import type { IRange } from "@univerjs/core";
+import { areaAddress, cellAddress, type WorkbookPivotDefinition } from "../../../shared/workbook/index.ts";
+import { showDialog } from "../../ui-kit/index.ts";
+import { changeFile } from "../agents/applying/change-file.ts";
+import { sheetOf } from "../agents/applying/target.ts";
+import { dataAreaOf } from "../ribbon/commands/data-range.ts";
+import { type CommandHandlers, keepTyping, onSelection } from "../ribbon/commands/handlers.ts";
+import type { ViewCommandContext } from "../window/index.ts";
+import { buildPivot, type ReplacedPivot } from "./build-pivot.ts";
+import { t as dialogTexts } from "./dialog/messages.ts";
+import { type PivotChoice, PivotDialog } from "./dialog/pivot-dialog.tsx";
+import { pivotSourceColumns, sourcePlaceOf } from "./dialog/source-columns.ts";
+import { firstLayout, layoutOfDefinition, layoutOfRecord, pivotSpecCheck } from "./dialog/specification.ts";
+import { filePivotAt, filePivots, readDefinition, sessionPivotAt, sourceOf } from "./file-pivots.ts";
+import { t } from "./messages.ts";
+import { memberText } from "./recompute/members.ts";
+import { leftOutOf } from "./records.ts";
+import { refreshSheetPivots } from "./refresh.ts";
+import { refusalText } from "./refusal.ts";
+import { SlicerPicker, TimelinePicker } from "./slicers/pickers.tsx";
+import { createFilter, openFilterPicker } from "./slicers/slicing.ts";
+
+function operationOf({ source, columns, layout }: PivotChoice) {
+  const fields = pivotSpecCheck(layout, columns);
+  if (typeof fields === "string") throw new Error(fields);
+  return { op: "add_pivot", sheetId: source.sheetId, sourceRange: areaAddress(source.area), ...fields } as const;
+}
+
+function freeSheetName(names: readonly string[]): string {
+  for (let n = 1; ; n++) {
+    const name = dialogTexts.newSheetName({ n });
+    if (!names.some((taken) => taken.toLowerCase() === name.toLowerCase())) return name;
+  }
+}
+
+/** Failures are thrown, and nothing is changed then. */
+export async function insertPivotFromDialog(context: ViewCommandContext, choice: PivotChoice): Promise<void> {
+  const op = operationOf(choice);
+  const place = choice.target === null ? undefined : sourcePlaceOf(context, choice.target);
+  if (choice.target && !place) throw new Error(dialogTexts.appCannotReadDataRange());
+  // Other programs put report filters above the table, and a new sheet leaves room for them.
+  const { startRow, startColumn } = place?.area ?? {
+    startRow: choice.target === null ? choice.layout.pages.length + 2 : 0,
+    startColumn: 0,
+  };
+  const targetCell = cellAddress(startRow, startColumn);
+  await changeFile(context, async (target) => {
+    const { sheetId } = await buildPivot(
+      target,
+      { ...op, targetCell, ...(place && { targetSheetId: place.sheetId }) },
+      choice.target === null
+        ? {
+            sheetFor: () =>
+              target.workbook
+                .insertSheet(freeSheetName(target.workbook.getSheets().map((sheet) => sheet.getSheetName())))
+                .getSheetId(),
+          }
+        : {},
+    );
+    const sheet = sheetOf(target, sheetId);
+    target.workbook.setActiveSheet(sheet);
+    sheet.getRange(startRow, startColumn).activate();
+  });
+  context.setMessage(t.appPivotCreated({ cell: targetCell }));
+}
+
+export async function updatePivotLayout(
+  context: ViewCommandContext,
+  choice: PivotChoice,
+  replaced: ReplacedPivot,
+): Promise<void> {
+  const { sheetId, location } = replaced;
+  const targetCell = cellAddress(location.startRow, location.startColumn);
+  const op = { ...operationOf(choice), targetCell, targetSheetId: sheetId };
+  await changeFile(context, (target) => buildPivot(target, op, { replaced }));
+  context.setMessage(t.appPivotLayoutUpdated());
+}
+
+const openPivotDialog = onSelection(async ({ workbook, sheet, range }, _, context) => {
+  await keepTyping(workbook);
+  if (!context.lazyWorkbookRef.current) return context.setMessage(t.appOpenXlsxFirst());
+  const source = { sheetId: sheet.getSheetId(), area: dataAreaOf({ sheet, range }, context) };
+  const columns = await pivotSourceColumns(context, source);
+  const start = { source, columns, layout: firstLayout(columns), target: null };
+  void showDialog((close) => (
+    <PivotDialog
+      context={context}
+      start={start}
+      onApply={(choice) => insertPivotFromDialog(context, choice)}
+      onClose={() => close()}
+    />
+  ));
+});
+
+/** What was left out by hand, as the cells show it. */
+function leftOutOfDefinition({ fields, fieldItems, filters }: WorkbookPivotDefinition) {
+  return new Map(
+    fieldItems.flatMap((items, field) => {
+      const labels = items.flatMap(({ x, hidden }) =>
+        hidden && x !== null ? memberText(fields[field]?.sharedItems[x]) : [],
+      );
+      const isFiltered = filters.some((filter) => filter.field === field);
+      return labels.length > 0 && !isFiltered ? [[field, new Set(labels)] as const] : [];
+    }),
+  );
+}
+
+async function pivotToEdit(context: ViewCommandContext, sheetId: string, area: IRange) {
+  const state = context.lazyWorkbookRef.current;
+  if (!state) throw new Error(t.appOpenXlsxFirst());
+  const pivot = filePivotAt(state, sheetId, area);
+  const record = pivot?.relayout ?? sessionPivotAt(state, sheetId, area);
+  const part = pivot?.cachePath ? { part: { path: pivot.path, cachePath: pivot.cachePath } } : {};
+  if (record)
+    return {
+      replaced: { sheetId, location: record.location, record, leftOut: leftOutOf(record), ...part },
+      source: { sheetId: record.sourceSheetId, area: record.sourceArea },
+      layout: layoutOfRecord(record),
+    };
+  if (!pivot) throw new Error(t.appCursorNotInPivot());
+  const definition = await readDefinition(state, pivot);
+  const source = sourceOf(state, definition);
+  if (!source) throw new Error(dialogTexts.sourceGone());
+  return {
+    replaced: { sheetId, location: pivot.location, leftOut: leftOutOfDefinition(definition), ...part },
+    source,
+    layout: layoutOfDefinition(definition),
+  };
+}
+
+const editPivot = onSelection(async ({ workbook, sheet, range }, _, context) => {
+  await keepTyping(workbook);
+  const { replaced, source, layout } = await pivotToEdit(context, sheet.getSheetId(), range.getRange());
+  const columns = await pivotSourceColumns(context, source);
+  void showDialog((close) => (
+    <PivotDialog
+      context={context}
+      isEditing
+      start={{ source, columns, layout, target: "" }}
+      onApply={(choice) => updatePivotLayout(context, choice, replaced)}
+      onClose={() => close()}
+    />
+  ));
+});
+
+const pickFilter = (kind: "slicer" | "timeline") =>
+  onSelection(async ({ workbook }, _, context) => {
+    await keepTyping(workbook);
+    const picker = await openFilterPicker(context, kind);
+    const Picker = kind === "slicer" ? SlicerPicker : TimelinePicker;
+    void showDialog((close) => (
+      <Picker
+        fields={picker.fields}
+        onPick={(field) => createFilter(context, picker, field, kind)}
+        onClose={() => close()}
+      />
+    ));
+  });
+
+/** Sheets whose pivot tables came with the file, and those of this session. */
+function sheetsWithPivots({ lazyWorkbookRef }: ViewCommandContext): string[] {
+  const state = lazyWorkbookRef.current;
+  if (!state) throw new Error(t.appOpenXlsxFirst());
+  return [...new Set([...filePivots(state), ...state.editJournal.pivotAdds].map(({ sheetId }) => sheetId))];
+}
+
+async function refresh(context: ViewCommandContext, sheetIds: readonly string[]): Promise<void> {
+  try {
+    const count = await changeFile(context, async (target) => {
+      let refreshed = 0;
+      for (const sheetId of sheetIds) refreshed += await refreshSheetPivots(target, sheetId);
+      return refreshed;
+    });
+    context.setMessage(t.appPivotsRefreshed({ count }));
+  } catch (error) {
+    context.setMessage(refusalText(error));
+  }
+}
+
+export const PIVOT_COMMANDS: CommandHandlers = {
+  "pivot-open": openPivotDialog,
+  "pivot-edit": editPivot,
+  "pivot-refresh-all": async (context) => {
+    const sheetIds = sheetsWithPivots(context);
+    if (sheetIds.length === 0) return context.setMessage(t.appWorkbookNoPivot());
+    await refresh(context, sheetIds);
+  },
+  "pivot-refresh": onSelection(async ({ workbook, sheet }, _, context) => {
+    await keepTyping(workbook);
+    const sheetId = sheet.getSheetId();
+    if (!sheetsWithPivots(context).includes(sheetId)) return context.setMessage(t.appCurrentSheetNoPivot());
+    await refresh(context, [sheetId]);
+  }),
+  "slicer-open": pickFilter("slicer"),
+  "timeline-open": pickFilter("timeline"),
+};

@@ -1,0 +1,305 @@
+/** A pivot table worked out from its source: what a save writes of it, and the cells that show it. */
+import type { CellScalar, WorkbookPivotAdd } from "../../../shared/workbook/index.ts";
+import { type CalcNode, evalCalcFormula, parseCalcFormula } from "./calculated-fields.ts";
+import { applyValueFilter, matchesLabel } from "./filters.ts";
+import { groupKeyOfValue } from "./groupings.ts";
+
+/** What a pivot table shows, its fields named by their place in the source. */
+export type PivotPlan = Pick<
+  WorkbookPivotAdd,
+  "rowFieldIndices" | "columnFieldIndices" | "pageFieldIndices" | "values" | "groupings" | "filters"
+>;
+
+/** Members that were left out by hand, by their labels. */
+export type HiddenMembers = ReadonlyMap<number, ReadonlySet<string>>;
+
+export interface SourceCell {
+  readonly value: CellScalar;
+  /** As it is shown, for numbers that name a member. */
+  readonly text: string;
+  /** The day that a number stands for, where it isn't counted from 1900. */
+  readonly serial?: number;
+}
+
+type SourceRow = readonly SourceCell[];
+type Line = NonNullable<WorkbookPivotAdd["rowLines"]>[number];
+
+interface Member {
+  readonly label: string;
+  readonly order: CellScalar;
+}
+
+interface Level {
+  readonly field: number;
+  /** Hidden ones included. */
+  readonly members: readonly Member[];
+  readonly hidden: ReadonlySet<number>;
+  /** Of each source row. */
+  readonly memberOf: readonly number[];
+}
+
+const EMPTY: SourceCell = { value: null, text: "" };
+const CAPTIONS = { sum: "求和项", count: "计数项", average: "平均值项", max: "最大值项", min: "最小值项" } as const;
+const SUBTOTAL = "小计";
+const GRAND_TOTAL = "总计";
+
+export interface PivotValue {
+  readonly value: CellScalar;
+  readonly numFmt?: string;
+  readonly isBold?: boolean;
+}
+
+export interface ComputedPivot {
+  /** All of the record that follows from the source. */
+  readonly layout: Omit<
+    WorkbookPivotAdd,
+    "sheetId" | "sourceSheetId" | "sourceArea" | "location" | "name" | "fieldNames" | keyof PivotPlan
+  >;
+  readonly cells: readonly (readonly PivotValue[])[];
+}
+
+function numericValues(rows: readonly SourceRow[], field: number): number[] {
+  return rows.flatMap((row) => {
+    const { value } = row[field] ?? EMPTY;
+    if (value === null || value === "" || typeof value === "boolean") return [];
+    const number = typeof value === "string" ? Number(value.trim() || Number.NaN) : value;
+    return Number.isFinite(number) ? number : [];
+  });
+}
+
+const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0);
+
+export function aggregateGroup(
+  rows: readonly SourceRow[],
+  { fieldIndex, agg }: Pick<PivotPlan["values"][number], "fieldIndex" | "agg">,
+  formula?: { readonly tree: CalcNode; readonly headers: readonly string[] },
+): number | null {
+  if (formula) return evalCalcFormula(formula.tree, (name) => sum(numericValues(rows, formula.headers.indexOf(name))));
+  if (agg === "count")
+    return rows.filter((row) => {
+      const { value } = row[fieldIndex] ?? EMPTY;
+      return value !== null && value !== "";
+    }).length;
+  const values = numericValues(rows, fieldIndex);
+  if (agg === "sum") return sum(values);
+  if (values.length === 0) return null;
+  if (agg === "average") return sum(values) / values.length;
+  return values.reduce((best, value) => (agg === "max" ? Math.max(best, value) : Math.min(best, value)));
+}
+
+const BY_TEXT = new Intl.Collator(undefined, { numeric: true, sensitivity: "base" });
+
+/** Numbers, texts, and then what is empty. */
+function compareMembers({ order: a }: Member, { order: b }: Member): number {
+  const rank = (value: CellScalar) => (typeof value === "number" ? 0 : value === null || value === "" ? 2 : 1);
+  if (rank(a) !== rank(b)) return rank(a) - rank(b);
+  return typeof a === "number" && typeof b === "number" ? a - b : BY_TEXT.compare(String(a), String(b));
+}
+
+function levelOf(
+  field: number,
+  rows: readonly SourceRow[],
+  { groupings, filters }: PivotPlan,
+  totalOf: TotalOf,
+  leftOut: ReadonlySet<string> = new Set(),
+): Level {
+  const grouping = groupings?.find(({ fieldIndex }) => fieldIndex === field);
+  const keyed = rows.map((row): Member => {
+    const cell = row[field] ?? EMPTY;
+    if (!grouping) return { label: cell.text, order: cell.value };
+    const { label, sort } = groupKeyOfValue(grouping, (grouping.kind === "date" && cell.serial) || cell.value);
+    return { label, order: sort ?? label };
+  });
+  const byLabel = new Map<string, Member>();
+  for (const member of keyed) if (!byLabel.has(member.label)) byLabel.set(member.label, member);
+  const members = [...byLabel.values()].sort(compareMembers);
+  const indexes = new Map(members.map(({ label }, at) => [label, at]));
+  const memberOf = keyed.map(({ label }) => indexes.get(label) ?? 0);
+  const filter = filters?.find((one) => one.field === field);
+  let kept = new Set([...members.keys()].filter((at) => !leftOut.has(members[at]?.label ?? "")));
+  if (filter?.kind === "label")
+    kept = new Set([...kept].filter((at) => matchesLabel(filter, members[at]?.label ?? "")));
+  if (filter?.kind === "value")
+    kept = applyValueFilter(
+      filter,
+      [...kept].map((key) => ({
+        key,
+        total: totalOf(
+          rows.filter((_, at) => memberOf[at] === key),
+          filter.dataField,
+        ),
+      })),
+    );
+  return { field, members, hidden: new Set([...members.keys()].filter((at) => !kept.has(at))), memberOf };
+}
+
+type TotalOf = (rows: readonly SourceRow[], valueIndex: number) => number | null;
+
+interface AxisLine {
+  readonly line: Line;
+  /** Of the source. */
+  readonly rows: ReadonlySet<number>;
+}
+
+/** Members that occur together, each group followed by its subtotal. */
+function axisLines(levels: readonly Level[], rows: readonly number[], prefix: readonly number[] = []): AxisLine[] {
+  const [level, ...inner] = levels;
+  if (!level) return [];
+  const byMember = new Map<number, number[]>();
+  for (const row of rows) {
+    const member = level.memberOf[row] ?? 0;
+    const own = byMember.get(member);
+    if (own) own.push(row);
+    else byMember.set(member, [row]);
+  }
+  return [...byMember]
+    .sort(([a], [b]) => a - b)
+    .flatMap(([member, own]) => {
+      const members = [...prefix, member];
+      if (inner.length === 0) return [{ line: { t: "data" as const, members }, rows: new Set(own) }];
+      return [...axisLines(inner, own, members), { line: { t: "default" as const, members }, rows: new Set(own) }];
+    });
+}
+
+/** Outer members stand only beside the first line of their group. */
+function rowLabels(levels: readonly Level[], lines: readonly AxisLine[]): string[][] {
+  let previous: readonly number[] = [];
+  return lines.map(({ line: { t, members } }) => {
+    const labels = levels.map((level, depth) => {
+      const member = members[depth];
+      if (member === undefined) return t === "default" && depth === members.length ? SUBTOTAL : "";
+      const label = level.members[member]?.label ?? "";
+      const isRepeated =
+        t === "data" &&
+        depth < levels.length - 1 &&
+        members.slice(0, depth + 1).every((one, at) => one === previous[at]);
+      return isRepeated ? "" : label;
+    });
+    if (t === "data") previous = members;
+    return labels;
+  });
+}
+
+function captionOf(headers: readonly string[], { agg, fieldIndex, calcName }: PivotPlan["values"][number]): string {
+  return `${CAPTIONS[agg]}:${calcName ?? headers[fieldIndex] ?? ""}`;
+}
+
+function headerRows(
+  headers: readonly string[],
+  plan: PivotPlan,
+  columns: readonly Level[],
+  lines: readonly AxisLine[],
+): string[][] {
+  const captions = plan.values.map((value) => captionOf(headers, value));
+  const rowNames = plan.rowFieldIndices.map((field) => headers[field] ?? "");
+  if (columns.length === 0) return [[...rowNames, ...captions]];
+  const blank = rowNames.map(() => "");
+  const isSingle = captions.length === 1;
+  const first = [
+    isSingle ? (captions[0] ?? "") : "",
+    ...blank.slice(1),
+    ...columns.map(({ field }) => headers[field] ?? ""),
+  ];
+  const levels = columns.map((_, depth) => {
+    const members = lines.flatMap(({ line: { t, members: path } }, at) => {
+      const member = path[depth];
+      const before = lines[at - 1]?.line.members;
+      const isRepeated =
+        t === "data" && depth < columns.length - 1 && path.slice(0, depth + 1).every((one, i) => one === before?.[i]);
+      const label =
+        member === undefined ? (depth === path.length ? SUBTOTAL : "") : (columns[depth]?.members[member]?.label ?? "");
+      return captions.map((__, value) => (isRepeated || value > 0 ? "" : label));
+    });
+    return [...blank, ...members, ...captions.map((__, value) => (depth === 0 && value === 0 ? GRAND_TOTAL : ""))];
+  });
+  const last = isSingle ? [] : [[...rowNames, ...[...lines, undefined].flatMap(() => captions)]];
+  const innermost = levels.at(-1);
+  if (isSingle && innermost) levels[levels.length - 1] = [...rowNames, ...innermost.slice(rowNames.length)];
+  return [first, ...levels, ...last];
+}
+
+/** `source` begins with the headers. */
+export function computePivot(
+  source: readonly SourceRow[],
+  plan: PivotPlan,
+  leftOut: HiddenMembers = new Map(),
+): ComputedPivot {
+  const [headerCells = [], ...rows] = source;
+  const headers = headerCells.map(({ text }) => text.trim());
+  const formulas = plan.values.map(({ formula }) =>
+    formula === undefined ? undefined : { tree: parseCalcFormula(formula, headers), headers },
+  );
+  const totalOf: TotalOf = (group, at) => {
+    const value = plan.values[at];
+    return value ? aggregateGroup(group, value, formulas[at]) : null;
+  };
+  const levelsOf = (fields: readonly number[] = []) =>
+    fields.map((field) => levelOf(field, rows, plan, totalOf, leftOut.get(field)));
+  const [rowLevels, columnLevels] = [levelsOf(plan.rowFieldIndices), levelsOf(plan.columnFieldIndices)];
+  const shown = [...rows.keys()].filter((row) =>
+    [...rowLevels, ...columnLevels].every(({ hidden, memberOf }) => !hidden.has(memberOf[row] ?? 0)),
+  );
+  const [rowLines, columnLines] = [axisLines(rowLevels, shown), axisLines(columnLevels, shown)];
+  const all = new Set(shown);
+
+  const valueAt = (inRow: ReadonlySet<number>, inColumn: ReadonlySet<number>, at: number): number | null => {
+    const [small, large] = inRow.size <= inColumn.size ? [inRow, inColumn] : [inColumn, inRow];
+    const group = [...small].filter((row) => large.has(row)).flatMap((row) => [rows[row] ?? []]);
+    // Where nothing comes together there is nothing to show, not even a zero.
+    return group.length === 0 ? null : totalOf(group, at);
+  };
+  const shareOf = (inRow: ReadonlySet<number>, inColumn: ReadonlySet<number>, at: number): number | null => {
+    const value = valueAt(inRow, inColumn, at);
+    const showDataAs = plan.values[at]?.showDataAs;
+    if (value === null || !showDataAs) return value;
+    const whole = valueAt(
+      showDataAs === "percentOfRow" ? inRow : all,
+      showDataAs === "percentOfCol" ? inColumn : all,
+      at,
+    );
+    return whole ? value / whole : null;
+  };
+  const columnsOf = [...columnLines.map((line) => line.rows), all];
+  const valuesOf = (inRow: ReadonlySet<number>, isBold: boolean) =>
+    columnsOf.flatMap((inColumn) =>
+      plan.values.map(({ numFmt, showDataAs }, at): PivotValue => {
+        const format = numFmt ?? (showDataAs && "0.00%");
+        return {
+          value: shareOf(inRow, inColumn, at),
+          ...(format && { numFmt: format }),
+          ...(isBold && { isBold }),
+        };
+      }),
+    );
+
+  const text = (value: string, isBold = false): PivotValue => ({ value: value || null, ...(isBold && { isBold }) });
+  const labels = rowLabels(rowLevels, rowLines);
+  const body = rowLines.map(({ line, rows: inRow }, at) => {
+    const isTotal = line.t === "default";
+    return [...(labels[at] ?? []).map((label) => text(label, isTotal)), ...valuesOf(inRow, isTotal)];
+  });
+  const grand = [...rowLevels.map((_, at) => text(at === 0 ? GRAND_TOTAL : "", true)), ...valuesOf(all, true)];
+  const width = rowLevels.length + columnsOf.length * plan.values.length;
+  const head = headerRows(headers, plan, columnLevels, columnLines).map((row) =>
+    Array.from({ length: width }, (_, at) => text(row[at] ?? "", true)),
+  );
+
+  const itemsOf = (levels: readonly Level[]) => levels.map(({ members }) => members.map(({ label }) => label));
+  const hiddenOf = (levels: readonly Level[]) => levels.map(({ hidden }) => [...hidden]);
+  const hasHidden = (levels: readonly Level[]) => levels.some(({ hidden }) => hidden.size > 0);
+  return {
+    cells: [...head, ...body, grand],
+    layout: {
+      rowItems: itemsOf(rowLevels)[0] ?? [],
+      rowLevelItems: itemsOf(rowLevels),
+      rowLines: rowLines.map(({ line }) => line),
+      ...(columnLevels.length > 0 && {
+        columnItems: itemsOf(columnLevels)[0] ?? [],
+        colLevelItems: itemsOf(columnLevels),
+        colLines: columnLines.map(({ line }) => line),
+      }),
+      ...(hasHidden(rowLevels) && { rowHiddenItems: hiddenOf(rowLevels) }),
+      ...(hasHidden(columnLevels) && { colHiddenItems: hiddenOf(columnLevels) }),
+    },
+  };
+}

@@ -1,0 +1,119 @@
+import { useState } from "react";
+import { cellAddress } from "../../../../shared/workbook/index.ts";
+import { sheetPrefix } from "../../../../xlsx-runtime/formulas/index.ts";
+import { Dialog, Field, RadioGroup } from "../../../ui-kit/index.ts";
+import { useRangePicker } from "../../panels/range-picker/use-range-picker.tsx";
+import type { ViewContext } from "../../window/index.ts";
+import { refusalText } from "../refusal.ts";
+import { FieldZones } from "./field-zones.tsx";
+import { t } from "./messages.ts";
+import styles from "./pivot-dialog.module.css";
+import { pivotSourceColumns, type SourcePlace, sourcePlaceOf } from "./source-columns.ts";
+import { carriedOver, type PivotLayout, type SourceColumn } from "./specification.ts";
+
+export interface PivotChoice {
+  readonly source: SourcePlace;
+  readonly columns: readonly SourceColumn[];
+  readonly layout: PivotLayout;
+  /** Such as "=Sales!$F$2"; null for a new sheet. */
+  readonly target: string | null;
+}
+
+interface PivotDialogProps {
+  readonly context: ViewContext;
+  readonly start: PivotChoice;
+  /** A pivot table that stands already keeps its place. */
+  readonly isEditing?: boolean;
+  /** A failure is shown, and the dialog stays open. */
+  readonly onApply: (choice: PivotChoice) => Promise<void>;
+  readonly onClose: () => void;
+}
+
+function referenceOf({ gridRef }: ViewContext, { sheetId, area }: SourcePlace): string {
+  const name = gridRef.current?.api.getActiveWorkbook()?.getSheetBySheetId(sheetId)?.getSheetName() ?? "";
+  const corners = [cellAddress(area.startRow, area.startColumn), cellAddress(area.endRow, area.endColumn)];
+  return `=${sheetPrefix(name)}${corners.join(":").replace(/([A-Z]+)(\d+)/g, "$$$1$$$2")}`;
+}
+
+export function PivotDialog({ context, start, isEditing, onApply, onClose }: PivotDialogProps) {
+  const [choice, setChoice] = useState(start);
+  const [sourceText, setSourceText] = useState(() => referenceOf(context, start.source));
+  const [targetText, setTargetText] = useState(start.target ?? "");
+  const [sourceError, setSourceError] = useState<string>();
+  const [error, setError] = useState<string>();
+  const [busy, setBusy] = useState(false);
+  const { picker, rangeField } = useRangePicker(context);
+
+  async function rereadPivotSource(text: string): Promise<void> {
+    setSourceText(text);
+    const source = sourcePlaceOf(context, text, start.source.sheetId);
+    if (!source) return setSourceError(t.appCannotReadDataRange());
+    try {
+      const columns = await pivotSourceColumns(context, source);
+      if (columns.length === 0) return setSourceError(t.dlgPivotNoFields());
+      setSourceError(undefined);
+      setError(undefined);
+      setChoice((before) => ({ ...before, source, columns, layout: carriedOver(before.layout, columns) }));
+    } catch {
+      setSourceError(t.appCannotReadDataRange());
+    }
+  }
+
+  async function submit(): Promise<void> {
+    setBusy(true);
+    try {
+      await onApply({ ...choice, target: choice.target === null ? null : targetText });
+      onClose();
+    } catch (failure) {
+      setError(refusalText(failure));
+      setBusy(false);
+    }
+  }
+
+  if (picker) return picker;
+  return (
+    <Dialog
+      title={isEditing ? t.editTitle() : t.createTitle()}
+      width={640}
+      onClose={onClose}
+      onSubmit={() => void submit()}
+      submitDisabled={sourceError !== undefined || choice.columns.length === 0}
+      busy={busy}
+    >
+      <Field label={t.dlgPivotSourceRange()} {...(sourceError && { error: sourceError })}>
+        {rangeField({
+          label: t.dlgPivotSourceRange(),
+          value: sourceText,
+          onChange: (text) => void rereadPivotSource(text),
+        })}
+      </Field>
+      {!isEditing && (
+        <Field label={t.place()}>
+          <RadioGroup
+            direction="row"
+            value={choice.target === null ? "new" : "existing"}
+            options={[
+              { value: "new", label: t.newSheet() },
+              { value: "existing", label: t.existingSheet() },
+            ]}
+            onChange={(place) => setChoice({ ...choice, target: place === "new" ? null : targetText })}
+          />
+          {choice.target !== null && rangeField({ label: t.targetCell(), value: targetText, onChange: setTargetText })}
+        </Field>
+      )}
+      <FieldZones
+        columns={choice.columns}
+        layout={choice.layout}
+        onChange={(layout) => {
+          setError(undefined);
+          setChoice({ ...choice, layout });
+        }}
+      />
+      {error && (
+        <p role="alert" className={styles.error}>
+          {error}
+        </p>
+      )}
+    </Dialog>
+  );
+}

@@ -1,0 +1,68 @@
+import type { FWorksheet } from "@univerjs/sheets/facade";
+import { type CellArea, columnLabel, parseArea } from "../../../../shared/workbook/index.ts";
+import { readFileCells } from "../../agents/reading/access.ts";
+import { numberFormatCategory } from "../../journal/index.ts";
+import { resolveReference } from "../../panels/go-to/resolve-reference.ts";
+import type { ViewContext } from "../../window/index.ts";
+import { t as shared } from "../messages.ts";
+import type { SourceColumn } from "./specification.ts";
+
+const MAX_OFFERED_COLUMNS = 26;
+
+export interface SourcePlace {
+  readonly sheetId: string;
+  readonly area: CellArea;
+}
+
+/** From a text such as "=Sales!$A$1:$D$9". */
+export function sourcePlaceOf({ gridRef }: ViewContext, text: string, sheetId?: string): SourcePlace | undefined {
+  const workbook = gridRef.current?.api.getActiveWorkbook();
+  const found = resolveReference(text, []);
+  const area = parseArea(found?.address);
+  const sheet =
+    found?.sheet !== undefined
+      ? workbook?.getSheetByName(found.sheet)
+      : sheetId === undefined
+        ? workbook?.getActiveSheet()
+        : workbook?.getSheetBySheetId(sheetId);
+  if (!sheet || !area) return undefined;
+  return {
+    sheetId: sheet.getSheetId(),
+    area: {
+      ...area,
+      endRow: Math.min(area.endRow, Math.max(area.startRow, sheet.getMaxRows() - 1)),
+      endColumn: Math.min(area.endColumn, Math.max(area.startColumn, sheet.getMaxColumns() - 1)),
+    },
+  };
+}
+
+/** None for an area without a row below its headers. */
+export async function pivotSourceColumns(
+  context: ViewContext,
+  { sheetId, area }: SourcePlace,
+): Promise<SourceColumn[]> {
+  const runtime = context.gridRef.current;
+  const state = context.lazyWorkbookRef.current;
+  const workbook = runtime?.api.getActiveWorkbook();
+  if (!runtime || !workbook || !state || area.endRow === area.startRow) return [];
+  const endColumn = Math.min(area.endColumn, area.startColumn + MAX_OFFERED_COLUMNS - 1);
+  const top = { ...area, endRow: area.startRow + 1, endColumn };
+  const cells = await readFileCells(runtime, { workbook, state }, sheetId, top);
+  const sheet = workbook.getSheetBySheetId(sheetId);
+  return Array.from({ length: endColumn - area.startColumn + 1 }, (_, at) => {
+    const colIndex = area.startColumn + at;
+    const label = String(cells.at(area.startRow, colIndex).value ?? "").trim();
+    return {
+      label: label || shared.appColumnLabel({ col: columnLabel(colIndex) }),
+      colIndex,
+      isNumeric:
+        typeof cells.at(area.startRow + 1, colIndex).value === "number" && !isDate(sheet, area.startRow + 1, colIndex),
+    };
+  });
+}
+
+/** Days are numbers too, but nobody sums them up. */
+function isDate(sheet: FWorksheet | null, row: number, column: number): boolean {
+  const pattern = sheet?.getRange(row, column).getCellStyleData("cell")?.n?.pattern;
+  return pattern !== undefined && /date|time/i.test(numberFormatCategory(pattern));
+}

@@ -1,0 +1,153 @@
+import { afterEach, expect, test, vi } from "vitest";
+import type { OpenedWorkbook } from "../../../xlsx-runtime/file/index.ts";
+import { cellsOf } from "../../../xlsx-runtime/testing/saves.ts";
+import { smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
+import { changeFile } from "../agents/applying/change-file.ts";
+import { openForAgents } from "../agents/testing/agent-on-file.ts";
+import { buildPivot } from "./build-pivot.ts";
+import { filePivots } from "./file-pivots.ts";
+import { slicerMembers, toggleSlicerMember } from "./slicers/slicing.ts";
+import { filtersOf, putSlicer } from "./slicers/store.ts";
+
+const text = (address: string, value: string) => `<c r="${address}" t="inlineStr"><is><t>${value}</t></is></c>`;
+const number = (address: string, value: number) => `<c r="${address}"><v>${value}</v></c>`;
+const ROWS = [
+  ["North", "Pen", 3],
+  ["East", "Pen", 5],
+  ["North", "Cup", 4],
+] as const;
+const SALES = smallWorkbook([
+  {
+    name: "Sales",
+    rows: [
+      `<row r="1">${text("A1", "Region")}${text("B1", "Item")}${text("C1", "Units")}</row>`,
+      ...ROWS.map(
+        ([region, item, units], at) =>
+          `<row r="${at + 2}">${text(`A${at + 2}`, region)}${text(`B${at + 2}`, item)}${number(`C${at + 2}`, units)}</row>`,
+      ),
+    ].join(""),
+  },
+  { name: "Report", rows: "" },
+]);
+const [sheetId, report] = ["sheet-1", "sheet-2"];
+
+// Other tests take a window for a page.
+afterEach(() => void vi.unstubAllGlobals());
+
+async function openBook(bytes: Uint8Array) {
+  const book = await openForAgents(bytes);
+  answerReads(book.opened);
+  return book;
+}
+
+function answerReads(opened: OpenedWorkbook): void {
+  vi.stubGlobal("window", {
+    workbookHost: {
+      readPivotDefinition: async (request: Parameters<OpenedWorkbook["readPivotDefinition"]>[0]) =>
+        opened.readPivotDefinition(request),
+    },
+  });
+}
+
+async function withPivot() {
+  const book = await openForAgents(SALES);
+  await book.change({
+    op: "add_pivot",
+    sheetId,
+    sourceRange: "A1:C4",
+    targetCell: "B2",
+    targetSheetId: report,
+    rowFields: ["Region", "Item"],
+    values: [{ field: "Units", agg: "sum", numFmt: "0.0" }],
+  });
+  return openBook((await book.save()).bytes);
+}
+
+test("a file's pivot table follows its source, and grows with it", async () => {
+  const book = await withPivot();
+  await book.change(
+    { op: "set_range", sheetId, start: "A4", values: [["West", "Cup", 40]] },
+    { op: "refresh_pivot", sheetId: report },
+  );
+  const saved = await book.save();
+  expect(cellsOf(saved, report)).toEqual({
+    ...{ B2: "Region", C2: "Item", D2: "求和项:Units" },
+    ...{ B3: "East", C3: "Pen", D3: 5, B4: "East", C4: "小计", D4: 5 },
+    ...{ B5: "North", C5: "Pen", D5: 3, B6: "North", C6: "小计", D6: 3 },
+    ...{ B7: "West", C7: "Cup", D7: 40, B8: "West", C8: "小计", D8: 40 },
+    ...{ B9: "总计", D9: 48 },
+  });
+  await book.runtime.api.undo();
+  expect(book.pending()).toBe(0);
+});
+
+/** The headers and the totals. */
+const BOLD_ROWS = [1, 3, 6, 7];
+
+test("a slicer's choice shows at once, is saved, and can be taken back", async () => {
+  const book = await withPivot();
+  const { state, opened } = book;
+  const context = { ...book.surface.view, setMessage() {}, setPendingEdits() {} };
+  // The page brings the file's formats into the grid.
+  const cells = book.workbook.getSheetBySheetId(report)?.getSheet().getCellMatrix();
+  for (const row of BOLD_ROWS) cells?.setValue(row, 1, { ...cells.getValue(row, 1), s: { bl: 1 } });
+  const [pivot] = filePivots(state);
+  const { path = "", cachePath = "" } = pivot ?? {};
+  const definition = opened.readPivotDefinition({ path, cachePath: cachePath ?? "" });
+  const slicer = { id: "one", sheetId: report, pivotPath: path, field: 1, fieldName: "Item" };
+  putSlicer(state, { ...slicer, ...slicerMembers(definition, 1) });
+  const shown = () => filtersOf(state).slicers[0];
+  const first = shown();
+  if (!first) throw new Error("There is no slicer.");
+  expect(first.members.map(({ label }) => label)).toEqual(["Cup", "Pen"]);
+
+  await toggleSlicerMember(context, first, 0);
+  expect(shown()?.selected).toEqual([1]);
+  const sheet = book.runtime.api.getActiveWorkbook()?.getSheetBySheetId(report);
+  const isBold = (row: number) => sheet?.getRange(row, 1).getCellStyleData("cell")?.bl === 1;
+  // The caption, the subtotals and the total; the total stood a line further down before.
+  expect([1, 2, 3, 4, 5, 6, 7, 8].filter(isBold)).toEqual([1, 3, 5, 6]);
+  await expect(toggleSlicerMember(context, first, 1)).rejects.toThrow("至少");
+  const saved = await book.save();
+  expect(cellsOf(saved, report)).toMatchObject({
+    ...{ B2: "Region", C2: "Item", D2: "求和项:Units" },
+    ...{ B3: "East", C3: "Pen", D3: 5, B4: "East", C4: "小计", D4: 5 },
+    ...{ B5: "North", C5: "Pen", D5: 3, B6: "North", C6: "小计", D6: 3 },
+    ...{ B7: "总计", C7: null, D7: 8, B8: null, C8: null, D8: null },
+  });
+  expect(saved.readPivotDefinition({ path, cachePath: cachePath ?? "" })).toMatchObject({
+    outputRef: "B2:D7",
+    fieldItems: [{}, [{ hidden: true }, { hidden: false }, {}], {}],
+  });
+  await book.runtime.api.undo();
+  expect(shown()?.selected).toEqual([0, 1]);
+  expect(book.pending()).toBe(0);
+});
+
+test("a file's pivot table gets another layout in its place", async () => {
+  const book = await withPivot();
+  const context = { ...book.surface.view, setMessage() {}, setPendingEdits() {} };
+  const [pivot] = filePivots(book.state);
+  if (!pivot?.cachePath) throw new Error("The file has no pivot table.");
+  const { path, cachePath, sheetId: home, location } = pivot;
+  await changeFile(context, (target) =>
+    buildPivot(
+      target,
+      {
+        op: "add_pivot",
+        sheetId,
+        sourceRange: "A1:C4",
+        targetCell: "B2",
+        targetSheetId: report,
+        rowFields: "Item",
+        values: [{ field: "Units", agg: "max" }],
+      },
+      { replaced: { sheetId: home, location, part: { path, cachePath } } },
+    ),
+  );
+  const saved = await book.save();
+  expect(cellsOf(saved, report)).toEqual({
+    ...{ B2: "Item", C2: "最大值项:Units", B3: "Cup", C3: 4, B4: "Pen", C4: 5, B5: "总计", C5: 5 },
+  });
+  expect(saved.file.sheets[1]?.pivotTables).toMatchObject([{ path, outputRef: "B2:C5" }]);
+});

@@ -1,0 +1,83 @@
+/** The pivot tables that the opened file came with, where they are now. */
+import { errorMessage } from "../../../shared/index.ts";
+import {
+  areasTouch,
+  type CellArea,
+  parseArea,
+  type WorkbookPivotAdd,
+  type WorkbookPivotDefinition,
+} from "../../../shared/workbook/index.ts";
+import { mapAreaToCurrent } from "../formulas/moving/coordinates.ts";
+import type { LazyWorkbook } from "../loader/lazy-workbook.ts";
+import { t } from "./messages.ts";
+import { PivotRefusal } from "./refusal.ts";
+
+export interface FilePivot {
+  readonly path: string;
+  /** Null for one whose source the file doesn't tell. */
+  readonly cachePath: string | null;
+  readonly sheetId: string;
+  readonly location: CellArea;
+  /** It was laid out anew since the file was opened. */
+  readonly relayout?: WorkbookPivotAdd;
+}
+
+export function filePivots({ file, editJournal }: Pick<LazyWorkbook, "file" | "editJournal">): FilePivot[] {
+  const { pivotRefreshUpdates, structuralOps, sheets } = editJournal;
+  return file.sheets.flatMap(({ id, pivotTables }) =>
+    pivotTables.flatMap(({ path, cachePath, outputRef }): FilePivot[] => {
+      const update = pivotRefreshUpdates.get(path);
+      const sheetId = update?.sheetId ?? id;
+      const location = update ? parseArea(update.newOutputRef) : mapRef(outputRef, structuralOps.get(sheetId));
+      if (!location || sheets.removed.has(sheetId)) return [];
+      return [{ path, cachePath, sheetId, location, ...(update?.relayout && { relayout: update.relayout }) }];
+    }),
+  );
+}
+
+function mapRef(ref: string, ops: Parameters<typeof mapAreaToCurrent>[0] = []): CellArea | undefined {
+  const area = parseArea(ref);
+  return area && mapAreaToCurrent(ops, area);
+}
+
+export function filePivotAt(state: LazyWorkbook, sheetId: string, area: CellArea): FilePivot | undefined {
+  return filePivots(state).find((pivot) => pivot.sheetId === sheetId && areasTouch(pivot.location, area));
+}
+
+export function sessionPivotAt(state: LazyWorkbook, sheetId: string, area: CellArea): WorkbookPivotAdd | undefined {
+  return state.editJournal.pivotAdds.find((pivot) => pivot.sheetId === sheetId && areasTouch(pivot.location, area));
+}
+
+export function touchesPivot(state: LazyWorkbook, sheetId: string, area: CellArea): boolean {
+  return Boolean(filePivotAt(state, sheetId, area) ?? sessionPivotAt(state, sheetId, area));
+}
+
+/** Read from the file the first time that it is asked for. */
+export async function readDefinition(
+  state: LazyWorkbook,
+  { path, cachePath }: Pick<FilePivot, "path" | "cachePath">,
+): Promise<WorkbookPivotDefinition> {
+  const known = state.pivotDefinitions.get(path);
+  if (known) return known;
+  if (cachePath === null)
+    throw new PivotRefusal("The file does not tell what this pivot table was made of.", t.appPivotDefNotLoaded);
+  const { sessionId } = state.file;
+  const definition = await window.workbookHost
+    .readPivotDefinition({ sessionId, path, cachePath })
+    .catch((error: unknown) => {
+      throw new PivotRefusal(errorMessage(error), t.appPivotDefNotLoaded);
+    });
+  // A save in between has changed the file.
+  if (state.file.sessionId === sessionId) state.pivotDefinitions.set(path, definition);
+  return definition;
+}
+
+/** Where its source is now. */
+export function sourceOf(
+  { file, editJournal }: LazyWorkbook,
+  { sourceSheet, sourceRef }: WorkbookPivotDefinition,
+): { readonly sheetId: string; readonly area: CellArea } | undefined {
+  const sheet = file.sheets.find(({ name }) => name.toLowerCase() === sourceSheet.toLowerCase());
+  const area = sheet && mapRef(sourceRef, editJournal.structuralOps.get(sheet.id));
+  return sheet && area && !editJournal.sheets.removed.has(sheet.id) ? { sheetId: sheet.id, area } : undefined;
+}

@@ -1,0 +1,106 @@
+/** The rows and columns that a file's pivot table shows, in the form that it has. */
+import { getOrCreate } from "../../../../shared/index.ts";
+import type { PivotLayoutLine, WorkbookPivotDefinition } from "../../../../shared/workbook/index.ts";
+import { VALUES_FIELD } from "./members.ts";
+
+/** The shared item of each source row, by field. */
+export type RowMembers = ReadonlyMap<number, readonly number[]>;
+
+export function dimensionFields({ rowFields, colFields, pageFields }: WorkbookPivotDefinition): number[] {
+  const fields = [...rowFields, ...colFields, ...pageFields.map(({ field }) => field)];
+  return [...new Set(fields)].filter((field) => field !== VALUES_FIELD);
+}
+
+/** Source rows that no hidden member and no report filter leaves out. */
+export function shownRows(definition: WorkbookPivotDefinition, members: RowMembers, count: number): number[] {
+  const left = [...members].map(([field, memberOf]) => {
+    const items = definition.fieldItems[field] ?? [];
+    const page = definition.pageFields.find((one) => one.field === field)?.item ?? null;
+    const out = new Set(
+      items.flatMap(({ x, hidden }, at) => (x !== null && (hidden || (page !== null && at !== page)) ? x : [])),
+    );
+    return (row: number) => out.has(memberOf[row] ?? -1);
+  });
+  return Array.from({ length: count }, (_, row) => row).filter((row) => !left.some((isLeft) => isLeft(row)));
+}
+
+/** What its lines so far tell of how an axis shows groups. */
+function formOf(lines: readonly PivotLayoutLine[], levels: number) {
+  const opens = new Set<number>();
+  const closings = new Map<number, Set<string>>();
+  for (const { t, depth } of lines)
+    if (t === "data") {
+      if (depth < levels) opens.add(depth);
+    } else if (t !== "grand") getOrCreate(closings, depth, () => new Set<string>()).add(t);
+  return { opens, closings };
+}
+
+/** Where members don't stand in the order of the field, they were sorted by a value, and stay as they are. */
+function orderOf(lines: readonly PivotLayoutLine[], level: number): (a: number, b: number) => number {
+  const places = new Map<number, number>();
+  for (const { members } of lines) {
+    const member = members[level];
+    if (member !== undefined && member !== null && !places.has(member)) places.set(member, places.size);
+  }
+  const seen = [...places.keys()];
+  const isInOrder = seen.every((member, at) => at === 0 || member > (seen[at - 1] ?? 0));
+  const placeOf = (member: number) => (isInOrder ? member : (places.get(member) ?? places.size + member));
+  return (a, b) => placeOf(a) - placeOf(b);
+}
+
+export function rebuildLines(
+  definition: WorkbookPivotDefinition,
+  axis: "row" | "col",
+  members: RowMembers,
+  rows: readonly number[],
+): PivotLayoutLine[] {
+  const fields = definition[`${axis}Fields`];
+  const before = definition[`${axis}Lines`];
+  if (fields.length === 0) return before;
+  const { opens, closings } = formOf(before, fields.length);
+  const orders = fields.map((_, level) => orderOf(before, level));
+  const itemOf = new Map(
+    fields.map((field) => [
+      field,
+      new Map(definition.fieldItems[field]?.flatMap(({ x }, at) => (x === null ? [] : [[x, at] as const]))),
+    ]),
+  );
+  const valueFields = definition.dataFields.map((_, at) => at);
+  const line = (t: string, path: readonly number[], dataField: number): PivotLayoutLine => ({
+    t,
+    members: fields.map((_, level) => path[level] ?? null),
+    depth: path.length,
+    dataField,
+  });
+
+  function groupsAt(level: number, group: readonly number[]): [number, readonly number[]][] {
+    const field = fields[level] ?? VALUES_FIELD;
+    if (field === VALUES_FIELD) return valueFields.map((at) => [at, group]);
+    const groups = new Map<number, number[]>();
+    for (const row of group) {
+      const item = itemOf.get(field)?.get(members.get(field)?.[row] ?? -1);
+      if (item !== undefined) getOrCreate(groups, item, () => []).push(row);
+    }
+    return [...groups].sort(([a], [b]) => orders[level]?.(a, b) ?? 0);
+  }
+
+  function linesOf(path: readonly number[], group: readonly number[]): PivotLayoutLine[] {
+    return groupsAt(path.length, group).flatMap(([member, own]) => {
+      const next = [...path, member];
+      const valueLevel = fields.indexOf(VALUES_FIELD);
+      const value = next[valueLevel] ?? 0;
+      if (next.length === fields.length) return [line("data", next, value)];
+      // A total before the values are told apart is one for each of them.
+      const totals = valueLevel >= next.length ? valueFields : [value];
+      return [
+        ...(opens.has(next.length) ? [line("data", next, value)] : []),
+        ...linesOf(next, own),
+        ...[...(closings.get(next.length) ?? [])].flatMap((t) =>
+          (t === "blank" ? [value] : totals).map((at) => line(t, next, at)),
+        ),
+      ];
+    });
+  }
+
+  return [...linesOf([], rows), ...before.filter(({ t }) => t === "grand")];
+}

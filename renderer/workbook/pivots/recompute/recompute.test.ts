@@ -1,0 +1,109 @@
+import { expect, test } from "vitest";
+import type { CellScalar, WorkbookPivotDefinition } from "../../../../shared/workbook/index.ts";
+import { pivotBody } from "./body.ts";
+import { dateMembersByMonth } from "./date-members.ts";
+import { pivotOutput } from "./output.ts";
+import { applySlicerSelection, recomputePivot } from "./recompute.ts";
+import { recomputeAggregate } from "./values.ts";
+
+const source = (...rows: CellScalar[][]) =>
+  rows.map((row) => row.map((value) => ({ value, text: String(value ?? "") })));
+const HEADERS = ["Region", "When", "Units "];
+const ROWS = [
+  ["West", 45_296, 3],
+  ["East", 45_330, 5],
+];
+const line = (t: string, ...members: (number | null)[]) => ({
+  t,
+  members,
+  depth: members.filter((member) => member !== null).length,
+  dataField: 0,
+});
+
+/** As other programs write it: groups share a column with their members, and show their totals beside the head. */
+const COMPACT: WorkbookPivotDefinition = {
+  outputRef: "A3:B8",
+  firstDataRow: 1,
+  firstDataCol: 1,
+  fields: [
+    { name: "region", sharedItems: ["West", "East"] },
+    {
+      name: "When",
+      sharedItems: ["<2024/1/1", ..."一二三四五六七八九十".split("").map((n) => `${n}月`), "11", "12", ">2025/1/1"],
+      grouping: { kind: "date", dateUnit: "month" },
+    },
+    { name: "Units", sharedItems: [] },
+  ],
+  fieldItems: [
+    [0, 1].map((x) => ({ x, hidden: false })),
+    Array.from({ length: 14 }, (_, x) => ({ x, hidden: false })),
+    [],
+  ],
+  rowFields: [0, 1],
+  colFields: [],
+  rowLines: [
+    line("data", 0, null),
+    line("data", 0, 1),
+    line("data", 1, null),
+    line("data", 1, 2),
+    line("grand", null, null),
+  ],
+  colLines: [line("data")],
+  dataFields: [{ name: "Sum of Units", field: 2, subtotal: "sum" }],
+  pageFields: [],
+  filters: [],
+  sourceSheet: "Sales",
+  sourceRef: "A1:C3",
+  unsupported: [],
+};
+const SHOWN = [
+  ["Rows", "Sum of Units"],
+  ["West!", 3],
+  ["Jan", 3],
+  ["East", 5],
+  ["Feb", 5],
+  ["Everything", 8],
+];
+
+test("the compact form keeps its captions and takes in new members", () => {
+  const rows = source(HEADERS, ...ROWS, ["North", 45_296, 7]);
+  const { definition, grown } = recomputePivot(COMPACT, rows);
+  expect(grown).toBe(true);
+  const cells = pivotOutput(COMPACT, definition, pivotBody(definition, rows), (row, column) => ({
+    value: SHOWN[row]?.[column] ?? null,
+  }));
+  expect(cells.map((one) => one.map(({ value }) => value))).toEqual([
+    ...SHOWN.slice(0, 5),
+    ["North", 7],
+    ["Jan", 7],
+    ["Everything", 15],
+  ]);
+  expect(recomputePivot(COMPACT, source(HEADERS, ...ROWS))).toEqual({ definition: COMPACT, grown: false });
+});
+
+test("what can't be worked out is refused, and says why", () => {
+  const rows = source(HEADERS, ...ROWS);
+  const cases = [
+    [() => recomputePivot(COMPACT, source(["Region"])), "narrower"],
+    [() => recomputePivot(COMPACT, source(["Region", "When", "Units2"])), 'column 3 header "Units2"'],
+    [() => recomputePivot({ ...COMPACT, unsupported: ["a", "b"] }, rows), "a; b"],
+    [() => applySlicerSelection(COMPACT, rows, 2, [0]), "dimension field"],
+    [() => applySlicerSelection(COMPACT, rows, 0, [2]), "member 2 does not exist"],
+    [() => recomputeAggregate("stdDev", [1]), "stdDev"],
+  ] as const;
+  for (const [act, message] of cases) expect(act).toThrow(message);
+  expect([recomputeAggregate("product", ["x"]), recomputeAggregate("sum", [])]).toEqual([null, 0]);
+});
+
+test("only fields of dates have months", () => {
+  const items = [0, 1, 2].map((x) => ({ x, hidden: false }));
+  expect(dateMembersByMonth(["2023-12-31T00:00:00", null, "2024/2/1"], items)).toEqual({
+    members: [
+      { member: 0, monthKey: 24_287 },
+      { member: 2, monthKey: 24_289 },
+    ],
+    minMonth: 24_287,
+    maxMonth: 24_289,
+  });
+  for (const other of [true, 45_296, "Item 5"]) expect(dateMembersByMonth([other], items)).toBeNull();
+});

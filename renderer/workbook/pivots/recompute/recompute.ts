@@ -1,0 +1,151 @@
+/** A file's pivot table over what its source holds now. It has no records of its own: the source is read anew. */
+import type { CellScalar, WorkbookPivotDefinition } from "../../../../shared/workbook/index.ts";
+import type { SourceCell } from "../compute.ts";
+import { applyValueFilter, matchesLabel } from "../filters.ts";
+import { PivotRecomputeError } from "./errors.ts";
+import { dimensionFields, type RowMembers, rebuildLines, shownRows } from "./lines.ts";
+import { memberFinder, memberText } from "./members.ts";
+import { dataFieldValue, sourceFields } from "./values.ts";
+
+/** The headers first, and a column for each field that isn't calculated. */
+export type SourceRows = readonly (readonly SourceCell[])[];
+
+export function assertRecomputable(definition: WorkbookPivotDefinition, [headers]: SourceRows): void {
+  const { unsupported } = definition;
+  if (unsupported.length > 0)
+    throw new PivotRecomputeError(`This pivot table does not support recompute: ${unsupported.join("; ")}`);
+  const fields = sourceFields(definition);
+  if (!headers || headers.length < fields.length)
+    throw new PivotRecomputeError(
+      "The source data region is narrower than the pivot cache field count — the data source may have moved.",
+    );
+  for (const [at, { name }] of fields.entries()) {
+    const header = headers[at]?.text ?? "";
+    if (header.trim().toLowerCase() !== name.trim().toLowerCase())
+      throw new PivotRecomputeError(
+        `Source data column ${at + 1} header "${header}" does not match cache field "${name}" — the data source may have moved.`,
+      );
+  }
+}
+
+/** The definition's own members for each source row. */
+export function membersOfRows(definition: WorkbookPivotDefinition, rows: SourceRows): RowMembers {
+  const columns = new Map(sourceFields(definition).map(({ index }, column) => [index, column]));
+  return new Map(
+    dimensionFields(definition).flatMap((field) => {
+      const [column, cached] = [columns.get(field), definition.fields[field]];
+      if (column === undefined || !cached) return [];
+      const find = memberFinder(cached);
+      return [[field, rows.map((row) => find(row[column]).item ?? -1)] as const];
+    }),
+  );
+}
+
+function withNewMembers(definition: WorkbookPivotDefinition, rows: SourceRows): WorkbookPivotDefinition {
+  const columns = new Map(sourceFields(definition).map(({ index }, column) => [index, column]));
+  const fields = [...definition.fields];
+  const fieldItems = [...definition.fieldItems];
+  let grown = false;
+  for (const field of dimensionFields(definition)) {
+    const [column, cached] = [columns.get(field), fields[field]];
+    if (column === undefined || !cached) continue;
+    const find = memberFinder(cached);
+    const added = new Map<CellScalar, CellScalar>();
+    for (const row of rows) {
+      const { item, value } = find(row[column]);
+      const key = typeof value === "string" ? value.toLowerCase() : value;
+      if (item === undefined && !added.has(key)) added.set(key, value);
+    }
+    if (added.size === 0) continue;
+    grown = true;
+    const known = cached.sharedItems.length;
+    fields[field] = { ...cached, sharedItems: [...cached.sharedItems, ...added.values()] };
+    const items = [...added].map((_, at) => ({ x: known + at, hidden: false }));
+    // What stands for the field's subtotals has no shared item, and stays behind all that do.
+    fieldItems[field] = [...(fieldItems[field] ?? []), ...items];
+  }
+  return grown ? { ...definition, fields, fieldItems } : definition;
+}
+
+function withFilters(
+  definition: WorkbookPivotDefinition,
+  rows: SourceRows,
+  members: RowMembers,
+): WorkbookPivotDefinition {
+  const fieldItems = [...definition.fieldItems];
+  let changed = false;
+  for (const filter of definition.filters) {
+    const { field } = filter;
+    const items = fieldItems[field] ?? [];
+    const memberOf = members.get(field) ?? [];
+    const kept = new Set<number | null>();
+    if (filter.kind === "label") {
+      for (const { x } of items)
+        if (x !== null && matchesLabel(filter, memberText(definition.fields[field]?.sharedItems[x]))) kept.add(x);
+    } else {
+      const dataField = definition.dataFields[filter.dataField];
+      const totalOf = dataField && dataFieldValue(definition, dataField);
+      const totals = items.flatMap(({ x }) =>
+        x === null ? [] : { key: x, total: totalOf?.(rows.filter((_, at) => memberOf[at] === x)) ?? null },
+      );
+      for (const x of applyValueFilter(filter, totals)) kept.add(x);
+    }
+    const next = items.map((item) => (item.x === null ? item : { ...item, hidden: !kept.has(item.x) }));
+    if (next.every(({ hidden }, at) => hidden === items[at]?.hidden)) continue;
+    changed = true;
+    fieldItems[field] = next;
+  }
+  return changed ? { ...definition, fieldItems } : definition;
+}
+
+/** New lines where members that occur together have changed, too. */
+export function withLines(
+  definition: WorkbookPivotDefinition,
+  rows: SourceRows,
+  members: RowMembers,
+): WorkbookPivotDefinition {
+  const shown = shownRows(definition, members, rows.length);
+  const [rowLines, colLines] = (["row", "col"] as const).map((axis) => {
+    const before = definition[`${axis}Lines`];
+    const lines = rebuildLines(definition, axis, members, shown);
+    return JSON.stringify(lines) === JSON.stringify(before) ? before : lines;
+  });
+  if (!rowLines || !colLines || (rowLines === definition.rowLines && colLines === definition.colLines))
+    return definition;
+  return { ...definition, rowLines, colLines };
+}
+
+/** The same definition when nothing has changed but values. */
+export function recomputePivot(
+  definition: WorkbookPivotDefinition,
+  source: SourceRows,
+): { readonly definition: WorkbookPivotDefinition; readonly grown: boolean } {
+  assertRecomputable(definition, source);
+  const rows = source.slice(1);
+  const grown = withNewMembers(definition, rows);
+  const members = membersOfRows(grown, rows);
+  const next = withLines(withFilters(grown, rows, members), rows, members);
+  return { definition: next, grown: next !== definition };
+}
+
+/** Shows only the given members of a field, or all of them. */
+export function applySlicerSelection(
+  definition: WorkbookPivotDefinition,
+  source: SourceRows,
+  field: number,
+  selected: readonly number[] | null,
+): WorkbookPivotDefinition {
+  assertRecomputable(definition, source);
+  if (!dimensionFields(definition).includes(field))
+    throw new PivotRecomputeError("A slicer can only bind to a dimension field in rows/columns/report filters.");
+  const items = definition.fieldItems[field] ?? [];
+  const missing = selected?.find((member) => (items[member]?.x ?? null) === null);
+  if (missing !== undefined) throw new PivotRecomputeError(`Slicer-selected member ${missing} does not exist.`);
+  const next = items.map((item, at) =>
+    item.x === null ? item : { ...item, hidden: selected !== null && !selected.includes(at) },
+  );
+  if (next.every(({ hidden }, at) => hidden === items[at]?.hidden)) return definition;
+  const rows = source.slice(1);
+  const sliced = { ...definition, fieldItems: definition.fieldItems.with(field, next) };
+  return withLines(sliced, rows, membersOfRows(sliced, rows));
+}

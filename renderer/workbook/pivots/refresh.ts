@@ -1,0 +1,166 @@
+/** Pivot tables over what their sources hold now. */
+import { areaAddress, type CellArea, type WorkbookPivotDefinition } from "../../../shared/workbook/index.ts";
+import { writeGridCells } from "../agents/applying/grid-cells.ts";
+import { movePivotLook } from "../agents/applying/table-look.ts";
+import { changeJournal, type PlanTarget, sheetOf } from "../agents/applying/target.ts";
+import type { PivotRefreshUpdate } from "../journal/index.ts";
+import { claimPlace, pivotCellData, refreshRecordedPivot, writePivotCells } from "./build-pivot.ts";
+import type { PivotValue } from "./compute.ts";
+import { type FilePivot, filePivots, readDefinition, sourceOf } from "./file-pivots.ts";
+import { pivotBody } from "./recompute/body.ts";
+import { PivotRecomputeError } from "./recompute/errors.ts";
+import { pivotOutput } from "./recompute/output.ts";
+import { recomputePivot, type SourceRows } from "./recompute/recompute.ts";
+import { recordedPivots } from "./records.ts";
+import { readPivotSource } from "./source.ts";
+
+export interface OpenedPivot {
+  readonly pivot: FilePivot;
+  readonly definition: WorkbookPivotDefinition;
+  readonly source: SourceRows;
+}
+
+/** A whole column as the source ends where the sheet's cells do. */
+function withinSheet(target: PlanTarget, sheetId: string, area: CellArea): CellArea {
+  const sheet = sheetOf(target, sheetId);
+  return {
+    ...area,
+    endRow: Math.max(area.startRow, Math.min(area.endRow, sheet.getMaxRows() - 1)),
+    endColumn: Math.max(area.startColumn, Math.min(area.endColumn, sheet.getMaxColumns() - 1)),
+  };
+}
+
+/** With the members that its source has by now. */
+export async function openPivot(target: PlanTarget, pivot: FilePivot): Promise<OpenedPivot> {
+  const definition = await readDefinition(target.state, pivot);
+  target.assertCurrent();
+  const place = sourceOf(target.state, definition);
+  if (!place) throw new PivotRecomputeError("The source data of this pivot table is not in the workbook any more.");
+  const area = withinSheet(target, place.sheetId, place.area);
+  const source = await readPivotSource(target, place.sheetId, area);
+  return { pivot, definition, source };
+}
+
+async function readOutput(target: PlanTarget, { sheetId, location }: FilePivot) {
+  await target.load(sheetId, location);
+  const cells = await target.readCells(sheetId, location);
+  target.assertCurrent();
+  const sheet = sheetOf(target, sheetId);
+  return (down: number, right: number): PivotValue => {
+    const [row, column] = [location.startRow + down, location.startColumn + right];
+    if (row > location.endRow || column > location.endColumn) return { value: null };
+    const style = sheet.getRange(row, column).getCellStyleData("cell");
+    const numFmt = style?.n?.pattern;
+    return { value: cells.at(row, column).value, ...(numFmt && { numFmt }), ...(style?.bl === 1 && { isBold: true }) };
+  };
+}
+
+/** Lines of another kind come to stand in a cell, whose format stays unless it is changed. */
+function overLookOf(before: PivotValue, cell: PivotValue): PivotValue {
+  return {
+    ...cell,
+    ...(before.isBold && !cell.isBold && { isBold: false }),
+    ...(before.numFmt && !cell.numFmt && { numFmt: "General" }),
+  };
+}
+
+/** The cells that a smaller table gives back, without the look of its totals: it may grow over them again. */
+function clearRest(
+  target: PlanTarget,
+  sheetId: string,
+  before: CellArea,
+  after: CellArea,
+  readCell: (down: number, right: number) => PivotValue,
+): void {
+  const cells = [];
+  for (let row = before.startRow; row <= before.endRow; row++)
+    for (let column = before.startColumn; column <= before.endColumn; column++)
+      if (row > after.endRow || column > after.endColumn) {
+        const held = readCell(row - before.startRow, column - before.startColumn);
+        cells.push({ row, column, data: pivotCellData(overLookOf(held, { value: null })) });
+      }
+  writeGridCells(target, sheetOf(target, sheetId), cells);
+}
+
+/** What a save tells the file's fields of members left out by hand; filters are the file's own already. */
+function hiddenItemsOf(
+  before: WorkbookPivotDefinition,
+  next: WorkbookPivotDefinition,
+  known: PivotRefreshUpdate["hiddenItems"] = [],
+): PivotRefreshUpdate["hiddenItems"] {
+  const isHidden = ({ fieldItems }: WorkbookPivotDefinition, field: number) =>
+    (fieldItems[field] ?? []).flatMap(({ hidden }, at) => (hidden ? at : []));
+  const fields = next.fields.flatMap((_, field) => {
+    if (next.filters.some((filter) => filter.field === field)) return [];
+    const items = isHidden(next, field);
+    const isChanged = items.join() !== isHidden(before, field).join();
+    return isChanged || known.some((one) => one.field === field) ? { field, items } : [];
+  });
+  return fields.length > 0 ? fields : undefined;
+}
+
+/** Shows a file's pivot table as the new definition has it. `also` joins the same step of the history. */
+export async function showPivot(
+  target: PlanTarget,
+  { pivot, definition, source }: OpenedPivot,
+  next: WorkbookPivotDefinition,
+  also?: { readonly redo: () => void; readonly undo: () => void },
+): Promise<void> {
+  const { path, cachePath, sheetId, location } = pivot;
+  const readCell = await readOutput(target, pivot);
+  const cells = pivotOutput(definition, next, pivotBody(next, source), readCell).map((line, row) =>
+    line.map((cell, column) => overLookOf(readCell(row, column), cell)),
+  );
+  const place = sourceOf(target.state, definition);
+  const size = { rows: cells.length, columns: cells[0]?.length ?? 1 };
+  const area = await claimPlace(
+    target,
+    size,
+    { sheetId, row: location.startRow, column: location.startColumn },
+    place ?? { sheetId: "", area: location },
+    location,
+  );
+  writePivotCells(target, sheetId, area, cells);
+  clearRest(target, sheetId, location, area, readCell);
+  movePivotLook(target, path, { sheetId, before: location, after: area });
+  const { editJournal, pivotDefinitions } = target.state;
+  const { pivotRefreshUpdates, pivotCacheRefresh } = editJournal;
+  const update = pivotRefreshUpdates.get(path);
+  const isResized = areaAddress(area) !== areaAddress(location);
+  const hiddenItems = hiddenItemsOf(definition, next, update?.hiddenItems);
+  const isMarked = cachePath === null || pivotCacheRefresh.has(cachePath);
+  changeJournal(target, {
+    redo() {
+      pivotDefinitions.set(path, next);
+      if (cachePath === null) return;
+      pivotCacheRefresh.add(cachePath);
+      if (isResized || update || hiddenItems)
+        pivotRefreshUpdates.set(path, {
+          ...{ cachePath, sheetId, newOutputRef: areaAddress(area) },
+          ...(hiddenItems && { hiddenItems }),
+        });
+      also?.redo();
+    },
+    undo() {
+      pivotDefinitions.set(path, definition);
+      if (!isMarked && cachePath !== null) pivotCacheRefresh.delete(cachePath);
+      if (update) pivotRefreshUpdates.set(path, update);
+      else pivotRefreshUpdates.delete(path);
+      also?.undo();
+    },
+  });
+}
+
+async function refreshFilePivot(target: PlanTarget, pivot: FilePivot): Promise<void> {
+  const opened = await openPivot(target, pivot);
+  await showPivot(target, opened, recomputePivot(opened.definition, opened.source).definition);
+}
+
+/** How many there are, new ones and the file's own. */
+export async function refreshSheetPivots(target: PlanTarget, sheetId: string): Promise<number> {
+  const recorded = recordedPivots(target.state).filter(({ record }) => record.sheetId === sheetId);
+  for (const pivot of recorded) await refreshRecordedPivot(target, pivot);
+  const stored = filePivots(target.state).filter((pivot) => pivot.sheetId === sheetId && !pivot.relayout);
+  for (const pivot of stored) await refreshFilePivot(target, pivot);
+  return recorded.length + stored.length;
+}

@@ -1,0 +1,191 @@
+/** Filtering a file's pivot table by the members of one of its fields. */
+import type { WorkbookPivotDefinition } from "../../../../shared/workbook/index.ts";
+import { changeFile, type FileChangeContext } from "../../agents/applying/change-file.ts";
+import type { LazyWorkbook } from "../../loader/lazy-workbook.ts";
+import { type FilePivot, filePivotAt, filePivots, sessionPivotAt } from "../file-pivots.ts";
+import { t } from "../messages.ts";
+import { dateMembersByMonth } from "../recompute/date-members.ts";
+import { dimensionFields } from "../recompute/lines.ts";
+import { memberText } from "../recompute/members.ts";
+import { applySlicerSelection, recomputePivot } from "../recompute/recompute.ts";
+import { openPivot, showPivot } from "../refresh.ts";
+import {
+  filtersOf,
+  type MonthRange,
+  type PivotSlicer,
+  type PivotTimeline,
+  putSlicer,
+  putTimeline,
+  type SlicerMember,
+} from "./store.ts";
+
+export interface PickableField {
+  readonly field: number;
+  readonly name: string;
+}
+
+export interface FilterPicker {
+  readonly workbook: LazyWorkbook;
+  readonly pivot: FilePivot;
+  readonly fields: readonly PickableField[];
+}
+
+type FilterKind = "slicer" | "timeline";
+
+function nameOf({ fields }: WorkbookPivotDefinition, field: number): string {
+  return fields[field]?.name || t.appFieldN({ n: field + 1 });
+}
+
+function datesOf(definition: WorkbookPivotDefinition, field: number) {
+  const cached = definition.fields[field];
+  return cached && !cached.grouping ? dateMembersByMonth(cached.sharedItems, definition.fieldItems[field] ?? []) : null;
+}
+
+/** The fields that a new slicer or timeline may filter by, of the pivot table at the selection. Failures are thrown. */
+export async function openFilterPicker(context: FileChangeContext, kind: FilterKind): Promise<FilterPicker> {
+  const workbook = context.lazyWorkbookRef.current;
+  const sheet = context.gridRef.current?.api.getActiveWorkbook()?.getActiveSheet();
+  const area = sheet?.getActiveRange()?.getRange();
+  if (!workbook || !sheet) throw new Error(t.appSlicerNeedsFile());
+  const pivot = area && filePivotAt(workbook, sheet.getSheetId(), area);
+  if (pivot?.relayout || (!pivot && area && sessionPivotAt(workbook, sheet.getSheetId(), area)))
+    throw new Error(t.saveFirst());
+  if (!pivot) throw new Error(t.appCursorNotInPivot());
+  const definition = await definitionOf(context, pivot);
+  const dimensions = dimensionFields(definition);
+  if (dimensions.length === 0) throw new Error(t.appPivotNoSlicerFields());
+  const { slicers, timelines } = filtersOf(workbook);
+  const taken = [...slicers, ...timelines].flatMap((one) => (one.pivotPath === pivot.path ? one.field : []));
+  const free = dimensions.filter((field) => !taken.includes(field));
+  if (free.length === 0) throw new Error(t.appFieldFilterTaken());
+  const suited = kind === "slicer" ? free : free.filter((field) => datesOf(definition, field));
+  if (suited.length === 0) throw new Error(t.appTimelineNoDateFields());
+  return { workbook, pivot, fields: suited.map((field) => ({ field, name: nameOf(definition, field) })) };
+}
+
+/** With the members that the source has by now: the file may know none of a report filter's. */
+function definitionOf(context: FileChangeContext, pivot: FilePivot): Promise<WorkbookPivotDefinition> {
+  return changeFile(context, async (target) => {
+    const { definition, source } = await openPivot(target, pivot);
+    return recomputePivot(definition, source).definition;
+  });
+}
+
+export function slicerMembers({ fields, fieldItems }: WorkbookPivotDefinition, field: number) {
+  const items = fieldItems[field] ?? [];
+  const members = items.flatMap(({ x }, member): SlicerMember | [] =>
+    x === null ? [] : { member, label: memberText(fields[field]?.sharedItems[x]) || t.appBlank() },
+  );
+  return { members, selected: members.flatMap(({ member }) => (items[member]?.hidden ? [] : member)) };
+}
+
+/** Adds the slicer or timeline for the picked field. */
+export async function createFilter(
+  context: FileChangeContext,
+  { workbook, pivot }: FilterPicker,
+  field: number,
+  kind: FilterKind,
+): Promise<void> {
+  if (context.lazyWorkbookRef.current !== workbook) throw new Error(t.appSlicerPivotStale());
+  const definition = await definitionOf(context, pivot);
+  const { slicers, timelines } = filtersOf(workbook);
+  const count = kind === "slicer" ? slicers.length : timelines.length;
+  const fieldName = nameOf(definition, field);
+  const id = `${kind}-${Date.now().toString(36)}-${count + 1}`;
+  const common = { id, sheetId: pivot.sheetId, pivotPath: pivot.path, field, fieldName };
+  if (kind === "slicer") {
+    const { members, selected } = slicerMembers(definition, field);
+    if (members.length === 0) throw new Error(t.appFieldNoMembers());
+    putSlicer(workbook, { ...common, members, selected });
+    context.setMessage(t.appSlicerCreated({ name: fieldName }));
+  } else {
+    const dates = datesOf(definition, field);
+    if (!dates) throw new Error(t.appTimelineNoDateFields());
+    putTimeline(workbook, { ...common, ...dates, range: null });
+    context.setMessage(t.appTimelineCreated({ name: fieldName }));
+  }
+}
+
+/** Shows the pivot table with the members that `choose` leaves of all that the source has by now. */
+async function filterPivot(
+  context: FileChangeContext,
+  { pivotPath, field }: Pick<PivotSlicer, "pivotPath" | "field">,
+  choose: (definition: WorkbookPivotDefinition) => readonly number[] | null,
+  apply: (definition: WorkbookPivotDefinition) => { readonly redo: () => void; readonly undo: () => void },
+): Promise<void> {
+  await changeFile(context, async (target) => {
+    const pivot = filePivots(target.state).find(({ path }) => path === pivotPath);
+    if (!pivot || pivot.relayout) throw new Error(t.appSlicerPivotStale());
+    const opened = await openPivot(target, pivot);
+    const { definition } = recomputePivot(opened.definition, opened.source);
+    const next = applySlicerSelection(definition, opened.source, field, choose(definition));
+    await showPivot(target, opened, next, apply(next));
+  });
+}
+
+export async function toggleSlicerMember(context: FileChangeContext, slicer: PivotSlicer, member: number) {
+  await selectMembers(context, slicer, (selected) =>
+    selected.includes(member)
+      ? selected.filter((one) => one !== member)
+      : [...selected, member].toSorted((a, b) => a - b),
+  );
+}
+
+/** A null choice selects all. */
+export async function selectMembers(
+  context: FileChangeContext,
+  slicer: PivotSlicer,
+  choose: (selected: readonly number[]) => readonly number[] | null,
+): Promise<void> {
+  const workbook = context.lazyWorkbookRef.current;
+  if (!workbook) return;
+  await filterPivot(
+    context,
+    slicer,
+    (definition) => {
+      const chosen = choose(slicerMembers(definition, slicer.field).selected);
+      if (chosen?.length === 0) throw new Error(t.appSlicerKeepOne());
+      return chosen;
+    },
+    (definition) => ({
+      redo: () => updateSlicer(workbook, slicer.id, slicerMembers(definition, slicer.field)),
+      undo: () => updateSlicer(workbook, slicer.id, slicer),
+    }),
+  );
+  context.setMessage(t.appSlicerApplied({ name: slicer.fieldName }));
+}
+
+/** It may have been removed since the step that is taken back or made again. */
+function updateSlicer(workbook: LazyWorkbook, id: string, change: Pick<PivotSlicer, "members" | "selected">): void {
+  const slicer = filtersOf(workbook).slicers.find((one) => one.id === id);
+  if (slicer) putSlicer(workbook, { ...slicer, members: change.members, selected: change.selected });
+}
+
+export async function setTimelineRange(
+  context: FileChangeContext,
+  timeline: PivotTimeline,
+  range: MonthRange | null,
+): Promise<void> {
+  const workbook = context.lazyWorkbookRef.current;
+  if (!workbook) return;
+  const setRange = (next: MonthRange | null) => () => {
+    const shown = filtersOf(workbook).timelines.find(({ id }) => id === timeline.id);
+    if (shown) putTimeline(workbook, { ...shown, range: next });
+  };
+  await filterPivot(
+    context,
+    timeline,
+    (definition) => {
+      if (!range) return null;
+      const members = datesOf(definition, timeline.field)?.members ?? [];
+      const within = members.flatMap(({ member, monthKey }) =>
+        monthKey >= range.from && monthKey <= range.to ? member : [],
+      );
+      if (within.length === 0) throw new Error(t.appTimelineEmptyRange());
+      return within;
+    },
+    () => ({ redo: setRange(range), undo: setRange(timeline.range) }),
+  );
+  const { fieldName: name } = timeline;
+  context.setMessage(range ? t.appTimelineApplied({ name }) : t.appTimelineCleared({ name }));
+}

@@ -1,0 +1,115 @@
+import { IUniverInstanceService } from "@univerjs/core";
+import { FontCache } from "@univerjs/engine-render";
+import { UniverSheetsSortPlugin } from "@univerjs/sheets-sort";
+import "@univerjs/sheets-sort/facade";
+import { FWorkbook } from "@univerjs/sheets/facade";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { createHeadlessGrid } from "../../agents/testing/headless-grid.ts";
+import { createLeaseRecord } from "../../grid/lease-record.ts";
+import { parseSize } from "../../panels/small-dialogs/row-col-size.tsx";
+import type { ViewCommandContext } from "../../window/index.ts";
+import { dispatchViewCommand } from "../dispatch.ts";
+import { hasBalancedParentheses } from "./contents.ts";
+
+const ROWS = [
+  ["Name", "Team", "Sum"],
+  ["Ann", "red", 12],
+  ["Bob", "blue", 7],
+  ["Cem", "red", 30],
+  ["bob", "blue", 7],
+];
+
+// Typing in cells is the page's part of the grid.
+Object.assign(FWorkbook.prototype, { isCellEditing: () => false });
+
+// Letters are measured on the page's canvas.
+const LETTERS = { fontBoundingBoxAscent: 12, fontBoundingBoxDescent: 3, width: 40 };
+const MEASURED = { ...LETTERS, actualBoundingBoxAscent: 10, actualBoundingBoxDescent: 0 };
+
+let context: ViewCommandContext;
+let grid: ReturnType<typeof createHeadlessGrid>;
+const messages: string[] = [];
+
+beforeEach(() => {
+  grid = createHeadlessGrid();
+  grid.univer.registerPlugin(UniverSheetsSortPlugin);
+  vi.spyOn(FontCache, "getMeasureText").mockReturnValue(MEASURED);
+  messages.length = 0;
+  context = {
+    gridRef: { current: { ...grid, lease: createLeaseRecord() } },
+    lazyWorkbookRef: { current: undefined },
+    traceArrowsRef: { current: undefined },
+    refreshSelectionFormatRef: { current: undefined },
+    setMessage: (text) => messages.push(text),
+    setPendingEdits: () => {},
+  };
+  const sheet = grid.api
+    .createWorkbook({ id: "book", sheetOrder: ["s"], sheets: { s: { id: "s", name: "S" } } })
+    .getActiveSheet();
+  sheet.getRange(0, 0, ROWS.length, 3).setValues(ROWS);
+  grid.univer.__getInjector().get(IUniverInstanceService).focusUnit("book");
+});
+
+afterEach(() => grid.univer.dispose());
+
+const sheet = () => grid.api.getActiveWorkbook()?.getActiveSheet() ?? expect.fail();
+const values = (address = "A1:C5") => sheet().getRange(address).getRawValues();
+async function run(selection: string, ...commands: string[]) {
+  sheet().setActiveRange(sheet().getRange(selection));
+  for (const command of commands) await dispatchViewCommand(context, command);
+}
+
+test("a sort by the active cell's column takes whole rows, and leaves the titles on top", async () => {
+  await run("C3", "sort-desc");
+  expect(messages).toEqual([]);
+  expect(values()).toEqual([ROWS[0], ROWS[3], ROWS[1], ROWS[2], ROWS[4]]);
+  await run("A2:C4", "sort-asc");
+  expect(values("C1:C5").flat()).toEqual(["Sum", 12, 7, 30, 7]);
+});
+
+test("duplicates go, whatever their case, and one undo brings them back", async () => {
+  await run("B2", "remove-duplicates:1");
+  expect(values()).toEqual([...ROWS.slice(0, 4), [null, null, null]]);
+  await grid.api.undo();
+  expect(values()).toEqual(ROWS);
+});
+
+test.each([
+  ["bold", { bl: 1 }],
+  ["underline:double", { ul: { s: 1, t: 10 } }],
+  ["font-size:14", { fs: 14 }],
+  ["font-color:#C00000", { cl: { rgb: "#C00000" } }],
+  ["fill:#FFF2CC", { bg: { rgb: "#FFF2CC" } }],
+  ["align:center", { ht: 2 }],
+  ["valign:middle", { vt: 2 }],
+  ["wrap", { tb: 3 }],
+  ["indent-more", { pd: { l: 9 } }],
+  ["format:Percentage", { n: { pattern: "0.00%" } }],
+  ["border:outer:#112233:medium", { bd: { t: { s: 8, cl: { rgb: "#112233" } }, l: { s: 8, cl: { rgb: "#112233" } } } }],
+])("%s shows in the selected cells, and one undo takes it back", async (command, style) => {
+  await run("B2:C3", command);
+  expect(messages).toEqual([]);
+  expect(sheet().getRange("B2").getCellStyleData("cell")).toMatchObject(style);
+  expect(sheet().getRange("A2").getCellStyleData("cell")).toBeFalsy();
+  await grid.api.undo();
+  expect(sheet().getRange("B2").getCellStyleData("cell") ?? {}).not.toMatchObject(style);
+});
+
+test.each([
+  ['=IF(A1=")","(",SUM(B1:B2))', true],
+  ["='Q1 (old'!A1", true],
+  ["=SUM(A1", false],
+])("the parentheses of %s match: %s", (formula, isBalanced) => {
+  expect(hasBalancedParentheses(formula)).toBe(isBalanced);
+});
+
+test.each([
+  ["409.5", "row", 409.5],
+  ["409.6", "row", undefined],
+  ["255", "column", 255],
+  [" 12,5 ", "column", 12.5],
+  ["-1", "row", undefined],
+  ["", "row", undefined],
+] as const)("the size %s of a %s is %s", (text, axis, size) => {
+  expect(parseSize(text, axis)).toBe(size);
+});

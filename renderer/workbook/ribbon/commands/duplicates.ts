@@ -1,0 +1,41 @@
+import type { ViewCommandContext } from "../../window/index.ts";
+import type { GridTarget } from "../grid-target.ts";
+import { dataAreaOf, loadForCommand, rangeOf } from "./data-range.ts";
+import { t } from "./messages.ts";
+import { inOneStep } from "./one-step.ts";
+
+/** Numbers and the texts that look like them are told apart; case is not, as people expect. */
+function keyOf(values: readonly unknown[]): string {
+  return JSON.stringify(values.map((value) => (typeof value === "string" ? value.toLowerCase() : (value ?? ""))));
+}
+
+/** Keeps the first of the rows that hold the same, and closes the gaps within the area. `1` spares the first row. */
+export async function removeDuplicates(target: GridTarget, headers: string, context: ViewCommandContext) {
+  const area = dataAreaOf(target, context);
+  if (!(await loadForCommand(target, area, context))) return;
+  const { api, workbook, sheet } = target;
+  const first = area.startRow + (headers === "1" ? 1 : 0);
+  const height = area.endRow - first + 1;
+  if (height < 2) return context.setMessage(t.appRemoveDuplicatesNone());
+  const width = area.endColumn - area.startColumn + 1;
+  const rows = sheet.getRange(first, area.startColumn, height, width).getRawValues();
+  const seen = new Set<string>();
+  const kept: number[] = [];
+  const removed: number[] = [];
+  rows.forEach((values, at) => {
+    const key = keyOf(values);
+    (seen.has(key) ? removed : kept).push(first + at);
+    seen.add(key);
+  });
+  if (removed.length === 0) return context.setMessage(t.appRemoveDuplicatesNone());
+  const body = { ...area, startRow: first };
+  inOneStep(target, () => {
+    // Rows take their formats and formulas along; the repeated ones end up last, where they are cleared.
+    const order = Object.fromEntries([...kept, ...removed].map((from, at) => [first + at, from]));
+    const place = { unitId: workbook.getId(), subUnitId: sheet.getSheetId() };
+    api.syncExecuteCommand("sheet.command.reorder-range", { ...place, range: rangeOf(body), order });
+    const rest = rangeOf({ ...body, startRow: first + kept.length });
+    api.syncExecuteCommand("sheet.command.clear-selection-all", { ...place, ranges: [rest] });
+  });
+  context.setMessage(t.appRemoveDuplicatesDone({ removed: removed.length, kept: kept.length }));
+}

@@ -1,0 +1,22 @@
+import { type FillOptions, fillSeriesBlocks } from "../../panels/fill-series/series.ts";
+import { cellFormat } from "../../panels/selection/cell-format.ts";
+import type { GridTarget } from "../grid-target.ts";
+import { inOneStep } from "./one-step.ts";
+
+/** Writes the series into the selected cells, and from a single one on as far as its stop value leads. */
+export function fillSeries(target: GridTarget, options: FillOptions): void {
+  const { sheet, range } = target;
+  const [top, left] = [range.getRow(), range.getColumn()];
+  const room = options.direction === "rows" ? sheet.getMaxColumns() - left : sheet.getMaxRows() - top;
+  const blocks = fillSeriesBlocks(range.getRawValues(), options, room);
+  inOneStep(target, () => {
+    for (const { row, column, values } of blocks) {
+      const filled = sheet.getRange(top + row, left + column, values.length, values[0]?.length ?? 0);
+      filled.setValues(values.map((cells) => [...cells]));
+      // Dates and amounts go on as such.
+      const first = options.direction === "rows" ? sheet.getRange(top + row, left) : sheet.getRange(top, left + column);
+      const pattern = cellFormat(sheet, first).numberFormat;
+      if (pattern !== "General") filled.setNumberFormat(pattern);
+    }
+  });
+}

@@ -1,0 +1,34 @@
+import type { ViewCommandContext } from "../../window/index.ts";
+import { type GridTarget, gridTarget } from "../grid-target.ts";
+
+/** `argument` is what stands after the colon, or empty. */
+export type CommandHandler = (context: ViewCommandContext, argument: string) => unknown;
+
+export type CommandHandlers = Readonly<Record<string, CommandHandler>>;
+
+/** A command that needs a selection, and does nothing without one. */
+export function onSelection(
+  act: (target: GridTarget, argument: string, context: ViewCommandContext) => unknown,
+): CommandHandler {
+  return (context, argument) => {
+    const target = gridTarget(context);
+    return target && act(target, argument, context);
+  };
+}
+
+/** One of the grid's own commands, which finds the selection by itself. What is being typed is kept first. */
+export function gridCommand(id: string, params?: object): CommandHandler {
+  return onSelection(async ({ api, workbook }) => {
+    await keepTyping(workbook);
+    return api.executeCommand(id, params);
+  });
+}
+
+/** Ends the typing in a cell, so that a command sees what was typed and acts on that cell. */
+export async function keepTyping(workbook: GridTarget["workbook"]): Promise<void> {
+  if (!workbook.isCellEditing()) return;
+  const selected = workbook.getActiveRange();
+  // As after Enter, the grid goes on to the next cell.
+  await workbook.endEditingAsync(true);
+  if (selected) workbook.setActiveRange(selected);
+}

@@ -1,0 +1,50 @@
+/** From a command text to what it does. Every feature brings its own handlers. */
+import { errorMessage } from "../../../shared/index.ts";
+import { FORMULA_COMMANDS } from "../formulas/commands.ts";
+import { PIVOT_COMMANDS } from "../pivots/commands.tsx";
+import { TABLE_COMMANDS } from "../tables/commands.tsx";
+import { VISUAL_COMMANDS } from "../visuals/commands/handlers.ts";
+import type { ViewCommandContext } from "../window/index.ts";
+import { CELL_COMMANDS } from "./commands/cells.ts";
+import { DATA_COMMANDS } from "./commands/data.ts";
+import { EDITING_COMMANDS } from "./commands/editing.ts";
+import { FILE_COMMANDS } from "./commands/files.ts";
+import { FORMAT_COMMANDS } from "./commands/formats.ts";
+import type { CommandHandlers } from "./commands/handlers.ts";
+import { PAGE_COMMANDS } from "./commands/pages.ts";
+import { REVIEW_COMMANDS } from "./commands/review.ts";
+import { VIEW_COMMANDS } from "./commands/view.ts";
+
+const HANDLERS: CommandHandlers = {
+  ...FILE_COMMANDS,
+  ...EDITING_COMMANDS,
+  ...FORMAT_COMMANDS,
+  ...CELL_COMMANDS,
+  ...DATA_COMMANDS,
+  ...TABLE_COMMANDS,
+  ...PIVOT_COMMANDS,
+  ...FORMULA_COMMANDS,
+  ...PAGE_COMMANDS,
+  ...REVIEW_COMMANDS,
+  ...VIEW_COMMANDS,
+  ...VISUAL_COMMANDS,
+};
+
+/** Does nothing without a grid and for a text that no one knows. A failure is shown as a message. */
+export async function dispatchViewCommand(context: ViewCommandContext, command: string): Promise<void> {
+  const runtime = context.gridRef.current;
+  if (!runtime) return;
+  if (command.startsWith("error:")) {
+    context.setMessage(command.slice("error:".length));
+    return;
+  }
+  const [, name = "", argument = ""] = /^([^:]*):?(.*)$/s.exec(command) ?? [];
+  const handler = Object.hasOwn(HANDLERS, name) ? HANDLERS[name] : undefined;
+  try {
+    await handler?.(context, argument);
+  } catch (error) {
+    context.setMessage(errorMessage(error));
+  }
+  // Not every change is the grid's.
+  context.refreshSelectionFormatRef.current?.();
+}

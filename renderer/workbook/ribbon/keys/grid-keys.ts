@@ -1,0 +1,53 @@
+import { errorMessage } from "../../../../shared/index.ts";
+import { IS_MAC, isChrome } from "../../../ui-kit/index.ts";
+import { sendCommand } from "../send.ts";
+import { type RibbonHost, ribbonStore } from "../state.ts";
+import { installClipboardShortcuts, installSaveShortcut, isDialogOpen } from "./capturing.ts";
+import { resolveGridShortcut, ribbonShortcut } from "./shortcuts.ts";
+
+const DIALOGS = { formatCells: "format-cells", goTo: "goto-open" } as const;
+
+/** All of the view's keys, until the function that it gives is called. */
+export function installGridKeys(host: RibbonHost): () => void {
+  const { gridRef, setMessage } = host.commandContext();
+  const listening = {
+    target: window,
+    root: document.body,
+    isMac: IS_MAC,
+    busy: host.isBusy,
+    onError: (error: unknown) => setMessage(errorMessage(error)),
+  };
+
+  function isForGrid(target: EventTarget | null): boolean {
+    return target === document.body || (target instanceof Node && !!host.gridElement()?.contains(target));
+  }
+  function onKeyDown(event: KeyboardEvent): void {
+    const fold = ribbonShortcut(event, IS_MAC);
+    if (fold && !isDialogOpen(document)) {
+      event.preventDefault();
+      const look = fold === "toggle" ? "hidden" : "compact";
+      ribbonStore.setState(({ ribbonLook }) => ({ ribbonLook: ribbonLook === look ? "full" : look }));
+      return;
+    }
+    const found = resolveGridShortcut(event, {
+      busy: host.isBusy(),
+      modalOpen: isDialogOpen(document),
+      cellEditing: gridRef.current?.api.getActiveWorkbook()?.isCellEditing() ?? false,
+      gridTarget: isForGrid(event.target) && !isChrome(event.target),
+      isMac: IS_MAC,
+    });
+    if (!found) return;
+    event.preventDefault();
+    event.stopPropagation();
+    sendCommand(found.kind === "command" ? found.command : DIALOGS[found.dialog]);
+  }
+
+  window.addEventListener("keydown", onKeyDown, { capture: true });
+  const save = installSaveShortcut({ ...listening, save: host.save });
+  const clipboard = installClipboardShortcuts({ ...listening, runtime: () => gridRef.current });
+  return () => {
+    window.removeEventListener("keydown", onKeyDown, { capture: true });
+    save.dispose();
+    clipboard.dispose();
+  };
+}

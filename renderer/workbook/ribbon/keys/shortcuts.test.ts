@@ -1,0 +1,75 @@
+import { expect, test } from "vitest";
+import { type KeyPress, resolveGridShortcut, ribbonShortcut } from "./shortcuts.ts";
+
+const NOTHING_HELD: KeyPress = {
+  key: "",
+  code: "",
+  ctrlKey: false,
+  metaKey: false,
+  altKey: false,
+  shiftKey: false,
+  repeat: false,
+  isComposing: false,
+  keyCode: 0,
+  defaultPrevented: false,
+};
+
+/** "Ctrl+Shift+KeyF"; "Held" for a key that repeats. */
+function press(chord: string): KeyPress {
+  const parts = chord.split("+");
+  return {
+    ...NOTHING_HELD,
+    code: parts.at(-1) ?? "",
+    key: parts.at(-1) ?? "",
+    ctrlKey: parts.includes("Ctrl"),
+    metaKey: parts.includes("Cmd"),
+    altKey: parts.includes("Alt"),
+    shiftKey: parts.includes("Shift"),
+    repeat: parts.includes("Held"),
+  };
+}
+
+const AT_GRID = { busy: false, modalOpen: false, cellEditing: false, gridTarget: true };
+
+test.each([
+  ["Ctrl+Digit1", "formatCells", undefined],
+  ["Ctrl+Cmd+Digit1", undefined, undefined],
+  ["Cmd+KeyG", undefined, "goTo"],
+  ["Held+Ctrl+KeyG", undefined, undefined],
+  ["Held+PageDown", "page-row:1", "page-row:1"],
+  ["Alt+PageUp", "page-col:-1", "page-col:-1"],
+  ["Ctrl+PageDown", undefined, undefined],
+  ["Ctrl+Shift+KeyF", undefined, undefined],
+  ["Cmd+Shift+KeyF", undefined, "filter-toggle"],
+  ["Ctrl+Shift+KeyT", "autofn:SUM", undefined],
+  ["Ctrl+Shift+Digit4", "format:Currency", undefined],
+  ["Ctrl+Shift+Digit7", "border:outer", undefined],
+  ["Cmd+Shift+Digit7", undefined, "border:outer"],
+  ["Cmd+Alt+Digit7", undefined, undefined],
+  ["Cmd+Alt+Digit0", undefined, "border:outer"],
+])("%s is %s on Windows and %s on macOS", (chord, onWindows, onMac) => {
+  const result = (isMac: boolean) => {
+    const found = resolveGridShortcut(press(chord), { ...AT_GRID, isMac });
+    return found?.kind === "dialog" ? found.dialog : found?.command;
+  };
+  expect([result(false), result(true)]).toEqual([onWindows, onMac]);
+});
+
+test.each<Partial<typeof AT_GRID>>([{ busy: true }, { modalOpen: true }, { cellEditing: true }, { gridTarget: false }])(
+  "no key acts while %o",
+  (state) => {
+    expect(resolveGridShortcut(press("Ctrl+Digit1"), { ...AT_GRID, ...state, isMac: false })).toBeUndefined();
+  },
+);
+
+test("a device that sends no code is understood by its key", () => {
+  const bare = { ...NOTHING_HELD, key: "g", ctrlKey: true };
+  expect(resolveGridShortcut(bare, { ...AT_GRID, isMac: false })).toEqual({ kind: "dialog", dialog: "goTo" });
+});
+
+test("the ribbon folds", () => {
+  expect(ribbonShortcut(press("Ctrl+F1"), false)).toBe("toggle");
+  expect(ribbonShortcut(press("Ctrl+Alt+KeyK"), false)).toBe("compact");
+  expect(ribbonShortcut(press("Cmd+Alt+KeyR"), true)).toBe("toggle");
+  expect(ribbonShortcut(press("Ctrl+Shift+F1"), false)).toBeUndefined();
+});

@@ -1,0 +1,140 @@
+/** The command texts that open a dialog instead of changing the workbook. */
+import { lazy, type ReactNode, Suspense, useState } from "react";
+import { sheetPrefix } from "../../../xlsx-runtime/formulas/index.ts";
+import { showDialog } from "../../ui-kit/index.ts";
+import { consolidate } from "../panels/consolidate/consolidate.ts";
+import { ConsolidateDialog } from "../panels/consolidate/consolidate-dialog.tsx";
+import { SeriesDialog } from "../panels/fill-series/series-dialog.tsx";
+import { formatFormFrom } from "../panels/format-cells/format-form.ts";
+import { goToReference } from "../panels/go-to/go-to.ts";
+import { GoToDialog } from "../panels/go-to/go-to-dialog.tsx";
+import { applyNameEdit, listDefinedNames } from "../panels/names/defined-names.ts";
+import { NameManager } from "../panels/names/name-manager.tsx";
+import { readHeaderFooter } from "../panels/page/header-footer.ts";
+import { HeaderFooterDialog } from "../panels/page/header-footer-dialog.tsx";
+import { changePageSetup, setHeaderFooter } from "../panels/page/page-setup.ts";
+import { PageSetupDialog } from "../panels/page/page-setup-dialog.tsx";
+import { AllowEditDialog } from "../panels/protection/allow-edit-dialog.tsx";
+import { readAllowEditRanges, setAllowEditRanges } from "../panels/protection/allow-edit-ranges.ts";
+import { LinkDialog } from "../panels/small-dialogs/link.tsx";
+import { RemoveDuplicatesDialog } from "../panels/small-dialogs/remove-duplicates.tsx";
+import { RowColSizeDialog } from "../panels/small-dialogs/row-col-size.tsx";
+import { TextToColumnsDialog } from "../panels/small-dialogs/text-to-columns.tsx";
+import { SymbolDialog } from "../panels/symbols/symbol-dialog.tsx";
+import { insertSymbol } from "./commands/contents.ts";
+import { fillSeries } from "./commands/fill-series.ts";
+import { inOneStep } from "./commands/one-step.ts";
+import { activeCellOf, type GridTarget, gridTarget } from "./grid-target.ts";
+import { type RibbonHost, ribbonStore } from "./state.ts";
+
+interface Opening {
+  readonly host: RibbonHost;
+  readonly target: GridTarget;
+  readonly onCommand: (command: string) => void;
+  readonly onClose: () => void;
+}
+
+const FormatCellsDialog = lazy(() =>
+  import("../panels/format-cells/format-cells-dialog.tsx").then((module) => ({ default: module.FormatCellsDialog })),
+);
+
+/** Such as `=Sheet1!$A$1:$C$9`. */
+function absoluteReference({ sheet, range }: GridTarget): string {
+  const address = range.getA1Notation().replace(/([A-Z]+)(\d+)/g, "$$$1$$$2");
+  return `=${sheetPrefix(sheet.getSheetName())}${address}`;
+}
+
+const DIALOGS: Readonly<Record<string, (opening: Opening) => ReactNode>> = {
+  "format-cells": ({ target, onCommand, onClose }) => (
+    <Suspense>
+      <FormatCellsDialog
+        start={formatFormFrom(ribbonStore.getState().selectionFormat ?? {})}
+        sample={activeCellOf(target).getRawValue() ?? null}
+        onCommands={(commands) => inOneStep(target, () => commands.forEach(onCommand))}
+        onClose={onClose}
+      />
+    </Suspense>
+  ),
+  "fill-series-open": ({ host, target, onClose }) => (
+    <SeriesDialog
+      direction={target.range.getWidth() > target.range.getHeight() ? "rows" : "columns"}
+      date1904={host.commandContext().lazyWorkbookRef.current?.file.date1904 ?? false}
+      fill={(options) => fillSeries(target, options)}
+      onClose={onClose}
+    />
+  ),
+  "row-height-open": (dialog) => <RowColSizeDialog axis="row" {...dialog} />,
+  "col-width-open": (dialog) => <RowColSizeDialog axis="column" {...dialog} />,
+  "link-open": (dialog) => (
+    <LinkDialog currentTarget={ribbonStore.getState().selectionFormat?.link ?? null} {...dialog} />
+  ),
+  "remove-duplicates-open": (dialog) => <RemoveDuplicatesDialog {...dialog} />,
+  "text-to-columns-open": (dialog) => <TextToColumnsDialog {...dialog} />,
+  "name-manager-open": (dialog) => <Names {...dialog} />,
+  "name-define-open": (dialog) => <Names adding {...dialog} />,
+  "consolidate-open": ({ host, onClose }) => (
+    <ConsolidateDialog
+      destination={ribbonStore.getState().activeCell}
+      consolidate={(request) => consolidate(host.commandContext(), request)}
+      onClose={onClose}
+    />
+  ),
+  "goto-open": ({ host, onClose }) => (
+    <GoToDialog
+      names={listDefinedNames(host.commandContext()).names}
+      onGoTo={(reference) => goToReference(host.commandContext(), reference)}
+      onClose={onClose}
+    />
+  ),
+  "allow-edit-ranges-open": ({ host, target, onClose }) => (
+    <AllowEditDialog
+      current={readAllowEditRanges(host.commandContext())}
+      selection={target.range.getA1Notation()}
+      apply={(rows) => setAllowEditRanges(host.commandContext(), rows)}
+      onClose={onClose}
+    />
+  ),
+  "page-setup-open": ({ host, onClose }) => (
+    <PageSetupDialog
+      start={ribbonStore.getState().pageSetup}
+      apply={(edit) => changePageSetup(host.commandContext(), edit)}
+      onClose={onClose}
+    />
+  ),
+  "header-footer-open": ({ host, onClose }) => (
+    <HeaderFooterDialog
+      read={() => readHeaderFooter(host.commandContext())}
+      apply={(edit) => setHeaderFooter(host.commandContext(), edit)}
+      onClose={onClose}
+    />
+  ),
+  "symbol-open": ({ host, onClose }) => (
+    <SymbolDialog onInsert={(symbol) => insertSymbol(host.commandContext(), symbol)} onClose={onClose} />
+  ),
+};
+
+function Names({ host, target, adding, onClose }: Opening & { readonly adding?: boolean }) {
+  const [context] = useState(host.commandContext);
+  return (
+    <NameManager
+      context={context}
+      adding={adding}
+      list={() => listDefinedNames(host.commandContext())}
+      apply={(edit) => applyNameEdit(host.commandContext(), edit)}
+      selection={absoluteReference(target)}
+      onClose={onClose}
+    />
+  );
+}
+
+/** True when the text was for a dialog. */
+export function routeDialogCommand(command: string, host: RibbonHost): boolean {
+  const draw = Object.hasOwn(DIALOGS, command) ? DIALOGS[command] : undefined;
+  if (!draw) return false;
+  const target = gridTarget(host.commandContext());
+  if (target)
+    void showDialog((close) =>
+      draw({ host, target, onCommand: (next) => void host.runViewCommand(next), onClose: () => close() }),
+    );
+  return true;
+}

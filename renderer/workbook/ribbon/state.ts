@@ -1,0 +1,78 @@
+/** What the ribbon, the name box and the menus show. The window sets its own switches here; the rest follows the grid. */
+import { createStore, useStore } from "zustand";
+import type { VisualObject } from "../../../shared/workbook/index.ts";
+import type { Command } from "../../ui-kit/index.ts";
+import { NOTHING_SELECTED, type SelectionState } from "../panels/selection/selection-state.ts";
+import type { ViewCommandContext } from "../window/index.ts";
+
+/** The window's side of the ribbon. */
+export interface RibbonHost {
+  /** A fresh one for each call. */
+  readonly commandContext: () => ViewCommandContext;
+  /** Runs a command text: the window's own commands, and through `dispatchViewCommand` all others. */
+  readonly runViewCommand: (command: string) => unknown;
+  readonly openWorkbook: () => unknown;
+  readonly save: (mode: "save" | "save-as") => unknown;
+  /** While workbook tasks are refused. */
+  readonly isBusy: () => boolean;
+  /** The element that the grid is drawn in. */
+  readonly gridElement: () => HTMLElement | null;
+}
+
+/** Compact goes without the groups' names; hidden leaves the tabs alone. */
+type RibbonLook = "full" | "compact" | "hidden";
+
+export interface ContextMenuPlace {
+  readonly x: number;
+  readonly y: number;
+  readonly over: "cells" | "rows" | "columns";
+}
+
+export interface RibbonState extends SelectionState {
+  readonly host: RibbonHost | null;
+  readonly canUndo: boolean;
+  readonly canRedo: boolean;
+  /** The format painter has a format to paint with. */
+  readonly painting: boolean;
+  readonly formulaBarVisible: boolean;
+  readonly crossHighlight: boolean;
+  readonly calcManual: boolean;
+  readonly watchWindowOpen: boolean;
+  /** The sheets whose cells show their formulas. */
+  readonly formulaSheets: ReadonlySet<string>;
+  /** The sheets that show where their pages end. */
+  readonly breakPreviews: ReadonlySet<string>;
+  /** What the colour buttons apply at a press: the colour that was picked last. */
+  readonly lastColors: { readonly font: string; readonly fill: string; readonly border: string };
+  readonly contextMenu: ContextMenuPlace | null;
+  /** The chart, picture or shape over the grid that is selected. */
+  readonly selectedVisual: VisualObject | null;
+  readonly ribbonTab: string;
+  readonly ribbonLook: RibbonLook;
+}
+
+/** `run` usually sends a command text; see `sends`. */
+export type WorkbookCommand = Command<RibbonState>;
+
+export const ribbonStore = createStore<RibbonState>(() => ({
+  ...NOTHING_SELECTED,
+  host: null,
+  canUndo: false,
+  canRedo: false,
+  painting: false,
+  formulaBarVisible: true,
+  crossHighlight: false,
+  calcManual: false,
+  watchWindowOpen: false,
+  formulaSheets: new Set(),
+  breakPreviews: new Set(),
+  lastColors: { font: "#C00000", fill: "#FFF2CC", border: "#000000" },
+  contextMenu: null,
+  selectedVisual: null,
+  ribbonTab: "home",
+  ribbonLook: "full",
+}));
+
+export function useRibbon<Value>(selector: (state: RibbonState) => Value): Value {
+  return useStore(ribbonStore, selector);
+}

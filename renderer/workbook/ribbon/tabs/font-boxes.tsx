@@ -1,0 +1,83 @@
+import { Combobox, Select, useCommandState } from "../../../ui-kit/index.ts";
+import { FONT_FAMILIES, FONT_SIZES } from "../../panels/fonts.ts";
+import { t as formats } from "../../panels/format-cells/messages.ts";
+import { numberFormatPresets } from "../../panels/format-cells/number-codes.ts";
+import { presetOf } from "../../panels/format-cells/preset-of.ts";
+import { hasSelection, sendCommand } from "../send.ts";
+import type { RibbonState } from "../state.ts";
+import { t } from "./messages.ts";
+
+const FAMILY_OPTIONS = FONT_FAMILIES.map((value) => ({
+  value,
+  label: value,
+  preview: <span style={{ fontFamily: `"${value}"` }}>{value}</span>,
+}));
+const SIZE_OPTIONS = FONT_SIZES.map((size) => ({ value: String(size), label: String(size) }));
+
+export function FontFamilyBox() {
+  const [enabled, family] = useCommandState(
+    (state: RibbonState) => [hasSelection(state), state.selectionFormat?.fontFamily] as const,
+  );
+  return (
+    <Combobox
+      label={t.fontFamily()}
+      width={124}
+      disabled={!enabled}
+      value={family}
+      options={FAMILY_OPTIONS}
+      onChange={(name) => sendCommand(`font-family:${name}`)}
+    />
+  );
+}
+
+export function FontSizeBox() {
+  const [enabled, size] = useCommandState(
+    (state: RibbonState) => [hasSelection(state), state.selectionFormat?.fontSize] as const,
+  );
+  function apply(entered: string) {
+    const points = Number.parseFloat(entered.normalize("NFKC").replace("。", "."));
+    if (points > 0) sendCommand(`font-size:${points}`);
+  }
+  return (
+    <Combobox
+      label={t.fontSize()}
+      width={56}
+      disabled={!enabled}
+      value={size?.toString()}
+      options={SIZE_OPTIONS}
+      onChange={apply}
+    />
+  );
+}
+
+/** The offered formats by the names that commands know them by. */
+const PRESET_LABELS: Readonly<Record<string, () => string>> = {
+  General: formats.dlgFcNumGeneral,
+  Number: formats.dlgFcNumNumber,
+  Currency: formats.dlgFcNumCurrency,
+  Accounting: formats.dlgFcNumAccounting,
+  "Short Date": formats.dlgFcNumShortDate,
+  "Long Date": formats.dlgFcNumLongDate,
+  Time: formats.dlgFcNumTime,
+  Percentage: formats.dlgFcNumPercentage,
+  Fraction: formats.dlgFcNumFraction,
+  Scientific: formats.dlgFcNumScientific,
+  Text: formats.dlgFcNumText,
+};
+
+export function NumberFormatSelect() {
+  const [enabled, pattern] = useCommandState(
+    (state: RibbonState) => [hasSelection(state), state.selectionFormat?.numberFormat ?? ""] as const,
+  );
+  return (
+    <Select
+      label={t.numberFormat()}
+      width={124}
+      disabled={!enabled}
+      placeholder={enabled ? t.customFormat() : ""}
+      value={presetOf(pattern)}
+      options={numberFormatPresets.map(({ label }) => ({ value: label, label: PRESET_LABELS[label]?.() ?? label }))}
+      onChange={(label) => sendCommand(`format:${numberFormatPresets.find((one) => one.label === label)?.pattern}`)}
+    />
+  );
+}

@@ -1,0 +1,65 @@
+/** Tables and pivot tables; what filters and refreshes a pivot table shows while one is selected. */
+import { defineMessages, type RibbonGroup, type RibbonTab } from "../../../ui-kit/index.ts";
+import { hasFile, sends } from "../send.ts";
+import type { RibbonState } from "../state.ts";
+
+const t = defineMessages({
+  tables: ["表格", "Tables"],
+  table: ["表格", "Table"],
+  tableNote: ["让一块数据带上标题、条纹和名称。", "Gives data headers, stripes and a name."],
+  pivot: ["数据透视表", "PivotTable"],
+  pivotNote: ["按类别汇总所选的数据。", "Sums up the selected data by categories."],
+  needsFile: ["请先打开或保存一个工作簿文件。", "Open or save a workbook file first."],
+  layout: ["布局", "Layout"],
+  editLayout: ["更改字段", "Change Fields"],
+  refreshing: ["数据", "Data"],
+  refresh: ["刷新", "Refresh"],
+  refreshAll: ["全部刷新", "Refresh All"],
+  filter: ["筛选", "Filter"],
+  slicer: ["插入切片器", "Insert Slicer"],
+  timeline: ["插入日程表", "Insert Timeline"],
+});
+
+const onFile = (state: RibbonState) => hasFile(state) && state.activeCell !== "";
+const needsFile = { enabled: onFile, whyUnavailable: t.needsFile };
+
+export const refreshAll = sends("pivot-refresh-all", { label: t.refreshAll, icon: "refresh", ...needsFile });
+
+export const TABLES_GROUP: RibbonGroup<RibbonState> = {
+  id: "tables",
+  label: t.tables,
+  icon: "table",
+  items: [
+    sends("pivot-open", { label: t.pivot, description: t.pivotNote, icon: "pivotTable", ...needsFile }),
+    sends("table-open", { label: t.table, description: t.tableNote, icon: "table", keys: ["Mod+T"], ...needsFile }),
+  ],
+};
+
+export const PIVOT_TAB: RibbonTab<RibbonState> = {
+  id: "pivot",
+  label: t.pivot,
+  when: (state) => state.inPivot,
+  groups: [
+    {
+      id: "pivot-layout",
+      label: t.layout,
+      icon: "pivotTable",
+      items: [sends("pivot-edit", { label: t.editLayout, icon: "pivotTable" })],
+    },
+    {
+      id: "pivot-refresh",
+      label: t.refreshing,
+      icon: "refresh",
+      items: [sends("pivot-refresh", { label: t.refresh, icon: "refresh" }), refreshAll],
+    },
+    {
+      id: "pivot-filter",
+      label: t.filter,
+      icon: "slicer",
+      items: [
+        sends("slicer-open", { label: t.slicer, icon: "slicer" }),
+        sends("timeline-open", { label: t.timeline, icon: "timeline" }),
+      ],
+    },
+  ],
+};

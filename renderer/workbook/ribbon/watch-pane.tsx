@@ -1,0 +1,12 @@
+import { useMemo } from "react";
+import { WatchWindow } from "../panels/watch/watch-window.tsx";
+import { ribbonStore, useRibbon } from "./state.ts";
+
+/** The watch window while it is open. It stands beside the grid. */
+export function WatchPane() {
+  const isOpen = useRibbon((state) => state.watchWindowOpen);
+  const host = useRibbon((state) => state.host);
+  const context = useMemo(() => host?.commandContext(), [host]);
+  if (!isOpen || !context) return null;
+  return <WatchWindow context={context} onClose={() => ribbonStore.setState({ watchWindowOpen: false })} />;
+}

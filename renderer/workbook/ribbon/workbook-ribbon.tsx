@@ -1,0 +1,37 @@
+import type { ReactNode } from "react";
+import { errorMessage } from "../../../shared/index.ts";
+import { CommandProvider, Ribbon } from "../../ui-kit/index.ts";
+import { GridContextMenu } from "./context-menu.tsx";
+import { COMMANDS, FILE_MENU, QUICK_COMMANDS, TABS } from "./layout.ts";
+import { ribbonStore, useRibbon } from "./state.ts";
+import styles from "./workbook-ribbon.module.css";
+
+interface WorkbookRibbonProps {
+  /** At the right end of the tabs. */
+  readonly trailing?: ReactNode;
+}
+
+function report(error: unknown): void {
+  ribbonStore.getState().host?.commandContext().setMessage(errorMessage(error));
+}
+
+/** The grid takes most keys before the provider hears of them. */
+export function WorkbookRibbon({ trailing }: WorkbookRibbonProps) {
+  const look = useRibbon((state) => state.ribbonLook);
+  return (
+    <CommandProvider source={ribbonStore} commands={COMMANDS} onError={report}>
+      <Ribbon
+        tabs={TABS}
+        fileMenu={FILE_MENU}
+        quickCommands={QUICK_COMMANDS}
+        trailing={trailing}
+        activeTab={useRibbon((state) => state.ribbonTab)}
+        onTabChange={(ribbonTab) =>
+          ribbonStore.setState({ ribbonTab, ...(look === "hidden" && { ribbonLook: "full" as const }) })
+        }
+        className={look === "full" ? undefined : styles[look]}
+      />
+      <GridContextMenu />
+    </CommandProvider>
+  );
+}

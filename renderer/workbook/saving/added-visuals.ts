@@ -1,0 +1,91 @@
+/** Charts, shapes and pictures of this session, as a save adds them. */
+import { compact, isOneOf } from "../../../shared/index.ts";
+import {
+  ADDABLE_SHAPE_TYPES,
+  type ChartSeries,
+  type ChartSummary,
+  LINE_SHAPE_TYPES,
+  type WorkbookVisualAdd,
+} from "../../../shared/workbook/index.ts";
+import type { AddedVisual } from "../journal/index.ts";
+
+type NewChart = NonNullable<WorkbookVisualAdd["chart"]>;
+
+const SIMPLE_PLOTS = ["line", "area", "pie", "doughnut", "scatter", "radar"] as const;
+const MAX_CAPTION = 255;
+const MAX_SHAPE_TEXT = 1000;
+
+/** Files name the plots of a chart; a save wants the kind of chart that they make. */
+function chartTypeOf({ chartTypes, barDirection }: ChartSummary): NewChart["chartType"] {
+  if (chartTypes.length > 1) return "combo";
+  const plot = chartTypes[0] ?? "";
+  return (
+    SIMPLE_PLOTS.find((name) => plot.toLowerCase().startsWith(name)) ?? (barDirection === "bar" ? "bar" : "column")
+  );
+}
+
+const captionOf = (text: string) => text.slice(0, MAX_CAPTION);
+
+function newSeries(series: ChartSeries): NewChart["series"][number] {
+  const { name, values, categories, valuesRef, categoriesRef, color, pointColors, explosionPct, pointExplosions } =
+    series;
+  const byIndex = <Value>(points: readonly { readonly index: number }[] | undefined, pointAt: (at: number) => Value) =>
+    points?.length ? Object.fromEntries(points.map(({ index }, at) => [String(index), pointAt(at)])) : undefined;
+  return compact({
+    name: captionOf(name),
+    values,
+    categories: categories.map(captionOf),
+    valuesRef,
+    categoriesRef,
+    color,
+    pointColors: byIndex(pointColors, (at) => pointColors?.[at]?.color ?? "#000000"),
+    explosionPct,
+    pointExplosions: byIndex(pointExplosions, (at) => pointExplosions?.[at]?.pct ?? 0),
+  });
+}
+
+function newChart(chart: ChartSummary): NewChart {
+  const { title, legend, dataLabels, dataLabelPosition, dataLabelFormat, gridlines, gapWidthPct, holeSizePct } = chart;
+  const { axisTitles, grouping, valueAxis } = chart;
+  return compact<NewChart>({
+    chartType: chartTypeOf(chart),
+    title: captionOf(title),
+    series: chart.series.map(newSeries),
+    legend,
+    dataLabels: dataLabels === "category-value-percent" ? "category-percent" : dataLabels,
+    dataLabelPosition,
+    dataLabelFormat,
+    gridlines,
+    gapWidthPct,
+    holeSizePct,
+    axisTitles:
+      axisTitles &&
+      compact({
+        category: axisTitles.category == null ? undefined : captionOf(axisTitles.category),
+        value: axisTitles.value == null ? undefined : captionOf(axisTitles.value),
+      }),
+    grouping,
+    valueAxis,
+  });
+}
+
+const PICTURE_TYPES = ["image/png", "image/jpeg", "image/gif"] as const;
+const PICTURE = /^data:([^;,]+);base64,(.+)$/s;
+
+export function visualAddition(visual: AddedVisual): WorkbookVisualAdd {
+  const { sheetId, anchor, chart, mediaDataUrl, name, shapeType = "rect", fillColor, text } = visual;
+  if (chart) return { sheetId, anchor, chart: newChart(chart) };
+  const [, mediaType, base64] = PICTURE.exec(mediaDataUrl ?? "") ?? [];
+  if (base64 && isOneOf(mediaType, PICTURE_TYPES)) return { sheetId, anchor, image: { mediaType, base64 } };
+  if (visual.kind !== "shape") throw new Error(`${name ?? visual.id} can't be saved: it holds no picture.`);
+  return {
+    sheetId,
+    anchor,
+    shape: compact({
+      shapeType: isOneOf(shapeType, [...ADDABLE_SHAPE_TYPES, ...LINE_SHAPE_TYPES]) ? shapeType : "rect",
+      fillColor,
+      text: text?.slice(0, MAX_SHAPE_TEXT),
+      isTextBox: name === "TextBox" ? true : undefined,
+    }),
+  };
+}

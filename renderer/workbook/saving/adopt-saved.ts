@@ -1,0 +1,138 @@
+/** After a save the written file is what the view shows. The grid's cells, selection and history stay as they are. */
+import { IUndoRedoService } from "@univerjs/core";
+import { getOrCreate } from "../../../shared/index.ts";
+import type { SavedCandidate, WorkbookSavePayload } from "../../../shared/workbook/index.ts";
+import {
+  followSavedRules,
+  readBackConditionalFormats,
+  readBackDataValidations,
+  readBackDefinedNames,
+  readBackFilters,
+  readBackNotes,
+} from "../features/index.ts";
+import { shiftCellMap } from "../formulas/moving/cell-maps.ts";
+import { toCurrentIndex } from "../formulas/moving/coordinates.ts";
+import type { GridRuntime } from "../grid/runtime.ts";
+import { type ChangedSince, cellKeyOf, type EditJournal, settleJournal } from "../journal/index.ts";
+import { keepUnit, type LazyWorkbook, unitIdOf } from "../loader/lazy-workbook.ts";
+import { fileForGrid } from "./host-sheet-ids.ts";
+
+export interface WrittenSave {
+  readonly payload: WorkbookSavePayload;
+  /** The journal from which the payload was made. */
+  readonly journal: EditJournal;
+}
+
+const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
+
+function changedSince(runtime: GridRuntime, state: LazyWorkbook, { payload, journal }: WrittenSave): ChangedSince {
+  const compare = <State extends { readonly sheetId: string }>(written: readonly State[], now: readonly State[]) => {
+    const before = new Map(written.map((one) => [one.sheetId, one]));
+    const after = new Map(now.map((one) => [one.sheetId, one]));
+    return (sheetId: string) => !isSame(before.get(sheetId), after.get(sheetId));
+  };
+  const order = runtime.api
+    .getActiveWorkbook()
+    ?.getSheets()
+    .map((sheet) => sheet.getSheetId());
+  const ranges = new Map(payload.protectedRangeStates.map((one) => [one.sheetId, one.ranges]));
+  return {
+    filter: compare(payload.filterStates, readBackFilters(runtime, state)),
+    conditionalFormats: compare(payload.cfStates, readBackConditionalFormats(runtime, state)),
+    validations: compare(payload.dvStates, readBackDataValidations(runtime, state)),
+    notes: compare(payload.noteStates, readBackNotes(runtime, state)),
+    protectedRanges: (sheetId) =>
+      !isSame(
+        ranges.get(sheetId),
+        state.sheetProtectedRanges.get(sheetId)?.map(({ name, sqref }) => ({ name, sqref })),
+      ),
+    names: () => !isSame(payload.definedNamesState, readBackDefinedNames(runtime, state)),
+    order: () => !journal.sheets.orderDirty || !isSame(payload.sheetOrder, order),
+  };
+}
+
+/** What the view remembers of the file's sheets, as the save has changed it. */
+function followFile(state: LazyWorkbook, { payload, journal }: WrittenSave): void {
+  for (const [sheetId, ops] of journal.structuralOps) {
+    const results = state.cachedFormulaValues.get(sheetId);
+    if (results)
+      state.cachedFormulaValues.set(
+        sheetId,
+        ops.reduce((map, op) => shiftCellMap(map, op), results),
+      );
+    const breaks = state.sheetPageBreaks.get(sheetId);
+    const moved = (axis: "row" | "column", lines: readonly number[]) =>
+      lines.flatMap((line) => toCurrentIndex(ops, axis, line) || []);
+    if (breaks)
+      state.sheetPageBreaks.set(sheetId, {
+        rowBreaks: moved("row", breaks.rowBreaks),
+        colBreaks: moved("column", breaks.colBreaks),
+      });
+  }
+  for (const { sheetId, row, column, writeValue } of payload.edits)
+    if (writeValue) state.cachedFormulaValues.get(sheetId)?.delete(cellKeyOf(row, column));
+  for (const { sheetId, row, column, value } of payload.formulaValues)
+    getOrCreate(state.cachedFormulaValues, sheetId, () => new Map()).set(cellKeyOf(row, column), value);
+  for (const [sheetId, { rowBreaks, colBreaks }] of journal.pageSetup) {
+    const before = state.sheetPageBreaks.get(sheetId);
+    state.sheetPageBreaks.set(sheetId, {
+      rowBreaks: rowBreaks ?? before?.rowBreaks ?? [],
+      colBreaks: colBreaks ?? before?.colBreaks ?? [],
+    });
+  }
+  for (const [sheetId, wanted] of journal.sheetProtection)
+    state.sheetProtections.set(sheetId, { ...wanted, hasPassword: false });
+  for (const [sheetId, links] of state.editJournal.hyperlinks)
+    for (const [key, target] of links) {
+      const targets = getOrCreate(state.hyperlinkTargets, sheetId, () => new Map());
+      if (target === null) targets.delete(key);
+      else targets.set(key, target);
+    }
+  for (const { sheetId, filter } of payload.filterStates) {
+    const before = state.filterOrigins.get(sheetId);
+    const origin = filter?.changedColumns ? before?.origin : undefined;
+    if (filter) state.filterOrigins.set(sheetId, { origin: origin ?? "worksheet", range: filter.range });
+    else state.filterOrigins.delete(sheetId);
+  }
+  followSavedRules(state, payload.cfStates);
+  // The file's sheets by now, but the grid has all that they hold.
+  for (const sheetId of journal.sheets.added.keys())
+    for (const applied of [state.appliedFilterSheets, state.appliedDvSheets, state.appliedCfSheets])
+      applied.add(sheetId);
+  state.formulaText.clear();
+  state.formulaIndexes.clear();
+  state.pivotDefinitions.clear();
+}
+
+/**
+ * Whether undo can still take back what is written now. The grid tells cells, rows and rules anew when it goes back to
+ * them, but not what only the journal or the former file had.
+ */
+function canGoBack({ formulaMode }: LazyWorkbook, payload: WorkbookSavePayload): boolean {
+  const { edits, structuralOps, sheetOps, formulaValues: _, sheetOrder: __, editsTransferId: ___, ...rest } = payload;
+  const { filterStates, cfStates, dvStates, noteStates, definedNamesState, ...others } = rest;
+  const isEmpty = (part: unknown) => part === null || part === undefined || (Array.isArray(part) && part.length === 0);
+  return (
+    Object.values(others).every(isEmpty) &&
+    sheetOps.every(({ kind }) => kind !== "remove-sheet") &&
+    (formulaMode || structuralOps.every(({ kind }) => !kind.startsWith("remove"))) &&
+    edits.every(({ style }) => style?.protectionLocked === undefined && style?.protectionHidden === undefined)
+  );
+}
+
+export function adoptSaved(
+  runtime: GridRuntime,
+  state: LazyWorkbook,
+  written: WrittenSave,
+  candidate: SavedCandidate,
+): void {
+  const changed = changedSince(runtime, state, written);
+  followFile(state, written);
+  settleJournal(state.editJournal, written.journal, changed);
+  const file = fileForGrid(state, candidate);
+  keepUnit(file, state.file);
+  state.file = file;
+  state.generation++;
+  if (!canGoBack(state, written.payload))
+    runtime.univer.__getInjector().get(IUndoRedoService).clearUndoRedo(unitIdOf(file));
+}

@@ -1,0 +1,50 @@
+/** A save takes only so many changes of rows and columns, and of many that were made, later ones say it all. */
+import { groupBy } from "../../../shared/index.ts";
+import type { StructuralOp } from "../journal/index.ts";
+
+type SpanOp = Extract<StructuralOp, { start: number }>;
+
+const LONGEST_SPAN = 100_000;
+
+const isSpan = (op: StructuralOp): op is SpanOp => "start" in op;
+const setting = ({ start: _, end: __, ...rest }: SpanOp) => JSON.stringify(rest);
+
+/** A format only adds to the one before; sizes and visibility replace it. */
+function isOverruled(op: SpanOp, later: SpanOp): boolean {
+  return (
+    later.start <= op.start && later.end >= op.end && (op.kind !== "set-col-style" || setting(op) === setting(later))
+  );
+}
+
+/** Changes of one kind, with no rows or columns coming or going between them. */
+function compactKind(ops: readonly SpanOp[]): SpanOp[] {
+  const kept: SpanOp[] = [];
+  for (const op of ops.toReversed()) {
+    if (kept.some((later) => isOverruled(op, later))) continue;
+    const next = kept.at(-1);
+    const [start, end] = [Math.min(op.start, next?.start ?? 0), Math.max(op.end, next?.end ?? 0)];
+    const touches = next !== undefined && op.start <= next.end + 1 && next.start <= op.end + 1;
+    if (touches && end - start < LONGEST_SPAN && setting(op) === setting(next))
+      kept[kept.length - 1] = { ...next, start, end };
+    else kept.push(op);
+  }
+  return kept.reverse();
+}
+
+export function compactStructuralOps(ops: readonly StructuralOp[]): StructuralOp[] {
+  const compacted: StructuralOp[] = [];
+  let run: SpanOp[] = [];
+  const endRun = () => {
+    for (const [, ofKind] of groupBy(run, ({ kind }) => kind)) compacted.push(...compactKind(ofKind));
+    run = [];
+  };
+  for (const op of ops) {
+    if (isSpan(op)) run.push(op);
+    else {
+      endRun();
+      compacted.push(op);
+    }
+  }
+  endRun();
+  return compacted;
+}

@@ -1,0 +1,40 @@
+/** Everything about saving that runs by itself, for as long as the window lives. */
+import type { WorkbookBridge } from "../../../shared/workbook/index.ts";
+import { countPendingEdits } from "../journal/index.ts";
+import { recordGridChanges } from "../journal/recording/record-grid-changes.ts";
+import { writeRecoveryCopies } from "./recovery-copies.ts";
+import { answerRecoveryPrompts } from "./recovery-prompt.tsx";
+import { answerResidentClose } from "./resident-close.ts";
+import { notifyPendingEditCount } from "./save-state.ts";
+import { type SavingHost, saveWorkbook } from "./saving.ts";
+
+/** The host need not hear of every key press. */
+const QUIET_MS = 300;
+
+/** Called once the grid is there. Gives a function that ends it. */
+export function connectSaving(host: SavingHost, bridge: WorkbookBridge = window.workbookHost): () => void {
+  const { view, setPendingEdits } = host;
+  const runtime = view.gridRef.current;
+  if (!runtime) return () => {};
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const recording = recordGridChanges(runtime, {
+    lazyWorkbookRef: view.lazyWorkbookRef,
+    onRefused: host.setMessage,
+    onChange({ editJournal }) {
+      setPendingEdits(countPendingEdits(editJournal));
+      clearTimeout(timer);
+      timer = setTimeout(() => notifyPendingEditCount(view, bridge), QUIET_MS);
+    },
+  });
+  const ends = [
+    answerResidentClose(view, bridge),
+    writeRecoveryCopies(view, bridge),
+    answerRecoveryPrompts(bridge),
+    bridge.onCloseSaveRequest(async () => bridge.reportCloseSaveResult(await saveWorkbook(host, "save", bridge))),
+  ];
+  return () => {
+    clearTimeout(timer);
+    recording.dispose();
+    for (const end of ends) end();
+  };
+}

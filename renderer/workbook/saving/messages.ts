@@ -1,0 +1,19 @@
+import { defineMessages } from "../../ui-kit/index.ts";
+
+export const t = defineMessages({
+  appSaved: ["已保存", "Saved"],
+  appSavedAs: ["已另存为 {name}", "Saved as {name}"],
+  appNothingToSave: ["没有需要保存的更改", "There is nothing to save"],
+  appSaveCanceled: ["已取消保存", "The save was canceled"],
+  appSaveFailed: ["无法保存工作簿，更改仍保留在这里", "The workbook could not be saved. Your changes are still here"],
+  appSaveUnknown: [
+    "还不能确定是否已保存，更改仍保留在这里",
+    "It is not certain yet that the workbook was saved. Your changes are still here",
+  ],
+  appCellTooLong: [
+    "{cell} 的内容太长，无法保存：文字最多 {text} 个字符，公式最多 {formula} 个字符",
+    "{cell} is too long to be saved: a text has at most {text} characters, and a formula {formula}",
+  ],
+  appSaveNeedsFile: ["请先打开一个工作簿文件", "Open a workbook file first"],
+  appSaveNeedsEditing: ["请先结束单元格编辑", "Finish editing the cell first"],
+});

@@ -1,0 +1,162 @@
+/** What a save sends: the journal's edits, and the state that the grid keeps by itself. */
+
+import { CellValueType } from "@univerjs/core";
+import { ERROR_TYPE_SET } from "@univerjs/engine-formula";
+import { MAX_RESULT_TEXT, type WorkbookSavePayload } from "../../../shared/workbook/index.ts";
+import {
+  readBackConditionalFormats,
+  readBackDataValidations,
+  readBackDefinedNames,
+  readBackFilters,
+  readBackNotes,
+} from "../features/index.ts";
+import { toFileIndex } from "../formulas/moving/coordinates.ts";
+import type { GridRuntime } from "../grid/runtime.ts";
+import { buildSheetOps, cellKeyOf, journalCellEdits, type SheetId } from "../journal/index.ts";
+import type { LazyWorkbook } from "../loader/lazy-workbook.ts";
+import { visualAddition } from "./added-visuals.ts";
+import { compactStructuralOps } from "./compact-ops.ts";
+
+export function createSavePayload(): WorkbookSavePayload {
+  return {
+    edits: [],
+    bulkConstantFills: [],
+    structuralOps: [],
+    chartEdits: [],
+    visualEdits: [],
+    visualAdditions: [],
+    tableAdditions: [],
+    pivotAdditions: [],
+    sheetOps: [],
+    sheetOrder: [],
+    filterStates: [],
+    hyperlinkEdits: [],
+    cfStates: [],
+    dvStates: [],
+    pageSetupStates: [],
+    noteStates: [],
+    pivotCacheRefreshPaths: [],
+    pivotRefreshUpdates: [],
+    sheetProtections: [],
+    sparklineAdditions: [],
+    formulaValues: [],
+    definedNamesState: null,
+    themeState: null,
+    workbookProtectionState: null,
+    protectedRangeStates: [],
+  };
+}
+
+/** More of them would take longer to send than the program that opens the file takes to compute them. */
+const MOST_RESULTS = 100_000;
+
+type Results = WorkbookSavePayload["formulaValues"];
+
+/** The grid's engine lacks some functions that the file's program has, so its errors don't replace good results. */
+const ERRORS: ReadonlySet<unknown> = ERROR_TYPE_SET;
+const isWorse = (value: unknown, before: unknown) => ERRORS.has(value) && before !== undefined;
+
+/** A result that a save has no room for is computed anew by whoever opens the file. */
+const isSendable = (value: unknown) =>
+  typeof value === "string" ? value.length <= MAX_RESULT_TEXT : typeof value !== "number" || Number.isFinite(value);
+
+/** Results that differ from those in the file. Without them a program that doesn't compute would show the old ones. */
+function computedByGrid({ api }: GridRuntime, state: LazyWorkbook): Results {
+  const results: Results = [];
+  for (const sheet of api.getActiveWorkbook()?.getSheets() ?? []) {
+    const sheetId = sheet.getSheetId();
+    const ops = state.editJournal.structuralOps.get(sheetId) ?? [];
+    const stored = state.cachedFormulaValues.get(sheetId);
+    sheet
+      .getSheet()
+      .getCellMatrix()
+      .forValue((row, column, cell) => {
+        if (!cell || (!cell.f && !cell.si) || cell.v === undefined || cell.v === null) return;
+        const value = cell.t === CellValueType.BOOLEAN ? Boolean(cell.v) : cell.v;
+        const [fileRow, fileColumn] = [toFileIndex(ops, "row", row), toFileIndex(ops, "column", column)];
+        const before =
+          fileRow === undefined || fileColumn === undefined ? undefined : stored?.get(cellKeyOf(fileRow, fileColumn));
+        if (value !== before && !isWorse(value, before) && isSendable(value))
+          results.push({ sheetId, row, column, value });
+      });
+    if (results.length > MOST_RESULTS) return [];
+  }
+  return results;
+}
+
+/** Of a workbook that is too large for the grid's engine, the host has computed what edits changed. */
+function computedByHost({ recalc }: LazyWorkbook): Results {
+  return [...recalc.overlay].flatMap(([sheetId, cells]) =>
+    [...cells].flatMap(([key, { formula, value }]) => {
+      const [row = 0, column = 0] = key.split(":").map(Number);
+      return formula === undefined || value === undefined || !isSendable(value)
+        ? []
+        : [{ sheetId, row, column, value }];
+    }),
+  );
+}
+
+export interface PayloadOptions {
+  /** Results are no edits, so the question whether there is anything to save goes without them. */
+  readonly withResults: boolean;
+}
+
+/** The view's present state against the file as it was last read or saved. */
+export function buildSavePayload(
+  runtime: GridRuntime,
+  state: LazyWorkbook,
+  { withResults }: PayloadOptions,
+): WorkbookSavePayload {
+  const journal = state.editJournal;
+  const remains = (sheetId: SheetId) => !journal.sheets.removed.has(sheetId);
+  const onSheets = <Item extends { readonly sheetId: SheetId }>(items: Iterable<Item>) =>
+    [...items].filter(({ sheetId }) => remains(sheetId));
+  const entries = <Value>(map: ReadonlyMap<SheetId, Value>) => [...map].filter(([sheetId]) => remains(sheetId));
+  const sheetOps = buildSheetOps(journal);
+  const { colors, fonts } = journal.theme;
+  return {
+    ...createSavePayload(),
+    edits: journalCellEdits(journal),
+    bulkConstantFills: entries(journal.bulkConstantFills).flatMap(([, fills]) =>
+      fills.map(({ journalId: _, ...fill }) => fill),
+    ),
+    structuralOps: entries(journal.structuralOps).flatMap(([sheetId, ops]) =>
+      compactStructuralOps(ops).map((op) => ({ ...op, sheetId })),
+    ),
+    chartEdits: [...journal.chartEdits].map(([chartPath, edit]) => ({ ...edit, chartPath })),
+    visualEdits: onSheets(journal.visualEdits.values()).map(({ sheetId: _, ...edit }) => edit),
+    visualAdditions: onSheets(journal.visualAdds).map(visualAddition),
+    tableAdditions: onSheets(journal.tableAdds),
+    pivotAdditions: onSheets(journal.pivotAdds).filter(({ sourceSheetId }) => remains(sourceSheetId)),
+    sheetOps,
+    sheetOrder:
+      sheetOps.length > 0
+        ? (runtime.api.getActiveWorkbook()?.getSheets() ?? []).map((sheet) => sheet.getSheetId())
+        : [],
+    filterStates: readBackFilters(runtime, state),
+    hyperlinkEdits: entries(journal.hyperlinks).flatMap(([sheetId, links]) =>
+      [...links].map(([key, target]) => {
+        const [row = 0, column = 0] = key.split(":").map(Number);
+        return { sheetId, row, column, target };
+      }),
+    ),
+    cfStates: readBackConditionalFormats(runtime, state),
+    dvStates: readBackDataValidations(runtime, state),
+    pageSetupStates: entries(journal.pageSetup)
+      .filter(([, setup]) => Object.keys(setup).length > 0)
+      .map(([sheetId, setup]) => ({ ...setup, sheetId })),
+    noteStates: readBackNotes(runtime, state),
+    pivotCacheRefreshPaths: [...journal.pivotCacheRefresh],
+    pivotRefreshUpdates: onSheets(journal.pivotRefreshUpdates.values()),
+    sheetProtections: entries(journal.sheetProtection).map(([sheetId, wanted]) => ({ sheetId, ...wanted })),
+    sparklineAdditions: onSheets(journal.sparklineAdds).map(({ id: _, groupId: __, ...change }) => change),
+    formulaValues: withResults ? (state.formulaMode ? computedByGrid(runtime, state) : computedByHost(state)) : [],
+    definedNamesState: readBackDefinedNames(runtime, state),
+    themeState: colors || fonts ? { ...(colors && { colors }), ...(fonts && { fonts }) } : null,
+    workbookProtectionState: journal.workbookProtection.desired,
+    protectedRangeStates: [...journal.protectedRangesDirty].filter(remains).map((sheetId) => ({
+      sheetId,
+      ranges: (state.sheetProtectedRanges.get(sheetId) ?? []).map(({ name, sqref }) => ({ name, sqref })),
+    })),
+  };
+}

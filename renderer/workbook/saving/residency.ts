@@ -1,0 +1,35 @@
+/** The workbook to oneself while the host closes it in the background. */
+import type { ResidencyClaim } from "../grid/lease-record.ts";
+import { captureWorkbookCurrency } from "../window/currency.ts";
+import type { ViewContext } from "../window/view-context.ts";
+
+export interface HeldResidency {
+  isCurrent(): boolean;
+  release(): void;
+}
+
+/** Absent while anyone works on the workbook, installs it or holds it already. */
+export function claimResidency(view: ViewContext, attemptId: string): HeldResidency | undefined {
+  const [runtime, state] = [view.gridRef.current, view.lazyWorkbookRef.current];
+  if (!runtime || !state || state.disposed) return undefined;
+  const currency = captureWorkbookCurrency(view);
+  const leases = [state.lease, runtime.lease];
+  const isUsed = () => leases.some(({ users, loads, transitions }) => users + loads + transitions > 0);
+  if (!currency.isCurrent() || isUsed() || leases.some(({ resident, permit }) => resident || permit)) return undefined;
+  const claim: ResidencyClaim = { attemptId };
+  for (const lease of leases) lease.resident = claim;
+  let released = false;
+  return {
+    isCurrent: () =>
+      !released &&
+      !state.disposed &&
+      currency.isCurrent() &&
+      !isUsed() &&
+      leases.every(({ resident }) => resident === claim),
+    release() {
+      if (released) return;
+      released = true;
+      for (const lease of leases) if (lease.resident === claim) delete lease.resident;
+    },
+  };
+}

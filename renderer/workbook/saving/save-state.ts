@@ -1,0 +1,85 @@
+/** Whether the opened file has anything that is not saved. */
+import { hasSaveChange, type WorkbookBridge } from "../../../shared/workbook/index.ts";
+import type { GridRuntime } from "../grid/runtime.ts";
+import { countPendingEdits } from "../journal/index.ts";
+import type { LazyWorkbook } from "../loader/lazy-workbook.ts";
+import type { ViewContext } from "../window/view-context.ts";
+import { boundGridWorkbook } from "./baseline.ts";
+import { buildSavePayload } from "./payload.ts";
+import { projectUserState, type UserState } from "./user-state.ts";
+
+export interface SaveState {
+  /** True too when nothing can be told. */
+  readonly userDirty: boolean;
+  /** A save is being written. */
+  readonly pendingWrite: boolean;
+  /** Tasks that work on the workbook. */
+  readonly pendingUsers: number;
+  /** The grid still shows the workbook that was opened from the file. */
+  readonly sourceValid: boolean;
+}
+
+export interface ComputedSaveState {
+  readonly saveState: SaveState;
+  /** Absent when it could not be told. */
+  readonly projection?: UserState;
+}
+
+/** The workbooks of which a save is being written. */
+const writing = new WeakMap<LazyWorkbook, number>();
+
+export function isBeingWritten(state: LazyWorkbook): boolean {
+  return (writing.get(state) ?? 0) > 0;
+}
+
+export async function whileWriting<Result>(state: LazyWorkbook, write: () => Promise<Result>): Promise<Result> {
+  writing.set(state, (writing.get(state) ?? 0) + 1);
+  try {
+    return await write();
+  } finally {
+    writing.set(state, (writing.get(state) ?? 1) - 1);
+  }
+}
+
+export function hasUserChanges({ edits, rest }: UserState): boolean {
+  return edits.length > 0 || hasSaveChange(rest);
+}
+
+const CLEAN: SaveState = { userDirty: false, pendingWrite: false, pendingUsers: 0, sourceValid: true };
+
+export function computeSaveState(runtime: GridRuntime | undefined, state: LazyWorkbook | undefined): ComputedSaveState {
+  if (!state) return { saveState: CLEAN };
+  const pending = { pendingWrite: isBeingWritten(state), pendingUsers: state.lease.users };
+  try {
+    if (state.disposed || !runtime || !boundGridWorkbook(runtime, state))
+      throw new Error("The grid shows no such file.");
+    const projection = projectUserState(buildSavePayload(runtime, state, { withResults: false }));
+    // What was restored after a crash is in no file yet.
+    const userDirty = hasUserChanges(projection) || state.file.restoredFromRecovery === true;
+    return { saveState: { userDirty, ...pending, sourceValid: true }, projection };
+  } catch {
+    return { saveState: { userDirty: true, ...pending, sourceValid: false } };
+  }
+}
+
+/** With a cell being edited the host is told of one edit at least, since its text is in no journal yet. */
+export function notifyPendingEditCount(
+  { gridRef, lazyWorkbookRef }: ViewContext,
+  bridge: Partial<Pick<WorkbookBridge, "notifyPendingEdits">> = window.workbookHost,
+): void {
+  const [runtime, state] = [gridRef.current, lazyWorkbookRef.current];
+  if (!runtime || !state) return;
+  const { userDirty, pendingWrite, pendingUsers } = computeSaveState(runtime, state).saveState;
+  const isIdle = !userDirty && !pendingWrite && pendingUsers === 0;
+  const count = isIdle ? 0 : Math.max(1, countPendingEdits(state.editJournal));
+  bridge.notifyPendingEdits?.(Math.max(count, isEditingCell(runtime, state) ? 1 : 0));
+}
+
+/** True when it can't be told. */
+export function isEditingCell(runtime: GridRuntime, state: LazyWorkbook): boolean {
+  try {
+    return boundGridWorkbook(runtime, state)?.isCellEditing() ?? true;
+  } catch {
+    return true;
+  }
+}

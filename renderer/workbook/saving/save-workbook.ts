@@ -1,0 +1,162 @@
+/** One save: the state is captured, sent, and when the host has written it, adopted as the new starting point. */
+import { pause } from "../../../shared/index.ts";
+import type {
+  SaveCapture,
+  SavedCandidate,
+  SaveHandoffSource,
+  SaveResult,
+  WorkbookBridge,
+  WorkbookSaveHandoffRequest,
+  WorkbookSavePayload,
+} from "../../../shared/workbook/index.ts";
+import type { GridRuntime } from "../grid/runtime.ts";
+import { captureJournal, sheetNames } from "../journal/index.ts";
+import type { LazyWorkbook } from "../loader/lazy-workbook.ts";
+import { adoptSaved, type WrittenSave } from "./adopt-saved.ts";
+import { BASELINE_MISMATCH } from "./baseline.ts";
+import { checkCellLengths } from "./cell-limits.ts";
+import { type TransferBridge, transferSaveEdits } from "./edit-transfer.ts";
+import { forHost } from "./host-sheet-ids.ts";
+import { buildSavePayload } from "./payload.ts";
+import { checkSaveReceipt } from "./receipt.ts";
+import { hasUserChanges } from "./save-state.ts";
+import { payloadDigest, projectUserState, type UserState, userStateDigest } from "./user-state.ts";
+
+export type SaveBridge = TransferBridge &
+  Pick<WorkbookBridge, "getSaveHandoffSource" | "saveWorkbookHandoff" | "getSaveStatus">;
+export type DecidingBridge = SaveBridge & Pick<WorkbookBridge, "acceptSavedBaseline" | "notifyPendingEdits">;
+
+export type SaveMode = "save" | "save-as";
+
+export interface SentSave extends WrittenSave {
+  readonly source: SaveHandoffSource;
+  readonly capture: SaveCapture;
+  readonly result: SaveResult;
+}
+
+const revisions = new WeakMap<LazyWorkbook, { readonly digest: string; readonly revision: number }>();
+
+/** Goes up whenever the user's state is found to be another than the last time. */
+export function mutationRevision(state: LazyWorkbook, digest: string): number {
+  const known = revisions.get(state);
+  if (known?.digest === digest) return known.revision;
+  const revision = (known?.revision ?? 0) + 1;
+  revisions.set(state, { digest, revision });
+  return revision;
+}
+
+export function captureOf(state: LazyWorkbook, payload: WorkbookSavePayload, projection: UserState): SaveCapture {
+  const digest = userStateDigest(projection);
+  return {
+    saveId: crypto.randomUUID(),
+    mutationRevision: mutationRevision(state, digest),
+    payloadDigest: payloadDigest(payload),
+    userStateDigest: digest,
+  };
+}
+
+/** A request may take 32 MiB, results of formulas and pictures included. An edit takes about a hundred bytes, or its text. */
+const INLINE_BYTES = 8 * 1024 * 1024;
+
+function mostInline({ edits }: WorkbookSavePayload): number | undefined {
+  let bytes = 0;
+  for (const { value, formula, rich, style } of edits) {
+    bytes += 100 + String(value).length * 3 + (formula?.length ?? 0) * 3;
+    if (rich) bytes += JSON.stringify(rich).length * 3;
+    if (style) bytes += 200;
+    if (bytes > INLINE_BYTES) return 0;
+  }
+  return undefined;
+}
+
+/** How long the view asks for the outcome of a save whose answer got lost or was left open. */
+const ASKING_MS = 500;
+const MOST_QUESTIONS = 60;
+
+async function outcomeOf(bridge: SaveBridge, source: SaveHandoffSource, saveId: string): Promise<SaveResult> {
+  for (let question = 0; question < MOST_QUESTIONS; question++) {
+    const answer = await bridge.getSaveStatus({ source, saveId, decisionId: null });
+    if (answer.status === "unknown") return { status: "precommit-failed", saveId, code: "SAVE_UNKNOWN" };
+    if (answer.status === "found" && answer.result.status !== "commit-unknown") return answer.result;
+    await pause(ASKING_MS);
+  }
+  return { status: "commit-unknown", saveId };
+}
+
+/** Absent when there is nothing to save. */
+export async function sendSave(
+  bridge: SaveBridge,
+  runtime: GridRuntime,
+  state: LazyWorkbook,
+  mode: SaveMode,
+): Promise<SentSave | undefined> {
+  const { file } = state;
+  const payload = buildSavePayload(runtime, state, { withResults: true });
+  const projection = projectUserState(payload);
+  const chooses = mode === "save-as" || file.needsSaveAs === true;
+  // A copy that was restored after a crash goes back to its own file even as it is.
+  const rewrites = file.restoredFromRecovery === true;
+  if (!chooses && !rewrites && !hasUserChanges(projection)) return undefined;
+  const names = sheetNames(state);
+  checkCellLengths(payload.edits, (sheetId) => names.get(sheetId) ?? sheetId);
+  const journal = captureJournal(state.editJournal);
+  const source = await bridge.getSaveHandoffSource();
+  // Meanwhile the host may have opened the same file anew.
+  if (source.sessionId !== state.file.sessionId) throw new Error(BASELINE_MISMATCH);
+  const sent = forHost(state, payload);
+  const capture = captureOf(state, payload, projection);
+  const edits = await transferSaveEdits(bridge, source.sessionId, sent.edits, mostInline(sent));
+  const request: WorkbookSaveHandoffRequest = {
+    source,
+    capture,
+    target: chooses
+      ? { kind: "choose-target" }
+      : { kind: "current", expectedDigest: null, lastPersistedSaveId: null, ...file.saveTarget },
+    intent: rewrites ? "rewrite-baseline" : "edits",
+    promptOnTargetConflict: true,
+    payload: { ...sent, ...edits },
+  };
+  let result: SaveResult;
+  try {
+    result = await bridge.saveWorkbookHandoff(request);
+  } catch (error) {
+    // The host may have written the file all the same.
+    result = await outcomeOf(bridge, source, capture.saveId).catch(() => Promise.reject(error));
+    if (result.status === "precommit-failed" && result.code === "SAVE_UNKNOWN") throw error;
+  }
+  checkSaveReceipt(result, { capture, source });
+  if (result.status === "commit-unknown") {
+    result = await outcomeOf(bridge, source, capture.saveId);
+    checkSaveReceipt(result, { capture, source });
+  }
+  return { payload, journal, source, capture, result };
+}
+
+/** The written file becomes the view's. False when the host has no such file to go on with, and it must be opened anew. */
+export async function acceptSaved(
+  bridge: Pick<WorkbookBridge, "acceptSavedBaseline">,
+  runtime: GridRuntime,
+  state: LazyWorkbook,
+  save: SentSave,
+): Promise<boolean> {
+  const candidate = await acceptedCandidate(bridge, save);
+  if (!candidate) return false;
+  if (!state.disposed) adoptSaved(runtime, state, save, candidate);
+  return true;
+}
+
+async function acceptedCandidate(
+  bridge: Pick<WorkbookBridge, "acceptSavedBaseline">,
+  { source, capture, result }: SentSave,
+): Promise<SavedCandidate | undefined> {
+  if (result.status === "adopted") return result.candidate;
+  if (result.status !== "persisted-not-adopted" || result.candidate.state !== "available") return undefined;
+  const { result: decided } = await bridge.acceptSavedBaseline({
+    decisionId: crypto.randomUUID(),
+    action: "accept",
+    source,
+    saveId: capture.saveId,
+    candidateSessionId: result.candidate.file.sessionId,
+  });
+  return decided.status === "adopted" ? decided.candidate : undefined;
+}

@@ -1,0 +1,181 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import type { ResidentCloseReply, ResidentCloseRequest, WorkbookBridge } from "../../../shared/workbook/index.ts";
+import { openWorkbookBytes } from "../../../xlsx-runtime/file/index.ts";
+import { cellsOf } from "../../../xlsx-runtime/testing/saves.ts";
+import { smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
+import { createTestHost } from "../testing/host.ts";
+import type { ViewContext } from "../window/view-context.ts";
+import { registerSaveBaseline } from "./baseline.ts";
+import { compactStructuralOps } from "./compact-ops.ts";
+import { answerResidentClose } from "./resident-close.ts";
+import { computeSaveState } from "./save-state.ts";
+import { saveBeforeSwitch, saveWorkbook } from "./saving.ts";
+import { openInGrid } from "./testing/file-in-grid.ts";
+
+const BOOK = smallWorkbook([
+  { name: "Data", rows: '<row r="1"><c r="A1"><v>1</v></c><c r="B1"><f>A1*2</f><v>2</v></c></row>' },
+]);
+
+async function openedView() {
+  const host = await createTestHost({ bytes: BOOK, name: "a.xlsx" });
+  const book = await openInGrid(BOOK, host.opened);
+  // Cells are only edited where there is a page.
+  Object.assign(Object.getPrototypeOf(book.workbook), { isCellEditing: () => false });
+  registerSaveBaseline(book.runtime, book.state, book.workbook);
+  const view: ViewContext = { gridRef: { current: book.runtime }, lazyWorkbookRef: { current: book.state } };
+  const messages: string[] = [];
+  const saving = {
+    view,
+    setMessage: (text: string) => messages.push(text),
+    setPendingEdits: () => {},
+    reopen: vi.fn(async () => {}),
+    onSaved: () => {},
+  };
+  const bridge = host.answers as unknown as WorkbookBridge;
+  const savedCells = async (sheetId?: string) => {
+    const bytes = host.saved.at(-1);
+    return bytes && cellsOf(await openWorkbookBytes(bytes, "a.xlsx"), sheetId);
+  };
+  return {
+    ...book,
+    host,
+    view,
+    saving,
+    bridge,
+    messages,
+    savedCells,
+    save: () => saveWorkbook(saving, "save", bridge),
+  };
+}
+
+let book: Awaited<ReturnType<typeof openedView>>;
+beforeEach(async () => {
+  book = await openedView();
+});
+
+test("a save is the new starting point: only what comes after it is unsaved", async () => {
+  book.sheet.getRange("A2").setValue("first");
+  expect(await book.save()).toBe(true);
+  expect(book.pending()).toBe(0);
+  expect(computeSaveState(book.runtime, book.state).saveState.userDirty).toBe(false);
+  book.sheet.insertRowsBefore(0, 1);
+  book.sheet.getRange("A4").setValue("second");
+  await book.save();
+  expect(await book.savedCells()).toEqual({ A2: 1, B2: "=A2*2", A3: "first", A4: "second" });
+  expect(await book.save()).toBe(true);
+  expect(book.host.saved).toHaveLength(2);
+});
+
+test("undo goes back behind a save, and the next save writes that", async () => {
+  book.sheet.getRange("A1").setValue(5);
+  book.sheet.getRange("B1").setValue("over the formula");
+  book.sheet.deleteRows(0, 1);
+  await book.save();
+  expect(await book.savedCells()).toEqual({});
+  await book.runtime.api.undo();
+  await book.runtime.api.undo();
+  await book.save();
+  expect(await book.savedCells()).toEqual({ A1: 5, B1: "=A1*2" });
+  await book.runtime.api.redo();
+  await book.save();
+  expect(await book.savedCells()).toEqual({ A1: 5, B1: "over the formula" });
+});
+
+test("what is typed while the host writes stays unsaved", async () => {
+  book.sheet.getRange("A2").setValue("before");
+  const write = book.bridge.saveWorkbookHandoff;
+  const bridge: WorkbookBridge = {
+    ...book.bridge,
+    saveWorkbookHandoff(request) {
+      book.sheet.getRange("A3").setValue("meanwhile");
+      return write(request);
+    },
+  };
+  await saveWorkbook(book.saving, "save", bridge);
+  expect(await book.savedCells()).toMatchObject({ A2: "before" });
+  expect(book.pending()).toBe(1);
+  await book.save();
+  expect(await book.savedCells()).toMatchObject({ A2: "before", A3: "meanwhile" });
+});
+
+test("a sheet that was new in one save is found again by the next", async () => {
+  const added = book.workbook.insertSheet("New");
+  added.getRange("A1").setValue(1);
+  await book.save();
+  added.getRange("A2").setValue(2);
+  book.workbook.insertSheet("Newer").getRange("A1").setValue({ f: "=New!A2" });
+  await book.save();
+  const last = await openWorkbookBytes(book.host.saved.at(-1) ?? BOOK, "a.xlsx");
+  const idOf = (name: string) => last.file.sheets.find((sheet) => sheet.name === name)?.id;
+  expect(cellsOf(last, idOf("New"))).toEqual({ A1: 1, A2: 2 });
+  expect(cellsOf(last, idOf("Newer"))).toEqual({ A1: "=New!A2" });
+});
+
+test("a save that fails keeps the edits, and the workbook isn't given up", async () => {
+  book.sheet.getRange("A2").setValue("kept");
+  const bridge: WorkbookBridge = {
+    ...book.bridge,
+    saveWorkbookHandoff: async () => {
+      throw new Error("The disk is full.");
+    },
+  };
+  const save = () => saveWorkbook(book.saving, "save", bridge);
+  expect(await saveBeforeSwitch(book.view, save)).toBe(false);
+  expect(book.messages).toEqual(["The disk is full."]);
+  expect(book.pending()).toBe(1);
+  expect(await saveBeforeSwitch(book.view, book.save)).toBe(true);
+});
+
+test("the host closes a changed workbook in the background", async () => {
+  book.sheet.getRange("A2").setValue("unsaved");
+  let handler: (request: ResidentCloseRequest) => void = () => {};
+  let answered: (reply: ResidentCloseReply) => void = () => {};
+  const source = await book.bridge.getSaveHandoffSource();
+  answerResidentClose(book.view, {
+    ...book.bridge,
+    onResidentCloseRequest(given) {
+      handler = given;
+      return () => {};
+    },
+    reportResidentCloseReply: (reply) => answered(reply),
+    saveWorkbookForResidentClose: ({ request }) => book.bridge.saveWorkbookHandoff(request),
+    transferResidentSaveEdits: async () => {},
+  });
+  const attemptId = crypto.randomUUID();
+  const ask = (phase: ResidentCloseRequest["phase"]) =>
+    new Promise<ResidentCloseReply>((resolve) => {
+      answered = resolve;
+      handler({ protocolVersion: 1, attemptId, phase, source });
+    });
+  const prepared = await ask("prepare");
+  expect(prepared).toMatchObject({ state: "dirty", receipt: null });
+  expect(await ask("save")).toMatchObject({ state: "clean" });
+  const { mutationRevision, userStateDigest } = prepared;
+  expect(await ask("verify")).toMatchObject({
+    state: "clean",
+    mutationRevision,
+    userStateDigest,
+    receipt: { source, capture: { mutationRevision, userStateDigest } },
+  });
+  expect(await book.savedCells()).toMatchObject({ A2: "unsaved" });
+  expect(await ask("release")).toMatchObject({ state: "released" });
+  expect(book.pending()).toBe(0);
+});
+
+test("changes of rows and columns that later ones overrule are not sent", () => {
+  const size = (start: number, end: number, value: number) =>
+    ({ kind: "set-row-size", start, end, size: value }) as const;
+  const bold = { kind: "set-col-style", start: 1, end: 1, style: { bold: true } } as const;
+  const italic = { ...bold, style: { italic: true } } as const;
+  const insert = { kind: "insert-rows", index: 0, count: 1 } as const;
+  expect(compactStructuralOps([size(1, 1, 20), size(2, 2, 20), bold, size(3, 3, 20), bold, italic])).toEqual([
+    size(1, 3, 20),
+    bold,
+    italic,
+  ]);
+  expect(compactStructuralOps([size(1, 4, 20), size(2, 2, 30), size(2, 2, 40)])).toEqual([
+    size(1, 4, 20),
+    size(2, 2, 40),
+  ]);
+  expect(compactStructuralOps([size(1, 1, 20), insert, size(1, 1, 30)])).toHaveLength(3);
+});

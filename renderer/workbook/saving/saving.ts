@@ -1,0 +1,120 @@
+/** Saving as the window offers it: by hand, before the window closes, and before another workbook takes its place. */
+import { AsyncMutex, errorMessage } from "../../../shared/index.ts";
+import type { WorkbookFile } from "../../../shared/workbook/index.ts";
+import type { GridRuntime } from "../grid/runtime.ts";
+import { countPendingEdits } from "../journal/index.ts";
+import type { LazyWorkbook } from "../loader/lazy-workbook.ts";
+import { captureWorkbookCurrency } from "../window/currency.ts";
+import { runGridMutation } from "../window/tasks.ts";
+import type { MessageSink, ViewContext } from "../window/view-context.ts";
+import { boundGridWorkbook } from "./baseline.ts";
+import { t } from "./messages.ts";
+import { computeSaveState, isEditingCell, notifyPendingEditCount, whileWriting } from "./save-state.ts";
+import { acceptSaved, type DecidingBridge, type SaveMode, sendSave } from "./save-workbook.ts";
+
+export interface SavingHost {
+  readonly view: ViewContext;
+  readonly setMessage: MessageSink;
+  readonly setPendingEdits: (count: number) => void;
+  /** Opens the written file anew, when the host asks for that. */
+  readonly reopen: (saveId: string) => Promise<void>;
+  /** Called after each save: the file may have another name now. */
+  readonly onSaved: (file: WorkbookFile) => void;
+}
+
+/** The text of a cell that is still being edited is part of the save. */
+export async function endCellEditing(runtime: GridRuntime, state: LazyWorkbook): Promise<boolean> {
+  if (!isEditingCell(runtime, state)) return true;
+  return (await boundGridWorkbook(runtime, state)?.endEditingAsync(true)) ?? false;
+}
+
+async function saveOnce(
+  { setMessage, setPendingEdits, reopen, onSaved }: SavingHost,
+  runtime: GridRuntime,
+  state: LazyWorkbook,
+  mode: SaveMode,
+  bridge: DecidingBridge,
+): Promise<boolean> {
+  if (!(await endCellEditing(runtime, state))) {
+    setMessage(t.appSaveNeedsEditing());
+    return false;
+  }
+  const save = await sendSave(bridge, runtime, state, mode);
+  if (!save) {
+    setMessage(t.appNothingToSave());
+    return true;
+  }
+  const { result, capture } = save;
+  switch (result.status) {
+    case "dialog-canceled":
+      setMessage(t.appSaveCanceled());
+      return false;
+    case "reload-requested":
+      await reopen(capture.saveId);
+      return false;
+    case "precommit-failed":
+      setMessage(t.appSaveFailed());
+      return false;
+    case "commit-unknown":
+      setMessage(t.appSaveUnknown());
+      return false;
+  }
+  if (!(await acceptSaved(bridge, runtime, state, save))) await reopen(capture.saveId);
+  setPendingEdits(countPendingEdits(state.editJournal));
+  onSaved(state.file);
+  setMessage(mode === "save-as" ? t.appSavedAs({ name: state.file.name }) : t.appSaved());
+  return true;
+}
+
+const saves = new AsyncMutex();
+
+/** True when nothing is left unsaved. A second save waits for the first, and then saves what came since. */
+export function saveWorkbook(
+  host: SavingHost,
+  mode: SaveMode = "save",
+  bridge: DecidingBridge = window.workbookHost,
+): Promise<boolean> {
+  return saves.run(async () => {
+    const { gridRef, lazyWorkbookRef } = host.view;
+    const [runtime, state] = [gridRef.current, lazyWorkbookRef.current];
+    if (!runtime || !state) {
+      host.setMessage(t.appSaveNeedsFile());
+      return false;
+    }
+    try {
+      return await whileWriting(state, () => saveOnce(host, runtime, state, mode, bridge));
+    } catch (error) {
+      host.setMessage(errorMessage(error) || t.appSaveFailed());
+      return false;
+    } finally {
+      notifyPendingEditCount(host.view, bridge);
+    }
+  });
+}
+
+/** Asked before the shown workbook is given up: true when nothing of it is left unsaved. */
+export async function saveBeforeSwitch(view: ViewContext, saveStep: () => Promise<unknown>): Promise<boolean> {
+  const currency = captureWorkbookCurrency(view);
+  const before = view.lazyWorkbookRef.current;
+  let maySwitch = false;
+  const isLeft = () => {
+    const { userDirty, pendingWrite } = computeSaveState(view.gridRef.current, view.lazyWorkbookRef.current).saveState;
+    return userDirty || pendingWrite;
+  };
+  try {
+    const ran = await runGridMutation(
+      async () => {
+        const runtime = view.gridRef.current;
+        // What is still being typed is in no journal yet, and would be lost without a word.
+        if (runtime && before && !(await endCellEditing(runtime, before))) return;
+        if (isLeft()) await saveStep();
+        // A save keeps the record, and gives it the written file.
+        maySwitch = view.lazyWorkbookRef.current === before && !isLeft();
+      },
+      () => currency.isCurrent(),
+    );
+    return ran && maySwitch;
+  } catch {
+    return false;
+  }
+}

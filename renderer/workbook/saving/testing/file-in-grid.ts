@@ -1,0 +1,39 @@
+/** A workbook file in a grid without a page, whose changes are recorded and saved as the page does it. */
+import { IUniverInstanceService } from "@univerjs/core";
+import { type WorkbookSavePayload, workbookSavePayloadSchema } from "../../../../shared/workbook/index.ts";
+import { type OpenedWorkbook, openWorkbookBytes, saveWorkbookFile } from "../../../../xlsx-runtime/file/index.ts";
+import { createHeadlessGrid } from "../../agents/testing/headless-grid.ts";
+import { gridDataOf } from "../../formulas/testing/file-in-grid.ts";
+import { createLeaseRecord } from "../../grid/lease-record.ts";
+import { countPendingEdits } from "../../journal/index.ts";
+import { recordGridChanges } from "../../journal/recording/record-grid-changes.ts";
+import { createLazyWorkbook } from "../../loader/lazy-workbook.ts";
+import { buildSavePayload } from "../payload.ts";
+
+export async function openInGrid(bytes: Uint8Array, given?: OpenedWorkbook) {
+  const opened = given ?? (await openWorkbookBytes(bytes, "a.xlsx"));
+  const runtime = { ...createHeadlessGrid(), lease: createLeaseRecord() };
+  const state = createLazyWorkbook(opened.file, true);
+  state.flags.preloadComplete = true;
+  const { data } = gridDataOf(opened);
+  for (const sheet of Object.values(data.sheets)) Object.assign(sheet, { rowCount: 40, columnCount: 12 });
+  const workbook = runtime.api.createWorkbook(data);
+  runtime.univer.__getInjector().get(IUniverInstanceService).focusUnit(workbook.getId());
+  recordGridChanges(runtime, { lazyWorkbookRef: { current: state }, onChange: () => {} });
+  const payload = (): WorkbookSavePayload =>
+    workbookSavePayloadSchema.parse(buildSavePayload(runtime, state, { withResults: false }));
+  return {
+    runtime,
+    state,
+    opened,
+    workbook,
+    sheet: workbook.getActiveSheet(),
+    pending: () => countPendingEdits(state.editJournal),
+    payload,
+    /** The saved file, opened again. */
+    async save() {
+      const saved = await saveWorkbookFile(opened, payload());
+      return { ...saved, ...(await openWorkbookBytes(saved.bytes, "a.xlsx")) };
+    },
+  };
+}

@@ -1,0 +1,59 @@
+/** The cells that a command on data means when only one is selected. */
+import type { FWorksheet } from "@univerjs/sheets/facade";
+import { areaContains, type CellArea } from "../../../shared/workbook/index.ts";
+import { mapRangeToCurrent } from "../formulas/index.ts";
+import type { LazyWorkbook } from "../loader/index.ts";
+
+/** What is filled around an area without a gap; absent for an empty cell and for a single row. */
+function growDataRegion(sheet: FWorksheet, start: CellArea): CellArea | undefined {
+  const model = sheet.getSheet();
+  const isFilled = (row: number, column: number) => {
+    const cell = model.getCellRaw(row, column);
+    return Boolean(cell && (cell.f || cell.si || cell.p || (cell.v !== undefined && cell.v !== null && cell.v !== "")));
+  };
+  const { startRow, startColumn } = start;
+  if (!isFilled(startRow, startColumn)) return undefined;
+  const area = { ...start };
+  const lastRow = Math.max(start.endRow, sheet.getLastRow());
+  const lastColumn = Math.max(start.endColumn, sheet.getLastColumn());
+  const rowFilled = (row: number) => {
+    for (let column = area.startColumn; column <= area.endColumn; column++) if (isFilled(row, column)) return true;
+    return false;
+  };
+  const columnFilled = (column: number) => {
+    for (let row = area.startRow; row <= area.endRow; row++) if (isFilled(row, column)) return true;
+    return false;
+  };
+  for (let grown = true; grown; ) {
+    const before = { ...area };
+    // Rows first, as far as they go: the check of a column is the dear one in a tall table.
+    while (area.startRow > 0 && rowFilled(area.startRow - 1)) area.startRow--;
+    while (area.endRow < lastRow && rowFilled(area.endRow + 1)) area.endRow++;
+    if (area.startColumn > 0 && columnFilled(area.startColumn - 1)) area.startColumn--;
+    if (area.endColumn < lastColumn && columnFilled(area.endColumn + 1)) area.endColumn++;
+    grown = (Object.keys(area) as (keyof CellArea)[]).some((edge) => area[edge] !== before[edge]);
+  }
+  return area.endRow > area.startRow ? area : undefined;
+}
+
+/** A single cell stands for its table without the totals, else for the region around it. */
+export function tableAwareRange(sheet: FWorksheet, selection: CellArea, state: LazyWorkbook | undefined): CellArea {
+  const { startRow: row, startColumn: column } = selection;
+  const isOneCell = selection.endRow === row && selection.endColumn === column;
+  // In a large file that is read as one scrolls, the region would end where the grid's content does.
+  if (!isOneCell || (state && !state.flags.preloadComplete)) return selection;
+  const sheetId = sheet.getSheetId();
+  const ops = state?.editJournal.structuralOps.get(sheetId) ?? [];
+  for (const table of state?.file.sheets.find(({ id }) => id === sheetId)?.tables ?? []) {
+    const pieces = mapRangeToCurrent(table.range, ops);
+    if (!pieces.some((piece) => areaContains(piece, row, column))) continue;
+    const [whole] = pieces;
+    if (!whole || pieces.length > 1 || table.headerRowCount !== 1) return selection;
+    const data = { ...whole, endRow: whole.endRow - (table.totalsRowCount ?? 0) };
+    return data.endRow > data.startRow ? data : selection;
+  }
+  const added = state?.editJournal.tableAdds.find(
+    (table) => table.sheetId === sheetId && areaContains(table.area, row, column),
+  );
+  return added?.area ?? growDataRegion(sheet, selection) ?? selection;
+}

@@ -1,0 +1,135 @@
+/** The built page in a browser, beside a host in this process. For tests, and for looking at the page: see `show.ts`. */
+
+import { readFile } from "node:fs/promises";
+import { createServer, type Server } from "node:http";
+import { extname, join } from "node:path";
+import { findBrowser } from "@quorvel/desktop";
+import { type Browser, chromium, type Page } from "playwright-core";
+import { build } from "vite";
+import { BUILD_FOLDER, isBuilt } from "../../../scripts/build/folder.mjs";
+import { PAGES, page as pageConfig } from "../../../scripts/build/targets.ts";
+import { type Answers, createTestHost, type TestHost, type WorkbookSource } from "./host.ts";
+
+const FOLDER = join(BUILD_FOLDER, "pages", "workbook");
+const TYPES: Readonly<Record<string, string>> = {
+  ".html": "text/html",
+  ".js": "text/javascript",
+  ".css": "text/css",
+  ".svg": "image/svg+xml",
+  ".woff2": "font/woff2",
+};
+
+let built: Promise<unknown> | undefined;
+
+/** Once a process, unless the whole program is built. It goes into the folder that `QUORVEL_BUILD` names. */
+export function buildWorkbookPage(): Promise<unknown> {
+  built ??= isBuilt() ? Promise.resolve() : build(pageConfig("workbook", PAGES.workbook));
+  return built;
+}
+
+export interface PageOptions extends WorkbookSource {
+  readonly width?: number;
+  readonly height?: number;
+  readonly theme?: "light" | "dark";
+  /** Take the place of the host's own. */
+  readonly answers?: Answers;
+}
+
+export interface WorkbookPage {
+  readonly page: Page;
+  readonly host: TestHost;
+  /** What went wrong in the page so far. */
+  readonly problems: readonly string[];
+  /** Sends one of the main process's events: `emit("onMenuAction", "save")`. */
+  emit(event: string, ...args: readonly unknown[]): Promise<void>;
+  close(): Promise<void>;
+}
+
+let browser: Promise<Browser> | undefined;
+let server: Promise<{ readonly server: Server; readonly origin: string }> | undefined;
+
+export async function openWorkbookPage(options: PageOptions): Promise<WorkbookPage> {
+  await buildWorkbookPage();
+  server ??= serve();
+  browser ??= chromium.launch({ executablePath: findBrowser() });
+  const host = await createTestHost(options);
+  const { width = 1440, height = 900, theme = "light" } = options;
+  const answers: Answers = { ...host.answers, getTheme: () => theme, ...options.answers };
+  const context = await (await browser).newContext({ viewport: { width, height }, reducedMotion: "reduce" });
+  const page = await context.newPage();
+  const problems: string[] = [];
+  page.on("pageerror", (error) => problems.push(error.stack ?? error.message));
+  page.on("console", (message) => message.type() === "error" && problems.push(message.text()));
+  await page.exposeFunction("askTestHost", async (name: string, args: never[]) => {
+    const answer = answers[name];
+    if (!answer) throw new Error(`The test's host doesn't answer ${name}.`);
+    return answer(...args);
+  });
+  // tsx names each function with a helper that the page doesn't have.
+  await page.addInitScript({ content: `globalThis.__name = (named) => named; (${installBridge})();` });
+  await page.goto(`${(await server).origin}/xlsx-native.html`);
+  return {
+    page,
+    host,
+    problems,
+    emit: (event, ...args) =>
+      page.evaluate(
+        ([name, values]) => window.dispatchEvent(new CustomEvent(`test-host:${name}`, { detail: values })),
+        [event, args] as const,
+      ) as Promise<never>,
+    close: () => context.close(),
+  };
+}
+
+/** For the end of the last test. */
+export async function closeBrowser(): Promise<void> {
+  await (await browser)?.close();
+  (await server)?.server.close();
+  browser = undefined;
+  server = undefined;
+}
+
+/** Runs in the page before its own scripts. */
+function installBridge(): void {
+  const ask = (name: string, args: readonly unknown[]) =>
+    (Reflect.get(window, "askTestHost") as (name: string, args: readonly unknown[]) => Promise<unknown>)(name, args);
+  const clipboard = {
+    read: () => ask("readClipboard", []),
+    write: (content: unknown) => ask("writeClipboard", [content]),
+  };
+  const subscribe = (name: string) => (handler: (...args: readonly unknown[]) => void) => {
+    const listener = (event: Event) => handler(...(event as CustomEvent<unknown[]>).detail);
+    window.addEventListener(`test-host:${name}`, listener);
+    return () => window.removeEventListener(`test-host:${name}`, listener);
+  };
+  const bridge = new Proxy(
+    {},
+    {
+      get: (_, name) => {
+        if (name === "clipboard") return clipboard;
+        const text = String(name);
+        return /^on[A-Z]/.test(text) ? subscribe(text) : (...args: readonly unknown[]) => ask(text, args);
+      },
+    },
+  );
+  Object.defineProperty(window, "workbookHost", { value: bridge });
+}
+
+function serve(): Promise<{ server: Server; origin: string }> {
+  const files = createServer(async (request, response) => {
+    const path = new URL(request.url ?? "/", "http://localhost").pathname;
+    try {
+      const body = await readFile(join(FOLDER, path));
+      response.writeHead(200, { "content-type": TYPES[extname(path)] ?? "application/octet-stream" }).end(body);
+    } catch {
+      response.writeHead(path === "/favicon.ico" ? 204 : 404).end();
+    }
+  });
+  return new Promise((resolve) => {
+    files.listen(0, "127.0.0.1", () => {
+      const address = files.address();
+      const port = typeof address === "object" ? address?.port : undefined;
+      resolve({ server: files, origin: `http://127.0.0.1:${port}` });
+    });
+  });
+}

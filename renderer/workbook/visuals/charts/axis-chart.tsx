@@ -1,0 +1,262 @@
+/** Columns, lines and areas over a row of categories. */
+import { clamp, maxOf } from "../../../../shared/index.ts";
+import type { ChartSummary } from "../../../../shared/workbook/index.ts";
+import type { ChartKind } from "../messages.ts";
+import { type AxisScale, scaleAround } from "./axis-scale.ts";
+import { CategoryLabel, labelStride } from "./category-label.tsx";
+import { linesOfCombo } from "./chart-kind.ts";
+import { axisFormat, type ChartDrawingProps, isSelected, labelFormat, partOf } from "./drawing-context.ts";
+import { pointColor, seriesColor } from "./palette.ts";
+import { heightOf, type PlotFrame, plotFrame } from "./plot-frame.ts";
+import { type Span, stackValues } from "./stacking.ts";
+import { textWidth } from "./texts.ts";
+import { TrendLine } from "./trend-line.tsx";
+import { ValueAxis } from "./value-axis.tsx";
+
+export interface PlotProps extends ChartDrawingProps {
+  readonly kind: ChartKind;
+  readonly legendNames: readonly string[];
+}
+
+const DEFAULT_GAP = 150;
+const percent = (value: number) => `${Math.round(value * 100)}%`;
+
+export function scaleOf(chart: ChartSummary, spans: readonly (readonly Span[])[], axis = chart.yAxis): AxisScale {
+  const ends = spans.flat().flatMap(({ from, to }) => [from, to]);
+  const { min, max } = chart.valueAxis ?? {};
+  return scaleAround(ends, { min, max, majorUnit: axis?.majorUnit });
+}
+
+export function AxisChart({ kind, chart, width, height, palette, legendNames, selected }: PlotProps) {
+  const { series, grouping } = chart;
+  const lineSeries =
+    kind === "combo" ? linesOfCombo(series) : new Set(kind === "line" || kind === "area" ? series.keys() : []);
+  const isOnOwnAxis = kind === "combo" && chart.secondaryYAxis !== undefined && !chart.secondaryYAxis.hidden;
+  const stacked = stackValues(
+    series.filter((_, at) => kind !== "combo" || !lineSeries.has(at)).map(({ values }) => values),
+    grouping,
+  );
+  let next = 0;
+  const spans = series.map(({ values }, at) =>
+    kind === "combo" && lineSeries.has(at) ? values.map((to) => ({ from: 0, to })) : (stacked[next++] ?? []),
+  );
+  const scale = scaleOf(chart, isOnOwnAxis ? spans.filter((_, at) => !lineSeries.has(at)) : spans);
+  const ownScale = isOnOwnAxis
+    ? scaleAround(
+        series.flatMap(({ values }, at) => (lineSeries.has(at) ? values : [])),
+        chart.secondaryYAxis ?? {},
+      )
+    : scale;
+  const format = grouping === "percentStacked" ? percent : axisFormat(chart);
+  const room = maxOf(
+    scale.ticks.map((tick) => textWidth(format(tick))),
+    0,
+  );
+  const whole = plotFrame(chart, width, height, legendNames, room);
+  const frame = isOnOwnAxis ? { ...whole, right: whole.right - 36 } : whole;
+  const count = maxOf(
+    series.map(({ values }) => values.length),
+    1,
+  );
+  const slotWidth = (frame.right - frame.left) / count;
+  const categories = series.find((one) => one.categories.length > 0)?.categories ?? [];
+  const texts = Array.from({ length: count }, (_, at) => categories[at] ?? String(at + 1));
+  const stride = labelStride(texts, slotWidth);
+  const centerOf = (index: number) => frame.left + (index + 0.5) * slotWidth;
+  const columns = series.flatMap((_, at) => (lineSeries.has(at) ? [] : [at]));
+  const shared = { chart, frame, selected, centerOf };
+  return (
+    <>
+      <ValueAxis scale={scale} frame={frame} format={format} gridlines={chart.gridlines} hidden={chart.yAxis?.hidden} />
+      {isOnOwnAxis && <ValueAxis scale={ownScale} frame={frame} format={format} side="right" />}
+      {columns.map((at, place) => (
+        <Columns
+          key={at}
+          {...shared}
+          index={at}
+          spans={spans[at] ?? []}
+          scale={scale}
+          color={seriesColor(series[at] ?? NO_SERIES, palette, at)}
+          slot={columnSlot(chart, slotWidth, columns.length, place)}
+        />
+      ))}
+      {series.map(
+        (one, at) =>
+          lineSeries.has(at) && (
+            <Line
+              // biome-ignore lint/suspicious/noArrayIndexKey: a series is known by its place
+              key={at}
+              {...shared}
+              index={at}
+              spans={spans[at] ?? []}
+              scale={isOnOwnAxis ? ownScale : scale}
+              color={seriesColor(one, palette, at)}
+              isArea={kind === "area"}
+            />
+          ),
+      )}
+      {series.map(
+        (one, at) =>
+          one.trendline !== undefined && (
+            <TrendLine
+              // biome-ignore lint/suspicious/noArrayIndexKey: a series is known by its place
+              key={at}
+              values={one.values}
+              scale={scale}
+              frame={frame}
+              color={seriesColor(one, palette, at)}
+              xOf={centerOf}
+            />
+          ),
+      )}
+      {!chart.xAxis?.hidden &&
+        texts.map((text, at) => (
+          <CategoryLabel
+            // biome-ignore lint/suspicious/noArrayIndexKey: a category is known by its place
+            key={at}
+            text={text}
+            index={at}
+            slotWidth={slotWidth}
+            stride={stride}
+            frame={frame}
+          />
+        ))}
+    </>
+  );
+}
+
+const NO_SERIES = { name: "", values: [], categories: [] };
+
+/** Where the column of a series stands within its category, from the slot's middle. */
+export function columnSlot({ gapWidthPct, grouping }: ChartSummary, slotWidth: number, count: number, place: number) {
+  const isStacked = grouping === "stacked" || grouping === "percentStacked";
+  const beside = isStacked ? 1 : count;
+  const width = slotWidth / (beside + (gapWidthPct ?? DEFAULT_GAP) / 100);
+  return { width, offset: isStacked ? -width / 2 : (place - count / 2) * width };
+}
+
+interface SeriesProps extends Pick<ChartDrawingProps, "selected"> {
+  readonly chart: ChartSummary;
+  readonly frame: PlotFrame;
+  readonly index: number;
+  readonly spans: readonly Span[];
+  readonly scale: AxisScale;
+  readonly color: string;
+  readonly centerOf: (index: number) => number;
+}
+
+function Columns({ slot, ...props }: SeriesProps & { readonly slot: { width: number; offset: number } }) {
+  const { chart, frame, index, spans, scale, color, centerOf, selected } = props;
+  const series = chart.series[index];
+  const yOf = (value: number) => clamp(heightOf(value, scale, frame), frame.top, frame.bottom);
+  const element = { kind: "series", seriesIndex: index } as const;
+  return (
+    <g className={isSelected(selected, element) ? "chart-el-selected" : undefined} {...partOf(element)}>
+      {spans.map(({ from, to }, at) => {
+        const [start, end] = [yOf(from), yOf(to)];
+        const x = centerOf(at) + slot.offset;
+        const point = { kind: "point", seriesIndex: index, pointIndex: at } as const;
+        return (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a point is known by its place
+          <g key={at}>
+            <rect
+              className={isSelected(selected, point) ? "chart-el-selected" : undefined}
+              x={x}
+              y={Math.min(start, end)}
+              width={Math.max(slot.width, 0.5)}
+              height={Math.abs(end - start)}
+              fill={(series && pointColor(series, at)) ?? color}
+              {...partOf(point)}
+            />
+            <DataLabel chart={chart} index={index} at={at} x={x + slot.width / 2} start={start} end={end} />
+          </g>
+        );
+      })}
+    </g>
+  );
+}
+
+interface DataLabelProps {
+  readonly chart: ChartSummary;
+  readonly index: number;
+  readonly at: number;
+  readonly x: number;
+  readonly start: number;
+  readonly end: number;
+}
+
+function DataLabel({ chart, index, at, x, start, end }: DataLabelProps) {
+  if (!chart.dataLabels || chart.dataLabels === "none") return null;
+  const value = chart.series[index]?.values[at];
+  if (value === undefined) return null;
+  const isUp = end <= start;
+  const isStacked = chart.grouping === "stacked" || chart.grouping === "percentStacked";
+  const position = chart.dataLabelPosition ?? (isStacked ? "center" : "outside-end");
+  const y = {
+    center: (start + end) / 2 + 4,
+    "inside-end": isUp ? end + 13 : end - 5,
+    "outside-end": isUp ? end - 5 : end + 13,
+  }[position];
+  return (
+    <text className="data-label" x={x} y={y} textAnchor="middle">
+      {labelFormat(chart)(value)}
+    </text>
+  );
+}
+
+type Point = readonly [x: number, y: number];
+
+const MOST_MARKERS = 60;
+
+/** Runs through all points, with the bends of a smooth line in between. */
+export function linePath(points: readonly Point[], isSmooth: boolean): string {
+  const at = (index: number) => points[Math.min(Math.max(index, 0), points.length - 1)] ?? [0, 0];
+  return points
+    .map(([x, y], index) => {
+      if (index === 0) return `M${x} ${y}`;
+      if (!isSmooth) return `L${x} ${y}`;
+      const [before, from, after] = [at(index - 2), at(index - 1), at(index + 1)];
+      const first = [from[0] + (x - before[0]) / 6, from[1] + (y - before[1]) / 6];
+      const second = [x - (after[0] - from[0]) / 6, y - (after[1] - from[1]) / 6];
+      return `C${first.join(" ")} ${second.join(" ")} ${x} ${y}`;
+    })
+    .join("");
+}
+
+function Line({ isArea, ...props }: SeriesProps & { readonly isArea: boolean }) {
+  const { chart, frame, index, spans, scale, color, centerOf, selected } = props;
+  const series = chart.series[index];
+  const yOf = (value: number) => clamp(heightOf(value, scale, frame), frame.top, frame.bottom);
+  const points = spans.map(({ to }, at): Point => [centerOf(at), yOf(to)]);
+  const ground = spans.map(({ from }, at): Point => [centerOf(at), yOf(from)]).reverse();
+  const element = { kind: "series", seriesIndex: index } as const;
+  const hasMarkers =
+    !isArea && series?.marker !== undefined && series.marker !== "none" && points.length <= MOST_MARKERS;
+  const outline = linePath(points, series?.smooth === true);
+  return (
+    <g className={isSelected(selected, element) ? "chart-el-selected" : undefined} {...partOf(element)}>
+      {isArea ? (
+        <path d={`${outline}L${ground.map((point) => point.join(" ")).join("L")}Z`} fill={color} fillOpacity={0.85} />
+      ) : (
+        <>
+          {/* A line is thin, so it answers to clicks beside it too. */}
+          <path d={outline} fill="none" stroke="transparent" strokeWidth={10} />
+          <path
+            d={outline}
+            fill="none"
+            stroke={color}
+            strokeWidth={2.25}
+            strokeLinejoin="round"
+            strokeLinecap="round"
+          />
+        </>
+      )}
+      {/* biome-ignore lint/suspicious/noArrayIndexKey: a point is known by its place */}
+      {hasMarkers && points.map(([x, y], at) => <circle key={at} cx={x} cy={y} r={3} fill={color} />)}
+      {points.map(([x, y], at) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a point is known by its place
+        <DataLabel key={at} chart={chart} index={index} at={at} x={x} start={frame.bottom} end={y} />
+      ))}
+    </g>
+  );
+}

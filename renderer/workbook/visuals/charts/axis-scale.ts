@@ -1,0 +1,88 @@
+/** How a value axis is bounded and ticked. */
+import { maxOf, minOf } from "../../../../shared/index.ts";
+
+export interface AxisOptions {
+  readonly min?: number | undefined;
+  readonly max?: number | undefined;
+  readonly majorUnit?: number | undefined;
+}
+
+export interface AxisScale {
+  readonly min: number;
+  readonly max: number;
+  readonly ticks: readonly number[];
+}
+
+const MOST_TICKS = 1000;
+const TOLERANCE = 1e-9;
+
+const CEILINGS = [1, 1.2, 1.5, 2, 2.5, 3, 4, 5, 6, 8, 10];
+const STEPS = [1, 2, 5, 10];
+
+function firstNice(value: number, candidates: readonly number[]): number {
+  const power = 10 ** Math.floor(Math.log10(value));
+  const factor = candidates.find((candidate) => candidate * power >= value * (1 - TOLERANCE)) ?? 10;
+  return Number((factor * power).toPrecision(12));
+}
+
+/** The next round number, of a positive one. */
+export function niceCeiling(value: number): number {
+  return value > 0 && Number.isFinite(value) ? firstNice(value, CEILINGS) : 0;
+}
+
+/** A round distance that cuts the span into four to ten parts. */
+function niceStep(span: number): number {
+  return firstNice(span / 8, STEPS);
+}
+
+function ticksBetween(min: number, max: number, step: number): number[] {
+  const count = Math.floor((max - min) / step + TOLERANCE);
+  if (!(step > 0) || !Number.isFinite(count) || count > MOST_TICKS) return [min, max];
+  return Array.from({ length: count + 1 }, (_, at) => Number((min + at * step).toPrecision(12)));
+}
+
+const lowerBound = (smallest: number) => (smallest >= 0 ? 0 : -niceCeiling(-smallest));
+
+export function scaleValueAxis(values: readonly number[], { min, max, majorUnit }: AxisOptions): AxisScale {
+  const known = values.filter(Number.isFinite);
+  const [smallest, largest] =
+    known.length > 0 ? [minOf(known, Number.POSITIVE_INFINITY), maxOf(known, Number.NEGATIVE_INFINITY)] : [0, 1];
+  const low = min ?? lowerBound(smallest);
+  const wanted = max ?? (largest <= 0 ? 0 : niceCeiling(largest));
+  const high = wanted > low ? wanted : low + 1;
+  if (majorUnit !== undefined && majorUnit > 0) {
+    const first = Math.ceil(low / majorUnit - TOLERANCE) * majorUnit;
+    return { min: low, max: high, ticks: ticksBetween(first, high, majorUnit) };
+  }
+  return { min: low, max: high, ticks: [0, 0.25, 0.5, 0.75, 1].map((part) => low + part * (high - low)) };
+}
+
+/** With even, round steps. */
+export function scaleValueAxisFromExtent(
+  largestValue: number,
+  { min, max, majorUnit }: AxisOptions,
+  smallestValue = 0,
+): AxisScale {
+  const largest = Number.isFinite(largestValue) ? largestValue : 0;
+  const smallest = Number.isFinite(smallestValue) ? Math.min(smallestValue, largest) : Math.min(0, largest);
+  const low = min ?? lowerBound(smallest);
+  const high = max ?? (largest <= 0 ? 0 : Math.max(largest, low));
+  const span = high - low;
+  if (!(span > 0)) return { min: low, max: low + 1, ticks: [low, low + 0.5, low + 1] };
+  const step = majorUnit ?? niceStep(span);
+  if (!(step > 0) || !Number.isFinite(step)) return { min: low, max: high, ticks: [low, high] };
+  if (max === undefined && largest <= 0) {
+    const bottom = min ?? Math.floor(low / step + TOLERANCE) * step;
+    return { min: bottom, max: 0, ticks: ticksBetween(bottom, 0, step) };
+  }
+  const top = max ?? low + Math.ceil(span / step - TOLERANCE) * step;
+  const end = top > low ? top : low + step;
+  return { min: low, max: end, ticks: ticksBetween(low, end, step) };
+}
+
+/** Room for all the values, and for zero. */
+export function scaleAround(values: readonly number[], options: AxisOptions): AxisScale {
+  return values.length > 0
+    ? scaleValueAxisFromExtent(maxOf(values, Number.NEGATIVE_INFINITY), options, minOf(values, 0))
+    : scaleValueAxisFromExtent(1, options);
+}

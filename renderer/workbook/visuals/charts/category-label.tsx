@@ -1,0 +1,38 @@
+import { maxOf } from "../../../../shared/index.ts";
+import { partOf } from "./drawing-context.ts";
+import type { PlotFrame } from "./plot-frame.ts";
+import { splitCategory, textWidth } from "./texts.ts";
+
+interface Props {
+  readonly text: string;
+  readonly index: number;
+  readonly slotWidth: number;
+  /** One label for so many categories. */
+  readonly stride: number;
+  readonly frame: PlotFrame;
+}
+
+export function CategoryLabel({ text, index, slotWidth, stride, frame }: Props) {
+  if (index % stride !== 0) return null;
+  const lines = splitCategory(text, slotWidth * stride);
+  const x = frame.left + (index + 0.5) * slotWidth;
+  const first = frame.bottom + (lines.length > 1 ? 12 : 18);
+  return (
+    <text className="axis-label" textAnchor="middle" {...partOf({ kind: "category-axis" })}>
+      {lines.map((line, at) => (
+        <tspan key={at === 0 ? "first" : "second"} x={x} y={first + 11 * at}>
+          {line}
+        </tspan>
+      ))}
+    </text>
+  );
+}
+
+const LEAST_WIDTH = 26;
+
+/** So many categories share a label that the labels have room beside each other. */
+export function labelStride(categories: readonly string[], slotWidth: number): number {
+  // Two lines hold a label, so half of it has to fit.
+  const wanted = Math.max(LEAST_WIDTH, Math.min(90, maxOf(categories.map(textWidth), 0) / 2 + 6));
+  return Math.max(1, Math.ceil(wanted / Math.max(slotWidth, 0.1)));
+}

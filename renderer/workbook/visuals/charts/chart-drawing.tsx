@@ -1,0 +1,113 @@
+/** A chart as an SVG picture of its own size. */
+import { fmtDataLabel } from "../../../../pptx-runtime/pptx-render/portable.ts";
+import type { ChartSummary } from "../../../../shared/workbook/index.ts";
+import { classNames } from "../../../ui-kit/index.ts";
+import { t } from "../messages.ts";
+import { AxisChart } from "./axis-chart.tsx";
+import { BarChart } from "./bar-chart.tsx";
+import { isRoundKind, kindOfChart } from "./chart-kind.ts";
+import { type ChartDrawingProps, partOf } from "./drawing-context.ts";
+import { Legend, type LegendEntry } from "./legend.tsx";
+import { paletteColor, pointColor, seriesColor } from "./palette.ts";
+import { PieChart } from "./pie-chart.tsx";
+import { plotFrame } from "./plot-frame.ts";
+import { RadarChart } from "./radar-chart.tsx";
+import { ScatterChart } from "./scatter-chart.tsx";
+import { cutText } from "./texts.ts";
+
+function legendEntries({ chart, palette }: ChartDrawingProps): LegendEntry[] {
+  const [first] = chart.series;
+  if (first && isRoundKind(kindOfChart(chart)))
+    return first.values.map((_, at) => ({
+      name: first.categories[at] ?? String(at + 1),
+      color: pointColor(first, at) ?? paletteColor(palette, at),
+    }));
+  return chart.series.map((series, at) => ({
+    name: series.name || t.appSeriesN({ n: at + 1 }),
+    color: seriesColor(series, palette, at),
+  }));
+}
+
+const PLOTS = { bar: BarChart, pie: PieChart, doughnut: PieChart, scatter: ScatterChart, radar: RadarChart } as const;
+
+/** Dates and the like are kept as numbers, with the format of their cells. */
+function withFormattedCategories(chart: ChartSummary): ChartSummary {
+  const series = chart.series.map((one) => {
+    const code = chart.categoryAxisFormat ?? one.categoryFormat;
+    if (!code || code === "General") return one;
+    const categories = one.categories.map((text) =>
+      text.trim() === "" || Number.isNaN(Number(text)) ? text : fmtDataLabel(Number(text), code),
+    );
+    return { ...one, categories };
+  });
+  return { ...chart, series };
+}
+
+export function ChartDrawing({ chart: stored, ...rest }: ChartDrawingProps) {
+  const kind = kindOfChart(stored);
+  const chart = kind === "scatter" ? stored : withFormattedCategories(stored);
+  const props = { ...rest, chart };
+  const { width, height, selected } = props;
+  const entries = legendEntries(props);
+  const legendNames = entries.map(({ name }) => cutText(name, 18));
+  const Plot = kind in PLOTS ? PLOTS[kind as keyof typeof PLOTS] : AxisChart;
+  const frame = plotFrame(chart, width, height, legendNames);
+  return (
+    <svg className="chart-drawing" width={width} height={height} viewBox={`0 0 ${width} ${height}`} aria-hidden="true">
+      {chart.title && (
+        <text
+          className={classNames("chart-title", selected?.kind === "title" && "chart-el-selected")}
+          x={width / 2}
+          y={26}
+          textAnchor="middle"
+          style={{
+            fontWeight: chart.titleStyle?.bold ? 600 : undefined,
+            fontSize: chart.titleStyle?.size && `${Math.min((chart.titleStyle.size * 4) / 3, 24)}px`,
+            fill: chart.titleStyle?.color,
+          }}
+          {...partOf({ kind: "title" })}
+        >
+          {cutText(chart.title, Math.max(8, Math.floor(width / 9)))}
+        </text>
+      )}
+      {chart.series.length > 0 && <Plot {...props} kind={kind} legendNames={legendNames} />}
+      {!isRoundKind(kind) && <AxisTitles {...props} frame={frame} />}
+      <Legend entries={entries} side={chart.legend} frame={frame} selected={selected} />
+    </svg>
+  );
+}
+
+function AxisTitles({ chart, frame }: ChartDrawingProps & { readonly frame: ReturnType<typeof plotFrame> }) {
+  // The categories of lying bars run along the left.
+  const isLying = kindOfChart(chart) === "bar";
+  const { category, value } = chart.axisTitles ?? {};
+  const [below, beside] = isLying ? [value, category] : [category, value];
+  const middle = (frame.top + frame.bottom) / 2;
+  return (
+    <>
+      {below && (
+        <text
+          className="axis-title"
+          x={(frame.left + frame.right) / 2}
+          y={frame.bottom + 38}
+          textAnchor="middle"
+          {...partOf({ kind: isLying ? "value-axis" : "category-axis" })}
+        >
+          {below}
+        </text>
+      )}
+      {beside && (
+        <text
+          className="axis-title"
+          x={14}
+          y={middle}
+          textAnchor="middle"
+          transform={`rotate(-90 14 ${middle})`}
+          {...partOf({ kind: isLying ? "category-axis" : "value-axis" })}
+        >
+          {beside}
+        </text>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,98 @@
+import { expect, test } from "vitest";
+import { scaleValueAxis, scaleValueAxisFromExtent } from "./axis-scale.ts";
+import { placePieLabels } from "./pie-labels.ts";
+import { isTimeLikeCategories, recommendCharts } from "./recommend-charts.ts";
+import { stackValues } from "./stacking.ts";
+import { fitLine } from "./trend-line.tsx";
+
+test.each([
+  { what: "the bottom", values: [87, 4], options: {}, min: 0, max: 100, ticks: [0, 25, 50, 75, 100] },
+  { what: "values of both signs", values: [-5, 3], options: {}, min: -5, max: 3, ticks: [-5, -3, -1, 1, 3] },
+  { what: "bounds in the wrong order", values: [1], options: { min: 10, max: 5 }, min: 10, max: 11 },
+  { what: "a step", values: [9], options: { max: 10, majorUnit: 4 }, min: 0, max: 10, ticks: [0, 4, 8] },
+])("an axis for $what", ({ values, options, what: _, ...expected }) => {
+  expect(scaleValueAxis(values, options)).toMatchObject(expected);
+});
+
+test.each([
+  { largest: 23, smallest: 3, ticks: [0, 5, 10, 15, 20, 25] },
+  { largest: -2, smallest: -17, ticks: [-20, -15, -10, -5, 0] },
+  { largest: 0, smallest: 0, ticks: [0, 0.5, 1] },
+])("even steps from $smallest to $largest", ({ largest, smallest, ticks }) => {
+  expect(scaleValueAxisFromExtent(largest, {}, smallest).ticks).toEqual(ticks);
+});
+
+const PIE = { cx: 100, cy: 100, r: 50, inner: 0, offsets: [] };
+
+test("small slices are labelled outside, and the smallest not at all", () => {
+  const labels = placePieLabels([90.6, 9, 0.4], ["a", "b", "c"], 100, "percent", undefined, PIE, String);
+  expect(labels.map(({ key, inside, lines }) => [key, inside, lines])).toEqual([
+    [0, true, ["91%"]],
+    [1, true, ["9.0%"]],
+  ]);
+  const [, outside] = placePieLabels([91.1, 8.9], ["a", "b"], 100, "percent", undefined, PIE, String);
+  expect(outside).toMatchObject({ inside: false, anchor: "end", lines: ["8.9%"] });
+  expect(outside?.leader).toHaveLength(3);
+});
+
+test("labels outside keep their distance", () => {
+  const labels = placePieLabels([80, 1, 1, 1, 17], [], 100, "value", "outside-end", PIE, String);
+  const onLeft = labels.filter(({ anchor }) => anchor === "end").map(({ y }) => y);
+  for (const [at, y] of onLeft.entries()) if (at > 0) expect(y - (onLeft[at - 1] ?? 0)).toBeGreaterThanOrEqual(15);
+});
+
+test.each([
+  { categories: ["2019", "2020", "2021"], expected: true },
+  { categories: ["2021", "2020", "2019"], expected: false },
+  { categories: ["2019", "Q1", "2021"], expected: false },
+  { categories: ["1月", "2月", "12月"], expected: true },
+  { categories: ["Jan.", "feb", "March"], expected: true },
+  { categories: ["2024-01-05", "2024年2月", "3/5/2024"], expected: true },
+  { categories: ["a-b", "c-d", "e-f"], expected: false },
+])("$categories are times: $expected", ({ categories, expected }) => {
+  expect(isTimeLikeCategories(categories)).toBe(expected);
+});
+
+const kinds = (rows: Parameters<typeof recommendCharts>[0]) => recommendCharts(rows)?.items.map(({ kind }) => kind);
+
+test("what is recommended follows from the data", () => {
+  const shares = [["", "n"], ...["ox", "pig", "hen", "cat", "dog"].map((name, at) => [name, at + 1])];
+  expect(kinds(shares)).toEqual(["pie", "doughnut", "column", "bar", "line"]);
+  const scales = (largest: number) => [
+    ["", "a", "b"],
+    ["x", 5, 1],
+    ["y", 1, largest],
+    ["z", 2, 2],
+  ];
+  expect(kinds(scales(60))?.[0]).toBe("combo");
+  expect(kinds(scales(50))).not.toContain("combo");
+  const long = [["", "a", "b"], ...["one", "two", "six"].map((name) => [`${name} of the regions`, 2, 3])];
+  expect(kinds(long)?.slice(0, 2)).toEqual(["bar", "column"]);
+  expect(kinds([["only"], ["words"]])).toBeUndefined();
+});
+
+test("values of either sign stack on their own side, and shares add up to one", () => {
+  const stacked = stackValues(
+    [
+      [2, -1],
+      [3, -4],
+      [-1, 5],
+    ],
+    "stacked",
+  );
+  expect(stacked[2]).toEqual([
+    { from: 0, to: -1 },
+    { from: 0, to: 5 },
+  ]);
+  expect(stacked[1]).toEqual([
+    { from: 2, to: 5 },
+    { from: -1, to: -5 },
+  ]);
+  expect(stackValues([[1], [3]], "percentStacked")[1]).toEqual([{ from: 0.25, to: 1 }]);
+});
+
+test("a trend runs through points that lie on a line", () => {
+  const fitted = fitLine([1, 2, 3]);
+  expect([fitted?.(0), fitted?.(2)]).toEqual([1, 3]);
+  expect(fitLine([4])).toBeUndefined();
+});

@@ -1,0 +1,31 @@
+import type { ChartSummary } from "../../../../shared/workbook/index.ts";
+import type { ChartElement } from "../layer/visual-store.ts";
+import type { t } from "../messages.ts";
+
+/** How people know a part of a chart. */
+export function chartElementLabel(
+  texts: typeof t,
+  element: ChartElement | undefined,
+  { series }: ChartSummary,
+): string {
+  switch (element?.kind) {
+    case "series": {
+      const name = series[element.seriesIndex]?.name;
+      return name ? texts.appSeriesQuoted({ name }) : texts.appSeriesN({ n: element.seriesIndex + 1 });
+    }
+    case "point":
+      return texts.appDataPointQuoted({
+        name: series[element.seriesIndex]?.categories[element.pointIndex] || `#${element.pointIndex + 1}`,
+      });
+    case "title":
+      return texts.appChartTitleEl();
+    case "legend":
+      return texts.appLegendEl();
+    case "value-axis":
+      return texts.appValueAxis();
+    case "category-axis":
+      return texts.appCategoryAxis();
+    default:
+      return texts.appChartArea();
+  }
+}

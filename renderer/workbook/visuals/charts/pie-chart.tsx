@@ -1,0 +1,94 @@
+/** Pies and rings. */
+import { sumOf } from "../../../../shared/index.ts";
+import type { PlotProps } from "./axis-chart.tsx";
+import { isSelected, labelFormat, partOf } from "./drawing-context.ts";
+import { paletteColor, pointColor } from "./palette.ts";
+import { placePieLabels } from "./pie-labels.ts";
+import { plotFrame } from "./plot-frame.ts";
+
+const DEFAULT_HOLE = 50;
+
+/** A slice of a ring, or of a pie where the inner radius is 0; angles are parts of a full turn from the top. */
+export function slicePath(cx: number, cy: number, r: number, inner: number, from: number, to: number): string {
+  // An arc can't end where it begins.
+  const end = Math.min(to, from + 0.99999);
+  const at = (part: number, radius: number) =>
+    `${round(cx + Math.sin(part * 2 * Math.PI) * radius)} ${round(cy - Math.cos(part * 2 * Math.PI) * radius)}`;
+  const isLarge = end - from > 0.5 ? 1 : 0;
+  const outer = `${at(from, r)}A${r} ${r} 0 ${isLarge} 1 ${at(end, r)}`;
+  return inner > 0
+    ? `M${outer}L${at(end, inner)}A${inner} ${inner} 0 ${isLarge} 0 ${at(from, inner)}Z`
+    : `M${round(cx)} ${round(cy)}L${outer}Z`;
+}
+
+const round = (value: number) => Math.round(value * 100) / 100;
+
+export function PieChart({ kind, chart, width, height, palette, legendNames, selected }: PlotProps) {
+  const [series] = chart.series;
+  if (!series) return null;
+  const bounds = plotFrame({ ...chart, axisTitles: undefined }, width, height, legendNames);
+  const frame = { ...bounds, left: chart.legend === "left" ? bounds.left : 20, bottom: bounds.bottom + 24 };
+  const [cx, cy] = [(frame.left + frame.right) / 2, (frame.top + frame.bottom) / 2];
+  const hasLabelsOutside = chart.dataLabels !== undefined && chart.dataLabels !== "none";
+  const room = Math.min(frame.right - frame.left, frame.bottom - frame.top) / 2;
+  const explosionOf = (at: number) =>
+    (series.pointExplosions?.find(({ index }) => index === at)?.pct ?? series.explosionPct ?? 0) / 100;
+  const farthest = Math.max(0, ...series.values.map((_, at) => explosionOf(at)));
+  const r = Math.max(4, (room * (hasLabelsOutside ? 0.84 : 0.96)) / (1 + farthest));
+  const inner = kind === "doughnut" ? (r * (chart.holeSizePct ?? DEFAULT_HOLE)) / 100 : 0;
+  const values = series.values.map((value) => Math.max(0, value));
+  const total = sumOf(values);
+  const offsets = values.map((_, at) => explosionOf(at) * r);
+  let turned = 0;
+  const slices = values.map((value, at) => {
+    const from = turned;
+    turned += value / (total || 1);
+    const middle = (from + turned) * Math.PI;
+    const offset = offsets[at] ?? 0;
+    return slicePath(cx + Math.sin(middle) * offset, cy - Math.cos(middle) * offset, r, inner, from, turned);
+  });
+  const labels = hasLabelsOutside
+    ? placePieLabels(
+        series.values,
+        series.categories,
+        total,
+        chart.dataLabels,
+        chart.dataLabelPosition,
+        { cx, cy, r, inner, offsets },
+        labelFormat(chart),
+      )
+    : [];
+  return (
+    <>
+      {slices.map((path, at) => {
+        const point = { kind: "point", seriesIndex: 0, pointIndex: at } as const;
+        return (
+          <path
+            // biome-ignore lint/suspicious/noArrayIndexKey: a slice is known by its place
+            key={at}
+            className={isSelected(selected, point) ? "chart-el-selected" : undefined}
+            d={path}
+            fill={pointColor(series, at) ?? paletteColor(palette, at)}
+            stroke="#ffffff"
+            strokeWidth={1.5}
+            strokeLinejoin="round"
+            {...partOf(point)}
+          />
+        );
+      })}
+      {labels.map(({ key, inside, x, y, anchor, lines, leader }) => (
+        <g key={key}>
+          {leader && <polyline points={leader.map((point) => point.join()).join(" ")} fill="none" stroke="#a6a6a6" />}
+          <text className={inside ? "pie-label-inside" : "data-label"} textAnchor={anchor}>
+            {lines.map((line, at) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: lines may be alike
+              <tspan key={at} x={x} y={y + 4 + (at - (lines.length - 1) / 2) * 12}>
+                {line}
+              </tspan>
+            ))}
+          </text>
+        </g>
+      ))}
+    </>
+  );
+}

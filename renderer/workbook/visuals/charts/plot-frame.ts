@@ -1,0 +1,59 @@
+/** How the room of a chart is shared out between its plot and the texts around it. */
+import { maxOf } from "../../../../shared/index.ts";
+import type { ChartSummary } from "../../../../shared/workbook/index.ts";
+import { textWidth } from "./texts.ts";
+
+export interface PlotFrame {
+  /** Of the whole chart. */
+  readonly width: number;
+  readonly height: number;
+  readonly left: number;
+  readonly right: number;
+  readonly top: number;
+  readonly bottom: number;
+}
+
+const TICK_ROOM = 58;
+const EDGE = 20;
+const TITLE_ROOM = 40;
+const CATEGORY_ROOM = 40;
+const AXIS_TITLE = 18;
+const LEGEND_LINE = 24;
+const LEGEND_SIDE = { least: 70, most: 150, swatch: 30 } as const;
+
+export function legendWidth(names: readonly string[]): number {
+  const widest = maxOf(names.map(textWidth), 0);
+  return Math.min(LEGEND_SIDE.most, Math.max(LEGEND_SIDE.least, widest + LEGEND_SIDE.swatch));
+}
+
+export function plotFrame(
+  { title, legend, axisTitles }: ChartSummary,
+  width: number,
+  height: number,
+  legendNames: readonly string[],
+  /** The widest text at the left axis. */
+  tickWidth = 0,
+): PlotFrame {
+  const side = legend === "left" || legend === "right" ? Math.min(legendWidth(legendNames), width / 3) : 0;
+  const left =
+    Math.max(TICK_ROOM, tickWidth + 14) + (axisTitles?.value ? AXIS_TITLE : 0) + (legend === "left" ? side : 0);
+  const top = (title ? TITLE_ROOM : EDGE) + (legend === "top" ? LEGEND_LINE : 0);
+  const below = CATEGORY_ROOM + (axisTitles?.category ? AXIS_TITLE : 0) + (legend === "bottom" ? LEGEND_LINE : 0);
+  return {
+    width,
+    height,
+    left,
+    top,
+    right: Math.max(left + 10, width - EDGE - (legend === "right" ? side : 0)),
+    bottom: Math.max(top + 10, height - below),
+  };
+}
+
+/** Where a value stands between the plot's bottom and top. */
+export function heightOf(
+  value: number,
+  { min, max }: { readonly min: number; readonly max: number },
+  frame: PlotFrame,
+) {
+  return frame.bottom - ((value - min) / (max - min || 1)) * (frame.bottom - frame.top);
+}

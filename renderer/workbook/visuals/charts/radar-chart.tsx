@@ -1,0 +1,71 @@
+/** Values on spokes around a centre. */
+import { maxOf } from "../../../../shared/index.ts";
+import type { PlotProps } from "./axis-chart.tsx";
+import { scaleValueAxis } from "./axis-scale.ts";
+import { axisFormat, isSelected, partOf } from "./drawing-context.ts";
+import { seriesColor } from "./palette.ts";
+import { plotFrame } from "./plot-frame.ts";
+import { cutText } from "./texts.ts";
+
+const MOST_CHARACTERS = 12;
+
+export function RadarChart({ chart, width, height, palette, legendNames, selected }: PlotProps) {
+  const { series } = chart;
+  const frame = plotFrame(chart, width, height, legendNames);
+  const count = maxOf(
+    series.map((one) => one.values.length),
+    3,
+  );
+  const values = series.flatMap((one) => one.values);
+  const scale = scaleValueAxis([0, ...values], { majorUnit: chart.yAxis?.majorUnit, ...chart.valueAxis });
+  const [cx, cy] = [(frame.left + frame.right) / 2, (frame.top + frame.bottom) / 2 + 8];
+  const r = Math.max(10, Math.min(frame.right - frame.left, frame.bottom - frame.top) / 2 - 8);
+  const at = (spoke: number, part: number): readonly [number, number] => [
+    cx + Math.sin((spoke / count) * 2 * Math.PI) * r * part,
+    cy - Math.cos((spoke / count) * 2 * Math.PI) * r * part,
+  ];
+  const ring = (part: number) => Array.from({ length: count }, (_, spoke) => at(spoke, part).join()).join(" ");
+  const shareOf = (value: number) => (value - scale.min) / (scale.max - scale.min || 1);
+  const categories = series.find((one) => one.categories.length > 0)?.categories ?? [];
+  const format = axisFormat(chart);
+  return (
+    <>
+      <g className="chart-value-axis" {...partOf({ kind: "value-axis" })}>
+        {scale.ticks.map((tick) => (
+          <g key={tick}>
+            <polygon points={ring(shareOf(tick))} fill="none" stroke="#e3e3e3" />
+            <text className="axis-label" x={cx - 4} y={cy - r * shareOf(tick) + 4} textAnchor="end">
+              {format(tick)}
+            </text>
+          </g>
+        ))}
+      </g>
+      {Array.from({ length: count }, (_, spoke) => {
+        const [x, y] = at(spoke, 1 + 12 / r);
+        const side = Math.abs(x - cx) < 4 ? "middle" : x > cx ? "start" : "end";
+        return (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a category is known by its place
+          <text key={spoke} className="axis-label" x={x} y={y + 4} textAnchor={side}>
+            {cutText(categories[spoke] ?? String(spoke + 1), MOST_CHARACTERS)}
+          </text>
+        );
+      })}
+      {series.map((one, index) => {
+        const element = { kind: "series", seriesIndex: index } as const;
+        return (
+          <polygon
+            // biome-ignore lint/suspicious/noArrayIndexKey: a series is known by its place
+            key={index}
+            className={isSelected(selected, element) ? "chart-el-selected" : undefined}
+            points={one.values.map((value, spoke) => at(spoke, shareOf(value)).join()).join(" ")}
+            fill="none"
+            stroke={seriesColor(one, palette, index)}
+            strokeWidth={2.25}
+            strokeLinejoin="round"
+            {...partOf(element)}
+          />
+        );
+      })}
+    </>
+  );
+}

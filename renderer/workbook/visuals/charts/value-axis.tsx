@@ -1,0 +1,68 @@
+/** Gridlines with the values that they stand for. */
+import type { AxisScale } from "./axis-scale.ts";
+import { partOf } from "./drawing-context.ts";
+import { heightOf, type PlotFrame } from "./plot-frame.ts";
+
+const GRID_COLOR = "#e3e3e3";
+
+interface Props {
+  readonly scale: AxisScale;
+  readonly frame: PlotFrame;
+  readonly format: (value: number) => string;
+  readonly gridlines?: boolean | undefined;
+  readonly side?: "left" | "right";
+  readonly hidden?: boolean | undefined;
+}
+
+export function ValueAxis({ scale, frame, format, gridlines = true, side = "left", hidden }: Props) {
+  const { min, max } = scale;
+  const ticks = scale.ticks.length >= 2 ? scale.ticks : [0, 0.25, 0.5, 0.75, 1].map((part) => min + part * (max - min));
+  return (
+    <g className="chart-value-axis" {...partOf({ kind: "value-axis" })}>
+      {ticks.map((tick, at) => {
+        const y = heightOf(tick, scale, frame);
+        return (
+          <g key={tick}>
+            {side === "left" && (gridlines || at === 0) && (
+              <line x1={frame.left} x2={frame.right} y1={y} y2={y} stroke={GRID_COLOR} strokeWidth={1} />
+            )}
+            {!hidden && (
+              <text
+                className="axis-label"
+                x={side === "left" ? frame.left - 4 : frame.right + 4}
+                y={y + 4}
+                textAnchor={side === "left" ? "end" : "start"}
+              >
+                {format(tick)}
+              </text>
+            )}
+          </g>
+        );
+      })}
+    </g>
+  );
+}
+
+/** The same for bars that lie: values run from left to right. */
+export function LyingValueAxis({ scale, frame, format, gridlines = true, hidden }: Props) {
+  const { min, max, ticks } = scale;
+  return (
+    <g className="chart-value-axis" {...partOf({ kind: "value-axis" })}>
+      {ticks.map((tick, at) => {
+        const x = frame.left + ((tick - min) / (max - min || 1)) * (frame.right - frame.left);
+        return (
+          <g key={tick}>
+            {(gridlines || at === 0) && (
+              <line x1={x} x2={x} y1={frame.top} y2={frame.bottom} stroke={GRID_COLOR} strokeWidth={1} />
+            )}
+            {!hidden && (
+              <text className="axis-label" x={x} y={frame.bottom + 18} textAnchor="middle">
+                {format(tick)}
+              </text>
+            )}
+          </g>
+        );
+      })}
+    </g>
+  );
+}

@@ -1,0 +1,64 @@
+import { ISheetClipboardService } from "@univerjs/sheets-ui";
+import { ended } from "../../../shared/index.ts";
+import type { GridRuntime } from "../grid/index.ts";
+import { ribbonStore } from "../ribbon/state.ts";
+import { focusGrid } from "../window/focus-grid.ts";
+import type { ViewContext } from "../window/index.ts";
+import { completeCharts } from "./data/chart-sync.ts";
+import { followCells } from "./data/follow-cells.ts";
+import { followSurface } from "./layer/surface.ts";
+import { refreshVisuals, selectVisual, visualStore } from "./layer/visual-store.ts";
+import { insertPictureBlob } from "./pictures/insert-picture.ts";
+import { findShownVisual } from "./shown-visuals.ts";
+
+/** Pictures are pasted over the cells. The clipboard of the sheets is there once the first workbook is. */
+function followPaste({ univer }: GridRuntime, view: ViewContext): void {
+  univer
+    .__getInjector()
+    .get(ISheetClipboardService)
+    .addClipboardHook({
+      id: "workbook.paste-picture",
+      onPasteFiles(_, files) {
+        const [file] = files;
+        if (file) void insertPictureBlob(view, file, file.name);
+        return { undos: [], redos: [] };
+      },
+    });
+}
+
+/** A cell and an object are not selected at once, and what is typed goes into the cell. */
+function leaveVisual(): void {
+  if (visualStore.getState().selectedId === undefined) return;
+  selectVisual(undefined);
+  requestAnimationFrame(() => {
+    const grid = ribbonStore.getState().host?.gridElement();
+    if (grid && document.activeElement?.closest("[data-visual]")) focusGrid(grid);
+  });
+}
+
+/** Has everything over the grid follow it. For the life of the page. */
+export function connectVisuals(runtime: GridRuntime, view: ViewContext): void {
+  let followsPaste = false;
+  followSurface(runtime, (surface) => {
+    if (surface && !followsPaste) {
+      followsPaste = true;
+      followPaste(runtime, view);
+    }
+    const before = visualStore.getState().surface;
+    if (surface?.sheetId !== before?.sheetId) selectVisual(undefined);
+    visualStore.setState({ surface });
+    // The grid gets a canvas of its own for each workbook.
+    if (surface?.canvas === before?.canvas) return;
+    refreshVisuals();
+    if (surface) void ended(completeCharts(view));
+  });
+  followCells(runtime, view);
+  const { api } = runtime;
+  api.addEvent(api.Event.SelectionMoveStart, leaveVisual);
+  api.addEvent(api.Event.SelectionChanged, leaveVisual);
+  visualStore.subscribe(({ selectedId, revision }, before) => {
+    if (selectedId === before.selectedId && revision === before.revision) return;
+    const selectedVisual = (selectedId !== undefined && findShownVisual(view, selectedId)) || null;
+    ribbonStore.setState({ selectedVisual });
+  });
+}

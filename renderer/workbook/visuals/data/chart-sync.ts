@@ -1,0 +1,118 @@
+/** Charts follow the cells that they are drawn from. */
+import { pause } from "../../../../shared/index.ts";
+import { areaAround, areasTouch, type CellArea, type VisualObject } from "../../../../shared/workbook/index.ts";
+import type { LazyWorkbook } from "../../loader/index.ts";
+import { captureWorkbookCurrency, isWorkbookBusy, runWorkbookTask, type ViewContext } from "../../window/index.ts";
+import { refreshVisuals } from "../layer/visual-store.ts";
+import { chartKeyOf } from "../shown-visuals.ts";
+import { type SeriesData, setLiveSeries, withSeriesData } from "./live-series.ts";
+import { locateSource, readSource, type SourceCells } from "./source-cells.ts";
+
+const QUIET_MS = 500;
+
+interface Run {
+  canceled: boolean;
+}
+
+/** The smallest area of each sheet that holds all its changes since the last run. */
+const dirty = new Map<string, CellArea>();
+let pending: Run | undefined;
+
+/** Changes that follow each other quickly make one run. */
+export function scheduleChartSync(view: ViewContext, sheetId: string, changed: CellArea): void {
+  if (isWorkbookBusy(view)) return;
+  dirty.set(sheetId, areaAround(dirty.get(sheetId) ?? changed, changed));
+  if (pending) pending.canceled = true;
+  const run: Run = { canceled: false };
+  pending = run;
+  const currency = captureWorkbookCurrency(view);
+  void runWorkbookTask(view, async ({ state }) => {
+    await pause(QUIET_MS);
+    if (run.canceled || !state || !currency.isCurrent()) return;
+    const areas = new Map(dirty);
+    dirty.clear();
+    await updateCharts(view, state, areas, () => !run.canceled && currency.isCurrent());
+  })
+    .catch((error: unknown) => console.warn("[xlsx] chart synchronization failed", error))
+    .finally(() => {
+      if (pending === run) pending = undefined;
+    });
+}
+
+const chartsOf = ({ file, editJournal }: LazyWorkbook) =>
+  [...file.visuals, ...editJournal.visualAdds].filter(({ chart }) => chart !== undefined);
+
+/** Only the file's own references are in its own coordinates. */
+const isOfFile = ({ drawingPath }: VisualObject) => drawingPath !== undefined;
+
+/** Scripts write charts without a copy of the cells that they show. */
+export async function completeCharts(view: ViewContext): Promise<void> {
+  const isIncomplete = ({ chart }: VisualObject) =>
+    chart?.series.some(({ values, categories }) => values.length === 0 || categories.length === 0);
+  await runWorkbookTask(view, ({ state }) => {
+    for (const visual of state?.file.visuals.filter(isIncomplete) ?? [])
+      if (state) scheduleChartSyncForChart(view, state, visual.id);
+  });
+}
+
+export function scheduleChartSyncForChart(view: ViewContext, lazy: LazyWorkbook, chartKey: string): void {
+  const visual = chartsOf(lazy).find((one) => chartKeyOf(one) === chartKey || one.id === chartKey);
+  for (const { valuesRef, categoriesRef } of visual?.chart?.series ?? [])
+    for (const reference of [valuesRef, categoriesRef]) {
+      const source = visual && locateSource(view, reference, isOfFile(visual));
+      if (source) scheduleChartSync(view, source.sheetId, source.area);
+    }
+}
+
+async function updateCharts(
+  view: ViewContext,
+  lazy: LazyWorkbook,
+  areas: ReadonlyMap<string, CellArea>,
+  isWanted: () => boolean,
+): Promise<void> {
+  const changed = (source: SourceCells | undefined): source is SourceCells => {
+    const area = source && areas.get(source.sheetId);
+    return area !== undefined && areasTouch(area, source?.area ?? area);
+  };
+  let hasChanged = false;
+  for (const visual of chartsOf(lazy)) {
+    const { visualAdds, chartEdits } = lazy.editJournal;
+    const { chartPath } = visual;
+    const edit = chartPath === undefined ? undefined : chartEdits.get(chartPath);
+    // Series that were chosen since are in the journal, with references of today.
+    const chosen = edit?.seriesSet;
+    const series = new Map<number, SeriesData>();
+    for (const [at, one] of (chosen ?? visual.chart?.series ?? []).entries()) {
+      const isLacking = (known: readonly unknown[] | string | null | undefined) => isOfFile(visual) && !known?.length;
+      const toRead = (reference: string | null | undefined, known: Parameters<typeof isLacking>[0]) => {
+        const source = locateSource(view, reference, isOfFile(visual) && !chosen);
+        return changed(source) || isLacking(known) ? source : undefined;
+      };
+      const values = toRead(one.valuesRef, one.values);
+      const categories = toRead(one.categoriesRef, one.categories);
+      const nameRef = chosen ? undefined : visual.chart?.series[at]?.nameRef;
+      const name = isLacking(one.name) ? toRead(nameRef, one.name) : undefined;
+      if (!values && !categories && !name) continue;
+      series.set(at, {
+        ...(values && { values: numbersOf(await readSource(view, lazy, values)) }),
+        ...(categories && { categories: textsOf(await readSource(view, lazy, categories)) }),
+        ...(name && { name: textsOf(await readSource(view, lazy, name)).join(" ") }),
+      });
+      if (!isWanted()) return;
+    }
+    if (series.size === 0) continue;
+    hasChanged = true;
+    const added = visualAdds.findIndex(({ id }) => id === visual.id);
+    if (added >= 0) visualAdds[added] = withSeriesData(visual, series);
+    else if (chartPath !== undefined && chosen)
+      chartEdits.set(chartPath, { ...edit, seriesSet: chosen.map((one, at) => ({ ...one, ...series.get(at) })) });
+    else if (chartPath !== undefined) setLiveSeries(lazy, chartPath, series);
+  }
+  if (hasChanged) refreshVisuals();
+}
+
+type Values = Awaited<ReturnType<typeof readSource>>;
+
+const numbersOf = (values: Values) => values.flat().map((value) => Number(value ?? 0) || 0);
+
+const textsOf = (values: Values) => values.flat().map((value) => String(value ?? ""));

@@ -1,0 +1,63 @@
+/** Tells charts and sparklines of changed cells. */
+import { CommandType } from "@univerjs/core";
+import { SetFormulaCalculationResultMutation } from "@univerjs/engine-formula";
+import { type ISetRangeValuesMutationParams, SetRangeValuesMutation } from "@univerjs/sheets";
+import type { CellArea } from "../../../../shared/workbook/index.ts";
+import { type GridRuntime, isWritingFile } from "../../grid/index.ts";
+import type { ViewContext } from "../../window/index.ts";
+import { refreshVisuals } from "../layer/visual-store.ts";
+import { scheduleChartSync } from "./chart-sync.ts";
+
+type Matrix = Readonly<Record<number, Readonly<Record<number, unknown>> | null | undefined>>;
+
+/** The smallest area with all cells of the matrix. */
+export function matrixArea(matrix: Matrix): CellArea | undefined {
+  const rows = Object.keys(matrix).map(Number);
+  let area: CellArea | undefined;
+  for (const row of rows) {
+    // A column is in order, as the keys of an object that look like numbers are.
+    const columns = Object.keys(matrix[row] ?? {}).map(Number);
+    const [first, last] = [columns[0], columns.at(-1)];
+    if (first === undefined || last === undefined) continue;
+    area = {
+      startRow: Math.min(area?.startRow ?? row, row),
+      endRow: Math.max(area?.endRow ?? row, row),
+      startColumn: Math.min(area?.startColumn ?? first, first),
+      endColumn: Math.max(area?.endColumn ?? last, last),
+    };
+  }
+  return area;
+}
+
+interface Results {
+  readonly unitData?: Readonly<Record<string, Readonly<Record<string, Matrix | null>> | null | undefined>>;
+}
+
+export function followCells({ api }: GridRuntime, view: ViewContext): void {
+  let frame = 0;
+  const refreshSoon = () => {
+    if (frame !== 0) return;
+    frame = requestAnimationFrame(() => {
+      frame = 0;
+      refreshVisuals();
+    });
+  };
+  const changed = (sheetId: string, matrix: Matrix | null | undefined) => {
+    const area = matrix ? matrixArea(matrix) : undefined;
+    if (area && view.lazyWorkbookRef.current) scheduleChartSync(view, sheetId, area);
+  };
+  api.onCommandExecuted(({ id, type, params }) => {
+    if (type !== CommandType.MUTATION) return;
+    refreshSoon();
+    // What the file holds is what its charts show.
+    if (isWritingFile() || !params) return;
+    if (id === SetRangeValuesMutation.id) {
+      const { subUnitId, cellValue } = params as ISetRangeValuesMutationParams;
+      changed(subUnitId, cellValue);
+    } else if (id === SetFormulaCalculationResultMutation.id) {
+      const unitId = api.getActiveWorkbook()?.getId() ?? "";
+      for (const [sheetId, matrix] of Object.entries((params as Results).unitData?.[unitId] ?? {}))
+        changed(sheetId, matrix);
+    }
+  });
+}

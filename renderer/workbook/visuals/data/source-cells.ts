@@ -1,0 +1,58 @@
+/** The cells that charts and sparklines are drawn from. */
+import type { CellArea, CellScalar } from "../../../../shared/workbook/index.ts";
+import { areaAddress } from "../../../../shared/workbook/index.ts";
+import { readFormulaReferences, sheetNameMatches } from "../../../../xlsx-runtime/formulas/index.ts";
+import { mapAreaToCurrent } from "../../formulas/moving/coordinates.ts";
+import { type LazyWorkbook, readRangeValues } from "../../loader/index.ts";
+import type { ViewContext } from "../../window/index.ts";
+
+export interface SourceCells {
+  readonly sheetId: string;
+  readonly area: CellArea;
+}
+
+/** Absent for anything but one area of a sheet. References of the file use its own names and cells. */
+export function locateSource(
+  { gridRef, lazyWorkbookRef }: ViewContext,
+  reference: string | null | undefined,
+  isOfFile: boolean,
+): SourceCells | undefined {
+  const [source, ...others] = readFormulaReferences(reference ?? "");
+  if (source?.qualifier === undefined || others.length > 0) return undefined;
+  const { qualifier, area } = source;
+  const workbook = gridRef.current?.api.getActiveWorkbook();
+  const lazy = lazyWorkbookRef.current;
+  const stored = isOfFile ? lazy?.file.sheets.find(({ name }) => sheetNameMatches(qualifier, name)) : undefined;
+  const sheet = stored
+    ? workbook?.getSheetBySheetId(stored.id)
+    : workbook?.getSheets().find((one) => sheetNameMatches(qualifier, one.getSheetName()));
+  if (!sheet) return undefined;
+  const sheetId = sheet.getSheetId();
+  const now = isOfFile ? mapAreaToCurrent(lazy?.editJournal.structuralOps.get(sheetId) ?? [], area) : area;
+  return now && { sheetId, area: now };
+}
+
+/** Rows of values, also of cells that are not in the grid. */
+export async function readSource(
+  { gridRef }: ViewContext,
+  lazy: LazyWorkbook,
+  { sheetId, area }: SourceCells,
+): Promise<(CellScalar | undefined)[][]> {
+  return gridRef.current ? readRangeValues(lazy, gridRef.current, sheetId, areaAddress(area)) : [];
+}
+
+const DEFAULT_LIMIT = 100_000;
+
+/** Every cell's address, row by row. */
+export function expandRangeAddresses(area: CellArea, cap = DEFAULT_LIMIT): string[] {
+  if (!Number.isSafeInteger(cap) || cap < 1) throw new Error(`Invalid range expansion limit: ${cap}`);
+  const rows = area.endRow - area.startRow + 1;
+  const columns = area.endColumn - area.startColumn + 1;
+  const count = rows * columns;
+  if (!Number.isSafeInteger(count) || count < 1 || count > cap)
+    throw new Error(`Range too large: ${count} cells exceeds maximum of ${cap} cells`);
+  return Array.from({ length: count }, (_, at) => {
+    const [row, column] = [area.startRow + Math.floor(at / columns), area.startColumn + (at % columns)];
+    return areaAddress({ startRow: row, endRow: row, startColumn: column, endColumn: column });
+  });
+}

@@ -1,0 +1,144 @@
+/** The cells from which each series of a chart is drawn. */
+import { useState } from "react";
+import { errorMessage } from "../../../../shared/index.ts";
+import type { ChartSeries, VisualObject } from "../../../../shared/workbook/index.ts";
+import { Button, Dialog, defineMessages, Field, IconButton, TextInput } from "../../../ui-kit/index.ts";
+import type { ChartEdit } from "../../journal/index.ts";
+import { useRangePicker } from "../../panels/index.ts";
+import { view } from "../../window/index.ts";
+import { locateSource, readSource } from "../data/source-cells.ts";
+import styles from "./editing.module.css";
+import { useShownVisual } from "./shown-visual.ts";
+import { editChart } from "./visual-changes.ts";
+
+const t = defineMessages({
+  title: ["选择图表数据", "Select chart data"],
+  name: ["系列名称", "Name"],
+  values: ["值", "Values"],
+  categories: ["类别", "Categories"],
+  add: ["添加系列", "Add a series"],
+  remove: ["删除系列 {name}", "Remove series {name}"],
+  ok: ["确定", "OK"],
+  needed: ["图表至少需要一个系列", "A chart needs at least one series"],
+  unreadable: ["无法识别“{range}”：请输入一个区域，例如 Sheet1!B2:B9", "“{range}” is no range, such as Sheet1!B2:B9"],
+});
+
+interface Row {
+  readonly key: number;
+  readonly name: string;
+  readonly valuesRef: string;
+  readonly categoriesRef: string;
+  readonly before?: ChartSeries | undefined;
+}
+
+type SeriesSet = NonNullable<ChartEdit["seriesSet"]>;
+
+async function seriesOf({ name, valuesRef, categoriesRef, before }: Row): Promise<SeriesSet[number]> {
+  const read = async (reference: string) => {
+    const lazy = view.lazyWorkbookRef.current;
+    const source = locateSource(view, reference, false);
+    if (!lazy || !source) throw new Error(t.unreadable({ range: reference }));
+    return (await readSource(view, lazy, source)).flat();
+  };
+  const hasSameValues = before && before.valuesRef === (valuesRef || undefined);
+  const values = hasSameValues ? before.values : (await read(valuesRef)).map((value) => Number(value ?? 0) || 0);
+  const hasSameCategories = before && (before.categoriesRef ?? "") === categoriesRef;
+  const categories = hasSameCategories
+    ? before.categories
+    : categoriesRef
+      ? (await read(categoriesRef)).map((value) => String(value ?? "").slice(0, 255))
+      : [];
+  return {
+    name: name.slice(0, 255),
+    values,
+    categories,
+    ...(valuesRef && { valuesRef }),
+    ...(categoriesRef && { categoriesRef }),
+    ...(before?.color && /^#[0-9a-f]{6}$/i.test(before.color) && { color: before.color }),
+  };
+}
+
+interface Props {
+  readonly visual: VisualObject;
+  readonly onClose: () => void;
+}
+
+export function ChartDataDialog({ visual: opened, onClose }: Props) {
+  const visual = useShownVisual(opened);
+  const [rows, setRows] = useState<readonly Row[]>(() =>
+    (visual.chart?.series ?? []).map((one, key) => ({
+      key,
+      name: one.name,
+      valuesRef: one.valuesRef ?? "",
+      categoriesRef: one.categoriesRef ?? "",
+      before: one,
+    })),
+  );
+  const [failure, setFailure] = useState<string>();
+  const { picker, rangeField } = useRangePicker(view);
+  const change = (key: number, part: Partial<Row>) =>
+    setRows((all) => all.map((row) => (row.key === key ? { ...row, ...part } : row)));
+  const withoutSign = (range: string) => range.replace(/^=/, "");
+
+  async function submit(): Promise<void> {
+    if (rows.length === 0) return setFailure(t.needed());
+    try {
+      const seriesSet = await Promise.all(rows.map(seriesOf));
+      editChart(view, visual, { seriesSet });
+      onClose();
+    } catch (error) {
+      setFailure(errorMessage(error));
+    }
+  }
+
+  if (picker) return picker;
+  return (
+    <Dialog title={t.title()} width={720} onClose={onClose} onSubmit={() => void submit()} submitLabel={t.ok()}>
+      <div className={styles.form}>
+        <div className={styles.series}>
+          <span className={styles.head}>{t.name()}</span>
+          <span className={styles.head}>{t.values()}</span>
+          <span className={styles.head}>{t.categories()}</span>
+          <span />
+        </div>
+        {rows.map((row) => (
+          <div key={row.key} className={styles.series}>
+            <TextInput label={t.name()} value={row.name} onValueChange={(name) => change(row.key, { name })} />
+            {rangeField({
+              label: t.values(),
+              value: row.valuesRef,
+              onChange: (range) => change(row.key, { valuesRef: withoutSign(range) }),
+            })}
+            {rangeField({
+              label: t.categories(),
+              value: row.categoriesRef,
+              onChange: (range) => change(row.key, { categoriesRef: withoutSign(range) }),
+            })}
+            <IconButton
+              icon="delete"
+              label={t.remove({ name: row.name })}
+              onClick={() => setRows(rows.filter((one) => one !== row))}
+            />
+          </div>
+        ))}
+        <Field label="" {...(failure !== undefined && { error: failure })}>
+          <Button
+            onClick={() =>
+              setRows([
+                ...rows,
+                {
+                  key: Math.max(0, ...rows.map(({ key }) => key)) + 1,
+                  name: "",
+                  valuesRef: "",
+                  categoriesRef: rows[0]?.categoriesRef ?? "",
+                },
+              ])
+            }
+          >
+            {t.add()}
+          </Button>
+        </Field>
+      </div>
+    </Dialog>
+  );
+}

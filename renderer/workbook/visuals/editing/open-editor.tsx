@@ -1,0 +1,33 @@
+/** What a double click on an object opens. */
+import type { VisualObject } from "../../../../shared/workbook/index.ts";
+import { showDialog } from "../../../ui-kit/index.ts";
+import { setMessage, view } from "../../window/index.ts";
+import { isRoundKind, kindOfChart } from "../charts/chart-kind.ts";
+import type { ChartElement } from "../layer/visual-store.ts";
+import { t } from "../messages.ts";
+import { ChartDataDialog } from "./chart-data-dialog.tsx";
+import { ChartFormatDialog } from "./chart-format-dialog.tsx";
+import { ChartTitleDialog, ShapeDialog, type TitleTarget } from "./text-dialogs.tsx";
+
+export function openChartFormat(visual: VisualObject): void {
+  void showDialog((close) => <ChartFormatDialog visual={visual} onClose={() => close()} />);
+}
+
+export function openChartData(visual: VisualObject): void {
+  void showDialog((close) => <ChartDataDialog visual={visual} onClose={() => close()} />);
+}
+
+export function openChartTitle(visual: VisualObject, target: TitleTarget): void {
+  if (visual.chart && target !== "title" && isRoundKind(kindOfChart(visual.chart))) return;
+  void showDialog((close) => <ChartTitleDialog visual={visual} target={target} onClose={() => close()} />);
+}
+
+export function openVisualEditor(visual: VisualObject, element?: ChartElement): void {
+  if (visual.kind === "chart") {
+    if (element?.kind === "title") openChartTitle(visual, "title");
+    else openChartFormat(visual);
+  } else if (visual.kind === "shape" && view.lazyWorkbookRef.current) {
+    if (visual.drawingPath !== undefined) setMessage(t.appShapeNotEditable({ id: visual.name ?? visual.id }));
+    else void showDialog((close) => <ShapeDialog visual={visual} onClose={() => close()} />);
+  }
+}

@@ -1,0 +1,71 @@
+/** Short texts of charts and shapes. */
+import { useState } from "react";
+import type { VisualObject } from "../../../../shared/workbook/index.ts";
+import { ColorButton, Dialog, defineMessages, Field, TextArea, TextInput } from "../../../ui-kit/index.ts";
+import { view } from "../../window/index.ts";
+import { editAddedVisual, editChart } from "./visual-changes.ts";
+
+const t = defineMessages({
+  title: ["图表标题", "Chart title"],
+  "axis-category": ["类别轴标题", "Category axis title"],
+  "axis-value": ["数值轴标题", "Value axis title"],
+  appTitleText: ["标题文字", "Title"],
+  appAxisTitleText: ["坐标轴标题文字", "Axis title"],
+  ok: ["确定", "OK"],
+  shape: ["编辑形状", "Edit shape"],
+  text: ["文字", "Text"],
+  fill: ["填充颜色", "Fill colour"],
+});
+
+export type TitleTarget = "title" | "axis-category" | "axis-value";
+
+interface Props {
+  readonly visual: VisualObject;
+  readonly onClose: () => void;
+}
+
+export function titleOf({ chart }: VisualObject, target: TitleTarget): string {
+  if (target === "title") return chart?.title ?? "";
+  return (target === "axis-category" ? chart?.axisTitles?.category : chart?.axisTitles?.value) ?? "";
+}
+
+/** An empty title takes the old one away. */
+export function setChartTitle(visual: VisualObject, target: TitleTarget, text: string): void {
+  const title = text.trim();
+  if (target === "title") editChart(view, visual, { title });
+  else editChart(view, visual, { axisTitles: { [target === "axis-category" ? "category" : "value"]: title || null } });
+}
+
+export function ChartTitleDialog({ visual, target, onClose }: Props & { readonly target: TitleTarget }) {
+  const [text, setText] = useState(titleOf(visual, target));
+  function submit(): void {
+    setChartTitle(visual, target, text);
+    onClose();
+  }
+  return (
+    <Dialog title={t[target]()} onClose={onClose} onSubmit={submit} submitLabel={t.ok()}>
+      <Field label={target === "title" ? t.appTitleText() : t.appAxisTitleText()}>
+        <TextInput autoFocus maxLength={255} value={text} onValueChange={setText} />
+      </Field>
+    </Dialog>
+  );
+}
+
+export function ShapeDialog({ visual, onClose }: Props) {
+  const [text, setText] = useState(visual.text ?? "");
+  const [fillColor, setFillColor] = useState(visual.fillColor ?? "#DDEBF7");
+  function submit(): void {
+    editAddedVisual(view, visual, { text, fillColor });
+    onClose();
+  }
+  return (
+    <Dialog title={t.shape()} onClose={onClose} onSubmit={submit} submitLabel={t.ok()}>
+      <Field label={t.text()}>
+        <TextArea autoFocus rows={4} maxLength={1000} value={text} onValueChange={setText} />
+      </Field>
+      <Field label={t.fill()}>
+        <ColorButton label={t.fill()} value={fillColor} onPick={({ color }) => setFillColor(color)} />
+      </Field>
+    </Dialog>
+  );
+}

@@ -1,0 +1,50 @@
+import { expect, test } from "vitest";
+import { sparklineBars, sparklineStretches } from "../sparklines/sparkline.tsx";
+import { draggedBox } from "./frame-drag.ts";
+import { anchorOfBox, boxOfAnchor } from "./placement.ts";
+
+// The second row and the third column are hidden.
+const LINES = { rows: [20, 20, 50, 70, 100], columns: [60, 100, 100, 180, 240] };
+const EMU = 9525;
+
+test("a box becomes an anchor and the same box again", () => {
+  const box = { left: 65, top: 25, width: 100, height: 60 };
+  const anchor = anchorOfBox(LINES, box);
+  expect(anchor).toEqual({
+    fromRow: 2,
+    fromColumn: 1,
+    fromRowOffset: 5 * EMU,
+    fromColumnOffset: 5 * EMU,
+    toRow: 4,
+    toColumn: 3,
+    toRowOffset: 15 * EMU,
+    toColumnOffset: 65 * EMU,
+  });
+  expect(boxOfAnchor(LINES, anchor)).toEqual(box);
+});
+
+test("an offset beyond its cell ends with the cell", () => {
+  const anchor = { ...anchorOfBox(LINES, { left: 0, top: 0, width: 10, height: 10 }), toColumnOffset: 900 * EMU };
+  expect(boxOfAnchor(LINES, anchor).width).toBe(60);
+});
+
+const BOX = { left: 100, top: 50, width: 80, height: 40 };
+const drag = (corner: Parameters<typeof draggedBox>[1]["corner"], dx: number, dy: number) =>
+  ({ mode: "resize", corner, startX: 0, startY: 0, dx, dy }) as const;
+
+test.each([
+  { what: "a side", by: drag("e", 20, 99), ratio: true, box: { ...BOX, width: 100 } },
+  { what: "the far corner", by: drag("nw", -10, 5), ratio: false, box: { left: 90, top: 55, width: 90, height: 35 } },
+  { what: "a picture's corner", by: drag("se", 80, 0), ratio: true, box: { ...BOX, width: 160, height: 80 } },
+  { what: "a corner past the other", by: drag("w", 500, 0), ratio: false, box: { ...BOX, left: 172, width: 8 } },
+])("dragging $what", ({ by, ratio, box }) => expect(draggedBox(BOX, by, ratio)).toEqual(box));
+
+test("a gap breaks a line, and bars stand on either side of the middle", () => {
+  const lines = sparklineStretches([3, null, 5, 4]).map((points) => points.split(" ").length);
+  expect(lines).toEqual([1, 2]);
+  expect(sparklineBars([-2, 4], "column")).toMatchObject([
+    { y: 13, height: 5.5, isNegative: true },
+    { y: 2, height: 11, isNegative: false },
+  ]);
+  expect(sparklineBars([-2, 4], "stacked").map(({ height }) => height)).toEqual([10, 10]);
+});

@@ -1,0 +1,74 @@
+/** Between the cells that a drawing is tied to and its box in the sheet's own pixels. */
+import { clamp, EMU_PER_PX } from "../../../../shared/index.ts";
+import type { CellArea, DrawingAnchor } from "../../../../shared/workbook/index.ts";
+
+/** Where each row and column ends. Hidden ones end where they begin. */
+export interface SheetLines {
+  readonly rows: readonly number[];
+  readonly columns: readonly number[];
+}
+
+export interface Box {
+  readonly left: number;
+  readonly top: number;
+  readonly width: number;
+  readonly height: number;
+}
+
+const startOf = (ends: readonly number[], index: number) =>
+  index > 0 ? (ends[Math.min(index, ends.length) - 1] ?? 0) : 0;
+
+/** An offset reaches no further than the end of its cell, as cells may have become smaller since. */
+function edgeAt(ends: readonly number[], index: number, offset: number): number {
+  const start = startOf(ends, index);
+  return start + clamp(offset / EMU_PER_PX, 0, Math.max(0, (ends[index] ?? start) - start));
+}
+
+export function boxOfAnchor({ rows, columns }: SheetLines, anchor: DrawingAnchor): Box {
+  const left = edgeAt(columns, anchor.fromColumn, anchor.fromColumnOffset);
+  const top = edgeAt(rows, anchor.fromRow, anchor.fromRowOffset);
+  return {
+    left,
+    top,
+    width: Math.max(0, edgeAt(columns, anchor.toColumn, anchor.toColumnOffset) - left),
+    height: Math.max(0, edgeAt(rows, anchor.toRow, anchor.toRowOffset) - top),
+  };
+}
+
+export function boxOfArea({ rows, columns }: SheetLines, area: CellArea): Box {
+  const [left, top] = [startOf(columns, area.startColumn), startOf(rows, area.startRow)];
+  return {
+    left,
+    top,
+    width: startOf(columns, area.endColumn + 1) - left,
+    height: startOf(rows, area.endRow + 1) - top,
+  };
+}
+
+/** The line in which a place lies, and how far into it. */
+function locate(ends: readonly number[], place: number): [index: number, offset: number] {
+  let [low, high] = [0, ends.length - 1];
+  while (low < high) {
+    const middle = (low + high) >>> 1;
+    if ((ends[middle] ?? 0) > place) high = middle;
+    else low = middle + 1;
+  }
+  return [low, Math.round((place - startOf(ends, low)) * EMU_PER_PX)];
+}
+
+export function anchorOfBox({ rows, columns }: SheetLines, { left, top, width, height }: Box): DrawingAnchor {
+  const [fromRow, fromRowOffset] = locate(rows, Math.max(0, top));
+  const [fromColumn, fromColumnOffset] = locate(columns, Math.max(0, left));
+  const [toRow, toRowOffset] = locate(rows, Math.min(Math.max(0, top) + height, rows.at(-1) ?? 0));
+  const [toColumn, toColumnOffset] = locate(columns, Math.min(Math.max(0, left) + width, columns.at(-1) ?? 0));
+  return { fromRow, fromColumn, fromRowOffset, fromColumnOffset, toRow, toColumn, toRowOffset, toColumnOffset };
+}
+
+export function intersects(one: Box, other: Box): boolean {
+  return (
+    one.left <= other.left + other.width &&
+    other.left <= one.left + one.width &&
+    one.top <= other.top + other.height &&
+    other.top <= one.top + one.height
+  );
+}

@@ -1,0 +1,108 @@
+/** Where the grid draws its sheet, so that objects can be laid over the same cells. */
+import { IRenderManagerService, SHEET_VIEWPORT_KEY } from "@univerjs/engine-render";
+import { SheetSkeletonManagerService } from "@univerjs/sheets-ui";
+import type { GridRuntime } from "../../grid/index.ts";
+import type { SheetLines } from "./placement.ts";
+
+/** One of up to four parts into which frozen rows and columns cut the sheet; CSS pixels of the grid's element. */
+export interface Pane {
+  readonly key: string;
+  readonly left: number;
+  readonly top: number;
+  readonly width: number;
+  readonly height: number;
+  /** Where the sheet's first cell lies, seen from the pane's corner. */
+  readonly originX: number;
+  readonly originY: number;
+}
+
+export interface Surface {
+  /** Holds the grid's canvas. */
+  readonly element: HTMLElement;
+  readonly canvas: HTMLElement;
+  readonly sheetId: string;
+  readonly zoom: number;
+  readonly lines: SheetLines;
+  readonly panes: readonly Pane[];
+}
+
+const PANES = [
+  SHEET_VIEWPORT_KEY.VIEW_MAIN,
+  SHEET_VIEWPORT_KEY.VIEW_MAIN_TOP,
+  SHEET_VIEWPORT_KEY.VIEW_MAIN_LEFT,
+  SHEET_VIEWPORT_KEY.VIEW_MAIN_LEFT_TOP,
+] as const;
+
+function renderOf({ api, univer }: GridRuntime) {
+  const unitId = api.getActiveWorkbook()?.getId();
+  return unitId === undefined
+    ? undefined
+    : (univer.__getInjector().get(IRenderManagerService).getRenderById(unitId) ?? undefined);
+}
+
+export function readSurface(runtime: GridRuntime): Surface | undefined {
+  const render = renderOf(runtime);
+  const param = render?.with(SheetSkeletonManagerService).getCurrentParam();
+  const canvas = render?.engine.getCanvasElement();
+  const element = canvas?.parentElement;
+  if (!render || !param || !canvas || !element) return undefined;
+  const { skeleton, sheetId } = param;
+  const { scene } = render;
+  const zoom = scene.scaleX;
+  const panes = PANES.flatMap((key): Pane[] => {
+    const viewport = scene.getViewport(key);
+    if (!viewport?.shouldIntoRender()) return [];
+    const { left, top, viewportScrollX, viewportScrollY } = viewport;
+    return [
+      {
+        key,
+        left,
+        top,
+        width: viewport.width ?? 0,
+        height: viewport.height ?? 0,
+        originX: (skeleton.rowHeaderWidthAndMarginLeft - viewportScrollX) * zoom - left,
+        originY: (skeleton.columnHeaderHeightAndMarginTop - viewportScrollY) * zoom - top,
+      },
+    ];
+  });
+  const lines = { rows: skeleton.rowHeightAccumulation, columns: skeleton.columnWidthAccumulation };
+  return { element, canvas, sheetId, zoom, lines, panes };
+}
+
+function isSameSurface(one: Surface, other: Surface): boolean {
+  return (
+    one.canvas === other.canvas &&
+    one.sheetId === other.sheetId &&
+    one.zoom === other.zoom &&
+    one.lines.rows === other.lines.rows &&
+    one.lines.columns === other.lines.columns &&
+    one.panes.length === other.panes.length &&
+    one.panes.every((pane, at) => {
+      const twin = other.panes[at];
+      return (
+        pane.key === twin?.key &&
+        pane.left === twin.left &&
+        pane.top === twin.top &&
+        pane.width === twin.width &&
+        pane.height === twin.height &&
+        pane.originX === twin.originX &&
+        pane.originY === twin.originY
+      );
+    })
+  );
+}
+
+/** Tells of every scroll, zoom and change of sizes, in the frame in which the grid itself draws it. */
+export function followSurface(runtime: GridRuntime, onChange: (surface: Surface | undefined) => void): () => void {
+  let shown: Surface | undefined;
+  let frame = 0;
+  const look = () => {
+    frame = requestAnimationFrame(look);
+    const next = readSurface(runtime);
+    if (next === shown || (next && shown && isSameSurface(next, shown))) return;
+    shown = next;
+    onChange(next);
+  };
+  look();
+  return () => cancelAnimationFrame(frame);
+}

@@ -1,0 +1,129 @@
+/** A chart, picture or shape in its place over the grid: selected, moved, resized, and opened for editing. */
+import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from "react";
+import { EMU_PER_PX } from "../../../../shared/index.ts";
+import type { VisualObject } from "../../../../shared/workbook/index.ts";
+import { classNames, isComposing } from "../../../ui-kit/index.ts";
+import { view } from "../../window/index.ts";
+import { pointedPart } from "../charts/pointed-part.ts";
+import { deleteVisual, moveVisual } from "../editing/visual-changes.ts";
+import { CORNERS, draggedBox, type FrameDrag, startFrameDrag } from "./frame-drag.ts";
+import { anchorOfBox, type Box } from "./placement.ts";
+import type { Surface } from "./surface.ts";
+import { selectVisual, visualStore } from "./visual-store.ts";
+
+interface Props {
+  readonly visual: VisualObject;
+  /** Of the frame before it is turned, in the sheet's pixels. */
+  readonly box: Box;
+  readonly surface: Surface;
+  readonly isSelected: boolean;
+  readonly label: string;
+  readonly children: (size: Pick<Box, "width" | "height">) => ReactNode;
+  readonly onEdit?: (() => void) | undefined;
+  readonly onContextMenu: (place: { readonly x: number; readonly y: number }) => void;
+}
+
+const ARROWS: Readonly<Record<string, readonly [x: number, y: number]>> = {
+  ArrowLeft: [-1, 0],
+  ArrowRight: [1, 0],
+  ArrowUp: [0, -1],
+  ArrowDown: [0, 1],
+};
+
+/** A turned object lies within bounds of the other proportions. */
+export function uprightBox(box: Box, rotation = 0): Box {
+  const turned = ((rotation % 180) + 180) % 180;
+  if (turned < 45 || turned >= 135) return box;
+  const { left, top, width, height } = box;
+  return { left: left + (width - height) / 2, top: top + (height - width) / 2, width: height, height: width };
+}
+
+export function VisualFrame(props: Props) {
+  const { visual, box, surface, isSelected, label, children, onEdit, onContextMenu } = props;
+  const [drag, setDrag] = useState<FrameDrag>();
+  const frame = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (!isSelected) return;
+    // A dialog that is just closing gives the focus back first.
+    const later = requestAnimationFrame(() => frame.current?.focus({ preventScroll: true }));
+    return () => cancelAnimationFrame(later);
+  }, [isSelected]);
+  const keepsRatio = visual.kind === "image";
+  const inSheet = (moved: FrameDrag): FrameDrag => ({
+    ...moved,
+    dx: moved.dx / surface.zoom,
+    dy: moved.dy / surface.zoom,
+  });
+  const shown = drag ? draggedBox(box, inSheet(drag), keepsRatio) : box;
+
+  const place = (next: Box) => {
+    const bounds = uprightBox(next, visual.rotation);
+    const frameSize = { width: Math.round(next.width * EMU_PER_PX), height: Math.round(next.height * EMU_PER_PX) };
+    moveVisual(view, visual, anchorOfBox(surface.lines, bounds), frameSize);
+  };
+
+  function press(event: KeyboardEvent): void {
+    if (isComposing(event.nativeEvent)) return;
+    const arrow = ARROWS[event.key];
+    if (arrow) {
+      const step = event.ctrlKey || event.metaKey ? 1 : 10;
+      place({ ...box, left: Math.max(0, box.left + arrow[0] * step), top: Math.max(0, box.top + arrow[1] * step) });
+    } else if (event.key === "Delete" || event.key === "Backspace") deleteVisual(view, visual);
+    else if (event.key === "Escape") {
+      selectVisual(undefined);
+      surface.canvas.focus();
+    } else if (event.key === "Enter" && onEdit) onEdit();
+    else return;
+    event.preventDefault();
+    event.stopPropagation();
+  }
+
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a frame is no part of a form
+    <div
+      ref={frame}
+      role="group"
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: keys move and delete it
+      tabIndex={0}
+      aria-label={label}
+      aria-current={isSelected}
+      data-visual={visual.id}
+      className={classNames("visual-frame", `visual-${visual.kind}`, isSelected && "selected")}
+      style={{
+        left: shown.left,
+        top: shown.top,
+        width: shown.width,
+        height: shown.height,
+        rotate: visual.rotation ? `${visual.rotation}deg` : undefined,
+      }}
+      onPointerDown={(event) => {
+        // The first press selects the whole, and later ones its parts.
+        selectVisual(visual.id, isSelected ? pointedPart(event.target, visualStore.getState().element) : undefined);
+        startFrameDrag(event, {
+          onResize: setDrag,
+          onEnd(end) {
+            setDrag(undefined);
+            if (end) place(draggedBox(box, inSheet(end), keepsRatio));
+          },
+        });
+      }}
+      onDoubleClick={(event) => {
+        event.stopPropagation();
+        onEdit?.();
+      }}
+      onContextMenu={(event) => {
+        event.preventDefault();
+        event.stopPropagation();
+        selectVisual(visual.id);
+        onContextMenu({ x: event.clientX, y: event.clientY });
+      }}
+      onKeyDown={press}
+    >
+      {/* The label tells what it is; the words in a drawing would be read in no order. */}
+      <div aria-hidden className="visual-drawing">
+        {children(shown)}
+      </div>
+      {isSelected && CORNERS.map((corner) => <span key={corner} className="visual-handle" data-corner={corner} />)}
+    </div>
+  );
+}

@@ -1,0 +1,219 @@
+/** Everything that lies over the grid, in each of the panes into which frozen cells cut it. */
+import { memo, type UIEvent, useEffect, useMemo, useRef } from "react";
+import { createPortal } from "react-dom";
+import type { CellPosition, VisualObject } from "../../../../shared/workbook/index.ts";
+import { view } from "../../window/index.ts";
+import { ChartDrawing } from "../charts/chart-drawing.tsx";
+import { chartElementLabel } from "../charts/element-label.ts";
+import { chartPalette } from "../charts/palette.ts";
+import { openVisualEditor } from "../editing/open-editor.tsx";
+import { t } from "../messages.ts";
+import { placeCellPictures } from "../pictures/cell-pictures.ts";
+import { WorkbookPicture } from "../pictures/workbook-picture.tsx";
+import { ShapeDrawing } from "../shapes/shape-drawing.tsx";
+import { sheetVisuals } from "../shown-visuals.ts";
+import { type PlacedSparkline, placedSparklines, useSparklineValues } from "../sparklines/shown-sparklines.ts";
+import { Sparkline } from "../sparklines/sparkline.tsx";
+import { removeSparklines } from "../sparklines/sparkline-changes.ts";
+import { SparklineControl } from "../sparklines/sparkline-control.tsx";
+import { openSparklineDialog } from "../sparklines/sparkline-dialog.tsx";
+import { type Box, boxOfAnchor, boxOfArea, intersects } from "./placement.ts";
+import type { Pane, Surface } from "./surface.ts";
+import { uprightBox, VisualFrame } from "./visual-frame.tsx";
+import { VisualMenu } from "./visual-menu.tsx";
+import { selectVisual, visualStore } from "./visual-store.ts";
+import styles from "./visuals.module.css";
+
+/** Objects are drawn this far around what is in sight, so that scrolling seldom draws anything anew. */
+const AHEAD = 400;
+
+/** What a pane shows of the sheet, in steps. */
+function nearbyBox({ originX, originY, width, height }: Pane, zoom: number): Box {
+  const step = (length: number) => Math.floor(length / zoom / AHEAD) * AHEAD;
+  return {
+    left: step(-originX) - AHEAD,
+    top: step(-originY) - AHEAD,
+    width: step(width) + 3 * AHEAD,
+    height: step(height) + 3 * AHEAD,
+  };
+}
+
+export function VisualLayer() {
+  const surface = visualStore((state) => state.surface);
+  const revision = visualStore((state) => state.revision);
+  const host = useRef<HTMLDivElement>(undefined);
+  host.current ??= Object.assign(document.createElement("div"), { className: styles.layer });
+  const element = surface?.element;
+  useEffect(() => {
+    const layer = host.current;
+    if (layer) element?.append(layer);
+    return () => layer?.remove();
+  }, [element]);
+  // Scrolling changes the panes alone.
+  const still = useStill(surface);
+  if (!surface || !still || !host.current) return null;
+  const panes = createPortal(
+    surface.panes.map((pane) => {
+      const { left, top, width, height } = nearbyBox(pane, surface.zoom);
+      return (
+        <div
+          key={pane.key}
+          className="visual-pane"
+          style={{ left: pane.left, top: pane.top, width: pane.width, height: pane.height }}
+          onWheel={(event) => passWheel(event, surface.canvas)}
+        >
+          <div
+            className="visual-sheet"
+            style={{ transform: `translate(${pane.originX}px, ${pane.originY}px) scale(${surface.zoom})` }}
+          >
+            <PaneContent surface={still} revision={revision} left={left} top={top} width={width} height={height} />
+          </div>
+        </div>
+      );
+    }),
+    host.current,
+  );
+  return (
+    <>
+      {panes}
+      <VisualMenu />
+    </>
+  );
+}
+
+function useStill(surface: Surface | undefined): Surface | undefined {
+  const { canvas, sheetId, zoom, lines } = surface ?? {};
+  const { rows, columns } = lines ?? {};
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the panes are left out on purpose
+  return useMemo(() => surface, [canvas, sheetId, zoom, rows, columns]);
+}
+
+/** The grid scrolls also while the pointer is over an object. */
+function passWheel(event: UIEvent, canvas: HTMLElement): void {
+  if (event.nativeEvent instanceof WheelEvent) canvas.dispatchEvent(new WheelEvent("wheel", event.nativeEvent));
+}
+
+interface ContentProps extends Box {
+  readonly surface: Surface;
+  readonly revision: number;
+}
+
+const PaneContent = memo(function PaneContent({ surface, revision, ...seen }: ContentProps) {
+  const { sheetId, lines } = surface;
+  const lazy = view.lazyWorkbookRef.current;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the journal may have changed at each revision
+  const content = useMemo(
+    () => ({
+      visuals: sheetVisuals(view, sheetId),
+      sparklines: lazy ? placedSparklines(lazy, sheetId) : [],
+      pictures: lazy ? placeCellPictures(lazy, sheetId) : [],
+    }),
+    [lazy, sheetId, revision],
+  );
+  const boxOfCell = ({ row, column }: CellPosition): Box | undefined => {
+    if (row >= lines.rows.length || column >= lines.columns.length) return undefined;
+    return boxOfArea(lines, mergedArea(sheetId, row, column));
+  };
+  return (
+    <>
+      {content.pictures.map((picture) => {
+        const box = boxOfCell(picture);
+        return (
+          box &&
+          intersects(box, seen) && (
+            <div
+              key={`cell-image-${lazy?.file.sessionId}-${sheetId}-${picture.id}`}
+              className="cell-picture"
+              style={{ ...box }}
+            >
+              <WorkbookPicture file={lazy?.file} visual={picture} />
+            </div>
+          )
+        );
+      })}
+      {content.sparklines.map((sparkline) => {
+        const box = boxOfCell(sparkline);
+        return (
+          box &&
+          intersects(box, seen) && (
+            <div key={`${sparkline.group.id} ${sparkline.cell}`} className="sparkline-cell" style={{ ...box }}>
+              <ShownSparkline sparkline={sparkline} sheetId={sheetId} revision={revision} />
+            </div>
+          )
+        );
+      })}
+      {content.visuals.map((visual) => {
+        const box = boxOfAnchor(lines, visual.anchor);
+        return intersects(box, seen) && <ShownVisual key={visual.id} visual={visual} bounds={box} surface={surface} />;
+      })}
+    </>
+  );
+});
+
+function mergedArea(sheetId: string, row: number, column: number) {
+  const sheet = view.gridRef.current?.api.getActiveWorkbook()?.getSheetBySheetId(sheetId)?.getSheet();
+  return sheet?.getMergedCell(row, column) ?? { startRow: row, endRow: row, startColumn: column, endColumn: column };
+}
+
+interface ShownSparklineProps {
+  readonly sparkline: PlacedSparkline;
+  readonly sheetId: string;
+  readonly revision: number;
+}
+
+function ShownSparkline({ sparkline, sheetId, revision }: ShownSparklineProps) {
+  const { group, cell, sourceRef, row, column } = sparkline;
+  const values = useSparklineValues(sparkline, revision);
+  return (
+    <SparklineControl
+      cell={cell}
+      source={sourceRef}
+      onSelect={() => {
+        selectVisual(undefined);
+        view.gridRef.current?.api.getActiveWorkbook()?.getActiveSheet().getRange(row, column).activate();
+      }}
+      onOpenEditor={() => openSparklineDialog(group)}
+      onRemove={() => removeSparklines(view, sheetId, group)}
+    >
+      <Sparkline values={values} type={group.type} color={group.color} negativeColor={group.negativeColor} />
+    </SparklineControl>
+  );
+}
+
+interface ShownVisualProps {
+  readonly visual: VisualObject;
+  readonly bounds: Box;
+  readonly surface: Surface;
+}
+
+const KIND_NAMES = { chart: t.chart, image: t.picture, shape: t.shape } as const;
+
+function ShownVisual({ visual, bounds, surface }: ShownVisualProps) {
+  const isSelected = visualStore((state) => state.selectedId === visual.id);
+  const element = visualStore((state) => (state.selectedId === visual.id ? state.element : undefined));
+  const { chart, kind } = visual;
+  const palette = chartPalette(view.lazyWorkbookRef.current?.file);
+  const title = chart?.title || visual.name || visual.text || "";
+  const part = chart && element ? ` · ${chartElementLabel(t, element, chart)}` : "";
+  return (
+    <VisualFrame
+      visual={visual}
+      box={uprightBox(bounds, visual.rotation)}
+      surface={surface}
+      isSelected={isSelected}
+      label={`${KIND_NAMES[kind]()}${title ? ` ${title}` : ""}${part}`}
+      onEdit={() => openVisualEditor(visual, element)}
+      onContextMenu={(menuAt) => visualStore.setState({ menuAt })}
+    >
+      {({ width, height }) =>
+        chart ? (
+          <ChartDrawing chart={chart} width={width} height={height} palette={palette} selected={element} />
+        ) : kind === "image" ? (
+          <WorkbookPicture file={view.lazyWorkbookRef.current?.file} visual={visual} />
+        ) : (
+          <ShapeDrawing shape={visual} width={width} height={height} accent={palette[0] ?? "#4472c4"} />
+        )
+      }
+    </VisualFrame>
+  );
+}

@@ -1,0 +1,35 @@
+/** What is laid over the grid, and what of it is selected. */
+import { create } from "zustand";
+import type { Surface } from "./surface.ts";
+
+/** A part of a chart that people can point at. */
+export type ChartElement =
+  | { readonly kind: "chart" | "title" | "legend" | "value-axis" | "category-axis" }
+  | { readonly kind: "series"; readonly seriesIndex: number }
+  | { readonly kind: "point"; readonly seriesIndex: number; readonly pointIndex: number };
+
+export interface VisualState {
+  readonly surface: Surface | undefined;
+  /** Grows whenever something over the grid may look different. */
+  readonly revision: number;
+  readonly selectedId: string | undefined;
+  readonly element: ChartElement | undefined;
+  /** Where the selected object's menu is open; window pixels. */
+  readonly menuAt: { readonly x: number; readonly y: number } | undefined;
+}
+
+export const visualStore = create<VisualState>(() => ({
+  surface: undefined,
+  revision: 0,
+  selectedId: undefined,
+  element: undefined,
+  menuAt: undefined,
+}));
+
+export function refreshVisuals(): void {
+  visualStore.setState(({ revision }) => ({ revision: revision + 1 }));
+}
+
+export function selectVisual(selectedId: string | undefined, element?: ChartElement): void {
+  visualStore.setState({ selectedId, element });
+}

@@ -1,0 +1,20 @@
+/** Pictures that lie in cells as their content. */
+import type { VisualObject } from "../../../../shared/workbook/index.ts";
+import { toCurrentIndex } from "../../formulas/moving/coordinates.ts";
+import type { LazyWorkbook } from "../../loader/index.ts";
+
+export interface CellPicture extends Pick<VisualObject, "id"> {
+  readonly row: number;
+  readonly column: number;
+}
+
+/** Where they are now; those whose cell is gone are gone too. */
+export function placeCellPictures({ file, editJournal }: LazyWorkbook, sheetId: string): CellPicture[] {
+  const ops = editJournal.structuralOps.get(sheetId) ?? [];
+  const stored = file.sheets.find(({ id }) => id === sheetId)?.cellImages ?? [];
+  return stored.flatMap(({ id, ...cell }) => {
+    const row = toCurrentIndex(ops, "row", cell.row);
+    const column = toCurrentIndex(ops, "column", cell.column);
+    return row === undefined || column === undefined ? [] : [{ id, row, column }];
+  });
+}

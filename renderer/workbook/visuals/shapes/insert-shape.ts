@@ -1,0 +1,56 @@
+import type { DrawingAnchor } from "../../../../shared/workbook/index.ts";
+import { frameAt } from "../../agents/index.ts";
+import { isWorkbookBusy, setMessage, type ViewContext } from "../../window/index.ts";
+import { addVisual } from "../editing/visual-changes.ts";
+import { selectVisual } from "../layer/visual-store.ts";
+import { t } from "../messages.ts";
+import { newVisualId, openSheet } from "../new-visual.ts";
+
+const SIZE = { rows: 6, columns: 3 } as const;
+const TEXT_BOX_SIZE = 4;
+
+export function insertShape(context: ViewContext, shapeType: string, anchor: DrawingAnchor): void {
+  const target = openSheet(context);
+  if (!target || isWorkbookBusy(context)) return;
+  const id = newVisualId("added-shape-", target.lazy);
+  const isLine = shapeType.startsWith("line");
+  addVisual(context, {
+    id,
+    sheetId: target.sheet.getSheetId(),
+    kind: "shape",
+    anchor,
+    shapeType,
+    ...(!isLine && { fillColor: "#DDEBF7" }),
+  });
+  selectVisual(id);
+  setMessage(t.appShapeInserted());
+}
+
+/** At the active cell. */
+export function insertShapeHere(context: ViewContext, shapeType: string) {
+  if (!context.lazyWorkbookRef.current) return setMessage(t.appShapeNeedsFile());
+  const target = openSheet(context);
+  if (target) insertShape(context, shapeType, frameAt(target.row, target.column, SIZE.rows, SIZE.columns));
+}
+
+export function insertTextBox(context: ViewContext, shapeType = "rect") {
+  const grid = context.gridRef.current;
+  if (!grid) return;
+  if (!context.lazyWorkbookRef.current) return setMessage(t.appShapeNeedsFile());
+  if (!grid.api.getActiveWorkbook()?.getActiveSheet().getActiveRange()) return setMessage(t.appSelectCellFirst());
+  const target = openSheet(context);
+  if (!target) return;
+  const id = newVisualId("added-shape-", target.lazy);
+  addVisual(context, {
+    id,
+    sheetId: target.sheet.getSheetId(),
+    kind: "shape",
+    anchor: frameAt(target.row, target.column, TEXT_BOX_SIZE, TEXT_BOX_SIZE),
+    shapeType,
+    name: "TextBox",
+    fillColor: "#FFFFFF",
+    text: "Text",
+  });
+  selectVisual(id);
+  setMessage(t.appTextBoxInserted());
+}

@@ -1,0 +1,27 @@
+import { expect, test } from "vitest";
+import { SHAPE_GALLERY } from "./shape-gallery.tsx";
+import { shapeBoxStyle, shapeOutlinePath } from "./shape-outline.ts";
+
+test("every shape of the gallery has an outline", () => {
+  const kinds = SHAPE_GALLERY.flatMap(({ shapes }) => shapes.map(({ prst }) => prst));
+  expect(kinds).toHaveLength(109);
+  expect(SHAPE_GALLERY.map(({ shapes }) => shapes.length)).toEqual([5, 9, 37, 14, 16, 24, 4]);
+  expect(kinds.filter((kind) => shapeOutlinePath(kind, 30, 20) === null)).toEqual([]);
+  expect(shapeOutlinePath("nothing", 10, 10)).toBeNull();
+});
+
+test.each([
+  { kind: "roundRect", w: 100, h: 50, path: /^M 8\.33 0 L 91\.67 0 A 8\.33 8\.33 0 0 1 100 8\.33 / },
+  { kind: "flowChartTerminator", w: 100, h: 40, path: /^M 20 0 L 80 0 A 20 20 / },
+  { kind: "lineArrowDouble", w: 10, h: 10, path: /^M 0 10 L 10 0 M .* L 10 0 L .* M .* L 0 10 L / },
+  { kind: "lineCurved", w: 10, h: 5, path: /^M 0 5 C 6 5 4 0 10 0$/ },
+])("the outline of $kind", ({ kind, w, h, path }) => {
+  expect(shapeOutlinePath(kind, w, h)).toMatch(path);
+});
+
+test("boxes are cut to shapes that bound an area", () => {
+  expect(shapeBoxStyle("leftBracket")).toBeUndefined();
+  expect(shapeBoxStyle("rect")).toBeUndefined();
+  expect(shapeBoxStyle("triangle")).toEqual({ clipPath: expect.stringMatching(/^polygon\([\d.]+% [\d.]+%, /) });
+  expect(shapeBoxStyle("arc")).toEqual({ clipPath: expect.stringMatching(/^path\('M/) });
+});

@@ -1,0 +1,58 @@
+/** The page's start: language, theme and size from the host, while the browser compiles the grid. */
+
+import { pause } from "../../../shared/index.ts";
+import type { WorkbookTheme } from "../../../shared/workbook/index.ts";
+import { chooseTheme, closePopups, setLanguage } from "../../ui-kit/index.ts";
+import { loadWorkbookFonts } from "../grid/fonts/register-fonts.ts";
+import { firstWorkbook } from "./first-workbook.ts";
+
+const MAX_FONT_WAIT_MS = 3000;
+
+export async function bootSpreadsheetView(): Promise<void> {
+  const { workbookHost } = window;
+  const hasWorkbook = workbookHost.hasQueuedWorkbook().then(
+    (answer) => answer === true,
+    () => false,
+  );
+  // The host reads the file meanwhile.
+  void hasWorkbook.then((has) => {
+    if (has) firstWorkbook.current = workbookHost.selectWorkbook();
+    firstWorkbook.current?.catch(() => {});
+  });
+  const grid = import("./show-window.tsx");
+  // The grid measures its own headers with the first of them.
+  const fonts = loadWorkbookFonts(["Arial", "Calibri", "Aptos", "Aptos Narrow"]).catch(() => {});
+  const [language, theme, scale] = await Promise.all([
+    workbookHost.getLanguage().catch(() => "zh"),
+    workbookHost.getTheme().catch((): WorkbookTheme => "system"),
+    workbookHost.getUiScale().catch(() => 1),
+  ]);
+  setLanguage(language);
+  followTheme(theme);
+  applyScale(scale);
+  workbookHost.onLanguageChanged(setLanguage);
+  workbookHost.onUiScaleChanged(applyScale);
+  workbookHost.onChromePressed(closePopups);
+  window.addEventListener("blur", closePopups);
+  const { showWindow } = await grid;
+  await Promise.race([fonts, pause(MAX_FONT_WAIT_MS)]);
+  showWindow(await hasWorkbook);
+}
+
+function followTheme(first: WorkbookTheme): void {
+  const systemIsDark = matchMedia("(prefers-color-scheme: dark)");
+  let theme = first;
+  const show = () =>
+    chooseTheme(theme === "dark" || (theme === "system" && systemIsDark.matches) ? "dark" : "business");
+  show();
+  systemIsDark.addEventListener("change", show);
+  window.workbookHost.onThemeChanged((next) => {
+    theme = next;
+    show();
+  });
+}
+
+/** Of the page's own controls; the sheet's zoom belongs to the workbook. */
+function applyScale(scale: number): void {
+  document.documentElement.style.setProperty("--ui-scale", String(scale));
+}

@@ -1,0 +1,136 @@
+/** Opening a file: choosing, binding, its first window, and the rest of it afterwards. */
+import { errorMessage } from "../../../shared/index.ts";
+import type { WorkbookFile } from "../../../shared/workbook/index.ts";
+import { installFileNames, installFileNotes } from "../features/index.ts";
+import { loadWorkbookFonts } from "../grid/fonts/register-fonts.ts";
+import type { GridRuntime } from "../grid/runtime.ts";
+import { adoptFirstWindow, createSkeletonWorkbook } from "../loader/adoption.ts";
+import { fitsIntoGrid } from "../loader/formula-mode.ts";
+import { scheduleFormulaSync } from "../loader/formula-sync.ts";
+import { createLazyWorkbook, type LazyWorkbook } from "../loader/lazy-workbook.ts";
+import { loadRemainingContent } from "../loader/remaining-content.ts";
+import { registerSaveBaseline } from "../saving/baseline.ts";
+import { captureWorkbookCurrency } from "./currency.ts";
+import { firstWorkbook } from "./first-workbook.ts";
+import { t } from "./messages.ts";
+import { runWorkbookTask } from "./tasks.ts";
+import { view } from "./view.ts";
+import { setMessage, useWindow } from "./window-store.ts";
+
+/** A later open takes over from every earlier one, which stops at its next step. */
+let newestOpen = 0;
+let cancelDeferredLoad: (() => void) | undefined;
+
+export async function openWorkbook(reloadAfterSaveId?: string): Promise<void> {
+  if (useWindow.getState().opening) return;
+  useWindow.setState({ opening: true });
+  let chosen: WorkbookFile | null = null;
+  try {
+    if (!("workbookHost" in window)) throw new Error(t.appBridgeUnavailable());
+    const shown = captureWorkbookCurrency(view);
+    const first = firstWorkbook.current;
+    firstWorkbook.current = undefined;
+    chosen = await (reloadAfterSaveId === undefined
+      ? (first ?? window.workbookHost.selectWorkbook())
+      : window.workbookHost.selectWorkbook(reloadAfterSaveId));
+    if (!chosen) return setMessage(t.appOpenCanceled());
+    // Something else was opened or read anew while the user chose.
+    if (!shown.isCurrent()) {
+      await window.workbookHost.closeWorkbook(chosen.sessionId).catch(() => {});
+      return setMessage(t.appOpenFailed());
+    }
+    const isBound = await bindWorkbook(chosen);
+    if (!isBound || view.lazyWorkbookRef.current?.file.sessionId !== chosen.sessionId) return;
+    await window.workbookHost.notifyWorkbookOpened(chosen.sessionId);
+    // Said below the grid only: the workbook itself is what people look for.
+    useWindow.setState({ message: t.appOpened({ name: chosen.name }) });
+  } catch (error) {
+    setMessage(errorMessage(error) || t.appOpenFailed());
+  } finally {
+    useWindow.setState({ opening: false });
+  }
+}
+
+/** The file becomes the workbook of this window. */
+export async function bindWorkbook(file: WorkbookFile): Promise<boolean> {
+  const runtime = view.gridRef.current;
+  if (!runtime) return false;
+  const token = ++newestOpen;
+  const lazy = createLazyWorkbook(file, fitsIntoGrid(file));
+  const previous = view.lazyWorkbookRef.current;
+  if (previous) previous.disposed = true;
+  view.lazyWorkbookRef.current = lazy;
+  if (!(await adoptOpenedWorkbook(runtime, lazy, token))) return false;
+  scheduleOpenedWorkbookLoad(runtime, lazy, token, () => view.lazyWorkbookRef.current === lazy);
+  return true;
+}
+
+/** True when the workbook is shown. With `relay`, the one before stays where it can't be replaced. */
+export async function adoptOpenedWorkbook(
+  runtime: GridRuntime,
+  lazy: LazyWorkbook,
+  token: number,
+  relay = false,
+): Promise<boolean> {
+  const { file } = lazy;
+  // A font that can't be had is drawn with the next best one.
+  await loadWorkbookFonts(fontsOf(file)).catch(() => {});
+  const previous = runtime.api.getActiveWorkbook() ?? undefined;
+  const result = await adoptFirstWindow(view, lazy, async () => {
+    if (relay && previous) lazy.relayUnitId = previous.getId();
+    try {
+      if (previous?.isCellEditing() && !(await previous.endEditingAsync(true))) throw new Error("EDITOR_COMMIT_FAILED");
+    } finally {
+      delete lazy.relayUnitId;
+    }
+    if (token !== newestOpen) throw new Error("OPEN_SUPERSEDED");
+  }).catch((error: unknown) => {
+    console.warn("[xlsx] first window failed", error);
+    return { adopted: false, releasedPrevious: false } as const;
+  });
+  if (token !== newestOpen) return false;
+  if (!result.adopted && relay && !result.releasedPrevious && previous) return false;
+  if (!result.adopted) createSkeletonWorkbook(runtime, file);
+  registerSaveBaseline(runtime, lazy);
+  installFileNames(runtime, lazy);
+  installFileNotes(runtime, lazy);
+  useWindow.setState({ fileName: file.name, pendingEdits: 0 });
+  performance.mark("workbook shown");
+  return true;
+}
+
+function fontsOf({ styles, normalFontName }: WorkbookFile): string[] {
+  return [...new Set([normalFontName, ...styles.map(({ fontFamily }) => fontFamily)])].filter(
+    (name) => name !== undefined,
+  );
+}
+
+/** The first window is on the screen before more is read. */
+export function scheduleOpenedWorkbookLoad(
+  runtime: GridRuntime,
+  lazy: LazyWorkbook,
+  token: number,
+  isWanted: () => boolean,
+): void {
+  cancelDeferredLoad?.();
+  let cancelled = false;
+  const cancel = () => {
+    cancelled = true;
+  };
+  cancelDeferredLoad = cancel;
+  runWorkbookTask(
+    view,
+    async (task) => {
+      if (task.state !== lazy || task.runtime !== runtime) return;
+      await new Promise(requestAnimationFrame);
+      const goesOn = () => !cancelled && task.isCurrent() && token === newestOpen && isWanted();
+      if (goesOn()) await loadRemainingContent({ ...task, state: lazy, isCurrent: goesOn });
+      scheduleFormulaSync(runtime, view.lazyWorkbookRef);
+    },
+    "load",
+  )
+    .catch((error: unknown) => console.warn("[xlsx] opened workbook load failed", error))
+    .finally(() => {
+      if (cancelDeferredLoad === cancel) cancelDeferredLoad = undefined;
+    });
+}

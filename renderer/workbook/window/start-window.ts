@@ -1,0 +1,94 @@
+/** Brings the grid and all that works with it to life, once for the page. */
+import { connectAgents } from "../agents/connection/connect-agents.ts";
+import { installPastedLinks } from "../features/index.ts";
+import { installFormulaEngine, whenSheetsStart } from "../formulas/engine/install.ts";
+import { startGrid } from "../grid/start-grid.ts";
+import { installFindReplaceProvider } from "../grid-extensions/find/find-provider.ts";
+import { installGridExtensions, loadCopiedCells } from "../grid-extensions/index.ts";
+import { countPendingEdits } from "../journal/pending-edits.ts";
+import { followView } from "../loader/follow-view.ts";
+import { scheduleFormulaSync } from "../loader/formula-sync.ts";
+import { followFindMatches } from "../loader/navigation/find-matches.ts";
+import { loadRangeIntoGrid } from "../loader/visible-window.ts";
+import { installNumberDisplay } from "../numbers/install-number-display.ts";
+import { connectRibbon } from "../ribbon/index.ts";
+import { connectSaving, saveBeforeSwitch, saveWorkbook } from "../saving/index.ts";
+import { connectVisuals, refreshVisuals } from "../visuals/index.ts";
+import { commandContext } from "./command-context.ts";
+import { catchLooseKeys, focusGrid } from "./focus-grid.ts";
+import { bindWorkbook, openWorkbook } from "./open-workbook.ts";
+import { isWorkbookBusy } from "./tasks.ts";
+import { engine, showUntitledWorkbook } from "./untitled-workbook.ts";
+import { view } from "./view.ts";
+import { runViewCommand } from "./view-commands.ts";
+import { setMessage, setPendingEdits, useWindow } from "./window-store.ts";
+
+function publishEdits(): void {
+  const journal = view.lazyWorkbookRef.current?.editJournal;
+  if (journal) setPendingEdits(countPendingEdits(journal));
+}
+
+export function startWindow(host: HTMLElement, opensWorkbook: boolean): void {
+  if (view.gridRef.current) return;
+  const runtime = startGrid(host);
+  catchLooseKeys(host);
+  view.gridRef.current = runtime;
+  installFormulaEngine(runtime, view.lazyWorkbookRef);
+  installGridExtensions(runtime);
+  loadCopiedCells(runtime, view.lazyWorkbookRef, setMessage);
+  followView(runtime, view.lazyWorkbookRef);
+  whenSheetsStart(runtime, () => installPastedLinks(runtime, view.lazyWorkbookRef, publishEdits));
+  whenSheetsStart(runtime, () => installFindReplaceProvider({ runtime, lazyWorkbookRef: view.lazyWorkbookRef }));
+  whenSheetsStart(runtime, () => followFindMatches(runtime));
+
+  const savingHost = {
+    view,
+    setMessage,
+    setPendingEdits(count: number) {
+      setPendingEdits(count);
+      scheduleFormulaSync(runtime, view.lazyWorkbookRef);
+    },
+    reopen: openWorkbook,
+    onSaved: (file: { readonly name: string }) => useWindow.setState({ fileName: file.name }),
+  };
+  connectSaving(savingHost);
+  installNumberDisplay(runtime, view.lazyWorkbookRef);
+  connectVisuals(runtime, view);
+  connectRibbon({
+    commandContext,
+    runViewCommand,
+    openWorkbook: async () => {
+      // The next workbook takes the place of this one, whose edits would go with it.
+      if (await saveBeforeSwitch(view, () => saveWorkbook(savingHost))) await openWorkbook();
+      focusGrid(host);
+    },
+    save: (mode) => saveWorkbook(savingHost, mode),
+    isBusy: () => isWorkbookBusy(view),
+    gridElement: () => host,
+  });
+  useWindow.subscribe(({ fileName }) => {
+    if (fileName) document.title = fileName;
+  });
+  window.workbookHost.onMenuAction((action) => runViewCommand(action));
+  window.workbookHost.onWorkbookRenamed((fileName) => useWindow.setState({ fileName }));
+
+  const load = opensWorkbook ? openWorkbook() : Promise.resolve(showUntitledWorkbook());
+  connectAgents(
+    {
+      view,
+      engine,
+      bindWorkbook,
+      loadRange: (sheet, area) => loadRangeIntoGrid(runtime, view.lazyWorkbookRef, sheet, area, setMessage),
+      publishEdits,
+      refreshVisuals,
+      async keepTyping() {
+        const workbook = runtime.api.getActiveWorkbook();
+        if (workbook?.isCellEditing() && !(await workbook.endEditingAsync(true)))
+          throw new Error("The cell that is being edited could not be kept.");
+      },
+      showEngineWorkbook: showUntitledWorkbook,
+    },
+    window.workbookHost,
+  );
+  void load.finally(() => focusGrid(host));
+}

@@ -1,0 +1,23 @@
+import { StatusBar } from "../../ui-kit/index.ts";
+import { ZoomControl } from "../ribbon/index.ts";
+import { t } from "./messages.ts";
+import styles from "./window.module.css";
+import { useWindow } from "./window-store.ts";
+
+export function WindowStatusBar() {
+  const fileName = useWindow((state) => state.fileName);
+  const isUnsaved = useWindow((state) => state.pendingEdits > 0);
+  const message = useWindow((state) => state.message);
+  const isOpening = useWindow((state) => state.opening);
+  return (
+    <StatusBar trailing={<ZoomControl />}>
+      <span className={styles.fileName} title={fileName}>
+        {fileName ?? t.untitled()}
+      </span>
+      {isUnsaved && <span className={styles.unsaved}>{t.unsaved()}</span>}
+      <span role="status" data-testid="status" className={styles.message}>
+        {isOpening ? t.opening() : message}
+      </span>
+    </StatusBar>
+  );
+}

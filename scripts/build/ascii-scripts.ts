@@ -1,0 +1,21 @@
+/**
+ * Writes every letter beyond ASCII in a page's scripts as its number. A single one makes the browser hold the whole file at
+ * twice the size, and take half as long again to parse it. Not for scripts that show people a `String.raw`.
+ */
+import type { Plugin } from "vite";
+
+export const asciiScripts: Plugin = {
+  name: "ascii-scripts",
+  generateBundle(_, bundle) {
+    for (const file of Object.values(bundle)) if (file.type === "chunk") file.code = toAscii(file.code);
+  },
+};
+
+export function toAscii(code: string): string {
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: it is where ASCII begins.
+  return code.replace(/(\\*)([^\x00-\x7f])/g, (_, slashes: string, letter: string) => {
+    const number = letter.charCodeAt(0).toString(16).padStart(4, "0");
+    // A letter that was escaped itself needs that no more.
+    return `${slashes.length % 2 ? slashes.slice(1) : slashes}\\u${number}`;
+  });
+}

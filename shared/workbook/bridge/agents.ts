@@ -1,0 +1,157 @@
+/** What the host and a workbook's view say to each other when an agent works on the workbook. */
+import { z } from "zod";
+import { isRecord } from "../../index.ts";
+import type { WorkbookFile } from "../file.ts";
+import { count, nonEmpty } from "../values.ts";
+
+/** An id or a name: short, and free of control characters. */
+export function isXlsxRuntimeIdentity(value: unknown, maxLength = 256): value is string {
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is looked for.
+  return typeof value === "string" && value !== "" && value.length <= maxLength && !/[\u0000-\u001f\u007f]/.test(value);
+}
+
+export const xlsxAgentHandshakeSchema = z.object({
+  workbookSessionId: nonEmpty,
+  rendererEpoch: count,
+  revision: count,
+  capability: nonEmpty,
+});
+/** Names one start of a view's agent runtime. The view sends it back to say that it listens. */
+export type XlsxAgentHandshake = z.infer<typeof xlsxAgentHandshakeSchema>;
+
+export interface XlsxAgentRequestEnvelope {
+  readonly requestId: string;
+  readonly workbookSessionId: string;
+  readonly rendererEpoch: number;
+  /** The workbook revision against which the request was made. */
+  readonly revision: number;
+  readonly tool: string;
+  readonly input: unknown;
+}
+
+export interface XlsxAgentReplyEnvelope {
+  readonly requestId: string;
+  readonly workbookSessionId: string;
+  readonly rendererEpoch: number;
+  readonly startRevision: number;
+  readonly endRevision: number;
+  readonly ok: boolean;
+  /** May stand beside an error: what a write had done before it failed. */
+  readonly result?: unknown;
+  readonly error?: { readonly code: string; readonly message: string };
+}
+
+export class XlsxAgentProtocolError extends TypeError {
+  override readonly name = "XlsxAgentProtocolError";
+  readonly code = "XLSX_AGENT_PROTOCOL_INVALID";
+}
+
+function refuse(message: string): never {
+  throw new XlsxAgentProtocolError(message);
+}
+
+type Fields = Readonly<Record<string, unknown>>;
+
+function fieldsOf(value: unknown, what: "request" | "reply", known: readonly string[]): Fields {
+  if (!isRecord(value)) refuse(`${what} envelope must be an object`);
+  const unknownKey = Object.keys(value).find((key) => !known.includes(key));
+  if (unknownKey !== undefined) refuse(`${what} envelope contains unknown key: ${unknownKey}`);
+  return value;
+}
+
+function identity(fields: Fields, name: string): string {
+  const value = fields[name];
+  return isXlsxRuntimeIdentity(value) ? value : refuse(`${name} must be a non-empty printable string`);
+}
+
+function revision(fields: Fields, name: string): number {
+  const value = fields[name];
+  return typeof value === "number" && Number.isSafeInteger(value) && value >= 0
+    ? value
+    : refuse(`${name} must be a non-negative safe integer`);
+}
+
+const REQUEST_KEYS = ["requestId", "workbookSessionId", "rendererEpoch", "revision", "tool", "input"];
+
+export function parseXlsxAgentRequestEnvelope(value: unknown): XlsxAgentRequestEnvelope {
+  const fields = fieldsOf(value, "request", REQUEST_KEYS);
+  if (!Object.hasOwn(fields, "input") || fields.input === undefined)
+    refuse("request envelope requires a defined own input property");
+  return {
+    requestId: identity(fields, "requestId"),
+    workbookSessionId: identity(fields, "workbookSessionId"),
+    rendererEpoch: revision(fields, "rendererEpoch"),
+    revision: revision(fields, "revision"),
+    tool: identity(fields, "tool"),
+    input: fields.input,
+  };
+}
+
+const REPLY_KEYS = [
+  "requestId",
+  "workbookSessionId",
+  "rendererEpoch",
+  "startRevision",
+  "endRevision",
+  "ok",
+  "result",
+  "error",
+];
+
+function replyError(error: unknown): { code: string; message: string } {
+  if (!isRecord(error)) refuse("failed reply requires error");
+  const { code, message } = error;
+  return typeof code === "string" && code !== "" && typeof message === "string" && message !== ""
+    ? { code, message }
+    : refuse("reply error must contain code and message");
+}
+
+export function parseXlsxAgentReplyEnvelope(value: unknown): XlsxAgentReplyEnvelope {
+  const fields = fieldsOf(value, "reply", REPLY_KEYS);
+  const common = {
+    requestId: identity(fields, "requestId"),
+    workbookSessionId: identity(fields, "workbookSessionId"),
+    rendererEpoch: revision(fields, "rendererEpoch"),
+    startRevision: revision(fields, "startRevision"),
+    endRevision: revision(fields, "endRevision"),
+  };
+  if (common.endRevision < common.startRevision) refuse("reply revision range is invalid");
+  const { ok, result, error } = fields;
+  if (typeof ok !== "boolean") refuse("reply ok must be boolean");
+  if (ok && error !== undefined) refuse("successful reply cannot contain error");
+  return {
+    ...common,
+    ok,
+    ...(result !== undefined && { result }),
+    ...(!ok && { error: replyError(error) }),
+  };
+}
+
+/** One write of an agent, as it is kept for a view that crashes. */
+export interface RecoveryWrite {
+  readonly operationId?: string;
+  readonly partiallyApplied?: boolean;
+  readonly operations: readonly unknown[];
+  readonly summary: string;
+}
+
+export interface WorkbookRecoveryJournal {
+  readonly workbookSessionId: string;
+  readonly snapshotSha: string;
+  readonly liveSha: string;
+  readonly rendererEpoch: number;
+  readonly sidecarSessionId: string;
+  readonly writes: readonly RecoveryWrite[];
+}
+
+/** The workbook as it was opened again behind a view that lost its session. */
+export type ResyncedWorkbook = WorkbookFile & {
+  readonly path: string;
+  readonly recoveryArtifactId?: string;
+  readonly recoveryJournal?: WorkbookRecoveryJournal;
+};
+
+export interface ResyncFailure {
+  /** `XLSX_RESYNC_EXTERNAL_MODIFICATION` or `XLSX_RESYNC_FAILED`. */
+  readonly code: string;
+}

@@ -1,0 +1,93 @@
+/** The names of what crosses between a workbook's view and the main process. */
+
+/** Answered requests. */
+const REQUESTS = [
+  "selectWorkbook",
+  "readWorkbookRange",
+  "readWorkbookFormulas",
+  "recalcWorkbook",
+  "readWorkbookMedia",
+  "readPivotDefinition",
+  "closeWorkbook",
+  "saveWorkbookEdits",
+  "beginSaveEditsTransfer",
+  "sendSaveEditsChunk",
+  "abortSaveEditsTransfer",
+  "writeRecoveryCopy",
+  "autoRenameWorkbook",
+  "getSaveHandoffSource",
+  "saveWorkbookHandoff",
+  "acceptSavedBaseline",
+  "discardSavedCandidate",
+  "getSaveStatus",
+  "saveWorkbookForResidentClose",
+  "transferResidentSaveEdits",
+  "exportPdf",
+  "openExternalLink",
+  "readLocalImage",
+  "fetchImage",
+  "pickAttachments",
+  "addAttachmentPaths",
+  "addPastedImage",
+  "readAttachment",
+  "readAttachmentImage",
+  "listCaptureSources",
+  "captureSource",
+  "consumeNewBlankWorkbook",
+  "hasQueuedWorkbook",
+  "getLanguage",
+  "getTheme",
+  "getUiScale",
+  "requestFactCheck",
+  "readClipboard",
+  "writeClipboard",
+  "recordClipboardInput",
+  "recordFactCheckInput",
+  "replyAgentRequest",
+  "notifyAgentReady",
+  "notifyWorkbookOpened",
+] as const;
+
+/** Notices of the view, which are not answered. */
+const NOTICES = [
+  "notifyPendingEdits",
+  "reportCloseSaveResult",
+  "replyRecoveryPrompt",
+  "reportResidentCloseReply",
+] as const;
+
+/** Events of the main process. */
+const EVENTS = [
+  "languageChanged",
+  "themeChanged",
+  "uiScaleChanged",
+  "chromePressed",
+  "menuAction",
+  "workbookRenamed",
+  "closeSaveRequest",
+  "recoveryPrompt",
+  "residentCloseRequest",
+  "agentRequest",
+  "agentHandshake",
+  "agentInvalidated",
+  "workbookResynced",
+  "agentResyncFailed",
+] as const;
+
+export type WorkbookRequest = (typeof REQUESTS)[number];
+export type WorkbookNotice = (typeof NOTICES)[number];
+export type WorkbookEvent = (typeof EVENTS)[number];
+
+const channelOf = <Name extends string>(name: Name) => `workbook:${name}` as const;
+
+function channelsOf<const Name extends string>(names: readonly Name[]) {
+  return Object.fromEntries(names.map((name) => [name, channelOf(name)])) as {
+    readonly [Key in Name]: `workbook:${Key}`;
+  };
+}
+
+/** Each message's channel, by its name. */
+export const WORKBOOK_CHANNELS = channelsOf([...REQUESTS, ...NOTICES, ...EVENTS]);
+
+/** What a workbook's view may send. */
+export const WORKBOOK_VIEW_CHANNELS: readonly string[] = [...REQUESTS, ...NOTICES].map(channelOf);

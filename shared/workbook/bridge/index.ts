@@ -1,0 +1,7 @@
+/** How a workbook's view and the main process speak: the page's bridge, its messages and their checks. */
+export * from "./agents.ts";
+export * from "./channels.ts";
+export * from "./pictures-and-pdf.ts";
+export * from "./recovery-prompt.ts";
+export * from "./resident-close.ts";
+export * from "./workbook-bridge.ts";

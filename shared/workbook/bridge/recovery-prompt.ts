@@ -1,0 +1,19 @@
+/** The host's question about a newer copy of a workbook, which the view shows. */
+import { z } from "zod";
+import { uuid } from "../values.ts";
+
+export const recoveryPromptSchema = z.looseObject({
+  promptId: uuid,
+  kind: z.literal("save-conflict").optional(),
+  title: z.string(),
+  body: z.string(),
+  restoreLabel: z.string(),
+  discardLabel: z.string(),
+  fileName: z.string(),
+  savedAtMs: z.number(),
+});
+export type RecoveryPrompt = z.infer<typeof recoveryPromptSchema>;
+
+/** `restore` is null when the user chose neither. */
+export const recoveryPromptReplySchema = z.strictObject({ promptId: uuid, restore: z.boolean().nullable() });
+export type RecoveryPromptReply = z.infer<typeof recoveryPromptReplySchema>;

@@ -1,0 +1,41 @@
+import type { XmlElement } from "../../../../ooxml/index.ts";
+import { compact } from "../../../../shared/index.ts";
+import {
+  type DefinedName,
+  PAGE_MARGINS,
+  printTitleSpansSchema,
+  type SheetPageSetup,
+} from "../../../../shared/workbook/index.ts";
+import { finite } from "../attributes.ts";
+
+const within = (min: number, max: number, number: number | undefined) =>
+  number !== undefined && number >= min && number <= max ? number : undefined;
+
+/** References to the sheet itself, without its name. */
+const placesIn = (formula: string | undefined) => formula?.replace(/^=/, "").replace(/('[^']*')+!|[^,!']+!/g, "");
+
+/** How a sheet is printed, as far as its file says so. */
+export function readPageSetup(sheet: XmlElement, names: readonly DefinedName[]): SheetPageSetup | undefined {
+  const [page, margins, options] = ["pageSetup", "pageMargins", "printOptions"].map((name) => sheet.child(name));
+  const named = (wanted: string) => placesIn(names.find(({ name }) => name === `_xlnm.${wanted}`)?.formula);
+  const [orientation, area] = [page?.attr("orientation"), named("Print_Area")?.replaceAll("$", "")];
+  const sides = (["left", "top"] as const).map((side) => finite(margins?.attr(side)));
+  const preset = (["wide", "narrow", "normal"] as const).find((one) => {
+    const { left, top } = PAGE_MARGINS[one];
+    return sides[0] === left && sides[1] === top;
+  });
+  const setup = compact({
+    orientation: orientation === "landscape" || orientation === "portrait" ? orientation : undefined,
+    paperSize: within(1, 118, page?.int("paperSize")),
+    scale: within(10, 400, page?.int("scale")),
+    fitToWidth: within(0, 1000, page?.int("fitToWidth")),
+    fitToHeight: within(0, 1000, page?.int("fitToHeight")),
+    fitToPage: sheet.at("sheetPr", "pageSetUpPr")?.flag("fitToPage"),
+    margins: preset,
+    printGridlines: options?.flag("gridLines"),
+    printHeadings: options?.flag("headings"),
+    printArea: area && /^[A-Z\d:,]{2,255}$/.test(area) ? area : undefined,
+    printTitles: printTitleSpansSchema.safeParse(named("Print_Titles")).data,
+  });
+  return Object.keys(setup).length > 0 ? setup : undefined;
+}

@@ -1,0 +1,10 @@
+/** Workbooks count their days from 1900 or from 1904. */
+import { getFormatInfo } from "numfmt";
+
+/** The day on which the count from 1904 begins, in the count from 1900. */
+export const DAYS_FROM_1900 = 1462;
+
+/** False for a mere time, such as that of [h]:mm, which is as long in either count. */
+export function showsDays(pattern: string): boolean {
+  return /^date/.test(getFormatInfo(pattern).type);
+}

@@ -1,0 +1,110 @@
+/**
+ * The engine counts all days from 1900. In workbooks that count from 1904, it is given dates in its own count, and those
+ * that it answers are put back.
+ */
+import {
+  ArrayValueObject,
+  type BaseFunction,
+  BaseValueObject,
+  ErrorType,
+  ErrorValueObject,
+  NumberValueObject,
+} from "@univerjs/engine-formula";
+import { parseDate } from "numfmt";
+import { DAYS_FROM_1900, showsDays } from "../formulas/index.ts";
+import { mended } from "./mended-functions.ts";
+import type { Replacement } from "./registry.ts";
+import { firstValue } from "./values.ts";
+
+/** The places of the arguments that are dates. */
+const TAKING_DATES: readonly (readonly [places: readonly number[], names: string])[] = [
+  [[], "DATE DATEVALUE NOW"],
+  [[0], "YEAR MONTH DAY WEEKDAY WEEKNUM ISOWEEKNUM EDATE EOMONTH"],
+  [
+    [0, 1],
+    "DAYS DAYS360 DATEDIF YEARFRAC ACCRINTM COUPDAYBS COUPDAYS COUPDAYSNC COUPNCD COUPNUM COUPPCD DISC DURATION",
+  ],
+  [[0, 1], "INTRATE MDURATION PRICE PRICEDISC RECEIVED TBILLEQ TBILLPRICE TBILLYIELD YIELD YIELDDISC"],
+  [[0, 2], "WORKDAY"],
+  [[0, 3], "WORKDAY.INTL"],
+  [[1, 2], "AMORDEGRC AMORLINC"],
+  [[0, 1, 2], "NETWORKDAYS ACCRINT ODDLPRICE ODDLYIELD PRICEMAT YIELDMAT"],
+  [[0, 1, 3], "NETWORKDAYS.INTL"],
+  [[0, 1, 2, 3], "ODDFPRICE ODDFYIELD"],
+];
+const GIVING_DATES = new Set("DATE DATEVALUE NOW EDATE EOMONTH WORKDAY WORKDAY.INTL COUPNCD COUPPCD".split(" "));
+
+type Change = (value: BaseValueObject) => BaseValueObject;
+
+const each = (value: BaseValueObject, change: Change) =>
+  value instanceof ArrayValueObject ? value.mapValue(change) : change(value);
+
+function moved(value: BaseValueObject, days: number): BaseValueObject {
+  if (value.isError() || value.isString() || value.isBoolean()) return value;
+  const day = Number(value.getValue() ?? 0) + days;
+  return day < 0 ? ErrorValueObject.create(ErrorType.NUM) : NumberValueObject.create(day, value.getPattern());
+}
+
+/** A text that is a date, in the engine's count. Some functions would take it for midnight somewhere else. */
+function dayOfText(value: BaseValueObject): BaseValueObject | undefined {
+  const day = value.isString() ? parseDate(String(value.getValue()))?.value : undefined;
+  return typeof day === "number" ? NumberValueObject.create(day) : undefined;
+}
+
+const DAY_MS = 86_400_000;
+const DAYS_TO_1970 = 25_569;
+
+/** Here, and not in Greenwich. */
+function today(): number {
+  const now = new Date();
+  return Date.UTC(now.getFullYear(), now.getMonth(), now.getDate()) / DAY_MS + DAYS_TO_1970;
+}
+
+export function dateFunctions(date1904: () => boolean): Replacement[] {
+  const days = () => (date1904() ? DAYS_FROM_1900 : 0);
+  const toEngine: Change = (value) => dayOfText(value) ?? (days() ? moved(value, days()) : value);
+  const fromEngine: Change = (value) => (days() ? moved(value, -days()) : value);
+
+  /** Else dates that are written into a formula would come as numbers, of the engine's count. */
+  const keepingTexts = (own: BaseFunction) => Object.assign(own, { isArgumentsIgnoreNumberPattern: () => true });
+
+  const mendDates = (places: readonly number[], givesDate: boolean) => (own: BaseFunction) =>
+    mended(own, (calculate) => (...values) => {
+      const result = calculate(...values.map((value, at) => (places.includes(at) ? each(value, toEngine) : value)));
+      return givesDate && result instanceof BaseValueObject ? each(result, fromEngine) : result;
+    });
+  const mendToday = (own: BaseFunction) =>
+    mended(own, (calculate) => () => {
+      const result = calculate();
+      const pattern = result instanceof BaseValueObject ? result.getPattern() : "";
+      return fromEngine(NumberValueObject.create(today(), pattern));
+    });
+  const mendText = (own: BaseFunction) =>
+    mended(own, (calculate) => (value, format, ...others) => {
+      const isDay = days() > 0 && format !== undefined && showsDays(String(firstValue(format).getValue()));
+      return calculate(isDay ? each(value, (one) => moved(one, days())) : value, format, ...others);
+    });
+  const mendValue = (own: BaseFunction) =>
+    mended(
+      own,
+      (calculate) => (value) =>
+        calculate(
+          each(value, (one) => {
+            const day = dayOfText(one);
+            return day ? fromEngine(day) : one;
+          }),
+        ),
+    );
+
+  return [
+    ...TAKING_DATES.flatMap(([places, names]) =>
+      names.split(" ").map((name): Replacement => {
+        const mend = mendDates(places, GIVING_DATES.has(name));
+        return { name, make: (own) => own && keepingTexts(mend(own)) };
+      }),
+    ),
+    { name: "TODAY", make: (own) => own && mendToday(own) },
+    { name: "TEXT", make: (own) => own && mendText(own) },
+    { name: "VALUE", make: (own) => own && keepingTexts(mendValue(own)) },
+  ];
+}

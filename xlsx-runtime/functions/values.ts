@@ -1,0 +1,10 @@
+import {
+  ArrayValueObject,
+  BaseReferenceObject,
+  type BaseValueObject,
+  type FunctionVariantType,
+} from "@univerjs/engine-formula";
+
+export function firstValue(value: FunctionVariantType): BaseValueObject {
+  return value instanceof BaseReferenceObject || value instanceof ArrayValueObject ? value.getFirstCell() : value;
+}

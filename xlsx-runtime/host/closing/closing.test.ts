@@ -1,0 +1,88 @@
+import { randomUUID } from "node:crypto";
+import { assert, expect, test } from "vitest";
+import type { ResidentClosePhase, ResidentCloseReply, ResidentCloseRequest } from "../../../shared/workbook/index.ts";
+import {
+  beginSheetsResidentClose,
+  getSheetsResidentActivity,
+  getSheetsResidentSource,
+  inspectSheetsResidentSave,
+  releaseSheetsResidentClose,
+  requestSheetsClose,
+  requestSheetsResidentPhase,
+} from "../index.ts";
+import { testEngine } from "../testing/engine.ts";
+import { handoffOf, openWorkbook, save } from "../testing/workbooks.ts";
+
+test.each([
+  ["saved", 0, true, true],
+  ["not saved after all", 0, false, false],
+  ["discarded", 1, false, true],
+  ["kept open", 2, false, false],
+])("unsaved edits are asked about before a close: %s", async (_, button, saves, closes) => {
+  const engine = testEngine();
+  const { view } = await openWorkbook(engine);
+  const close = () => requestSheetsClose(view.page, view.window);
+  expect(await close()).toBe(true);
+  expect(engine.questions).toEqual([]);
+  view.tell("notifyPendingEdits", 2);
+  view.answers.closeSaveRequest = () => view.tell("reportCloseSaveResult", saves);
+  engine.script.buttons.push(button);
+  expect(await Promise.all([close(), close()])).toEqual([closes, closes]);
+  expect(engine.questions).toEqual(["此工作簿有未保存的更改。"]);
+});
+
+test("a close without a question saves once, and only that close saves", async () => {
+  const engine = testEngine();
+  const { view } = await openWorkbook(engine);
+  const source = getSheetsResidentSource(view.page, engine.owner);
+  expect(getSheetsResidentActivity(view.page, source)).toEqual({
+    ...{ ready: true, busy: false, hasTarget: true, needsSaveAs: false },
+  });
+  const attemptId = randomUUID();
+  const request: ResidentCloseRequest = { protocolVersion: 1, attemptId, phase: "prepare", source };
+  const asked: ResidentClosePhase[] = [];
+  view.answers.residentCloseRequest = ({ phase, ...rest }: ResidentCloseRequest) => {
+    asked.push(phase);
+    const state = phase === "release" ? "released" : "dirty";
+    const reply: ResidentCloseReply = {
+      ...{ ...rest, phase, state, mutationRevision: 3, userStateDigest: "ab".repeat(32), receipt: null },
+    };
+    view.tell("reportResidentCloseReply", reply);
+  };
+  beginSheetsResidentClose(view.page, request);
+  await requestSheetsResidentPhase(view.page, request);
+  expect(await requestSheetsResidentPhase(view.page, request)).toMatchObject({ phase: "prepare", state: "dirty" });
+  expect(asked).toEqual(["prepare"]);
+
+  await expect(save(view, 8)).rejects.toThrow("RESIDENT_SAVE_REJECTED");
+  expect(await requestSheetsClose(view.page, view.window)).toBe(false);
+  expect(inspectSheetsResidentSave(view.page, attemptId)).toBeNull();
+  const handoff = await handoffOf(view, 8);
+  const saveFor = (id: string) => view.ask("saveWorkbookForResidentClose", { attemptId: id, request: handoff });
+  await expect(saveFor(randomUUID())).rejects.toThrow("RESIDENT_SAVE_REJECTED");
+  const saved = await saveFor(attemptId);
+  const outcome = inspectSheetsResidentSave(view.page, attemptId);
+  expect(outcome).toEqual(saved);
+  assert(outcome?.status === "persisted-not-adopted");
+  expect(Object.keys(outcome.receipt)).toEqual(["source", "capture", "artifactSha256", "target"]);
+
+  expect(await releaseSheetsResidentClose(view.page, request)).toMatchObject({ state: "released" });
+  expect(await save(view, 9)).toMatchObject({ status: "persisted-not-adopted" });
+});
+
+test("a page that goes away leaves nobody waiting", async () => {
+  const engine = testEngine();
+  const { view } = await openWorkbook(engine);
+  const source = getSheetsResidentSource(view.page, engine.owner);
+  const reply = requestSheetsResidentPhase(view.page, {
+    ...{ protocolVersion: 1, attemptId: randomUUID(), phase: "status", source },
+  });
+  view.tell("notifyPendingEdits", 1);
+  engine.script.buttons.push(0);
+  const closing = requestSheetsClose(view.page, view.window);
+  await Promise.resolve();
+  view.emit("renderer-gone", { reason: "crashed", exitCode: 1 });
+  await expect(reply).rejects.toThrow("RESIDENT_VIEW_GONE");
+  setTimeout(() => view.emit("renderer-gone", { reason: "crashed", exitCode: 1 }));
+  expect(await closing).toBe(false);
+});

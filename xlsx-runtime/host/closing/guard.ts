@@ -1,0 +1,89 @@
+/** Whether a workbook may close: its user decides about what is not saved. */
+import type { DesktopPage, DesktopWindow, MessageHub, Sender, Unsubscribe } from "@quorvel/desktop";
+import { type Deferred, deferred } from "../../../shared/index.ts";
+import { WORKBOOK_CHANNELS } from "../../../shared/workbook/index.ts";
+import { removeCopy } from "../recovery/copies.ts";
+import { requireRuntime, viewOf } from "../state/runtime.ts";
+import type { SheetsView } from "../state/view.ts";
+
+/** By the page that is to save. */
+const pendingSaves = new Map<number, Deferred<boolean>>();
+
+/** Two that ask at once get one answer, and the user one question. */
+export function requestSheetsClose(page: DesktopPage, parent: DesktopWindow): Promise<boolean> {
+  const view = viewOf(page);
+  view.closing ??= mayClose(view, parent).finally(() => {
+    view.closing = undefined;
+  });
+  return view.closing;
+}
+
+async function mayClose(view: SheetsView, parent: DesktopWindow): Promise<boolean> {
+  const { page } = view;
+  // Nobody is left who could save. The copy that was made last is offered with the next opening.
+  if (page.isDestroyed || page.isCrashed) return true;
+  // It may be saved and closed in a moment, without a question.
+  if (view.resident) return false;
+  if (view.pendingEdits === 0) return true;
+  const { button } = await requireRuntime().options.app.dialogs.showMessageBox(
+    {
+      type: "warning",
+      message: "此工作簿有未保存的更改。",
+      detail: "关闭前是否保存？",
+      buttons: ["保存", "不保存", "取消"],
+      cancelButton: 2,
+    },
+    parent,
+  );
+  if (button === 0) return saveInView(page);
+  if (button !== 1) return false;
+  if (view.bound) await removeCopy(view.bound.copyKey);
+  return true;
+}
+
+/** It may ask where to, so it has all the time it takes. A page that goes meanwhile has saved nothing. */
+async function saveInView(page: DesktopPage): Promise<boolean> {
+  const underWay = pendingSaves.get(page.id);
+  if (underWay) return underWay.promise;
+  const saved = deferred<boolean>();
+  const subscriptions = (["destroyed", "renderer-gone", "navigated"] as const).map((event) =>
+    page.on(event, () => saved.resolve(false)),
+  );
+  pendingSaves.set(page.id, saved);
+  page.send(WORKBOOK_CHANNELS.closeSaveRequest);
+  try {
+    return await saved.promise;
+  } finally {
+    pendingSaves.delete(page.id);
+    for (const unsubscribe of subscriptions) unsubscribe();
+  }
+}
+
+/** For an agent that has finished its work. Answers the file that was written; nothing when it could not be. */
+export async function requestSheetsSave(page: DesktopPage): Promise<string | undefined> {
+  const view = viewOf(page);
+  view.isSavedForAgent = true;
+  try {
+    return (await saveInView(page)) ? view.bound?.target?.path : undefined;
+  } finally {
+    view.isSavedForAgent = false;
+  }
+}
+
+export function listenForCloseSaves(messages: MessageHub<DesktopPage>): Unsubscribe {
+  return messages.on(WORKBOOK_CHANNELS.reportCloseSaveResult, ({ page }: Sender<DesktopPage>, saved) =>
+    pendingSaves.get(page.id)?.resolve(saved === true),
+  );
+}
+
+/** The view tells how much it has to save. Without anything, a copy for the time after a crash is out of date. */
+export function listenForPendingEdits(messages: MessageHub<DesktopPage>): Unsubscribe {
+  return messages.on(WORKBOOK_CHANNELS.notifyPendingEdits, ({ page }: Sender<DesktopPage>, count) => {
+    const view = requireRuntime().views.get(page.id);
+    if (!view || typeof count !== "number" || !(count >= 0)) return;
+    const { bound } = view;
+    // What was restored lies nowhere else until it is saved.
+    if (count === 0 && view.pendingEdits > 0 && bound && !bound.isRestored) void removeCopy(bound.copyKey);
+    view.pendingEdits = count;
+  });
+}

@@ -1,0 +1,17 @@
+import type { Unsubscribe } from "@quorvel/desktop";
+import manifest from "../../package.json" with { type: "json" };
+import { registerRequests } from "./requests.ts";
+import type { SheetsRuntimeOptions } from "./state/options.ts";
+import { setRuntime } from "./state/runtime.ts";
+
+export const XLSX_HOST_VERSION = manifest.version;
+
+/** Once, before the first view. What it answers ends the engine, and leaves nothing registered. */
+export function configureSheetsRuntime(options: SheetsRuntimeOptions): Unsubscribe {
+  setRuntime({ options, views: new Map() });
+  const registrations = registerRequests(options.app.messages);
+  return () => {
+    for (const unregister of registrations) unregister();
+    setRuntime(undefined);
+  };
+}

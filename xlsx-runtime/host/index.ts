@@ -1,0 +1,52 @@
+/**
+ * The spreadsheet engine: it makes the views that show workbooks, keeps their files open in the sidecar, and answers
+ * most of what the views ask. Workbooks are known to the program by their session id, views by their page.
+ */
+
+export {
+  isXlsxRuntimeIdentity,
+  parseXlsxAgentReplyEnvelope,
+  parseXlsxAgentRequestEnvelope,
+} from "../../shared/workbook/index.ts";
+export { type CapabilityBinding, type CapabilityRequest, XlsxCapabilityStore } from "./agents/capability-store.ts";
+export {
+  assertXlsxAgentReplyMatchesRequest,
+  XlsxAgentIpcRouter,
+} from "./agents/ipc-router.ts";
+export { requestSheetsClose, requestSheetsSave } from "./closing/guard.ts";
+export {
+  beginSheetsResidentClose,
+  getSheetsResidentActivity,
+  getSheetsResidentSource,
+  inspectSheetsResidentSave,
+  type ResidentActivity,
+  releaseSheetsResidentClose,
+  requestSheetsResidentPhase,
+} from "./closing/resident-close.ts";
+export { configureSheetsRuntime, XLSX_HOST_VERSION } from "./configure.ts";
+export { normalizeLang, setUiLang, type UiLang } from "./language.ts";
+export { hasSheetsCopySince } from "./recovery/offer.ts";
+export {
+  getSheetsWorkbookRecoveryFingerprint,
+  type RecoveryFingerprint,
+  resyncSheetsWorkbook,
+} from "./sessions/resync.ts";
+export { type SidecarClient, type SidecarInvalidation, SidecarSupervisor } from "./sidecar-client/supervisor.ts";
+export type {
+  AttachmentStore,
+  SavedWorkbookEvent,
+  SaveOwner,
+  SheetsRuntimeOptions,
+  TakeStill,
+} from "./state/options.ts";
+export { markSheetsShuttingDown } from "./state/runtime.ts";
+export { registerXlsxFetchImageIpc } from "./surroundings/pictures.ts";
+export { setSheetsWorkbookSessionOpenedHook } from "./views/selecting.ts";
+export {
+  createSheetsView,
+  createSheetsWindow,
+  getSheetsWorkbookPath,
+  queueWorkbookForView,
+  registerSheetsWorkbookSession,
+  untilSheetsViewHasFile,
+} from "./views/views.ts";

@@ -1,0 +1,114 @@
+/** What views ask, and who answers. */
+import type { DesktopPage, MessageHub, Unsubscribe } from "@quorvel/desktop";
+import {
+  parseFormulaCellsRequest,
+  parsePivotRequest,
+  parseRangeRequest,
+  parseRecalcRequest,
+  WORKBOOK_CHANNELS,
+  type WorkbookRequest,
+  workbookMediaRequestSchema,
+} from "../../shared/workbook/index.ts";
+import type { SidecarRequest } from "../sidecar/index.ts";
+import { listenForCloseSaves, listenForPendingEdits } from "./closing/guard.ts";
+import { listenForCloseReplies, saveForResidentClose, transferForResidentClose } from "./closing/resident-close.ts";
+import { uiLang } from "./language.ts";
+import { listenForPromptReplies } from "./recovery/prompts.ts";
+import { decideSave, getSaveStatus, saveWorkbookHandoff } from "./saving/handoff.ts";
+import { saveWorkbookEdits, writeRecoveryCopy } from "./saving/plain.ts";
+import { currentSource } from "./saving/source.ts";
+import { abortTransfer, addTransferChunk, beginTransfer } from "./saving/transfers.ts";
+import { closeSession, readSession, sessionOf } from "./sessions/calls.ts";
+import { requireRuntime, viewOf } from "./state/runtime.ts";
+import type { SheetsView } from "./state/view.ts";
+import { addAttachmentPaths, attachmentStore, pickAttachments } from "./surroundings/attachments.ts";
+import { exportPdf } from "./surroundings/pdf.ts";
+import { captureSource, listCaptureSources, readLocalImage } from "./surroundings/pictures.ts";
+import { renameBlank } from "./views/renaming.ts";
+import { selectWorkbook } from "./views/selecting.ts";
+
+const EXTERNAL_LINK = /^https?:\/\//;
+
+type Handler = (view: SheetsView, ...args: unknown[]) => unknown;
+
+/** The program itself answers the rest: its clipboard, its theme, and whatever concerns agents. */
+const HANDLERS: Partial<Record<WorkbookRequest, Handler>> = {
+  selectWorkbook: (view, reloadAfterSaveId) => selectWorkbook(view, reloadAfterSaveId),
+  hasQueuedWorkbook: ({ queued }) => queued !== undefined,
+  consumeNewBlankWorkbook,
+  readWorkbookRange: read("readRange", parseRangeRequest),
+  readWorkbookFormulas: read("readFormulas", parseFormulaCellsRequest),
+  recalcWorkbook: read("recalculate", parseRecalcRequest),
+  readWorkbookMedia: read("readMedia", (request) => workbookMediaRequestSchema.parse(request)),
+  readPivotDefinition: read("readPivotDefinition", parsePivotRequest),
+  closeWorkbook: (view, sessionId) => closeSession(view, sessionOf(view, sessionId)),
+  autoRenameWorkbook: renameBlank,
+
+  saveWorkbookEdits,
+  writeRecoveryCopy,
+  beginSaveEditsTransfer: beginTransfer,
+  sendSaveEditsChunk: addTransferChunk,
+  abortSaveEditsTransfer: abortTransfer,
+  getSaveHandoffSource: currentSource,
+  saveWorkbookHandoff: (view, request) => saveWorkbookHandoff(view, request),
+  acceptSavedBaseline: decideSave,
+  discardSavedCandidate: decideSave,
+  getSaveStatus,
+  saveWorkbookForResidentClose: saveForResidentClose,
+  transferResidentSaveEdits: transferForResidentClose,
+
+  exportPdf,
+  openExternalLink,
+  readLocalImage: (_, request) => readLocalImage(request),
+  pickAttachments,
+  addAttachmentPaths,
+  addPastedImage: ({ page }, bytes, extension) =>
+    attachmentStore().addPastedImage(page.id, bytes instanceof ArrayBuffer ? new Uint8Array(bytes) : bytes, extension),
+  readAttachment: ({ page }, path, offset, maxCharacters) =>
+    attachmentStore().readText(page.id, path, offset, maxCharacters),
+  readAttachmentImage: ({ page }, path) => attachmentStore().readImage(page.id, path),
+  listCaptureSources: () => listCaptureSources(),
+  captureSource,
+
+  getLanguage: () => uiLang(),
+  // The program zooms whole pages, their controls among them.
+  getUiScale: () => 1,
+};
+
+export function registerRequests(messages: MessageHub<DesktopPage>): Unsubscribe[] {
+  const handlers = Object.entries(HANDLERS) as [WorkbookRequest, Handler][];
+  return [
+    ...handlers.map(([name, handle]) =>
+      messages.handle(WORKBOOK_CHANNELS[name], ({ page }, ...args) => handle(viewOf(page), ...args)),
+    ),
+    listenForPromptReplies(messages),
+    listenForCloseSaves(messages),
+    listenForCloseReplies(messages),
+    listenForPendingEdits(messages),
+  ];
+}
+
+type ReadMethod = "readRange" | "readFormulas" | "recalculate" | "readMedia" | "readPivotDefinition";
+
+function read<Method extends ReadMethod>(
+  method: Method,
+  parse: (request: unknown) => SidecarRequest<Method> & { readonly sessionId: string },
+): Handler {
+  return (view, given) => {
+    const request = parse(given);
+    return readSession(sessionOf(view, request.sessionId), method, request);
+  };
+}
+
+/** The view makes the new workbook itself, and opens none. */
+function consumeNewBlankWorkbook(view: SheetsView): boolean {
+  const isWanted = view.queued === "blank";
+  if (isWanted) view.queued = undefined;
+  return isWanted;
+}
+
+async function openExternalLink(_: SheetsView, url: unknown): Promise<void> {
+  if (typeof url !== "string" || !EXTERNAL_LINK.test(url)) throw new Error("Only http(s) links can be opened.");
+  const { ok } = await requireRuntime().options.app.system.openExternal(url);
+  if (!ok) throw new Error("The link could not be opened.");
+}

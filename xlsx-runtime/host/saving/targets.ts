@@ -1,0 +1,103 @@
+/** Where a save goes, and whether the file there is still the one that the workbook was read from. */
+import { createHash } from "node:crypto";
+import { createReadStream } from "node:fs";
+import { realpath } from "node:fs/promises";
+import { basename, extname, join, parse } from "node:path";
+import {
+  captureDiskStamp,
+  type DiskStamp,
+  sameStamp,
+  unlessMissing,
+} from "../../../pptx-runtime/src/host-services/index.ts";
+import { CodedError } from "../../../shared/index.ts";
+import { askInView } from "../recovery/prompts.ts";
+import { requireRuntime } from "../state/runtime.ts";
+import type { FileSession, SheetsView } from "../state/view.ts";
+
+/** Nothing was written. */
+export class SaveTargetError extends CodedError<"SAVE_TARGET_REQUIRED" | "EXTERNAL_MODIFICATION"> {}
+
+export interface WriteTarget {
+  readonly path: string;
+  /** Absent where no file is. */
+  readonly expectedStamp?: DiskStamp | undefined;
+}
+
+type Choice = WriteTarget | "canceled" | "reload";
+
+export async function digestOfFile(path: string): Promise<string> {
+  const digest = createHash("sha256");
+  for await (const chunk of createReadStream(path)) digest.update(chunk);
+  return digest.digest("hex");
+}
+
+/** Macros stay where they are, and a file that has them must say so by its name. */
+function extensionFor(path: string): "xlsm" | "xlsx" {
+  return extname(path).toLowerCase() === ".xlsm" ? "xlsm" : "xlsx";
+}
+
+const FORMATS = { xlsm: "启用宏的 Excel 工作簿", xlsx: "Excel 工作簿" };
+
+export async function chooseTarget({ window }: SheetsView, session: FileSession): Promise<Choice> {
+  const { dialogs, paths } = requireRuntime().options.app;
+  const { path = join(paths.documents, session.file.name) } = session.file;
+  const { dir, name } = parse(path);
+  const extension = extensionFor(path);
+  const filter = { name: FORMATS[extension], extensions: [extension] };
+  const defaultPath = join(dir, `${name}.${extension}`);
+  const chosen = await dialogs.showSaveDialog({ title: "另存为", defaultPath, filters: [filter] }, window);
+  if (chosen === undefined) return "canceled";
+  const target = (await unlessMissing(realpath(chosen))) ?? chosen;
+  return { path: target, expectedStamp: await unlessMissing(captureDiskStamp(target)) };
+}
+
+/** A file that can't be replaced, such as an imported one, keeps its place, and the workbook gets the next free name. */
+export async function targetBeside(path: string): Promise<WriteTarget> {
+  const { dir, name } = parse(path);
+  for (let count = 0; ; count++) {
+    const free = join(dir, `${name}${count > 0 ? ` (${count})` : ""}.${extensionFor(path)}`);
+    if (!(await unlessMissing(captureDiskStamp(free)))) return { path: free };
+  }
+}
+
+/** The file behind the workbook. What another program has changed there is replaced only if the user says so. */
+export async function currentTarget(
+  view: SheetsView,
+  session: FileSession,
+  { asks, expectedDigest }: { readonly asks: boolean; readonly expectedDigest?: string | null | undefined },
+): Promise<Choice> {
+  const { target } = session;
+  if (!target) throw new SaveTargetError("SAVE_TARGET_REQUIRED", "The workbook has no file that it can be saved to");
+  const { path } = target;
+  const stamp = await unlessMissing(captureDiskStamp(path));
+  if (stamp) {
+    if (target.stamp && sameStamp(stamp, target.stamp)) return { path, expectedStamp: stamp };
+    const digest = await digestOfFile(path);
+    if (digest === target.digest || digest === expectedDigest) return { path, expectedStamp: stamp };
+  }
+  if (!asks)
+    throw new SaveTargetError("EXTERNAL_MODIFICATION", "EXTERNAL_MODIFICATION: the file has been changed or removed");
+  const kind = { kind: "save-conflict", fileName: basename(path) } as const;
+  if (!stamp) {
+    const restores = await askInView(view, {
+      ...kind,
+      title: "找不到原文件",
+      body: "此工作簿的文件已被移动或删除。是否保存到原来的位置？",
+      restoreLabel: "保存到原位置",
+      discardLabel: "另存为…",
+      savedAtMs: Date.now(),
+    });
+    if (restores === null) return "canceled";
+    return restores ? { path } : chooseTarget(view, session);
+  }
+  const replaces = await askInView(view, {
+    ...kind,
+    title: "文件已被其他程序更改",
+    body: "可以用你的更改覆盖文件，也可以放弃你的更改并重新加载文件。",
+    restoreLabel: "覆盖文件",
+    discardLabel: "重新加载",
+    savedAtMs: Number(BigInt(stamp.mtimeNs) / 1_000_000n),
+  });
+  if (replaces === null) return "canceled";
+  return replaces ? { path, expectedStamp: stamp } : "reload";
+}

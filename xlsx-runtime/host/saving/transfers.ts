@@ -1,0 +1,30 @@
+/** Slices of cell edits go straight on to the sidecar, which keeps them for the save that names them. */
+import { z } from "zod";
+import {
+  type WorkbookSaveEditsAbort,
+  type WorkbookSaveEditsBegin,
+  workbookSaveEditsAbortSchema,
+  workbookSaveEditsBeginSchema,
+} from "../../../shared/workbook/index.ts";
+import { callSession, sessionOf } from "../sessions/calls.ts";
+import type { SheetsView } from "../state/view.ts";
+import { untilMaySave } from "./source.ts";
+
+export async function beginTransfer(view: SheetsView, given: unknown): Promise<void> {
+  const request: WorkbookSaveEditsBegin = workbookSaveEditsBeginSchema.parse(given);
+  await untilMaySave(view);
+  await callSession(sessionOf(view, request.sessionId), "beginTransfer", request);
+}
+
+/** The sidecar checks the edits. */
+const addressSchema = z.object({ sessionId: z.string() });
+
+export async function addTransferChunk(view: SheetsView, chunk: unknown): Promise<void> {
+  const { sessionId } = addressSchema.parse(chunk);
+  await callSession(sessionOf(view, sessionId), "addTransferChunk", { sessionId, chunk });
+}
+
+export async function abortTransfer(view: SheetsView, given: unknown): Promise<void> {
+  const request: WorkbookSaveEditsAbort = workbookSaveEditsAbortSchema.parse(given);
+  await callSession(sessionOf(view, request.sessionId), "abortTransfer", request);
+}

@@ -1,0 +1,138 @@
+/** A save from its check to its file: the sidecar builds the new file beside the old one, and it is put in place here. */
+import { randomUUID } from "node:crypto";
+import { basename } from "node:path";
+import { captureDiskStamp, unlessMissing } from "../../../pptx-runtime/src/host-services/index.ts";
+import {
+  FileReplaceError,
+  FileReplaceGuard,
+  removeAbandonedReplacements,
+} from "../../../pptx-runtime/src/persistence/index.ts";
+import { compact, ended, errorMessage } from "../../../shared/index.ts";
+import type { BuiltSave, UncheckedSave } from "../../sidecar/index.ts";
+import { removeCopy } from "../recovery/copies.ts";
+import { callSession, closeSession } from "../sessions/calls.ts";
+import { withTarget } from "../sessions/opening.ts";
+import { SidecarGoneError } from "../sidecar-client/supervisor.ts";
+import { log, requireRuntime } from "../state/runtime.ts";
+import type { CurrentTarget, FileSession, SheetsView } from "../state/view.ts";
+import { digestOfFile, SaveTargetError, type WriteTarget } from "./targets.ts";
+
+export interface SaveOrder {
+  readonly view: SheetsView;
+  readonly session: FileSession;
+  readonly save: UncheckedSave;
+  /** Of a save that the view knows by an id of its own. */
+  readonly saveId: string | null;
+  /** Asked once the save is checked, and again when the file there changes in the last moment. */
+  readonly target: () => Promise<WriteTarget | "canceled" | "reload">;
+  readonly onBuilding?: () => void;
+}
+
+export interface WrittenSave extends Pick<BuiltSave, "sheetIdMap" | "touchedEntries"> {
+  readonly kind: "written";
+  /** The written file, open as a workbook that the view may go on with. */
+  readonly candidate: FileSession;
+  readonly target: CurrentTarget;
+}
+
+export type SaveOutcome =
+  | WrittenSave
+  | { readonly kind: "canceled" }
+  | { readonly kind: "reload" }
+  /** The file may have been replaced. What became of it is found out by asking again, as often as it takes. */
+  | { readonly kind: "uncertain"; readonly reconcile: () => Promise<WrittenSave | "uncertain" | "not-written"> };
+
+const MAX_ATTEMPTS = 3;
+
+export async function writeSave(order: SaveOrder): Promise<SaveOutcome> {
+  const { view, session } = order;
+  const captureId = randomUUID();
+  view.work++;
+  try {
+    await callSession(session, "captureSave", { sessionId: session.id, captureId, save: order.save });
+    for (let attempt = 1; ; attempt++) {
+      const target = await order.target();
+      if (target === "canceled" || target === "reload") return { kind: target };
+      order.onBuilding?.();
+      const outcome = await buildAndCommit(order, captureId, target, attempt < MAX_ATTEMPTS);
+      if (outcome !== "changed") return outcome;
+    }
+  } finally {
+    view.work--;
+    if (!session.client.isGone) void ended(session.client.call("dropCapture", { captureId }));
+  }
+}
+
+async function buildAndCommit(
+  order: SaveOrder,
+  captureId: string,
+  { path, expectedStamp }: WriteTarget,
+  mayTryAgain: boolean,
+): Promise<SaveOutcome | "changed"> {
+  const { client } = order.session;
+  const candidateSessionId = randomUUID();
+  const request = compact({ captureId, candidateSessionId, targetPath: path, expectedStamp });
+  const built = await client.call("buildSave", request).catch(async (error) => {
+    if (error instanceof SidecarGoneError) await ended(removeAbandonedReplacements(path));
+    throw error;
+  });
+  const settle = (stamp: CurrentTarget["stamp"]) => written(order, built, { client, path, stamp });
+  try {
+    const { diskStamp } = await new FileReplaceGuard().commit(built.replacement);
+    return await settle(diskStamp);
+  } catch (error) {
+    if (!(error instanceof FileReplaceError)) throw error;
+    if (error.replacementMayHaveOccurred) return { kind: "uncertain", reconcile: () => reconcile(built, path, settle) };
+    void ended(client.call("closeWorkbook", { sessionId: candidateSessionId }));
+    if (error.code !== "EXTERNAL_MODIFICATION") throw error;
+    if (mayTryAgain) return "changed";
+    throw new SaveTargetError("EXTERNAL_MODIFICATION", "EXTERNAL_MODIFICATION: the file keeps changing");
+  }
+}
+
+async function reconcile(
+  { replacement }: BuiltSave,
+  path: string,
+  settle: (stamp: CurrentTarget["stamp"]) => Promise<WrittenSave>,
+): Promise<WrittenSave | "uncertain" | "not-written"> {
+  try {
+    const stamp = await unlessMissing(captureDiskStamp(path));
+    const isThere = stamp !== undefined && (await digestOfFile(path)) === replacement.outputHash;
+    return isThere ? await settle(stamp) : "not-written";
+  } catch {
+    return "uncertain";
+  }
+}
+
+async function written(
+  { view, session, saveId }: SaveOrder,
+  built: BuiltSave,
+  { client, path, stamp }: Pick<FileSession, "client"> & Pick<CurrentTarget, "path" | "stamp">,
+): Promise<WrittenSave> {
+  const digest = built.replacement.outputHash;
+  const target: CurrentTarget = { path, digest, stamp, lastSaveId: saveId };
+  const file = withTarget({ ...built.file, name: basename(path), path, readOnly: false }, target);
+  const candidate: FileSession = { id: file.sessionId, file, path, copyKey: path, client, target };
+  // Later saves of either go where this one went.
+  session.target = target;
+  // What earlier saves left for the view to go on with is out of date.
+  for (const other of [...view.sessions.values()])
+    if (other !== session && other !== view.bound) closeSession(view, other);
+  view.sessions.set(candidate.id, candidate);
+  if (view.page.isDestroyed) closeSession(view, candidate);
+  await removeCopy(session.copyKey);
+  await tellOfSave(view, candidate);
+  const { sheetIdMap, touchedEntries } = built;
+  return { kind: "written", candidate, target, sheetIdMap, touchedEntries };
+}
+
+/** The file is written by now, so what goes wrong here takes nothing back. */
+async function tellOfSave({ workbookSessionId }: SheetsView, { id, file, path }: FileSession): Promise<void> {
+  if (workbookSessionId === undefined || path === undefined) return;
+  const event = { workbookSessionId, path, snapshotSha: file.sha256, sidecarSessionId: id };
+  try {
+    await requireRuntime().options.onWorkbookSaved(event);
+  } catch (error) {
+    log(`a saved workbook could not be recorded: ${errorMessage(error)}`, "WARN");
+  }
+}

@@ -1,0 +1,177 @@
+import { createHash } from "node:crypto";
+import { existsSync, readdirSync, readFileSync, renameSync, utimesSync, writeFileSync } from "node:fs";
+import { extname, join } from "node:path";
+import { expect, test } from "vitest";
+import type { WorkbookFile } from "../../../shared/workbook/index.ts";
+import { editOf, payloadOf } from "../../testing/saves.ts";
+import {
+  getSheetsWorkbookRecoveryFingerprint,
+  markSheetsShuttingDown,
+  queueWorkbookForView,
+  resyncSheetsWorkbook,
+  setSheetsWorkbookSessionOpenedHook,
+  untilSheetsViewHasFile,
+} from "../index.ts";
+import { testEngine } from "../testing/engine.ts";
+import { firstCell, openWorkbook, save, writeWorkbook } from "../testing/workbooks.ts";
+
+test("a restarted sidecar opens the workbook again when it is next asked for", async () => {
+  const engine = testEngine();
+  const { view, file, path } = await openWorkbook(engine);
+  engine.loseSidecar();
+  expect(await Promise.all([firstCell(view, file), firstCell(view, file)])).toEqual([7, 7]);
+  engine.loseSidecar();
+  expect(await save(view, 8)).toMatchObject({ status: "persisted-not-adopted" });
+  engine.loseSidecar();
+  // The file is another one by now than the one that the view shows.
+  await expect(firstCell(view, file)).rejects.toThrow("EXTERNAL_MODIFICATION");
+  await expect(resyncSheetsWorkbook(view.page, engine.owner.workbookSessionId)).rejects.toThrow(
+    "EXTERNAL_MODIFICATION",
+  );
+  expect(existsSync(path)).toBe(true);
+});
+
+test("a resync gives the view its workbook as a new session", async () => {
+  const engine = testEngine();
+  const { workbookSessionId } = engine.owner;
+  const { view, file, path } = await openWorkbook(engine);
+  engine.loseSidecar();
+  const workbook = await resyncSheetsWorkbook(view.page, workbookSessionId);
+  expect(workbook).toEqual({ ...file, sessionId: workbook.sessionId, path });
+  expect(workbook.sessionId).not.toBe(file.sessionId);
+  expect(await getSheetsWorkbookRecoveryFingerprint(view.page, workbookSessionId)).toMatchObject({
+    ...{ snapshotSha: file.sha256, sidecarSessionId: workbook.sessionId },
+  });
+  expect(await firstCell(view, workbook)).toBe(7);
+  await expect(resyncSheetsWorkbook(view.page, "another")).rejects.toThrow("NO_SESSION");
+
+  const blank = engine.openView();
+  const untitled = await blank.ask<WorkbookFile>("selectWorkbook");
+  await expect(resyncSheetsWorkbook(blank.page, workbookSessionId)).rejects.toThrow("NO_SESSION");
+  engine.loseSidecar();
+  expect(await firstCell(blank, untitled)).toBeNull();
+});
+
+test("a view reaches no workbook of another, and keeps its own when another can't be shown", async () => {
+  const engine = testEngine();
+  const opened: string[] = [];
+  setSheetsWorkbookSessionOpenedHook((_, sessionId) => opened.push(sessionId));
+  const { view, file } = await openWorkbook(engine);
+  const { view: other, file: foreign, path } = await openWorkbook(engine, "other.xlsx");
+  await expect(firstCell(view, foreign)).rejects.toThrow("NO_SESSION");
+  expect(await firstCell(other, foreign)).toBe(7);
+
+  expect(await view.ask("selectWorkbook")).toBeNull();
+  expect(engine.canceled).toEqual([]);
+  engine.script.paths.push(path);
+  const next = await view.ask<WorkbookFile>("selectWorkbook");
+  expect(opened).toEqual([file.sessionId, foreign.sessionId, next.sessionId]);
+  await view.ask("closeWorkbook", next.sessionId);
+  expect(await view.ask("getSaveHandoffSource")).toMatchObject({ sessionId: file.sessionId });
+  setSheetsWorkbookSessionOpenedHook(null);
+  markSheetsShuttingDown();
+  await expect(view.ask("selectWorkbook")).rejects.toThrow("XLSX_OPEN_SHUTTING_DOWN");
+});
+
+test("a page that is loaded anew opens its workbook again, unless it is handed one after a crash", async () => {
+  const engine = testEngine();
+  const { view, path } = await openWorkbook(engine);
+  view.emit("navigated", "");
+  expect(await view.ask("hasQueuedWorkbook")).toBe(true);
+  expect(await view.ask<WorkbookFile>("selectWorkbook")).toMatchObject({ path });
+  view.state.isCrashed = true;
+  const workbook = await resyncSheetsWorkbook(view.page, engine.owner.workbookSessionId);
+  view.state.isCrashed = false;
+  view.emit("navigated", "");
+  expect(await view.ask("hasQueuedWorkbook")).toBe(false);
+  expect(await firstCell(view, workbook)).toBe(7);
+});
+
+test("unsaved work of an earlier run is offered with its file, and written back by the next save", async () => {
+  const engine = testEngine();
+  const { view, file, path } = await openWorkbook(engine);
+  const copies = join(engine.folder, "data", "xlsx-recovery-copies");
+  const edits = payloadOf({ edits: [editOf("A1", 8)] });
+  const writeCopy = () => view.ask("writeRecoveryCopy", { sessionId: file.sessionId, mode: "save", ...edits });
+  await writeCopy();
+  view.emit("destroyed");
+  // The file is older than the copy.
+  utimesSync(path, 1, 1);
+
+  const reopened = engine.openView();
+  const reopen = (restore: boolean | null) => {
+    queueWorkbookForView(reopened.page, path);
+    reopened.answers.recoveryPrompt = ({ promptId }) => reopened.tell("replyRecoveryPrompt", { promptId, restore });
+    return reopened.ask<WorkbookFile>("selectWorkbook");
+  };
+  expect(await reopen(null)).toBeNull();
+  await untilSheetsViewHasFile(reopened.page);
+  expect(engine.canceled).toEqual([reopened.page.id]);
+  const restored = await reopen(true);
+  expect(restored).toMatchObject({ restoredFromRecovery: true, path, name: "budget.xlsx" });
+  expect(await firstCell(reopened, restored)).toBe(8);
+  expect(await firstCell(reopened, restored)).toBe(8);
+  const written = await save(reopened, 0, { intent: "rewrite-baseline", payload: payloadOf({}) });
+  expect(written).toMatchObject({ status: "persisted-not-adopted", receipt: { target: { path } } });
+  expect(readdirSync(copies)).toEqual([]);
+});
+
+test("unsaved work in a new workbook of an earlier run is offered with the next new workbook", async () => {
+  const engine = testEngine();
+  const folder = join(engine.folder, "data", "xlsx-recovery-copies");
+  const view = engine.openView();
+  const { sessionId } = await view.ask<WorkbookFile>("selectWorkbook");
+  await view.ask("writeRecoveryCopy", { sessionId, mode: "save", ...payloadOf({ edits: [editOf("A1", 8)] }) });
+  view.emit("destroyed");
+  const openNew = async (restore: boolean | null) => {
+    const next = engine.openView();
+    next.answers.recoveryPrompt = ({ promptId }) => next.tell("replyRecoveryPrompt", { promptId, restore });
+    const file = await next.ask<WorkbookFile>("selectWorkbook");
+    return { next, file, value: await firstCell(next, file) };
+  };
+  expect((await openNew(true)).value).toBeNull();
+
+  const key = "new:earlier";
+  const name = createHash("sha256").update(key).digest("hex");
+  for (const file of readdirSync(folder)) {
+    const path = join(folder, file);
+    if (file.endsWith(".json")) writeFileSync(path, JSON.stringify({ ...JSON.parse(readFileSync(path, "utf8")), key }));
+    renameSync(path, join(folder, `${name}${extname(file)}`));
+  }
+  expect((await openNew(null)).value).toBeNull();
+  const { next, file, value } = await openNew(true);
+  expect(value).toBe(8);
+  expect(file).toMatchObject({ name: "未命名工作簿", needsSaveAs: true, restoredFromRecovery: true });
+  expect(file.path).toBeUndefined();
+  engine.script.paths.push(join(engine.folder, "kept.xlsx"));
+  await save(next, 9, { target: { kind: "choose-target" } });
+  expect(readdirSync(folder)).toEqual([]);
+});
+
+test.each([
+  ["no workbook", Buffer.from("a text"), "此文件不是工作簿，或者不完整。"],
+  ["no file", undefined, "找不到此工作簿。"],
+])("%s is told in words", async (_, bytes, reason) => {
+  const engine = testEngine();
+  const path = join(engine.folder, "a.xlsx");
+  if (bytes) writeFileSync(path, bytes);
+  const view = engine.openView();
+  queueWorkbookForView(view.page, path);
+  await expect(view.ask("selectWorkbook")).rejects.toThrow(reason);
+  await expect(untilSheetsViewHasFile(view.page)).rejects.toThrow(reason);
+});
+
+test("a copy that is older than its file is of no use", async () => {
+  const engine = testEngine();
+  const { view, file, path } = await openWorkbook(engine);
+  await view.ask("writeRecoveryCopy", {
+    ...{ sessionId: file.sessionId, mode: "save", ...payloadOf({ edits: [editOf("A1", 8)] }) },
+  });
+  view.emit("destroyed");
+  writeWorkbook(path, 9);
+  const later = Date.now() / 1000 + 10;
+  utimesSync(path, later, later);
+  const reopened = engine.openView();
+  queueWorkbookForView(reopened.page, path);
+  expect(await firstCell(reopened, await reopened.ask<WorkbookFile>("selectWorkbook"))).toBe(9);
+});

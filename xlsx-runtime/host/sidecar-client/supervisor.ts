@@ -1,0 +1,156 @@
+/**
+ * Keeps the sidecar running. One that ends by itself is replaced, and whoever has workbooks open in it is told: what the
+ * old process held is gone.
+ */
+import { type ChildProcess, fork } from "node:child_process";
+import { once } from "node:events";
+import { CodedError, type Deferred, deferred, ended, withDeadline } from "../../../shared/index.ts";
+import type {
+  AnswerMessage,
+  RequestMessage,
+  SidecarAnswer,
+  SidecarMethod,
+  SidecarRequest,
+} from "../../sidecar/index.ts";
+
+export interface SidecarInvalidation {
+  readonly workbookSessionIds: readonly string[];
+  readonly newEpoch: number;
+}
+
+/** One running sidecar. A later one is another client. */
+export interface SidecarClient {
+  readonly isGone: boolean;
+  call<Method extends SidecarMethod>(method: Method, request: SidecarRequest<Method>): Promise<SidecarAnswer<Method>>;
+}
+
+/** The process ended, or had ended before the call. */
+export class SidecarGoneError extends CodedError<"XLSX_SIDECAR_GONE"> {}
+
+/** What the sidecar refused, in its own words. */
+export class SidecarError extends CodedError {}
+
+const STOP_MS = 5000;
+/** A workbook that ends every sidecar that opens it must not keep the machine busy. */
+const CALM_MS = 60_000;
+const LONGEST_PAUSE_MS = 30_000;
+
+class SidecarProcess implements SidecarClient {
+  readonly #child: ChildProcess;
+  readonly #pending = new Map<number, Deferred<unknown>>();
+  #lastId = 0;
+  isGone = false;
+
+  constructor(program: string, onGone: () => void) {
+    // The clock's zone is all that it needs of the surroundings; the rest may hold secrets.
+    const { TZ } = process.env;
+    this.#child = fork(program, [], {
+      env: TZ === undefined ? {} : { TZ },
+      execArgv: ["--max-old-space-size=8192"],
+      serialization: "advanced",
+      stdio: ["ignore", "ignore", "inherit", "ipc"],
+    });
+    this.#child.on("message", (message) => this.#settle(message as AnswerMessage));
+    const end = () => {
+      if (this.isGone) return;
+      this.isGone = true;
+      const error = new SidecarGoneError("XLSX_SIDECAR_GONE", "The spreadsheet sidecar has ended");
+      for (const { reject } of this.#pending.values()) reject(error);
+      this.#pending.clear();
+      onGone();
+    };
+    this.#child.on("exit", end);
+    this.#child.on("error", end);
+  }
+
+  call<Method extends SidecarMethod>(method: Method, request: SidecarRequest<Method>): Promise<SidecarAnswer<Method>> {
+    const id = ++this.#lastId;
+    const answer = deferred<unknown>();
+    this.#pending.set(id, answer);
+    const message: RequestMessage = { id, method, request };
+    const fail = (cause: Error | null) => {
+      if (!cause || !this.#pending.delete(id)) return;
+      answer.reject(new SidecarGoneError("XLSX_SIDECAR_GONE", "The spreadsheet sidecar takes no requests", { cause }));
+    };
+    if (this.isGone) fail(new Error("It has ended"));
+    else this.#child.send(message, fail);
+    return answer.promise as Promise<SidecarAnswer<Method>>;
+  }
+
+  async stop(): Promise<void> {
+    if (this.isGone) return;
+    const gone = once(this.#child, "exit");
+    // It ends with its channel, once it is through with what it does.
+    if (this.#child.connected) this.#child.disconnect();
+    await withDeadline<unknown>(gone, STOP_MS, () => this.#child.kill("SIGKILL"));
+    if (!this.isGone) await ended(gone);
+  }
+
+  #settle(message: AnswerMessage): void {
+    const pending = this.#pending.get(message.id);
+    this.#pending.delete(message.id);
+    if ("error" in message) {
+      const { code = "XLSX_SIDECAR_REFUSED", message: text } = message.error;
+      pending?.reject(new SidecarError(code, text));
+    } else pending?.resolve(message.answer);
+  }
+}
+
+export class SidecarSupervisor {
+  readonly #program: string;
+  readonly #workbookSessions = new Set<string>();
+  readonly #listeners = new Set<(event: SidecarInvalidation) => void>();
+  #current: SidecarProcess | undefined;
+  #epoch = 0;
+  #endings: number[] = [];
+  #announcement: NodeJS.Timeout | undefined;
+  #isStopped = false;
+
+  /** The program is the sidecar's built script. It starts with the first request. */
+  constructor({ binaryPath }: { readonly binaryPath: string }) {
+    this.#program = binaryPath;
+  }
+
+  getRendererClient(): SidecarClient {
+    if (this.#isStopped) throw new SidecarGoneError("XLSX_SIDECAR_GONE", "The spreadsheet sidecar was stopped");
+    if (!this.#current || this.#current.isGone) {
+      const started: SidecarProcess = new SidecarProcess(this.#program, () => this.#lost(started));
+      this.#current = started;
+    }
+    return this.#current;
+  }
+
+  registerWorkbookSession(workbookSessionId: string): void {
+    this.#workbookSessions.add(workbookSessionId);
+  }
+
+  unregisterWorkbookSession(workbookSessionId: string): void {
+    this.#workbookSessions.delete(workbookSessionId);
+  }
+
+  onInvalidation(listener: (event: SidecarInvalidation) => void): () => void {
+    this.#listeners.add(listener);
+    return () => this.#listeners.delete(listener);
+  }
+
+  async stop(): Promise<void> {
+    this.#isStopped = true;
+    clearTimeout(this.#announcement);
+    await this.#current?.stop();
+  }
+
+  #lost(gone: SidecarProcess): void {
+    if (this.#isStopped || this.#current !== gone) return;
+    this.#epoch++;
+    const now = Date.now();
+    this.#endings = [...this.#endings.filter((time) => time > now - CALM_MS), now];
+    const pauseMs = this.#endings.length === 1 ? 0 : Math.min(LONGEST_PAUSE_MS, 1000 * 2 ** this.#endings.length);
+    clearTimeout(this.#announcement);
+    this.#announcement = setTimeout(() => this.#announce(), pauseMs);
+  }
+
+  #announce(): void {
+    const event = { workbookSessionIds: [...this.#workbookSessions], newEpoch: this.#epoch };
+    for (const listener of [...this.#listeners]) listener(event);
+  }
+}

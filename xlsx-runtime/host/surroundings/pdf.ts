@@ -1,0 +1,79 @@
+/** The print layout that a view has rendered, as a PDF file. */
+import { randomBytes } from "node:crypto";
+import { join } from "node:path";
+import { captureDiskStamp, unlessMissing } from "../../../pptx-runtime/src/host-services/index.ts";
+import { FileReplaceGuard } from "../../../pptx-runtime/src/persistence/index.ts";
+import { compact, ended } from "../../../shared/index.ts";
+import {
+  type WorkbookExportPdfRequest,
+  type WorkbookExportPdfResult,
+  workbookExportPdfRequestSchema,
+} from "../../../shared/workbook/index.ts";
+import { requireRuntime } from "../state/runtime.ts";
+import type { SheetsView } from "../state/view.ts";
+
+const SCHEME = "quorvel-xlsx-print";
+const POLICY = "default-src 'none'; img-src data:; style-src 'unsafe-inline'; font-src data:";
+
+export async function exportPdf(view: SheetsView, given: unknown): Promise<WorkbookExportPdfResult> {
+  const request = workbookExportPdfRequestSchema.parse(given);
+  const { dialogs, paths } = requireRuntime().options.app;
+  const folder = view.bound?.file.path;
+  const name = request.fileName.replace(/(\.pdf)?$/i, ".pdf");
+  const path = await dialogs.showSaveDialog(
+    {
+      title: "导出 PDF",
+      defaultPath: folder === undefined ? join(paths.documents, name) : join(folder, "..", name),
+      filters: [{ name: "PDF", extensions: ["pdf"] }],
+    },
+    view.window,
+  );
+  if (path === undefined) return { canceled: true };
+  view.work++;
+  try {
+    const expectedStamp = await unlessMissing(captureDiskStamp(path));
+    const guard = new FileReplaceGuard();
+    const bytes = await printToPdf(request);
+    await guard.commit(await guard.prepare(compact({ targetPath: path, expectedStamp, bytes })));
+  } finally {
+    view.work--;
+  }
+  return { canceled: false, path };
+}
+
+/** The page is of a private address, so that nothing in it is fetched or run. */
+async function printToPdf(request: WorkbookExportPdfRequest): Promise<Uint8Array> {
+  const { app } = requireRuntime().options;
+  const session = app.session(`${SCHEME}-${randomBytes(16).toString("hex")}`);
+  const address = `${SCHEME}://job/${randomBytes(32).toString("base64url")}`;
+  const headers = { "Content-Type": "text/html; charset=utf-8", "Content-Security-Policy": POLICY };
+  const html = printableHtml(request);
+  session.handleScheme(SCHEME, ({ url }) =>
+    url === address ? new Response(html, { headers }) : new Response(null, { status: 404 }),
+  );
+  const page = await app.createOffscreenPage({ session });
+  try {
+    await page.load(address);
+    await page.evaluate("document.fonts.ready.then(() => true)");
+    return await page.printToPdf();
+  } finally {
+    page.close();
+    session.unhandleScheme(SCHEME);
+    await ended(session.clearStorage());
+  }
+}
+
+/** The paper goes after the layout's own styles, which it overrules. */
+function printableHtml({ html, landscape, pageSize, margins, scale }: WorkbookExportPdfRequest): string {
+  const inches = (value: number) => `${value}in`;
+  // Of a custom size the larger side lies along the page when it is turned.
+  const size =
+    typeof pageSize === "string"
+      ? `${pageSize === "Tabloid" ? "11in 17in" : pageSize.toLowerCase()} ${landscape ? "landscape" : "portrait"}`
+      : (landscape ? [pageSize.height, pageSize.width] : [pageSize.width, pageSize.height]).map(inches).join(" ");
+  const { top, right, bottom, left } = margins;
+  const margin = [top, right, bottom, left].map(inches).join(" ");
+  const style = `<style>@page{size:${size};margin:${margin}}html{zoom:${scale}}</style>`;
+  // Given as a function, since the layout may hold "$&" and its like.
+  return /<\/head>/i.test(html) ? html.replace(/<\/head>/i, (end) => style + end) : style + html;
+}

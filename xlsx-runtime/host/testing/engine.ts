@@ -1,0 +1,137 @@
+/** The engine between a scripted desktop and real files. The sidecar's service runs in the same process. */
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { DesktopApp, DesktopPage, DesktopWindow } from "@quorvel/desktop";
+import { onTestFinished } from "vitest";
+import { PptxAttachmentBroker } from "../../../main/slides-ai/index.ts";
+import { Emitter } from "../../../packages/desktop/base/events.ts";
+import { MessageHub } from "../../../packages/desktop/bridge/message-hub.ts";
+import type { PageEvents } from "../../../packages/desktop/page/page-events.ts";
+import {
+  WORKBOOK_CHANNELS,
+  type WorkbookEvent,
+  type WorkbookNotice,
+  type WorkbookRequest,
+} from "../../../shared/workbook/index.ts";
+import { createSidecarService } from "../../sidecar/service.ts";
+import {
+  configureSheetsRuntime,
+  createSheetsView,
+  registerSheetsWorkbookSession,
+  type SavedWorkbookEvent,
+} from "../index.ts";
+import { type SidecarClient, SidecarGoneError } from "../sidecar-client/supervisor.ts";
+
+/** What the user does in a dialog: a message box answers with a button, a file dialog with paths. */
+interface Script {
+  readonly buttons: number[];
+  readonly paths: (string | undefined)[];
+}
+
+function sidecar() {
+  const service = createSidecarService();
+  const state = { isGone: false };
+  const client: SidecarClient = {
+    get isGone() {
+      return state.isGone;
+    },
+    async call(method, request) {
+      if (state.isGone) throw new SidecarGoneError("XLSX_SIDECAR_GONE", "gone");
+      // What crosses between two processes is a copy.
+      return structuredClone(await service[method](structuredClone(request)));
+    },
+  };
+  return { client, end: () => Object.assign(state, { isGone: true }) };
+}
+
+export function testEngine() {
+  const folder = mkdtempSync(join(tmpdir(), "quorvel-engine-"));
+  const messages = new MessageHub<DesktopPage>();
+  const script: Script = { buttons: [], paths: [] };
+  const questions: string[] = [];
+  const saved: SavedWorkbookEvent[] = [];
+  const canceled: number[] = [];
+  let current = sidecar();
+  const owner = { workbookSessionId: "xlsx-workbook:test", rendererEpoch: 1, ready: true };
+  let lastPageId = 0;
+
+  const app = {
+    messages,
+    paths: { userData: join(folder, "data"), documents: folder },
+    session: () => ({ setPermissionHandler() {} }),
+    dialogs: {
+      async showMessageBox({ message }: { message: string }) {
+        questions.push(message);
+        return { button: script.buttons.shift() ?? -1, checked: false };
+      },
+      showOpenDialog: async () => [script.paths.shift()].filter((path) => path !== undefined),
+      showSaveDialog: async () => script.paths.shift(),
+    },
+  };
+  const end = configureSheetsRuntime({
+    app: app as unknown as DesktopApp,
+    preloadPath: "workbook.js",
+    rendererFile: "/pages/workbook/index.html",
+    attachments: new PptxAttachmentBroker(join(folder, "attachments")),
+    sidecarClient: () => current.client,
+    resolveSaveOwner: () => owner,
+    onWorkbookSaved: (event) => void saved.push(event),
+    onWorkbookOpenCanceled: (page) => void canceled.push(page.id),
+  });
+  onTestFinished(() => {
+    end();
+    rmSync(folder, { recursive: true, force: true });
+  });
+
+  function openView() {
+    const events = new Emitter<PageEvents>();
+    const sent: [WorkbookEvent, ...unknown[]][] = [];
+    const answers: Partial<Record<WorkbookEvent, (message: never) => void>> = {};
+    const page = {
+      id: ++lastPageId,
+      isDestroyed: false,
+      isCrashed: false,
+      isLoading: false,
+      on: events.on.bind(events),
+      loadFile: async () => {},
+      send(channel: string, ...args: unknown[]) {
+        const name = channel.replace(/^workbook:/, "") as WorkbookEvent;
+        sent.push([name, ...args]);
+        queueMicrotask(() => answers[name]?.(args[0] as never));
+      },
+    };
+    const window = { createView: () => ({ page }) } as unknown as DesktopWindow;
+    const view = createSheetsView(window);
+    registerSheetsWorkbookSession(view.page, owner.workbookSessionId);
+    const sender = { page: view.page, frameId: "frame", isMainFrame: true, url: "file:///" } as const;
+    return {
+      page: view.page,
+      window,
+      state: page,
+      sent,
+      answers,
+      emit: events.emit.bind(events),
+      ask: async <Answer>(name: WorkbookRequest, ...args: unknown[]) =>
+        (await messages.answer(WORKBOOK_CHANNELS[name], sender, args)) as Answer,
+      tell: (name: WorkbookNotice, ...args: unknown[]) => messages.deliver(WORKBOOK_CHANNELS[name], sender, args),
+    };
+  }
+
+  return {
+    folder,
+    script,
+    questions,
+    saved,
+    canceled,
+    owner,
+    openView,
+    /** The sidecar ends, and the next request finds a new one. */
+    loseSidecar() {
+      current.end();
+      current = sidecar();
+    },
+  };
+}
+
+export type TestView = ReturnType<ReturnType<typeof testEngine>["openView"]>;

@@ -1,0 +1,59 @@
+/** Steps that a workbook's view takes. */
+import { randomUUID } from "node:crypto";
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
+import type {
+  CellScalar,
+  SaveHandoffSource,
+  SaveResult,
+  WorkbookFile,
+  WorkbookRangeResult,
+  WorkbookSaveHandoffRequest,
+} from "../../../shared/workbook/index.ts";
+import { editOf, payloadOf } from "../../testing/saves.ts";
+import { smallWorkbook } from "../../testing/small-workbook.ts";
+import { queueWorkbookForView } from "../index.ts";
+import type { TestView, testEngine } from "./engine.ts";
+
+const DIGEST = "ab".repeat(32);
+
+export function writeWorkbook(path: string, value: number): void {
+  writeFileSync(path, smallWorkbook([{ rows: `<row r="1"><c r="A1"><v>${value}</v></c></row>` }]));
+}
+
+/** A view that shows a file whose first cell is 7. */
+export async function openWorkbook(engine: ReturnType<typeof testEngine>, name = "budget.xlsx") {
+  const path = join(engine.folder, name);
+  writeWorkbook(path, 7);
+  const view = engine.openView();
+  queueWorkbookForView(view.page, path);
+  const file = await view.ask<WorkbookFile>("selectWorkbook");
+  return { view, file, path };
+}
+
+export async function firstCell(view: TestView, { sessionId }: Pick<WorkbookFile, "sessionId">): Promise<CellScalar> {
+  const range = { startRow: 0, endRow: 0, startColumn: 0, endColumn: 0 };
+  const { cells } = await view.ask<WorkbookRangeResult>("readWorkbookRange", { sessionId, sheetId: "sheet-1", range });
+  return cells[0]?.value ?? null;
+}
+
+/** Puts a value into the first cell. */
+export async function handoffOf(
+  view: TestView,
+  value: number,
+  fields: Partial<WorkbookSaveHandoffRequest> = {},
+): Promise<WorkbookSaveHandoffRequest> {
+  const capture = { saveId: randomUUID(), mutationRevision: 3, payloadDigest: DIGEST, userStateDigest: DIGEST };
+  return {
+    source: await view.ask<SaveHandoffSource>("getSaveHandoffSource"),
+    capture,
+    target: { kind: "current", expectedDigest: null, lastPersistedSaveId: null },
+    intent: "edits",
+    payload: payloadOf({ edits: [editOf("A1", value)] }),
+    ...fields,
+  };
+}
+
+export async function save(view: TestView, value: number, fields?: Partial<WorkbookSaveHandoffRequest>) {
+  return view.ask<SaveResult>("saveWorkbookHandoff", await handoffOf(view, value, fields));
+}

@@ -1,0 +1,74 @@
+/** Which workbook a view opens next: the one that waits for it, or the one that its user picks. */
+import type { DesktopPage } from "@quorvel/desktop";
+import type { WorkbookFile } from "../../../shared/workbook/index.ts";
+import { offerCopy } from "../recovery/offer.ts";
+import { closeSession } from "../sessions/calls.ts";
+import { openingError } from "../sessions/open-errors.ts";
+import { bindSession, openFile } from "../sessions/opening.ts";
+import { assertOpening, requireRuntime } from "../state/runtime.ts";
+import type { FileSession, SheetsView } from "../state/view.ts";
+
+type OpenedHook = (page: DesktopPage, sessionId: string) => void;
+
+let openedHook: OpenedHook | undefined;
+
+/** Called whenever a view opens a workbook, before the view has it. */
+export function setSheetsWorkbookSessionOpenedHook(hook: OpenedHook | null): void {
+  openedHook = hook ?? undefined;
+}
+
+const FILTERS = [{ name: "Excel 工作簿", extensions: ["xlsx", "xlsm", "xls", "csv"] }];
+
+/** Null when nothing was chosen. */
+export async function selectWorkbook(view: SheetsView, reloadAfterSaveId?: unknown): Promise<WorkbookFile | null> {
+  const session = await openNext(view, reloadAfterSaveId !== undefined).catch((error) => {
+    const refusal = openingError(error);
+    view.firstOpening.reject(refusal);
+    throw refusal;
+  });
+  if (!session) return null;
+  if (view.page.isDestroyed) {
+    closeSession(view, session);
+    return null;
+  }
+  for (const other of [...view.sessions.values()]) if (other !== view.bound) closeSession(view, other);
+  bindSession(view, session);
+  view.firstOpening.resolve();
+  openedHook?.(view.page, session.id);
+  return session.file;
+}
+
+async function openNext(view: SheetsView, isSame: boolean): Promise<FileSession | undefined> {
+  assertOpening();
+  return isSame ? openAgain(view) : openChosen(view);
+}
+
+/** After a save that asked for it. The file has changed meanwhile, and is read as it is now. */
+async function openAgain({ bound }: SheetsView): Promise<FileSession> {
+  const path = bound?.target?.path ?? bound?.file.path;
+  if (path === undefined) throw new Error("The workbook has no file to open again");
+  return openFile(path);
+}
+
+async function openChosen(view: SheetsView): Promise<FileSession | undefined> {
+  const { queued } = view;
+  const isNew = queued === "blank";
+  const path = isNew ? undefined : (queued?.path ?? (await pickWorkbook(view)));
+  if (path === undefined && !isNew) return undefined;
+  view.queued = undefined;
+  const offer = await offerCopy(view, path);
+  if (offer !== "cancel") return openFile(path, offer);
+  // A view that was made for this file has nothing else to show.
+  if (!view.bound) requireRuntime().options.onWorkbookOpenCanceled(view.page);
+  return undefined;
+}
+
+async function pickWorkbook({ window, bound }: SheetsView): Promise<string | undefined> {
+  const { dialogs } = requireRuntime().options.app;
+  const defaultPath = bound?.file.path;
+  const [path] = await dialogs.showOpenDialog(
+    { title: "打开工作簿", filters: FILTERS, ...(defaultPath !== undefined && { defaultPath }) },
+    window,
+  );
+  return path;
+}

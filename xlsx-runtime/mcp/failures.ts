@@ -1,0 +1,39 @@
+/** What a failure is called outside. Its own words stay inside the process: they may tell of files and of other agents. */
+import { errorMessage } from "../../shared/index.ts";
+
+export interface PublicFailure {
+  readonly status: number;
+  readonly code: string;
+}
+
+/** In this order: a message may fit several. */
+const KNOWN: readonly [RegExp, number, string][] = [
+  [/capability is revoked or expired|capability was revoked/i, 403, "XLSX_CAPABILITY_INVALID"],
+  [/revision is stale/i, 409, "XLSX_REVISION_STALE"],
+  [/renderer is not ready/i, 409, "XLSX_RENDERER_NOT_READY"],
+  [/identity is stale/i, 409, "XLSX_IDENTITY_STALE"],
+  [
+    /no active workbook|workbook binding is stale|surface binding is ambiguous/i,
+    409,
+    "XLSX_WORKBOOK_BINDING_UNAVAILABLE",
+  ],
+  [/no place to save to/i, 409, "XLSX_SAVE_AS_REQUIRED"],
+];
+
+export function publicFailure(error: unknown): PublicFailure {
+  const message = errorMessage(error);
+  const [, status = 409, code = "XLSX_IPC_UNAVAILABLE"] = KNOWN.find(([pattern]) => pattern.test(message)) ?? [];
+  return { status, code };
+}
+
+const ADVICE: Readonly<Record<string, string>> = {
+  XLSX_REVISION_STALE: "The workbook has changed since you last read it. Read what you want to change again.",
+  XLSX_RENDERER_NOT_READY: "The workbook is still loading. Try again in a moment.",
+  XLSX_WORKBOOK_BINDING_UNAVAILABLE: "No workbook is open for this conversation any more.",
+};
+
+/** For an agent, which can do something about some of them. */
+export function failureForAgent(error: unknown): string {
+  const { code } = publicFailure(error);
+  return `${code}: ${ADVICE[code] ?? "The workbook can't be reached now. What you asked may not have been done: read before you repeat it."}`;
+}

@@ -1,0 +1,168 @@
+/** The loopback HTTP server: who is admitted, and which route answers. */
+import { once } from "node:events";
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
+import { headerOf, isLocalRequest, readBody, tokenMatches } from "../../pptx-runtime/src/host-services/index.ts";
+import { errorMessage, isRecord, MIB } from "../../shared/index.ts";
+import { surfaceHandle, taskUsageSnapshot } from "../../shared/surfaces/index.ts";
+import { isXlsxRuntimeIdentity, xlsxToolProfileSchema } from "../../shared/workbook/index.ts";
+import { Callers } from "./callers.ts";
+import { publicFailure } from "./failures.ts";
+import type { XlsxAgentIdentity, XlsxMcpHost } from "./host.ts";
+import { XLSX_CAPABILITY_HEADER, XLSX_PROCESS_TOKEN_HEADER } from "./portable.ts";
+
+const MAX_BODY_BYTES = 16 * MIB;
+
+export interface XlsxMcpServerOptions {
+  readonly host: XlsxMcpHost;
+  /** 0 takes any that is free. */
+  readonly port: number;
+  /** Whoever has it may let agents in. */
+  readonly processToken: string;
+}
+
+export interface XlsxMcpServer {
+  readonly port: number;
+  readonly url: string;
+  close(): Promise<void>;
+}
+
+interface Server extends XlsxMcpServerOptions {
+  readonly callers: Callers;
+}
+
+type Route = (server: Server, fields: Readonly<Record<string, unknown>>) => unknown;
+
+/** For the holder of the process token. */
+const ROUTES = new Map<string | undefined, Route>([
+  ["/bootstrap", bootstrap],
+  ["/release", release],
+  ["/open", open],
+  ["/save", save],
+]);
+
+export async function startRelayXlsxMcp(options: XlsxMcpServerOptions): Promise<XlsxMcpServer> {
+  const server: Server = { ...options, callers: new Callers() };
+  const http = createServer((request, response) => {
+    answer(server, request, response).catch((error) => {
+      request.resume();
+      const { status, code } = publicFailure(error);
+      refuse(response, status, code);
+    });
+  });
+  await once(http.listen(options.port, "127.0.0.1"), "listening");
+  // A listening socket fails when a connection can't be accepted, which is no reason to end the program.
+  http.on("error", () => {});
+  const address = http.address();
+  const port = typeof address === "object" && address ? address.port : options.port;
+  return {
+    port,
+    url: `http://127.0.0.1:${port}/mcp`,
+    async close() {
+      const closed = once(http, "close");
+      http.close();
+      http.closeAllConnections();
+      await closed;
+    },
+  };
+}
+
+async function answer(server: Server, request: IncomingMessage, response: ServerResponse): Promise<void> {
+  const { url, method } = request;
+  if (!isLocalRequest(request)) return refuse(response, 403, "XLSX_LOCAL_REQUEST_REQUIRED");
+  if (url === "/mcp") return serveMcp(server, request, response);
+  const route = ROUTES.get(url);
+  if (method !== "POST" || !(route || url === "/task-usage")) return void response.writeHead(404).end();
+  if (!tokenMatches(headerOf(request, XLSX_PROCESS_TOKEN_HEADER), server.processToken))
+    return refuse(response, 403, "XLSX_PROCESS_TOKEN_INVALID");
+  if (!route) return updateTaskUsage(server, request, response);
+  const fields = JSON.parse(String(await readBody(request, MAX_BODY_BYTES)));
+  if (!isRecord(fields)) throw new Error("invalid IPC body");
+  sendJson(response, 200, (await route(server, fields)) ?? null);
+}
+
+function sendJson(response: ServerResponse, status: number, body: unknown): void {
+  if (response.headersSent || response.destroyed) return;
+  response.writeHead(status, { "content-type": "application/json" }).end(JSON.stringify(body));
+}
+
+function refuse(response: ServerResponse, status: number, code: string): void {
+  sendJson(response, status, { error: code });
+}
+
+/** Answers what an agent shows to `/mcp`, and which workbook it gets. */
+function bootstrap({ host, callers }: Server, fields: Readonly<Record<string, unknown>>) {
+  const agent = identityIn(fields);
+  const { identity, ...workbook } = host.describeWorkbook(agent);
+  return { workbook, capability: callers.admit({ ...agent, workbook: identity }) };
+}
+
+function identityIn({
+  threadId,
+  invocationId,
+  surface,
+  toolProfile,
+}: Readonly<Record<string, unknown>>): XlsxAgentIdentity {
+  if (!isXlsxRuntimeIdentity(threadId)) throw new Error("No active workbook: the thread is malformed");
+  return {
+    threadId,
+    clientId: typeof invocationId === "string" ? invocationId : undefined,
+    surface: surfaceHandle.optional().parse(surface),
+    toolProfile: xlsxToolProfileSchema.catch("edit").parse(toolProfile),
+  };
+}
+
+function callerIn({ callers }: Server, { capability }: Readonly<Record<string, unknown>>) {
+  const caller = isXlsxRuntimeIdentity(capability) && callers.find(capability);
+  if (!caller) throw new Error("Xlsx capability is revoked or expired");
+  return caller;
+}
+
+function release({ callers }: Server, { capability }: Readonly<Record<string, unknown>>): void {
+  if (isXlsxRuntimeIdentity(capability)) callers.dismiss(capability);
+}
+
+async function save(server: Server, fields: Readonly<Record<string, unknown>>) {
+  return { path: await server.host.saveWorkbook(callerIn(server, fields).agent) };
+}
+
+/** Here the reason is told too: the agent that asked can often do something about it. */
+async function open({ host }: Server, { path, threadId }: Readonly<Record<string, unknown>>) {
+  if (!host.openWorkbook || !isXlsxRuntimeIdentity(threadId) || typeof path !== "string")
+    throw new Error("Workbooks can't be opened here");
+  try {
+    return { surface: await host.openWorkbook(path, threadId) };
+  } catch (error) {
+    return { error: errorMessage(error) };
+  }
+}
+
+async function updateTaskUsage({ host }: Server, request: IncomingMessage, response: ServerResponse): Promise<void> {
+  const refuseUsage = (status: number) => refuse(response, status, "XLSX_SURFACE_UNAVAILABLE");
+  const body = await readBody(request, MAX_BODY_BYTES);
+  if (!body) {
+    request.resume();
+    return refuseUsage(413);
+  }
+  let usage: ReturnType<typeof taskUsageSnapshot.parse>;
+  try {
+    usage = taskUsageSnapshot.parse(JSON.parse(String(body)));
+  } catch {
+    return refuseUsage(400);
+  }
+  if (!host.updateTaskUsage) return refuseUsage(503);
+  try {
+    host.updateTaskUsage(usage);
+  } catch (error) {
+    return refuseUsage(isRecord(error) && error.status === 503 ? 503 : 409);
+  }
+  sendJson(response, 200, { ok: true });
+}
+
+async function serveMcp(server: Server, request: IncomingMessage, response: ServerResponse): Promise<void> {
+  const caller = server.callers.find(headerOf(request, XLSX_CAPABILITY_HEADER));
+  if (!caller) return refuse(response, 401, "XLSX_CAPABILITY_INVALID");
+  // Nothing is ever pushed to a client, and no session is kept for it.
+  if (request.method !== "POST") return void response.writeHead(405, { allow: "POST" }).end();
+  const { serveCall } = await import("./protocol.ts");
+  await serveCall(server.host, caller, request, response);
+}

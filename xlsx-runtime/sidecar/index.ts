@@ -1,0 +1,13 @@
+/** How the sidecar is spoken to. The program itself is `main.ts`, and runs as a process of its own. */
+export type {
+  AnswerMessage,
+  BuildRequest,
+  BuiltSave,
+  OpenedSession,
+  OpenRequest,
+  RequestMessage,
+  SidecarAnswer,
+  SidecarMethod,
+  SidecarRequest,
+  UncheckedSave,
+} from "./protocol.ts";

@@ -1,0 +1,98 @@
+/** The cells of a workbook as far as they were needed. A sheet is read in bands of whole rows. */
+import { CellValueType, type ICellData, ObjectMatrix } from "@univerjs/core";
+import { getOrCreate } from "../../../shared/index.ts";
+import {
+  areaContains,
+  type CellArea,
+  type CellScalar,
+  cellCountOf,
+  cellKey,
+  MAX_RANGE_CELLS,
+  type WorksheetMetadata,
+} from "../../../shared/workbook/index.ts";
+import type { OpenedWorkbook } from "../../file/index.ts";
+
+export interface FormulaCell {
+  readonly sheetId: string;
+  readonly row: number;
+  readonly column: number;
+  readonly formula: string;
+  /** It fills several cells, which the file lists as plain values. */
+  readonly isArray: boolean;
+}
+
+interface Sheet {
+  readonly metadata: WorksheetMetadata;
+  readonly cells: ObjectMatrix<ICellData>;
+  readonly styles: Map<number, number>;
+  readonly bands: Map<number, FormulaCell[]>;
+  readonly formulas: Map<number, FormulaCell>;
+}
+
+const FEW_CELLS = 64;
+
+export function cellOf(value: CellScalar, formula?: string): ICellData {
+  const content = formula === undefined ? {} : { f: formula };
+  if (value === null) return content;
+  if (typeof value === "boolean") return { ...content, v: value ? 1 : 0, t: CellValueType.BOOLEAN };
+  return { ...content, v: value, t: typeof value === "number" ? CellValueType.NUMBER : CellValueType.STRING };
+}
+
+export class LoadedCells {
+  readonly sheets: ReadonlyMap<string, Sheet>;
+
+  constructor(private readonly workbook: OpenedWorkbook) {
+    this.sheets = new Map(
+      workbook.file.sheets.map((metadata) => [
+        metadata.id,
+        { metadata, cells: new ObjectMatrix<ICellData>({}), styles: new Map(), bands: new Map(), formulas: new Map() },
+      ]),
+    );
+  }
+
+  sheet(sheetId: string): Sheet {
+    const sheet = this.sheets.get(sheetId);
+    if (!sheet) throw new Error(`The workbook has no sheet ${sheetId}.`);
+    return sheet;
+  }
+
+  /** The formulas of an area, whose cells are there from now on. */
+  load(sheetId: string, area: CellArea): FormulaCell[] {
+    const sheet = this.sheet(sheetId);
+    const { rowCount, columnCount } = sheet.metadata;
+    const height = Math.max(1, Math.floor(MAX_RANGE_CELLS / columnCount));
+    const lastRow = Math.min(area.endRow, rowCount - 1);
+    // The few cells that most formulas refer to are looked up, the others are picked out of their bands.
+    const isSmall = cellCountOf(area) <= FEW_CELLS;
+    const found: FormulaCell[] = [];
+    for (let band = Math.floor(area.startRow / height); band * height <= lastRow; band++) {
+      const formulas = getOrCreate(sheet.bands, band, () => this.#read(sheet, band * height, height));
+      if (!isSmall) for (const cell of formulas) if (areaContains(area, cell.row, cell.column)) found.push(cell);
+    }
+    if (!isSmall || sheet.formulas.size === 0) return found;
+    for (let row = area.startRow; row <= area.endRow; row++) {
+      for (let column = area.startColumn; column <= area.endColumn; column++) {
+        const cell = sheet.formulas.get(cellKey(row, column));
+        if (cell) found.push(cell);
+      }
+    }
+    return found;
+  }
+
+  #read({ metadata, cells, styles, formulas }: Sheet, startRow: number, height: number): FormulaCell[] {
+    const { id: sheetId, rowCount, columnCount } = metadata;
+    const endRow = Math.min(startRow + height, rowCount) - 1;
+    const range = { startRow, endRow, startColumn: 0, endColumn: columnCount - 1 };
+    const found: FormulaCell[] = [];
+    for (const { row, column, value, formula, arrayRef, styleIndex } of this.workbook.readRange({ sheetId, range })
+      .cells) {
+      if (styleIndex) styles.set(cellKey(row, column), styleIndex);
+      if (value !== null || formula !== undefined) cells.setValue(row, column, cellOf(value, formula));
+      if (formula === undefined) continue;
+      const cell = { sheetId, row, column, formula, isArray: arrayRef !== undefined };
+      formulas.set(cellKey(row, column), cell);
+      found.push(cell);
+    }
+    return found;
+  }
+}

@@ -1,0 +1,105 @@
+/** One formula at a time, by the engine that the view computes with. What a formula refers to must have its value by now. */
+import { IUniverInstanceService, LogLevel, Styles, Univer, UniverInstanceType, Workbook } from "@univerjs/core";
+import {
+  ArrayValueObject,
+  AstTreeBuilder,
+  BaseReferenceObject,
+  FORMULA_REF_TO_ARRAY_CACHE,
+  type FunctionVariantType,
+  generateAstNode,
+  IFormulaCurrentConfigService,
+  IFormulaRuntimeService,
+  IFunctionService,
+  Interpreter,
+  Lexer,
+  UniverFormulaEnginePlugin,
+} from "@univerjs/engine-formula";
+import type { CellScalar } from "../../../shared/workbook/index.ts";
+import { registerFunctions } from "../../functions/index.ts";
+import type { LoadedCells } from "./cells.ts";
+
+const UNIT = "workbook";
+
+export class Evaluator {
+  readonly #univer = new Univer({ logLevel: LogLevel.SILENT });
+  readonly #config: IFormulaCurrentConfigService;
+  readonly #runtime: IFormulaRuntimeService;
+  readonly #lexer: Lexer;
+  readonly #trees: AstTreeBuilder;
+  readonly #interpreter: Interpreter;
+
+  constructor(
+    private readonly cells: LoadedCells,
+    date1904: boolean,
+  ) {
+    this.#univer.registerPlugin(UniverFormulaEnginePlugin);
+    const injector = this.#univer.__getInjector();
+    injector.get(IUniverInstanceService).registerCtorForType(UniverInstanceType.UNIVER_SHEET, Workbook);
+    const sheets = [...cells.sheets.values()].map(({ metadata }) => metadata);
+    this.#univer.createUnit(UniverInstanceType.UNIVER_SHEET, {
+      id: UNIT,
+      sheetOrder: sheets.map(({ id }) => id),
+      sheets: Object.fromEntries(
+        sheets.map(({ id, name, rowCount, columnCount }) => [id, { id, name, rowCount, columnCount }]),
+      ),
+    });
+    registerFunctions(injector.get(IFunctionService), () => date1904);
+    this.#config = injector.get(IFormulaCurrentConfigService);
+    this.#runtime = injector.get(IFormulaRuntimeService);
+    this.#lexer = injector.get(Lexer);
+    this.#trees = injector.get(AstTreeBuilder);
+    this.#interpreter = injector.get(Interpreter);
+  }
+
+  /** Before the first formula of a calculation. */
+  begin(): void {
+    const sheets = [...this.cells.sheets.values()];
+    this.#config.load({
+      formulaData: {},
+      arrayFormulaCellData: {},
+      arrayFormulaRange: {},
+      forceCalculate: false,
+      dirtyRanges: [],
+      dirtyNameMap: {},
+      dirtyDefinedNameMap: {},
+      dirtyUnitFeatureMap: {},
+      dirtyUnitOtherFormulaMap: {},
+      allUnitData: {
+        [UNIT]: Object.fromEntries(
+          sheets.map(({ metadata: { id, rowCount, columnCount }, cells }) => [
+            id,
+            { cellData: cells, rowCount, columnCount, rowData: {}, columnData: {} },
+          ]),
+        ),
+      },
+      unitStylesData: { [UNIT]: new Styles({}) },
+      unitSheetNameMap: { [UNIT]: Object.fromEntries(sheets.map(({ metadata }) => [metadata.name, metadata.id])) },
+    });
+    this.#runtime.reset();
+    FORMULA_REF_TO_ARRAY_CACHE.clear();
+  }
+
+  evaluate(sheetId: string, row: number, column: number, formula: string): CellScalar {
+    const { rowCount, columnCount } = this.cells.sheet(sheetId).metadata;
+    const node = generateAstNode(UNIT, formula, this.#lexer, this.#trees, this.#config);
+    this.#config.setExecuteUnitId(UNIT);
+    this.#config.setExecuteSubUnitId(sheetId);
+    this.#runtime.setCurrent(row, column, rowCount, columnCount, sheetId, UNIT);
+    try {
+      return scalarOf(this.#interpreter.execute({ node, refOffsetX: 0, refOffsetY: 0 }));
+    } finally {
+      node.resetCalculationState();
+    }
+  }
+
+  dispose(): void {
+    this.#univer.dispose();
+  }
+}
+
+/** Of an area, its first cell. */
+function scalarOf(result: FunctionVariantType): CellScalar {
+  if (result instanceof BaseReferenceObject) return scalarOf(result.toArrayValueObject());
+  if (result instanceof ArrayValueObject) return scalarOf(result.getFirstCell());
+  return result.isNull() ? 0 : result.getValue();
+}

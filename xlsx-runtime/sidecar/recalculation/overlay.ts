@@ -1,0 +1,92 @@
+/** What cells hold during one calculation, laid over those of the file. */
+import { CellValueType, type ICellData, type Nullable } from "@univerjs/core";
+import {
+  areaContains,
+  type CellArea,
+  type CellScalar,
+  cellKey,
+  type WorkbookFile,
+  type WorkbookRecalcRequest,
+  type WorkbookRecalcResult,
+} from "../../../shared/workbook/index.ts";
+import { shownText } from "../../file/index.ts";
+import { cellOf, type FormulaCell, type LoadedCells } from "./cells.ts";
+import { typedInput } from "./typed-input.ts";
+
+type Place = Pick<FormulaCell, "sheetId" | "row" | "column">;
+type Edit = WorkbookRecalcRequest["edits"][number];
+
+const keyOf = ({ sheetId, row, column }: Place) => `${sheetId} ${cellKey(row, column)}`;
+
+export class Overlay {
+  readonly #covered = new Map<string, Place & { readonly cell: Nullable<ICellData> }>();
+  /** What was typed, by cell. */
+  readonly #typed = new Map<string, string>();
+  readonly #typedFormulas: FormulaCell[] = [];
+
+  constructor(private readonly cells: LoadedCells) {}
+
+  type(edit: Edit): void {
+    const { sheetId, row, column, input } = edit;
+    // Else a later look at the file would bring the old cell back.
+    this.cells.load(sheetId, { startRow: row, endRow: row, startColumn: column, endColumn: column });
+    const typed = typedInput(input);
+    const formula = "formula" in typed ? typed.formula : undefined;
+    this.set(edit, "value" in typed ? typed.value : null, formula);
+    this.#typed.set(keyOf(edit), input.replace(/^'/, ""));
+    if (formula !== undefined) this.#typedFormulas.push({ sheetId, row, column, formula, isArray: false });
+  }
+
+  isTyped(cell: FormulaCell): boolean {
+    return this.#typed.has(keyOf(cell));
+  }
+
+  set(place: Place, value: CellScalar, formula: string | undefined): void {
+    const { sheetId, row, column } = place;
+    const { cells } = this.cells.sheet(sheetId);
+    const key = keyOf(place);
+    if (!this.#covered.has(key)) this.#covered.set(key, { sheetId, row, column, cell: cells.getValue(row, column) });
+    cells.setValue(row, column, cellOf(value, formula));
+  }
+
+  formulasIn(sheetId: string, area: CellArea): FormulaCell[] {
+    const ofFile = this.cells.load(sheetId, area);
+    if (this.#typed.size === 0) return ofFile;
+    const isInArea = (cell: FormulaCell) => cell.sheetId === sheetId && areaContains(area, cell.row, cell.column);
+    return [...ofFile.filter((cell) => !this.isTyped(cell)), ...this.#typedFormulas.filter(isInArea)];
+  }
+
+  /** The cells of an area that hold something, or did so before. */
+  show(sheetId: string, area: CellArea, file: WorkbookFile): WorkbookRecalcResult["cells"] {
+    const { cells, styles } = this.cells.sheet(sheetId);
+    const shown: WorkbookRecalcResult["cells"] = [];
+    for (let row = area.startRow; row <= area.endRow; row++) {
+      for (let column = area.startColumn; column <= area.endColumn; column++) {
+        const cell = cells.getValue(row, column);
+        const typed = this.#typed.get(keyOf({ sheetId, row, column }));
+        if (!cell && typed === undefined) continue;
+        const styleIndex = styles.get(cellKey(row, column)) ?? 0;
+        const value = scalarIn(cell);
+        const isFormula = typeof cell?.f === "string";
+        const hasFormat = file.styles[styleIndex]?.numberFormat !== undefined;
+        const formatted =
+          typed !== undefined && !isFormula && !hasFormat ? typed : shownText({ value, styleIndex }, file);
+        shown.push({ sheetId, row, column, formatted, ...(typeof value === "number" && { number: value }), isFormula });
+      }
+    }
+    return shown;
+  }
+
+  remove(): void {
+    for (const { sheetId, row, column, cell } of this.#covered.values()) {
+      const { cells } = this.cells.sheet(sheetId);
+      if (cell) cells.setValue(row, column, cell);
+      else cells.realDeleteValue(row, column);
+    }
+  }
+}
+
+function scalarIn(cell: Nullable<ICellData>): CellScalar {
+  const value = cell?.v ?? null;
+  return cell?.t === CellValueType.BOOLEAN ? value === 1 : value;
+}

@@ -1,0 +1,70 @@
+import { expect, test } from "vitest";
+import { cellAddress } from "../../../shared/workbook/index.ts";
+import { openWorkbookBytes } from "../../file/index.ts";
+import { area } from "../../testing/saves.ts";
+import { smallWorkbook } from "../../testing/small-workbook.ts";
+import { recalculate } from "./recalculate.ts";
+
+/** The results that the file has are of another time: what isn't calculated anew keeps 0. */
+function formula(address: string, text: string): string {
+  return `<c r="${address}"><f>${text}</f><v>0</v></c>`;
+}
+
+async function book() {
+  const numbers = [1, 2, 3, 4].map(
+    (n) => `<row r="${n}"><c r="A${n}"><v>${n}</v></c>${formula(`B${n}`, `A${n}*10`)}</row>`,
+  );
+  const other = `<row r="1">${formula("A1", "SUM(Data!B:B)")}${formula("B1", "Rate*A1")}${formula("C1", "C1+A1")}</row>`;
+  const bytes = smallWorkbook(
+    [
+      { name: "Data", rows: numbers.join("") },
+      { name: "Sums", rows: other },
+    ],
+    {
+      after: '<definedNames><definedName name="Rate">Data!$A$2</definedName></definedNames>',
+    },
+  );
+  return openWorkbookBytes(bytes, "a.xlsx");
+}
+
+async function shown(edits: Record<string, string>, ...reads: string[]) {
+  const place = (text: string) => {
+    const [sheet = "", address = ""] = text.split("!");
+    const range = area(address);
+    return { sheetId: sheet === "Sums" ? "sheet-2" : "sheet-1", range };
+  };
+  const { cells } = await recalculate(await book(), {
+    edits: Object.entries(edits).map(([address, input]) => {
+      const { sheetId, range } = place(address);
+      return { sheetId, row: range.startRow, column: range.startColumn, input };
+    }),
+    reads: reads.map(place),
+  });
+  return Object.fromEntries(
+    cells.map(({ sheetId, row, column, formatted }) => [
+      `${sheetId === "sheet-2" ? "Sums" : "Data"}!${cellAddress(row, column)}`,
+      formatted,
+    ]),
+  );
+}
+
+test("formulas that a change touches are calculated, however far away, and no others", async () => {
+  expect(await shown({ "Data!A3": "30" }, "Data!A1:B4", "Sums!A1:B1")).toEqual({
+    ...{ "Data!A1": "1", "Data!A2": "2", "Data!A3": "30", "Data!A4": "4" },
+    ...{ "Data!B1": "0", "Data!B2": "0", "Data!B3": "300", "Data!B4": "0" },
+    ...{ "Sums!A1": "300", "Sums!B1": "600" },
+  });
+});
+
+test.each([
+  ["a new formula", { "Data!C1": '=SUM(A1:A4)&"!"', "Data!A1": "5" }, "Data!C1", "14!"],
+  ["a formula in the place of another", { "Data!B1": "=A1+1" }, "Data!B1", "2"],
+  ["a number in the place of a formula", { "Data!B1": "7" }, "Sums!A1", "7"],
+  ["a percentage", { "Data!A1": "50%" }, "Data!B1", "5"],
+  ["a text that looks like a number", { "Data!A1": "'12" }, "Data!A1", "12"],
+  ["an emptied cell", { "Data!A2": "" }, "Sums!B1", "0"],
+  ["an error", { "Data!C1": "=1/0" }, "Data!C1", "#DIV/0!"],
+  ["a circle", { "Sums!A1": "1" }, "Sums!C1", "0"],
+])("%s", async (_, edits, read, value) => {
+  expect(await shown(edits, read)).toEqual({ [read]: value });
+});

@@ -1,0 +1,44 @@
+import { expect, test } from "vitest";
+import { worksheetMetadataSchema } from "../../../shared/workbook/index.ts";
+import { openWorkbookBytes } from "../../file/index.ts";
+import { area } from "../../testing/saves.ts";
+import { smallWorkbook } from "../../testing/small-workbook.ts";
+import { References } from "./references.ts";
+
+const { file } = await openWorkbookBytes(smallWorkbook([{ name: "Q's" }, { name: "Sums" }]), "a.xlsx");
+const table = {
+  ...{ range: area("B2:D6"), headerRowCount: 1, totalsRowCount: 1, showRowStripes: false, showColumnStripes: false },
+  ...{ name: "Sales", columns: ["Item", "Net [EUR]", "Tax"] },
+};
+const sheets = file.sheets.map((sheet, at) =>
+  worksheetMetadataSchema.parse({ ...sheet, tables: at === 0 ? [table] : [] }),
+);
+const references = new References({
+  sheets,
+  definedNames: [
+    { name: "Rate", formula: "Sums!$A$1" },
+    { name: "Rate", formula: "Sums!$A$2", sheetIndex: 0 },
+    { name: "Both", formula: "Rate+Sales[Tax]" },
+  ],
+});
+
+test.each([
+  ["=SUM(Sales[Tax])", "=SUM('Q''s'!D3:D5)"],
+  ["=Sales[[#This Row],[Net '[EUR']]]*2", "='Q''s'!C4*2"],
+  ["=COUNTA(Sales[[#Headers],[Item]:[Tax]])", "=COUNTA('Q''s'!B2:D2)"],
+  ["=SUM(Sales[#All])", "=SUM('Q''s'!B2:D6)"],
+  ["=Sales[[#Totals],[Tax]]", "='Q''s'!D6"],
+  ['=Rate&"Rate"', '=Sums!$A$1&"Rate"'],
+  ["=Both*2", "=(Sums!$A$1+'Q''s'!D3:D5)*2"],
+  ["=OFFSET(A1,1,0)", undefined],
+])("%s", (formula, spelled) => {
+  const cell = { sheetId: "sheet-2", row: 3, column: 0, formula, isArray: false };
+  expect(references.meaningOf(cell)?.formula).toBe(spelled);
+});
+
+test("a name may mean another thing on its sheet, and a span of sheets means all of them", () => {
+  const cell = { sheetId: "sheet-1", row: 0, column: 0, formula: "=Rate", isArray: false };
+  expect(references.meaningOf(cell)?.areas).toEqual([{ sheetId: "sheet-2", area: area("A2") }]);
+  const spanning = { ...cell, formula: "=SUM('Q''s:Sums'!B1)" };
+  expect(references.meaningOf(spanning)?.areas.map(({ sheetId }) => sheetId)).toEqual(["sheet-1", "sheet-2"]);
+});

@@ -1,0 +1,119 @@
+/** Formulas with the names of areas spelled out, and what they refer to. */
+import { areaAddress, type CellArea, type SheetTable, type WorkbookFile } from "../../../shared/workbook/index.ts";
+import { readFormulaReferences, sheetNameMatches, sheetPrefix, splitFormulaText } from "../../formulas/index.ts";
+import type { FormulaCell } from "./cells.ts";
+
+export interface SheetArea {
+  readonly sheetId: string;
+  readonly area: CellArea;
+}
+
+export interface Meaning {
+  /** With the names of areas spelled out. */
+  readonly formula: string;
+  readonly areas: readonly SheetArea[];
+}
+
+/** Where a formula stands: some names mean another thing there. */
+type Place = Pick<FormulaCell, "sheetId" | "row">;
+
+/** They find cells by a text or a number, so that nobody can tell beforehand which. */
+const UNTRACEABLE = /\b(INDIRECT|OFFSET)\(/i;
+
+const NAME = /(?<![\p{L}\p{N}_.$#\\!'])[\p{L}_\\][\p{L}\p{N}_.\\]*(?![\p{L}\p{N}_.\\(!'])/gu;
+const MAX_NESTING = 8;
+const TABLE_AT_END = /[\p{L}\p{N}_.\\]+$/u;
+
+export class References {
+  readonly #tables = new Map<string, { readonly sheetName: string; readonly table: SheetTable }>();
+  readonly #names = new Map<string, string>();
+  readonly #meanings = new WeakMap<FormulaCell, Meaning | undefined>();
+
+  constructor(private readonly file: Pick<WorkbookFile, "sheets" | "definedNames">) {
+    for (const { name: sheetName, tables } of file.sheets)
+      for (const table of tables) if (table.name) this.#tables.set(table.name.toLowerCase(), { sheetName, table });
+    for (const { name, formula, sheetIndex } of file.definedNames)
+      this.#names.set(`${sheetIndex ?? ""}!${name.toLowerCase()}`, formula.replace(/^=/, ""));
+  }
+
+  /** Nothing for a formula that can't be calculated by itself. It keeps the result that the file has. */
+  meaningOf(cell: FormulaCell): Meaning | undefined {
+    if (!this.#meanings.has(cell)) this.#meanings.set(cell, this.#read(cell));
+    return this.#meanings.get(cell);
+  }
+
+  #read(cell: FormulaCell): Meaning | undefined {
+    const formula = this.#spellOut(cell.formula, cell);
+    if (cell.isArray || UNTRACEABLE.test(formula)) return undefined;
+    return { formula, areas: this.#areasOf(formula, cell) };
+  }
+
+  #spellOut(formula: string, place: Place, nesting = 0): string {
+    const segments = splitFormulaText(formula);
+    let result = "";
+    segments.forEach((segment, at) => {
+      if (at % 2 === 0) result += this.#withoutNames(segment, place, nesting);
+      else if (segment.startsWith("[")) {
+        const name = TABLE_AT_END.exec(result)?.[0] ?? "";
+        const area = this.#tableArea(name, segment, place);
+        result = area === undefined ? result + segment : result.slice(0, result.length - name.length) + area;
+      } else result += segment;
+    });
+    return result;
+  }
+
+  /** A span of sheets counts as all of them. */
+  #areasOf(formula: string, { sheetId }: Place): SheetArea[] {
+    return readFormulaReferences(formula).flatMap(({ qualifier, area }) => {
+      if (qualifier === undefined) return [{ sheetId, area }];
+      const { sheets } = this.file;
+      const ends = (
+        sheets.some(({ name }) => sheetNameMatches(qualifier, name)) ? [qualifier] : qualifier.split(":")
+      ).map((end) => sheets.findIndex(({ name }) => sheetNameMatches(end, name)));
+      if (ends.includes(-1)) return [];
+      return sheets.slice(Math.min(...ends), Math.max(...ends) + 1).map(({ id }) => ({ sheetId: id, area }));
+    });
+  }
+
+  #withoutNames(code: string, place: Place, nesting: number): string {
+    if (this.#names.size === 0 || nesting === MAX_NESTING) return code;
+    const sheetIndex = this.file.sheets.findIndex(({ id }) => id === place.sheetId);
+    return code.replace(NAME, (name) => {
+      const key = name.toLowerCase();
+      const meaning = this.#names.get(`${sheetIndex}!${key}`) ?? this.#names.get(`!${key}`);
+      if (meaning === undefined) return name;
+      const spelled = this.#spellOut(meaning, place, nesting + 1);
+      // An area in brackets would be no area any more to some functions.
+      return /[-+*/^&=<> ]/.test(spelled.replace(/'[^']*'/g, "")) ? `(${spelled})` : spelled;
+    });
+  }
+
+  /** Nothing where it can't be told which cells are meant. */
+  #tableArea(name: string, reference: string, { row }: Place): string | undefined {
+    const found = this.#tables.get(name.toLowerCase());
+    if (!found) return undefined;
+    const { table, sheetName } = found;
+    const { range, headerRowCount, totalsRowCount = 0, columns = [] } = table;
+    const parts = [...reference.matchAll(/\[(@?)((?:'.|[^[\]'])*)\]/g)].map(([, at = "", text = ""]) => ({
+      ...{ at, text: text.replace(/'(.)/g, "$1") },
+    }));
+    const items = parts.filter(({ text }) => text.startsWith("#")).map(({ text }) => text.toLowerCase());
+    const names = parts
+      .filter(({ text }) => text !== "" && !text.startsWith("#"))
+      .map(({ text }) => text.toLowerCase());
+    const at = names.map((column) => columns.findIndex((one) => one.toLowerCase() === column));
+    if (at.includes(-1)) return undefined;
+    const first = range.startRow + headerRowCount;
+    const last = range.endRow - totalsRowCount;
+    let [startRow, endRow] = [first, last];
+    if (items.includes("#this row") || reference.startsWith("[@")) [startRow, endRow] = [row, row];
+    else if (items.includes("#all")) [startRow, endRow] = [range.startRow, range.endRow];
+    else {
+      if (items.includes("#headers")) [startRow, endRow] = [range.startRow, items.includes("#data") ? last : first - 1];
+      if (items.includes("#totals")) [startRow, endRow] = [items.includes("#data") ? first : last + 1, range.endRow];
+    }
+    const startColumn = range.startColumn + (at.length > 0 ? Math.min(...at) : 0);
+    const endColumn = at.length > 0 ? range.startColumn + Math.max(...at) : range.endColumn;
+    return sheetPrefix(sheetName) + areaAddress({ startRow, endRow, startColumn, endColumn });
+  }
+}

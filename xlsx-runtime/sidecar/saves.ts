@@ -1,0 +1,58 @@
+/** Saves are checked when they arrive, and built when it is known where they go. */
+import { basename } from "node:path";
+import { FileReplaceGuard, writeBytesAtomically } from "../../pptx-runtime/src/persistence/index.ts";
+import {
+  saveProblems,
+  type WorkbookSavePayload,
+  workbookSavePayloadSchema,
+  workbookSaveRequestSchema,
+} from "../../shared/workbook/index.ts";
+import { type OpenedWorkbook, openWorkbookBytes, saveWorkbookFile, WorkbookSaveError } from "../file/index.ts";
+import type { BuildRequest, BuiltSave, UncheckedSave } from "./protocol.ts";
+import type { EditTransfers } from "./transfers.ts";
+
+export interface CapturedSave {
+  readonly opened: OpenedWorkbook;
+  readonly payload: WorkbookSavePayload;
+}
+
+function checkedPayload(save: UncheckedSave): WorkbookSavePayload {
+  if (save.kind === "request") {
+    const { sessionId: _, mode: __, restoreWriteBack: ___, ...payload } = workbookSaveRequestSchema.parse(save.request);
+    return payload;
+  }
+  const payload = workbookSavePayloadSchema.parse(save.payload);
+  const [problem] = saveProblems({ ...payload, mode: save.mode });
+  if (problem) throw new WorkbookSaveError("XLSX_SAVE_REFUSED", problem);
+  return payload;
+}
+
+export function captureSave(
+  { sessionId, opened }: { sessionId: string; opened: OpenedWorkbook },
+  save: UncheckedSave,
+  transfers: EditTransfers,
+): CapturedSave {
+  const { editsTransferId, ...payload } = checkedPayload(save);
+  if (!editsTransferId) return { opened, payload };
+  return { opened, payload: { ...payload, edits: [...payload.edits, ...transfers.take(sessionId, editsTransferId)] } };
+}
+
+/** The file lies beside its target, durably, and is open as a workbook of its own. */
+export async function buildSave(
+  { opened, payload }: CapturedSave,
+  { targetPath, expectedStamp }: BuildRequest,
+): Promise<{ built: BuiltSave; candidate: OpenedWorkbook }> {
+  const { bytes, touchedEntries, sheetIdMap } = await saveWorkbookFile(opened, payload);
+  const candidate = await openWorkbookBytes(bytes, basename(targetPath));
+  const replacement = await new FileReplaceGuard().prepare({
+    targetPath,
+    bytes,
+    ...(expectedStamp && { expectedStamp }),
+  });
+  return { built: { replacement, file: candidate.file, sheetIdMap, touchedEntries }, candidate };
+}
+
+export async function writeCopy({ opened, payload }: CapturedSave, path: string): Promise<void> {
+  const { bytes } = await saveWorkbookFile(opened, payload);
+  await writeBytesAtomically(path, bytes);
+}

@@ -1,0 +1,114 @@
+/** The workbooks that are open, and what is asked of them. Requests of one workbook may overlap: it never changes. */
+import { createHash } from "node:crypto";
+import { readFile } from "node:fs/promises";
+import { captureDiskStamp, sameStamp } from "../../pptx-runtime/src/host-services/index.ts";
+import { CodedError } from "../../shared/index.ts";
+import { type OpenedWorkbook, openWorkbookBytes, openWorkbookFile } from "../file/index.ts";
+import type { OpenedSession, OpenRequest, SidecarAnswer, SidecarMethod, SidecarRequest } from "./protocol.ts";
+import { buildSave, type CapturedSave, captureSave, writeCopy } from "./saves.ts";
+import { EditTransfers } from "./transfers.ts";
+
+/** Writing a part of this size anew in the background costs more memory than a copy is worth. */
+const MAX_SHEET_BYTES_FOR_COPIES = 100 * 2 ** 20;
+
+type Handlers = {
+  readonly [Method in SidecarMethod]: (
+    request: SidecarRequest<Method>,
+  ) => SidecarAnswer<Method> | Promise<SidecarAnswer<Method>>;
+};
+
+let loadedCalculation: Promise<typeof import("./recalculation/recalculate.ts")> | undefined;
+
+/** The formula engine is as large as all the rest, and most workbooks are calculated by their view. */
+function calculation() {
+  loadedCalculation ??= import("./recalculation/recalculate.ts");
+  return loadedCalculation;
+}
+
+export function createSidecarService(): Handlers {
+  const workbooks = new Map<string, OpenedWorkbook>();
+  const captures = new Map<string, CapturedSave>();
+  const transfers = new EditTransfers();
+
+  function workbook(sessionId: string): OpenedWorkbook {
+    const opened = workbooks.get(sessionId);
+    if (!opened) throw new CodedError("NO_SESSION", "NO_SESSION: the workbook is not open");
+    return opened;
+  }
+
+  function captured(captureId: string): CapturedSave {
+    const capture = captures.get(captureId);
+    if (!capture) throw new CodedError("XLSX_CAPTURE_UNKNOWN", "The save is not known");
+    return capture;
+  }
+
+  return {
+    async openWorkbook(request) {
+      const { opened, answer } = await open(request);
+      workbooks.set(request.sessionId, opened);
+      return answer;
+    },
+    closeWorkbook({ sessionId }) {
+      const closed = workbooks.get(sessionId);
+      workbooks.delete(sessionId);
+      if (closed) void loadedCalculation?.then(({ forgetCalculation }) => forgetCalculation(closed));
+      transfers.abortAll(sessionId);
+    },
+    readRange: ({ sessionId, ...request }) => workbook(sessionId).readRange(request),
+    readFormulas: ({ sessionId, ...request }) => workbook(sessionId).readFormulas(request),
+    readMedia: ({ sessionId, visualId }) => workbook(sessionId).readMedia(visualId),
+    readPivotDefinition: ({ sessionId, ...request }) => workbook(sessionId).readPivotDefinition(request),
+    async recalculate({ sessionId, ...request }) {
+      const { recalculate } = await calculation();
+      return recalculate(workbook(sessionId), request);
+    },
+    beginTransfer(request) {
+      workbook(request.sessionId);
+      transfers.begin(request);
+    },
+    addTransferChunk: ({ chunk }) => transfers.add(chunk),
+    abortTransfer: ({ sessionId, transferId }) => transfers.abort(sessionId, transferId),
+    captureSave({ sessionId, captureId, save }) {
+      captures.set(captureId, captureSave({ sessionId, opened: workbook(sessionId) }, save, transfers));
+    },
+    async buildSave(request) {
+      const { built, candidate } = await buildSave(captured(request.captureId), request);
+      workbooks.set(request.candidateSessionId, candidate);
+      return { ...built, file: { ...built.file, sessionId: request.candidateSessionId } };
+    },
+    writeCopy: ({ captureId, path }) => writeCopy(captured(captureId), path),
+    dropCapture({ captureId }) {
+      captures.delete(captureId);
+    },
+  };
+}
+
+async function open(request: OpenRequest): Promise<{ opened: OpenedWorkbook; answer: OpenedSession }> {
+  const { sessionId, path, expectedSha256 } = request;
+  if (path === undefined) {
+    // A text without a line becomes a workbook of one empty sheet.
+    const opened = await openWorkbookBytes(new Uint8Array(), "blank.csv");
+    return { opened, answer: { file: { ...opened.file, sessionId } } };
+  }
+  if (expectedSha256 !== undefined && (await digestOf(path)) !== expectedSha256)
+    throw new CodedError("EXTERNAL_MODIFICATION", "EXTERNAL_MODIFICATION: the file has been changed since");
+  const before = await captureDiskStamp(path);
+  const opened = await openWorkbookFile(path);
+  const stamp = await captureDiskStamp(path);
+  const { file } = opened;
+  const tooLarge = file.sheets.some(({ sourceXmlBytes = 0 }) => sourceXmlBytes > MAX_SHEET_BYTES_FOR_COPIES);
+  return {
+    opened,
+    answer: {
+      file: { ...file, sessionId, ...(tooLarge && { automaticRecoveryDisabled: true }) },
+      // A file that changed while it was read is of no known version.
+      ...(sameStamp(before, stamp) && { stamp }),
+    },
+  };
+}
+
+async function digestOf(path: string): Promise<string> {
+  return createHash("sha256")
+    .update(await readFile(path))
+    .digest("hex");
+}
