@@ -3,8 +3,17 @@ import { join } from "node:path";
 import { defineConfig } from "vitest/config";
 import { PATIENCE_MS } from "./e2e/driver/waiting.ts";
 
-/** The grid's packages extend each other's classes as they load, so what one file loads would change the next one's grid. */
-const WITH_GRID = ["renderer/workbook", "xlsx-runtime/host", "xlsx-runtime/sidecar", "xlsx-runtime/functions"];
+/**
+ * Each of their files gets a process of its own. The grid's packages extend each other's classes as they load, and tests
+ * that run a scripted clock to its end would wait for whatever an earlier file left running.
+ */
+const ALONE = [
+  "renderer/workbook",
+  "xlsx-runtime/host",
+  "xlsx-runtime/sidecar",
+  "xlsx-runtime/functions",
+  "main/window",
+];
 
 const common = {
   testTimeout: 120_000,
@@ -21,7 +30,7 @@ export default defineConfig({
           ...common,
           name: "program",
           include: ["**/*.test.{ts,tsx}"],
-          exclude: ["**/node_modules", "packages", "e2e", ".build*", ...WITH_GRID],
+          exclude: ["**/node_modules", "packages", "e2e", ".build*", ...ALONE],
           // Loading the engine anew for each file would take as long as the tests do.
           isolate: false,
           restoreMocks: true,
@@ -30,10 +39,10 @@ export default defineConfig({
       {
         test: {
           ...common,
-          name: "grid",
-          include: WITH_GRID.map((folder) => `${folder}/**/*.test.{ts,tsx}`),
+          name: "alone",
+          include: ALONE.map((folder) => `${folder}/**/*.test.{ts,tsx}`),
           restoreMocks: true,
-          // They name exports of a CommonJS module, which only a bundler finds.
+          // The grid's packages name exports of a CommonJS module, which only a bundler finds.
           server: { deps: { inline: [/@univerjs/, /opentype/] } },
         },
       },
