@@ -110,6 +110,13 @@ test("a deck of one's own stays in sight under menus and toasts, begins a thread
   expect(await editor.page.evaluate("document.hasFocus()")).toBe(true);
   await launcher.invoke({ channel: "fontScale.set", payload: { value: 1 } });
   await resizeWindow(chat.window, 1440, 900);
+  // For a while the browser still sends the pointer to where the view was.
+  const thread = sidebarOf(chat.page).getByRole("link", { name: "你好" });
+  await until("the thread under the pointer", async () => {
+    await chat.window.mouse.move(700, 400);
+    await thread.hover();
+    return thread.evaluate((link) => link.matches(":hover"));
+  });
 
   const [toast] = await Promise.all([
     chat.page.getByRole("dialog", { name: "已归档" }).boundingBox(),
