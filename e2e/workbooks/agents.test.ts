@@ -79,7 +79,8 @@ test("what an agent edits in a table of texts becomes a workbook beside it, in t
   await chat.list.getByText("流水.xlsx").first().waitFor();
   await panelTab(chat.page, "流水.xlsx").waitFor();
   expect(await panelTab(chat.page, "流水.csv").count()).toBe(0);
-  expect(chat.window.frames().filter((frame) => frame.url().includes("xlsx-native"))).toHaveLength(1);
+  const surfaces = "xlsxSurface.invoke({ kind: 'snapshot' }).then(({ data }) => data.surfaces)";
+  expect(await chat.page.evaluate(surfaces)).toHaveLength(1);
 });
 
 test("an agent on this machine works on the workbook of the editor by itself", async () => {

@@ -44,6 +44,8 @@ test("what people do with the ribbon, the name box and the dialogs is in the sav
   await page.getByRole("tab", { name: "视图" }).click();
   await press("冻结窗格");
   await page.getByRole("menuitem", { name: "冻结首行" }).click();
+  await press("标题");
+  await press("从右到左显示");
   await page.keyboard.press("Control+s");
   await expect.poll(() => host.saved.length, { timeout: 20_000 }).toBe(1);
 
@@ -63,7 +65,11 @@ test("what people do with the ribbon, the name box and the dialogs is in the sav
   expect(styleAt(0, 1)?.bold).toBe(true);
   expect(styleAt(2, 1)?.numberFormat).toBe('"¥"#,##0.00');
   expect(hyperlinks).toMatchObject([{ row: 1, column: 0, target: "https://example.com/li" }]);
-  expect(sheet?.freeze).toEqual({ frozenRows: 1, frozenColumns: 0 });
+  expect(sheet).toMatchObject({
+    freeze: { frozenRows: 1, frozenColumns: 0 },
+    showRowColHeaders: false,
+    rightToLeft: true,
+  });
   expect(problems).toEqual([]);
   await close();
 });

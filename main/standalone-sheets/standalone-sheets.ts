@@ -16,24 +16,32 @@ import { readStandaloneSettings, type StandaloneSettings } from "./settings.ts";
 
 const MALFORMED_SETTINGS = 2;
 const SECOND_INSTANCE = 3;
+const NO_AUTH = "QUORVEL_XLSX_MCP_NO_AUTH";
 
 /** Answers when the workbook is open; the program then lives until it is quit. */
 export async function runStandaloneSheets(installation: Installation): Promise<void> {
   bootstrap();
   const app = createDesktopApp();
-  if (resolveXlsxSurfaceMode() === "off") return app.exit(0);
   let settings: StandaloneSettings;
   try {
+    if (resolveXlsxSurfaceMode() === "off") return app.exit(0);
     settings = readStandaloneSettings();
   } catch (error) {
     log(errorMessage(error), "ERROR");
     return app.exit(MALFORMED_SETTINGS);
   }
+  if (installation.packaged && process.env[NO_AUTH] === "1") {
+    log(`${NO_AUTH} ignored: MCP auth cannot be disabled in a packaged build`, "ERROR");
+  }
+  // No program that this one starts is to take it at its word either.
+  delete process.env[NO_AUTH];
   if (!(await app.requestSingleInstanceLock())) return app.exit(SECOND_INSTANCE);
   const program = new StandaloneSheets(app, installation);
   try {
     await program.start(settings);
   } catch (error) {
+    // Whoever quits meanwhile takes away what the start still needs.
+    if (program.isQuitting) return;
     log(`startup failed: ${errorMessage(error)}`, "ERROR");
     await program.abandon();
   }
@@ -44,7 +52,7 @@ class StandaloneSheets {
   readonly #installation: Installation;
   #host: XlsxNativeHost | undefined;
   #quit: XlsxQuitLifecycle | undefined;
-  #isQuitting = false;
+  isQuitting = false;
 
   constructor(app: DesktopApp, installation: Installation) {
     this.#app = app;
@@ -73,7 +81,7 @@ class StandaloneSheets {
     this.#quit = new XlsxQuitLifecycle(host, surfaces.manager);
     host.start();
     await surfaces.openUntitled();
-    if (this.#isQuitting) return;
+    if (this.isQuitting) return;
     // Before the server is there, so that no agent meets a workbook without its thread.
     host.bindAgentThreadToHost(threadId, XLSX_WINDOW_HOST);
     const { url } = await host.startLiveMcp(surfaces.agentHooks);
@@ -82,7 +90,7 @@ class StandaloneSheets {
   }
 
   async abandon(): Promise<void> {
-    this.#isQuitting = true;
+    this.isQuitting = true;
     if (this.#host) await ended(this.#host.abandon());
     await this.#app.exit(1);
   }
@@ -108,13 +116,13 @@ class StandaloneSheets {
   }
 
   async #leave(): Promise<void> {
-    if (this.#isQuitting) return;
-    this.#isQuitting = true;
+    if (this.isQuitting) return;
+    this.isQuitting = true;
     try {
       await this.#quit?.stop();
       await this.#app.exit(0);
     } catch (error) {
-      this.#isQuitting = false;
+      this.isQuitting = false;
       log(`quit cancelled: ${errorMessage(error)}`);
     }
   }

@@ -129,6 +129,6 @@ export function damaged(problem: string, cause?: unknown): PackageError {
   return new PackageError("PPTX_ARCHIVE_DAMAGED", `zip: the archive can't be read: ${problem}`, { cause });
 }
 
-function unsafe(problem: string): PackageError {
+export function unsafe(problem: string): PackageError {
   return new PackageError("PPTX_ARCHIVE_UNSAFE", `zip: the archive is refused: ${problem}`);
 }

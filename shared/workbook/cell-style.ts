@@ -41,6 +41,8 @@ export const cellStyleSchema = z.strictObject({
   borderDiagonal: borderEdgeSchema.optional(),
   diagonalUp: z.boolean(),
   diagonalDown: z.boolean(),
+  /** It can be changed although its sheet is protected. */
+  unlocked: optionalFlag,
 });
 export type CellStyle = z.infer<typeof cellStyleSchema>;
 

@@ -7,6 +7,7 @@ import {
   hexColorSchema,
   integer,
   listUpTo,
+  MAX_CELL_TEXT,
   nonEmpty,
   optionalFlag,
   textUpTo,
@@ -35,6 +36,8 @@ const seriesData = z.strictObject({
   values: listUpTo(1000, z.number()),
   valuesRef: textUpTo(512).optional(),
   categories: listUpTo(1000, caption).optional(),
+  /** Of categories that are numbers, such as dates. */
+  categoryFormat: caption.optional(),
   categoriesRef: textUpTo(512).optional(),
 });
 const coloredSeries = seriesData.extend({ color: hexColorSchema.optional() });
@@ -95,8 +98,13 @@ export const workbookVisualEditSchema = z
     remove: z.literal(true).optional(),
     anchor: drawingAnchorSchema.optional(),
     frameSize: z.strictObject({ width: integer(1), height: integer(1) }).optional(),
+    /** What is absent stays as the file has it. */
+    shape: z
+      .strictObject({ text: textUpTo(MAX_CELL_TEXT), fillColor: hexColorSchema })
+      .partial()
+      .optional(),
   })
-  .refine(({ remove, anchor }) => remove || anchor, "A visual edit needs a removal or a new anchor.");
+  .refine(({ remove, anchor, shape }) => remove || anchor || shape, "A visual edit needs a removal or a new anchor.");
 export type WorkbookVisualEdit = z.infer<typeof workbookVisualEditSchema>;
 
 const newChart = chartOptions.extend({

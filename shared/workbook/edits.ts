@@ -11,6 +11,7 @@ import {
   filledList,
   filledText,
   gridAreaSchema,
+  hexColorSchema,
   integer,
   listUpTo,
   MAX_CELL_TEXT,
@@ -89,6 +90,7 @@ export const workbookSheetOpSchema = z.discriminatedUnion("kind", [
   z.strictObject({ kind: z.literal("duplicate-sheet"), sheetId, name: sheetNameSchema, sourceSheetId: sheetId }),
   z.strictObject({ kind: z.literal("remove-sheet"), sheetId }),
   z.strictObject({ kind: z.literal("set-sheet-hidden"), sheetId, hidden: z.boolean() }),
+  z.strictObject({ kind: z.literal("set-tab-color"), sheetId, color: hexColorSchema.nullable() }),
   z.strictObject({ kind: z.literal("reorder-sheets") }),
 ]);
 export type WorkbookSheetOp = z.infer<typeof workbookSheetOpSchema>;
@@ -100,17 +102,21 @@ const criterion = z.strictObject({
     .optional(),
 });
 
-export const filterColumnStateSchema = z
-  .strictObject({
-    colId: columnIndex,
-    values: listUpTo(10_000, textUpTo(255)).optional(),
-    blank: optionalFlag,
-    customs: z.strictObject({ and: optionalFlag, filters: filledList(2, criterion) }).optional(),
-  })
-  .refine(
-    ({ values, blank, customs }) => values || customs || blank !== undefined,
-    "A filter column needs values, a blank flag, or custom criteria.",
-  );
+/** What a file's filter asks of a column. Without any criteria, only the hidden rows tell. */
+export const filterColumnSchema = z.strictObject({
+  colId: columnIndex,
+  values: listUpTo(10_000, textUpTo(255)).optional(),
+  blank: optionalFlag,
+  customs: z.strictObject({ and: optionalFlag, filters: filledList(2, criterion) }).optional(),
+  /** Null stands for cells without a colour of their own. */
+  color: z.strictObject({ of: z.enum(["fill", "font"]), value: hexColorSchema.nullable() }).optional(),
+});
+export type FilterColumn = z.infer<typeof filterColumnSchema>;
+
+export const filterColumnStateSchema = filterColumnSchema.refine(
+  ({ values, blank, customs, color }) => values || customs || color || blank !== undefined,
+  "A filter column needs values, a blank flag, or custom criteria.",
+);
 export type FilterColumnState = z.infer<typeof filterColumnStateSchema>;
 
 export const workbookFilterStateSchema = z.strictObject({

@@ -1,6 +1,7 @@
 /** A workbook as a whole, without the contents of its cells. */
 import { z } from "zod";
 import { cellStyleSchema } from "./cell-style.ts";
+import { filterColumnSchema } from "./edits.ts";
 import { sheetPageSetupSchema } from "./sheet-states.ts";
 import {
   cellAreaSchema,
@@ -69,8 +70,11 @@ const tableLookSchema = z.strictObject({
 });
 export type TableLook = z.infer<typeof tableLookSchema>;
 
+const filterColumns = listUpTo(1000, filterColumnSchema).optional();
+
 const tableSchema = tableLookSchema.extend({
   range: cellAreaSchema,
+  filterColumns,
   headerRowCount: count,
   totalsRowCount: count.optional(),
   showRowStripes: z.boolean(),
@@ -135,6 +139,8 @@ export const worksheetMetadataSchema = z.strictObject({
   sparklines: listUpTo(SHEET_LIMITS.sparklines, sparklineGroupSchema).default([]),
   /** How it is printed; what the file leaves open is absent. */
   pageSetup: sheetPageSetupSchema.optional(),
+  /** Of the sheet's own filter; a table has those of its own. */
+  filterColumns,
   cellImages: listUpTo(SHEET_LIMITS.cellImages, z.strictObject({ id: nonEmpty, row: count, column: count })).optional(),
 });
 export type WorksheetMetadata = z.infer<typeof worksheetMetadataSchema>;

@@ -27,7 +27,16 @@ export function parsePivotRequest(input: unknown): WorkbookPivotRequest {
   return parseOrRefuse(sentRequest, input, "Invalid pivot definition request.");
 }
 
-const caption = textUpTo(255);
+/** What a save can write of a new pivot table. */
+export const PIVOT_LIMITS = {
+  rowMembers: 10_000,
+  rowLines: 20_000,
+  columnMembers: 1000,
+  columnLines: 1000,
+  caption: 255,
+} as const;
+
+const caption = textUpTo(PIVOT_LIMITS.caption);
 const fieldIndex = integer(0, 1000);
 const dataFieldIndex = integer(0, 255);
 export const showDataAsSchema = z.enum(["percentOfTotal", "percentOfRow", "percentOfCol"]);
@@ -128,16 +137,16 @@ export const workbookPivotAddSchema = z.strictObject({
   rowFieldIndices: levels,
   columnFieldIndex: count.optional(),
   pageFieldIndices: listUpTo(4, count).optional(),
-  rowItems: filledList(10_000, caption),
-  rowLevelItems: perLevel(10_000, caption),
-  rowLines: listUpTo(20_000, bakedLine).optional(),
-  columnItems: listUpTo(1000, caption).optional(),
+  rowItems: filledList(PIVOT_LIMITS.rowMembers, caption),
+  rowLevelItems: perLevel(PIVOT_LIMITS.rowMembers, caption),
+  rowLines: listUpTo(PIVOT_LIMITS.rowLines, bakedLine).optional(),
+  columnItems: listUpTo(PIVOT_LIMITS.columnMembers, caption).optional(),
   columnFieldIndices: levels.optional(),
-  colLevelItems: perLevel(1000, caption),
-  colLines: listUpTo(1000, bakedLine).optional(),
+  colLevelItems: perLevel(PIVOT_LIMITS.columnMembers, caption),
+  colLines: listUpTo(PIVOT_LIMITS.columnLines, bakedLine).optional(),
   filters: listUpTo(16, filterSchema(count, count, integer(1, 10_000))).optional(),
-  rowHiddenItems: perLevel(10_000, count),
-  colHiddenItems: perLevel(1000, count),
+  rowHiddenItems: perLevel(PIVOT_LIMITS.rowMembers, count),
+  colHiddenItems: perLevel(PIVOT_LIMITS.columnMembers, count),
   groupings: listUpTo(
     8,
     z.discriminatedUnion("kind", [byDate.extend({ fieldIndex: count }), byRange.extend({ fieldIndex: count })]),

@@ -109,6 +109,21 @@ function formulaRules(kind: "range" | "formulas") {
   };
 }
 
+/** What people may still do on a protected sheet, by the file format's names. */
+export const PROTECTED_ACTIONS = [
+  "formatCells",
+  "formatColumns",
+  "formatRows",
+  "insertColumns",
+  "insertRows",
+  "deleteColumns",
+  "deleteRows",
+  "sort",
+  "autoFilter",
+  "objects",
+] as const;
+export type ProtectedAction = (typeof PROTECTED_ACTIONS)[number];
+
 const perCell = <Item extends z.ZodType>(item: Item) => listUpTo(MAX_RANGE_CELLS, item);
 const sharedGroups = z.array(sharedFormulaGroupSchema).optional();
 
@@ -123,7 +138,13 @@ const rangeFields = z
     conditionalRules: perCell(conditionalRuleSchema),
     autoFilter: cellAreaSchema.nullable(),
     dataValidations: perCell(dataValidationSchema),
-    sheetProtection: z.strictObject({ protected: z.boolean(), hasPassword: z.boolean() }).nullable(),
+    sheetProtection: z
+      .strictObject({
+        protected: z.boolean(),
+        hasPassword: z.boolean(),
+        allows: z.array(z.enum(PROTECTED_ACTIONS)).optional(),
+      })
+      .nullable(),
     rowBreaks: listUpTo(MAX_SHEET_WIDE_ITEMS, count),
     colBreaks: listUpTo(MAX_SHEET_WIDE_ITEMS, count),
     protectedRanges: listUpTo(

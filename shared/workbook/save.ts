@@ -97,6 +97,8 @@ const changeLists = {
   chartEdits: listUpTo(MOST_CHANGES, workbookChartEditSchema),
   visualEdits: listUpTo(MOST_CHANGES, workbookVisualEditSchema),
   visualAdditions: listUpTo(MOST_CHANGES, workbookVisualAddSchema),
+  /** By their names; one that is added again under the same name is another table. */
+  tableRemovals: listUpTo(MOST_CHANGES, z.strictObject({ sheetId, name: filledText(255) })).default([]),
   tableAdditions: listUpTo(MOST_CHANGES, workbookTableAddSchema),
   pivotAdditions: listUpTo(MOST_CHANGES, workbookPivotAddSchema),
   sheetOps: listUpTo(MOST_CHANGES, workbookSheetOpSchema),

@@ -127,6 +127,8 @@ export const visualObjectSchema = z.strictObject({
   rotation: optionalNumber,
   frameWidth: length.optional(),
   frameHeight: length.optional(),
+  /** It may be changed although its sheet is protected. */
+  unlocked: optionalFlag,
   drawingPath: drawingPathSchema.optional(),
   drawingIndex: integer(0, MAX_DRAWING_INDEX).optional(),
 });

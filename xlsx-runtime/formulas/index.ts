@@ -19,6 +19,7 @@ export {
 } from "./shifts.ts";
 export { spellOutSingleOperators, worksOnArrays } from "./spills.ts";
 export { shownFormula, storedFormula } from "./stored-functions.ts";
+export { type FormulaTable, resolveTableReferences } from "./table-areas.ts";
 export { qualifyTableReferences, renameTable, renameTableColumns } from "./table-references.ts";
 export {
   BROKEN_REFERENCE,

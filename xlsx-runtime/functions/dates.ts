@@ -9,10 +9,11 @@ import {
   ErrorType,
   ErrorValueObject,
   NumberValueObject,
+  StringValueObject,
 } from "@univerjs/engine-formula";
 import { parseDate } from "numfmt";
 import { DAYS_FROM_1900, showsDays } from "../formulas/index.ts";
-import { mended } from "./mended-functions.ts";
+import { mendExtreme, mended } from "./mended-functions.ts";
 import type { Replacement } from "./registry.ts";
 import { firstValue } from "./values.ts";
 
@@ -60,6 +61,21 @@ function today(): number {
   return Date.UTC(now.getFullYear(), now.getMonth(), now.getDate()) / DAY_MS + DAYS_TO_1970;
 }
 
+/** The criteria among the arguments of these. */
+const TAKING_CRITERIA: readonly (readonly [isCriterion: (place: number) => boolean, names: string])[] = [
+  [(place) => place === 1, "COUNTIF SUMIF AVERAGEIF"],
+  [(place) => place % 2 === 1, "COUNTIFS"],
+  [(place) => place > 0 && place % 2 === 0, "SUMIFS AVERAGEIFS MAXIFS MINIFS"],
+];
+
+/** A date in a criterion, such as ">2020-1-1", in the workbook's own count: that is how it is compared with cells. */
+function dayInCriterion(value: BaseValueObject, days: number): BaseValueObject {
+  const [, comparison = "", text = ""] =
+    /^(<>|[<>]=?|=)?(.*)$/s.exec(value.isString() ? String(value.getValue()) : "") ?? [];
+  const day = Number.isNaN(Number(text)) ? parseDate(text)?.value : undefined;
+  return typeof day === "number" && day >= days ? StringValueObject.create(`${comparison}${day - days}`) : value;
+}
+
 export function dateFunctions(date1904: () => boolean): Replacement[] {
   const days = () => (date1904() ? DAYS_FROM_1900 : 0);
   const toEngine: Change = (value) => dayOfText(value) ?? (days() ? moved(value, days()) : value);
@@ -96,7 +112,25 @@ export function dateFunctions(date1904: () => boolean): Replacement[] {
         ),
     );
 
+  const mendCriteria = (isCriterion: (place: number) => boolean) => (own: BaseFunction) =>
+    mended(
+      own,
+      (calculate) =>
+        (...values) =>
+          calculate(
+            ...values.map((value, at) =>
+              days() && isCriterion(at) ? each(value, (one) => dayInCriterion(one, days())) : value,
+            ),
+          ),
+    );
+
   return [
+    ...TAKING_CRITERIA.flatMap(([isCriterion, names]) =>
+      names.split(" ").map((name): Replacement => {
+        const mend = mendCriteria(isCriterion);
+        return { name, make: (own) => own && keepingTexts(mend(/^M..IFS$/.test(name) ? mendExtreme(own) : own)) };
+      }),
+    ),
     ...TAKING_DATES.flatMap(([places, names]) =>
       names.split(" ").map((name): Replacement => {
         const mend = mendDates(places, GIVING_DATES.has(name));

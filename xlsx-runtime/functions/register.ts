@@ -1,6 +1,6 @@
 import { FUNCTION_NAMES_FINANCIAL, type IFunctionService } from "@univerjs/engine-formula";
 import { dateFunctions } from "./dates.ts";
-import { mendChoice, mendExtreme, mendSearch, mendSort } from "./mended-functions.ts";
+import { mendChoice, mendSearch, mendSort } from "./mended-functions.ts";
 import { createRateExecutor } from "./rate.ts";
 import { registerExecutors } from "./registry.ts";
 import { SingleFunction } from "./single-function.ts";
@@ -17,8 +17,6 @@ export function registerFunctions(registry: IFunctionService, date1904: () => bo
       name: "SWITCH",
       make: (own) => own && mendChoice((at, count) => at > 0 && (at % 2 === 0 || at === count - 1))(own),
     },
-    { name: "MAXIFS", make: (own) => own && mendExtreme(own) },
-    { name: "MINIFS", make: (own) => own && mendExtreme(own) },
     ...dateFunctions(date1904),
   ]);
 }

@@ -34,7 +34,10 @@ type Handler = (view: SheetsView, ...args: unknown[]) => unknown;
 /** The program itself answers the rest: its clipboard, its theme, and whatever concerns agents. */
 const HANDLERS: Partial<Record<WorkbookRequest, Handler>> = {
   selectWorkbook: (view, reloadAfterSaveId) => selectWorkbook(view, reloadAfterSaveId),
-  hasQueuedWorkbook: ({ queued }) => queued !== undefined,
+  async hasQueuedWorkbook(view) {
+    await view.purpose.promise;
+    return view.queued !== undefined;
+  },
   consumeNewBlankWorkbook,
   readWorkbookRange: read("readRange", parseRangeRequest),
   readWorkbookFormulas: read("readFormulas", parseFormulaCellsRequest),

@@ -6,10 +6,11 @@ import type { HostedEditorOpenRequest } from "../../editor-surface/index.ts";
 import { resolveAttestedFile } from "../grants/attested-files.ts";
 import { newAgentCapability } from "../runtime.ts";
 import { assertActive, requireSupervisor, type WorkbookHost } from "../state/host.ts";
-import type { XlsxHostedWorkbook } from "../state/hosted.ts";
+import { send, type XlsxHostedWorkbook } from "../state/hosted.ts";
 import { hostedSnapshot } from "./events.ts";
 import { awaitHandshake, sendAgentHandshake } from "./handshake.ts";
 import { listenToPage } from "./listeners.ts";
+import { prepareNextView, takeView } from "./next-view.ts";
 import { destroyHostedEditor } from "./release.ts";
 
 interface Source {
@@ -65,9 +66,12 @@ export async function createHostedEditor(
   listenToPage(host, hosted);
   host.sheets.registerSheetsWorkbookSession(page, hosted.workbookSessionId);
   requireSupervisor(host).registerWorkbookSession(hosted.workbookSessionId);
+  // A page that was started ahead has missed what was changed since.
+  send(hosted, "themeChanged", host.theme);
   sendAgentHandshake(hosted);
   try {
     await Promise.all([awaitHandshake(host, hosted), path !== undefined && awaitFile(host, page)]);
+    if (seat.view) prepareNextView(host, seat.window);
     return hostedSnapshot(hosted);
   } catch (error) {
     // Nobody else knows of it yet, so nobody else could close it.
@@ -94,18 +98,17 @@ async function resolveSource(host: WorkbookHost, request: HostedEditorOpenReques
 }
 
 async function makeSeat(
-  { options, sheets, shellWindows }: WorkbookHost,
+  host: WorkbookHost,
   shellKey: string,
   path: string | undefined,
 ): Promise<{ window: DesktopWindow; view: DesktopView | undefined }> {
+  const { options, sheets, shellWindows } = host;
   if (options.mode === "independent-window") {
     return { window: await sheets.createSheetsWindow(path), view: undefined };
   }
   const window = shellWindows.get(shellKey);
   if (!window || window.isDestroyed) throw new Error("XLSX shell host window is unavailable");
-  // As large as its window until it has a slot, so that it can lay itself out.
-  const view = sheets.createSheetsView(window, { bounds: { x: 0, y: 0, ...window.contentSize } });
-  options.fontScale.registerFontScaleView(view);
-  if (path !== undefined) sheets.queueWorkbookForView(view.page, path);
+  const view = takeView(host, window);
+  sheets.queueWorkbookForView(view.page, path);
   return { window, view };
 }

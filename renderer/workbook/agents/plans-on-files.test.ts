@@ -211,6 +211,39 @@ test("tables, charts, shapes and sparklines reach the file", async () => {
   ]);
 });
 
+test("dates beside the numbers name a chart's points, except where they are its places", async () => {
+  const book = await openForAgents(SALES);
+  await book.change(
+    {
+      op: "set_range",
+      sheetId,
+      start: "H1",
+      values: [["Day", "Sold"], ...[45292, 45293, 45294].map((day) => [day, day % 7])],
+    },
+    { op: "format_range", sheetId, range: "H2:H4", format: { numberFormat: "yyyy-mm-dd" } },
+    { op: "add_chart", sheetId, chartType: "line", dataRange: "H1:I4" },
+    { op: "add_chart", sheetId, chartType: "scatter", dataRange: "H1:I4" },
+    {
+      op: "set_range",
+      sheetId,
+      start: "H7",
+      values: [
+        ["", 45292, 45293, 45294],
+        ["Sold", 3, 1, 2],
+      ],
+    },
+    { op: "format_range", sheetId, range: "I7:K7", format: { numberFormat: "yyyy-mm-dd" } },
+    { op: "add_chart", sheetId, chartType: "bar", dataRange: "H7:K8" },
+  );
+  const [line, scatter, across] = book.state.editJournal.visualAdds.map(({ chart }) => chart?.series);
+  const categories = ["45292", "45293", "45294"];
+  expect(line).toMatchObject([{ name: "Sold", categories, categoryFormat: "yyyy-mm-dd" }]);
+  expect(scatter).toMatchObject([{ name: "Sold", categories }]);
+  expect(across).toMatchObject([{ name: "Sold", categories, categoryFormat: "yyyy-mm-dd", values: [3, 1, 2] }]);
+  const { file } = await book.save();
+  expect(file.visuals[0]?.chart?.series).toMatchObject([{ name: "Sold", categories, categoryFormat: "yyyy-mm-dd" }]);
+});
+
 test("a pivot table is laid out, saved and refreshed", async () => {
   const book = await openForAgents(SALES);
   const pivot = {

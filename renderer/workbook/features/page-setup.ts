@@ -1,8 +1,8 @@
 import { compact } from "../../../shared/index.ts";
 import { areaAddress, parseArea } from "../../../shared/workbook/index.ts";
 import { mapAreaToCurrent } from "../formulas/moving/coordinates.ts";
-import type { PageSetup } from "../journal/index.ts";
-import type { LazyWorkbook } from "../loader/index.ts";
+import { acrossSaves, type JournalChange, type PageSetup } from "../journal/index.ts";
+import type { LazyWorkbook } from "../loader/lazy-workbook.ts";
 
 /** How a sheet is printed: as its file says, and with what was changed since. */
 export function effectivePageSetup({ file, editJournal }: LazyWorkbook, sheetId: string): PageSetup {
@@ -17,5 +17,47 @@ export function effectivePageSetup({ file, editJournal }: LazyWorkbook, sheetId:
     ...stored,
     ...(areas && { printArea: areas.join() || null }),
     ...compact(editJournal.pageSetup.get(sheetId) ?? {}),
+  };
+}
+
+/** What a file means that says nothing of it. Of the other settings the view doesn't know what the file says. */
+const UNSAID: PageSetup = {
+  orientation: "portrait",
+  paperSize: 1,
+  scale: 100,
+  fitToWidth: 1,
+  fitToHeight: 1,
+  fitToPage: false,
+  margins: "normal",
+  printGridlines: false,
+  printHeadings: false,
+  printArea: null,
+  printTitles: null,
+};
+
+/** Not made yet. `known` is what else is known of how the sheet was. */
+export function pageSetupChange(
+  lazy: LazyWorkbook,
+  sheetId: string,
+  edit: PageSetup,
+  known: PageSetup = {},
+): JournalChange {
+  const { pageSetup } = lazy.editJournal;
+  const before = pageSetup.get(sheetId);
+  const put = (setup: PageSetup | undefined) => () => {
+    if (setup) pageSetup.set(sheetId, setup);
+    else pageSetup.delete(sheetId);
+  };
+  const merge = (setup: PageSetup) => () => void pageSetup.set(sheetId, { ...pageSetup.get(sheetId), ...setup });
+  const former = { ...UNSAID, ...compact(known), ...effectivePageSetup(lazy, sheetId) };
+  const keys = Object.keys(edit) as (keyof PageSetup)[];
+  const opposite: PageSetup = Object.fromEntries(keys.map((key) => [key, former[key]]));
+  return {
+    ...acrossSaves(
+      lazy.editJournal,
+      { undo: put(before), redo: put({ ...before, ...edit }) },
+      { undo: merge(opposite), redo: merge(edit) },
+    ),
+    outlivesSaves: keys.every((key) => former[key] !== undefined),
   };
 }

@@ -1,7 +1,7 @@
 /** Filters, rules, notes and names are kept by the grid, so a save takes them from there, whole, for each sheet that changed. */
 import { BooleanNumber, type IRange } from "@univerjs/core";
 import type { FWorkbook, FWorksheet } from "@univerjs/sheets/facade";
-import type { IFilterColumn } from "@univerjs/sheets-filter";
+import type { IColorFilters, IFilterColumn } from "@univerjs/sheets-filter";
 import { compact } from "../../../shared/index.ts";
 import type {
   CellArea,
@@ -13,6 +13,7 @@ import type {
   WorkbookSavePayload,
 } from "../../../shared/workbook/index.ts";
 import type { GridRuntime } from "../grid/runtime.ts";
+import { hexColor } from "../journal/cells/grid-formats.ts";
 import { changedFilterColumns } from "../journal/filter-changes.ts";
 import type { LazyWorkbook } from "../loader/lazy-workbook.ts";
 import { savedRule, withUnshownRules } from "./conditional-formats/stored-rules.ts";
@@ -84,8 +85,19 @@ export function readBackNotes(runtime: GridRuntime, state: LazyWorkbook): Workbo
   }));
 }
 
-/** Absent for a filter by colour, which a save has no words for. */
-function columnState(colId: number, { filters, customFilters }: IFilterColumn): FilterColumnState | undefined {
+/** Absent for several colours at once, for which files have no words. */
+function colorState({ cellFillColors, cellTextColors }: IColorFilters): FilterColumnState["color"] {
+  const [first, ...others] = cellFillColors ?? cellTextColors ?? [];
+  if (first === undefined || others.length > 0) return undefined;
+  return { of: cellFillColors ? "fill" : "font", value: hexColor(first ? { rgb: first } : null) };
+}
+
+function columnState(
+  colId: number,
+  { filters, customFilters, colorFilters }: IFilterColumn,
+): FilterColumnState | undefined {
+  const color = colorFilters && colorState(colorFilters);
+  if (color) return { colId, color };
   if (customFilters)
     return {
       colId,
@@ -112,13 +124,16 @@ export function readBackFilters(runtime: GridRuntime, state: LazyWorkbook): Work
   return statesOf(runtime, state, state.editJournal.filterDirty, (sheet, sheetId) => {
     const filter = sheet.getFilter();
     const range = filter ? areaOf(sheet, filter.getRange().getRange()) : undefined;
+    const changed = [...changedFilterColumns(state.editJournal, sheetId)];
+    const isFilesOwn = !changed.includes("whole filter");
     const columns: FilterColumnState[] = [];
     for (let column = range?.startColumn ?? 0; range && column <= range.endColumn; column++) {
+      // The file keeps its own words for what was not changed here.
+      if (isFilesOwn && !changed.includes(column)) continue;
       const criteria = filter?.getColumnFilterCriteria(column);
       const one = criteria && columnState(column - range.startColumn, criteria);
       if (one) columns.push(one);
     }
-    const changed = [...changedFilterColumns(state.editJournal, sheetId)];
     const changedColumns = changed.flatMap((column) =>
       range && column !== "whole filter" && column >= range.startColumn ? column - range.startColumn : [],
     );
@@ -127,7 +142,6 @@ export function readBackFilters(runtime: GridRuntime, state: LazyWorkbook): Work
     const hiddenRows: number[] = [];
     for (let row = visibilityRange.startRow; row <= visibilityRange.endRow; row++)
       if (rows.getRowFiltered(row) || !rows.getRowRawVisible(row)) hiddenRows.push(row);
-    const isFilesOwn = !changed.includes("whole filter");
     const wanted = range && { range, columns, ...(isFilesOwn && { changedColumns }) };
     return { sheetId, filter: wanted ?? null, hiddenRows, visibilityRange };
   });

@@ -5,6 +5,7 @@ import { createHeadlessGrid } from "../agents/testing/headless-grid.ts";
 import { createLeaseRecord } from "../grid/index.ts";
 import { widenPastedRange } from "./clipboard/paste-target.ts";
 import { installCheckboxClearInterceptor } from "./guards/checkbox-clear.ts";
+import { withFixedReferences } from "./guards/new-validations.ts";
 import { visualGlyphs } from "./rendering/rich-text-order.ts";
 import { patchSheetNameCheck } from "./sheet-names.ts";
 
@@ -57,4 +58,9 @@ test("clearing cells takes the checkboxes of exactly these away", async () => {
   await runtime.api.executeCommand(ClearSelectionContentCommand.id, { unitId: "guards", subUnitId: "a", ranges });
   expect(["A1", "A2", "A3"].map(typeAt)).toEqual([DataValidationType.CHECKBOX, undefined, DataValidationType.CHECKBOX]);
   runtime.univer.dispose();
+});
+
+test("the source of a list is the same for every cell", () => {
+  expect(withFixedReferences("='Q1 List'!A2:B$5")).toBe("='Q1 List'!$A$2:$B$5");
+  expect(withFixedReferences("=States")).toBe("=States");
 });

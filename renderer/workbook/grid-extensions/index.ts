@@ -7,13 +7,16 @@ import { patchMergedCopyText } from "./clipboard/copy-text.ts";
 import { installFilteredCopyHook } from "./clipboard/filtered-rows.ts";
 import { patchPasteTarget } from "./clipboard/paste-target.ts";
 import { installArrowMoveGuard } from "./guards/arrow-moves.ts";
+import { installBackwardMoves } from "./guards/backward-moves.ts";
 import { installCheckboxClearInterceptor } from "./guards/checkbox-clear.ts";
 import { installCopiedRuleOrder } from "./guards/copied-rules.ts";
 import { installEditorScrollFollow } from "./guards/editor-scroll.ts";
 import { patchMirroredArrows } from "./guards/mirrored-arrows.ts";
+import { installNewValidationDefaults } from "./guards/new-validations.ts";
 import { installRowCommandWidening } from "./guards/row-commands.ts";
 import { patchValidationRuleNames } from "./guards/validation-names.ts";
 import { patchColumnWidths } from "./rendering/column-widths.ts";
+import { installListArrows } from "./rendering/list-arrows.ts";
 import { patchMergedBorders } from "./rendering/merged-borders.ts";
 import { installMirroredSheets } from "./rendering/mirrored-sheets.ts";
 import { patchNarrowNumbers } from "./rendering/narrow-numbers.ts";
@@ -21,9 +24,13 @@ import { patchRichTextOrder } from "./rendering/rich-text-order.ts";
 import { patchRowHeights } from "./rendering/row-heights.ts";
 import { patchRtlText } from "./rendering/text-direction.ts";
 import { patchVerticalAlign } from "./rendering/vertical-align.ts";
+import { followCellsInSight } from "./rules/cells-in-sight.ts";
+import { installCheckedCells } from "./rules/checked-cells.ts";
+import { installRuleFormulas } from "./rules/rule-formulas.ts";
 import { patchSheetNameCheck } from "./sheet-names.ts";
 
 export { loadCopiedCells } from "./clipboard/missing-cells.ts";
+export { computeRuleFormulas } from "./rules/rule-formulas.ts";
 
 /** Called once the grid exists, and before it shows its first workbook. */
 export function installGridExtensions(runtime: GridRuntime): Disposer {
@@ -38,14 +45,21 @@ export function installGridExtensions(runtime: GridRuntime): Disposer {
   const disposers = [
     installMirroredSheets(runtime),
     installArrowMoveGuard(runtime),
+    installBackwardMoves(runtime),
     installRowCommandWidening(runtime),
     patchNewWorkbooks(runtime),
     whenSheetsStart(runtime, () => {
+      const sight = followCellsInSight(runtime);
       const started = [
+        sight.dispose,
+        installRuleFormulas(runtime, sight),
+        installCheckedCells(runtime, sight),
         patchMergedCopyText(runtime),
         patchPasteTarget(runtime),
         installFilteredCopyHook(runtime),
         patchValidationRuleNames(runtime),
+        installNewValidationDefaults(runtime),
+        installListArrows(runtime),
         installCheckboxClearInterceptor(runtime),
         installCopiedRuleOrder(runtime),
         installEditorScrollFollow(runtime),

@@ -17,6 +17,8 @@ export class GridHistory extends LocalUndoRedoService {
   readonly joining = new Set<(item: IUndoRedoItem) => void>();
 
   override pushUndoRedo(item: IUndoRedoItem): void {
+    // A picture that is pasted changes no cell, and would leave a step that does nothing.
+    if (item.undoMutations.length + item.redoMutations.length === 0) return;
     for (const join of this.joining) join(item);
     const top = this.#top(item.unitID);
     const count = top?.undoMutations.length ?? 0;
@@ -30,6 +32,19 @@ export class GridHistory extends LocalUndoRedoService {
 
   topOf(unitId: string): IUndoRedoItem | undefined {
     return this.#top(unitId);
+  }
+
+  /**
+   * Leaves out steps that can't be taken or repeated any more, and at "end" also those behind them, which count on the
+   * cells being where that step has put them.
+   */
+  prune(unitId: string, judge: (item: IUndoRedoItem) => "keep" | "leave out" | "end"): void {
+    for (const stack of [this._getUndoStack(unitId), this._getRedoStack(unitId)]) {
+      const verdicts = stack?.map(judge) ?? [];
+      const end = verdicts.lastIndexOf("end");
+      stack?.splice(0, stack.length, ...stack.filter((_, at) => at > end && verdicts[at] === "keep"));
+    }
+    this._updateStatus();
   }
 
   /** Makes one step of all that came after `before`, and answers it. */

@@ -73,7 +73,8 @@ export const toolsPreset: GridPreset = {
   plugins: [
     UniverDataValidationPlugin,
     UniverSheetsDataValidationPlugin,
-    UniverSheetsDataValidationUIPlugin,
+    // The list's own search box would take the keys from the cell that is being typed in.
+    [UniverSheetsDataValidationUIPlugin, { showSearchOnDropdown: false }],
     UniverSheetsConditionalFormattingPlugin,
     UniverSheetsConditionalFormattingUIPlugin,
     UniverSheetsFilterPlugin,

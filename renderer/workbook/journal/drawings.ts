@@ -55,12 +55,13 @@ interface DrawnVisual {
 export function mergeVisualEdit(
   { visualEdits }: EditJournal,
   { id, sheetId, drawingPath, drawingIndex }: DrawnVisual,
-  change: { readonly remove?: boolean } & Pick<VisualEdit, "anchor" | "frameSize">,
+  change: { readonly remove?: boolean } & Pick<VisualEdit, "anchor" | "frameSize" | "shape">,
 ): boolean {
   if (drawingPath === undefined || drawingIndex === undefined) return false;
   const previous = visualEdits.get(id);
   const remove = change.remove ?? previous?.remove;
   const [anchor, frameSize] = [change.anchor ?? previous?.anchor, change.frameSize ?? previous?.frameSize];
+  const shape = merged(previous?.shape, change.shape);
   visualEdits.set(id, {
     sheetId,
     drawingPath,
@@ -68,6 +69,7 @@ export function mergeVisualEdit(
     ...(remove && { remove }),
     ...(anchor && { anchor }),
     ...(frameSize && { frameSize }),
+    ...(shape && { shape }),
   });
   return true;
 }

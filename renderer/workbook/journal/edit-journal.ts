@@ -1,6 +1,5 @@
 /** Every change made to the opened workbook since it was opened or last saved. A save is written from it. */
 import type {
-  CellArea,
   CellScalar,
   RichRun,
   VisualObject,
@@ -40,13 +39,6 @@ export interface JournalCell {
   readonly styleReset?: true;
 }
 
-export interface BulkConstantFill extends CellArea {
-  readonly sheetId: SheetId;
-  readonly value: CellScalar;
-  /** Fills that share it are removed together. */
-  readonly journalId: number;
-}
-
 type WithoutSheet<Op> = Op extends unknown ? Omit<Op, "sheetId"> : never;
 export type StructuralOp = WithoutSheet<WorkbookStructuralOp>;
 
@@ -60,6 +52,7 @@ export interface VisualEdit extends WorkbookVisualEdit {
 export type AddedVisual = VisualObject;
 
 export type AddedTable = WorkbookTableAdd;
+export type TableRemoval = WorkbookSavePayload["tableRemovals"][number];
 
 type SparklineAddition = WorkbookSavePayload["sparklineAdditions"][number];
 export interface SparklineChange extends SparklineAddition {
@@ -80,7 +73,6 @@ export type PivotRefreshUpdate = WorkbookSavePayload["pivotRefreshUpdates"][numb
 
 export interface EditJournal {
   readonly cells: Map<SheetId, Map<CellKey, JournalCell>>;
-  readonly bulkConstantFills: Map<SheetId, BulkConstantFill[]>;
   /** In the order in which they happened, each in the coordinates that those before it left. */
   readonly structuralOps: Map<SheetId, StructuralOp[]>;
   /** By the path of the chart's part. */
@@ -89,6 +81,8 @@ export interface EditJournal {
   /** By the visual's id. */
   readonly visualEdits: Map<string, VisualEdit>;
   readonly tableAdds: AddedTable[];
+  /** Of the file's tables, which the view knows no more. */
+  readonly tableRemovals: TableRemoval[];
   readonly pivotAdds: WorkbookPivotAdd[];
   readonly sparklineAdds: SparklineChange[];
   readonly sheets: {
@@ -96,6 +90,8 @@ export interface EditJournal {
     readonly removed: Set<SheetId>;
     readonly renamed: Map<SheetId, string>;
     readonly hidden: Map<SheetId, boolean>;
+    /** Null takes the tab's colour away. */
+    readonly tabColors: Map<SheetId, string | null>;
     orderDirty: boolean;
   };
   readonly filterDirty: Set<SheetId>;
@@ -118,15 +114,22 @@ export interface EditJournal {
 export function createEditJournal(): EditJournal {
   return {
     cells: new Map(),
-    bulkConstantFills: new Map(),
     structuralOps: new Map(),
     chartEdits: new Map(),
     visualAdds: [],
     visualEdits: new Map(),
     tableAdds: [],
+    tableRemovals: [],
     pivotAdds: [],
     sparklineAdds: [],
-    sheets: { added: new Map(), removed: new Set(), renamed: new Map(), hidden: new Map(), orderDirty: false },
+    sheets: {
+      added: new Map(),
+      removed: new Set(),
+      renamed: new Map(),
+      hidden: new Map(),
+      tabColors: new Map(),
+      orderDirty: false,
+    },
     filterDirty: new Set(),
     cfDirty: new Set(),
     dvDirty: new Set(),

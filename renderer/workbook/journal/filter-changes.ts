@@ -6,7 +6,7 @@ type Changed = number | "whole filter";
 
 const changes = new WeakMap<EditJournal, Map<SheetId, Set<Changed>>>();
 
-/** The grid isn't told what the file's filter asks of its columns, so a save only replaces what was set here. */
+/** The grid knows less of a filter than the file, so a save only replaces what was set here. */
 export function changedFilterColumns(journal: EditJournal, sheetId: SheetId): ReadonlySet<Changed> {
   return changes.get(journal)?.get(sheetId) ?? new Set();
 }

@@ -7,7 +7,7 @@ export {
   hexColor,
   styleEditToGridStyle,
 } from "./cells/grid-formats.ts";
-export { mergeCellJson, recordCellMatrix, recordNumberFormats } from "./cells/merge-cell.ts";
+export { mergeCellJson } from "./cells/merge-cell.ts";
 export { type NumberFormatCategory, numberFormatCategory } from "./cells/number-format-category.ts";
 export { plainTextOf, richRunsFromText } from "./cells/rich-text.ts";
 export { type StyleSnapshot, sameStyleSnapshot, styleSnapshot } from "./cells/style-snapshot.ts";
@@ -16,7 +16,6 @@ export {
   type AddedSheet,
   type AddedTable,
   type AddedVisual,
-  type BulkConstantFill,
   type CellKey,
   type ChartEdit,
   cellKeyOf,
@@ -30,21 +29,17 @@ export {
   type StructuralOp,
   type VisualEdit,
 } from "./edit-journal.ts";
-export { addBulkConstantFill, bulkFillValueAt, removeBulkConstantFill } from "./fills.ts";
 export { type JournalChange, type JournaledWorkbook, sheetNames } from "./journal-change.ts";
 export { normalizeLinkTarget } from "./link-targets.ts";
 export { countPendingEdits, journalCellEdits } from "./pending-edits.ts";
-export { type OpenArea, parseA1Area } from "./ranges/a1-areas.ts";
-export { groupCellsIntoRectangles } from "./ranges/cell-groups.ts";
-export { type OverlayBand, overlayRectangles, type WeightedArea } from "./ranges/overlays.ts";
 export {
   pairSparklineCells,
   resolveSparklineRange,
   type SparklinePairing,
   sparklineGroupRefs,
 } from "./ranges/sparkline-ranges.ts";
-export { type ChangedSince, captureJournal, settleJournal } from "./settling.ts";
+export { acrossSaves, type ChangedSince, captureJournal, settleJournal } from "./settling.ts";
 export { buildSheetOps, recordSheetAdded } from "./sheets.ts";
-export { effectiveSparklineGroups, type ShownSparklineGroup } from "./sparklines.ts";
+export { changeSparklines, effectiveSparklineGroups, type ShownSparklineGroup } from "./sparklines.ts";
 export { appendStructuralOp } from "./structure/structural-ops.ts";
-export { attachUndoHook, pushUndoHook } from "./undo-hooks.ts";
+export { attachUndoHook, isUndoHook, outlivesSaves, pushUndoHook } from "./undo-hooks.ts";

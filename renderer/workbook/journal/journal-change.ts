@@ -5,6 +5,8 @@ import type { CellKey, EditJournal, SheetId } from "./edit-journal.ts";
 export interface JournalChange {
   undo(): void;
   redo(): void;
+  /** It can still be taken back when a save has put what it changed into the file. */
+  readonly outlivesSaves?: boolean;
 }
 
 /** The part of an opened workbook that the journal's own functions need. */

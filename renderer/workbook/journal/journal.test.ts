@@ -1,9 +1,8 @@
 import { describe, expect, test } from "vitest";
 import type { WorkbookFile, WorksheetMetadata } from "../../../shared/workbook/index.ts";
-import { mergeCellJson, recordCellMatrix } from "./cells/merge-cell.ts";
+import { mergeCellJson } from "./cells/merge-cell.ts";
 import { mergeChartEdit, mergeVisualEdit } from "./drawings.ts";
 import { cellKeyOf, createEditJournal, type EditJournal, type JournalCell } from "./edit-journal.ts";
-import { addBulkConstantFill, bulkFillValueAt, removeBulkConstantFill } from "./fills.ts";
 import { countPendingEdits, journalCellEdits } from "./pending-edits.ts";
 import { buildSheetOps, recordSheetAdded } from "./sheets.ts";
 import { effectiveSparklineGroups } from "./sparklines.ts";
@@ -26,8 +25,6 @@ function put(journal: EditJournal, sheetId: string, ...cells: JournalCell[]): vo
   journal.cells.set(sheetId, new Map(cells.map((cell) => [cellKeyOf(cell.row, cell.column), cell])));
 }
 
-const AREA = { startRow: 0, endRow: 9, startColumn: 0, endColumn: 1 };
-
 describe("sheets", () => {
   test("one that was added and removed again leaves no trace", () => {
     const journal = createEditJournal();
@@ -43,34 +40,12 @@ describe("sheets", () => {
 
   test("a copy of a copy begins as the file's sheet, with the edits of both", () => {
     const journal = createEditJournal();
-    const fill = { ...AREA, sheetId: "a", value: 1 };
-    const { journalId } = addBulkConstantFill(journal, fill).fill;
-    addBulkConstantFill(journal, { ...fill, startColumn: 4, endColumn: 4, journalId });
     put(journal, "a", value(20, 0, "x"));
     recordSheetAdded(journal, "b", "B", "a");
     recordSheetAdded(journal, "c", "C", "b");
     expect(buildSheetOps(journal)).toMatchObject([{ sourceSheetId: "a" }, { sheetId: "c", sourceSheetId: "a" }]);
     expect(journal.cells.get("c")?.get("20:0")).toMatchObject({ value: "x" });
-    const ids = new Set(journal.bulkConstantFills.get("c")?.map((copy) => copy.journalId));
-    expect(ids.size).toBe(1);
-    expect(ids.has(journalId)).toBe(false);
   });
-});
-
-test("a fill takes the contents of its cells, and leaves their formats", () => {
-  const journal = createEditJournal();
-  const bold = value(1, 0, "old", { formula: "=A1", style: { bold: true } });
-  put(journal, "s", bold, value(2, 0, "gone"), value(1, 5, "outside"));
-  const { fill, purgedCells } = addBulkConstantFill(journal, { ...AREA, sheetId: "s", value: 7 });
-  expect(purgedCells).toEqual([bold, value(2, 0, "gone")]);
-  expect([...(journal.cells.get("s")?.values() ?? [])]).toEqual([
-    { row: 1, column: 0, hasValue: false, value: null, style: { bold: true } },
-    value(1, 5, "outside"),
-  ]);
-  addBulkConstantFill(journal, { ...AREA, endRow: 1, sheetId: "s", value: 8 });
-  expect([0, 5].map((row) => bulkFillValueAt(journal, "s", row, 0))).toMatchObject([{ value: 8 }, { value: 7 }]);
-  removeBulkConstantFill(journal, fill);
-  expect(bulkFillValueAt(journal, "s", 5, 0)).toEqual({ found: false });
 });
 
 test("later changes of a chart or a drawing join the earlier ones", () => {
@@ -122,12 +97,6 @@ describe("one cell", () => {
       rich: [{ text: "H", bold: false }, { text: "el", bold: true, color: "#FF0000" }, { text: "lo" }],
     });
     expect(merge(document([{ st: 0, ed: 5, ts: {} }]))).toEqual(value(3, 4, "Hello"));
-  });
-
-  test("what is no cell is skipped", () => {
-    const journal = createEditJournal();
-    expect(recordCellMatrix(journal, "s", { 0: { "-1": { v: 1 }, x: { v: 1 } }, 1: 5 })).toEqual([]);
-    expect(countPendingEdits(journal)).toBe(0);
   });
 });
 

@@ -8,14 +8,15 @@ import { buildSheetOps } from "./sheets.ts";
 export function countPendingEdits(journal: EditJournal): number {
   const { removed } = journal.sheets;
   const remains = (sheetId: SheetId) => !removed.has(sheetId);
-  const onSheets = [journal.visualAdds, journal.visualEdits.values(), journal.tableAdds, journal.sparklineAdds].map(
-    (items) => [...items].filter(({ sheetId }) => remains(sheetId)).length,
-  );
-  const perSheet = [journal.hyperlinks, journal.structuralOps, journal.cells, journal.bulkConstantFills].flatMap(
-    (map) =>
-      [...map].map(([sheetId, entries]) =>
-        remains(sheetId) ? ("size" in entries ? entries.size : entries.length) : 0,
-      ),
+  const onSheets = [
+    journal.visualAdds,
+    journal.visualEdits.values(),
+    journal.tableAdds,
+    journal.tableRemovals,
+    journal.sparklineAdds,
+  ].map((items) => [...items].filter(({ sheetId }) => remains(sheetId)).length);
+  const perSheet = [journal.hyperlinks, journal.structuralOps, journal.cells].flatMap((map) =>
+    [...map].map(([sheetId, entries]) => (remains(sheetId) ? ("size" in entries ? entries.size : entries.length) : 0)),
   );
   const dirtySheets = [
     journal.filterDirty,

@@ -1,5 +1,6 @@
 /** A save takes a while, and people go on editing. What it has written leaves the journal; what came since stays. */
 import type { EditJournal, SheetId } from "./edit-journal.ts";
+import type { JournalChange } from "./journal-change.ts";
 
 const copied = <Key, Inner extends ReadonlyMap<unknown, unknown> | readonly unknown[]>(
   map: ReadonlyMap<Key, Inner>,
@@ -8,26 +9,38 @@ const copied = <Key, Inner extends ReadonlyMap<unknown, unknown> | readonly unkn
 
 const captures = new WeakMap<EditJournal, number>();
 
+const countCapture = (journal: EditJournal) => captures.set(journal, captureCount(journal) + 1);
+
 /**
- * How often a save has taken the journal down. A step of the history from before can't restore what the journal held then:
- * the file has the step's edits by now.
+ * Goes up when a save takes the journal down, and when the file has it. A step of the history from before can't restore
+ * what the journal held then: the file has the step's edits by now.
  */
 export function captureCount(journal: EditJournal): number {
   return captures.get(journal) ?? 0;
 }
 
+/**
+ * Takes back exactly what the journal held. Once a save has put that into the file, it makes an opposite change instead:
+ * `anew`.
+ */
+export function acrossSaves(journal: EditJournal, exact: JournalChange, anew: JournalChange): JournalChange {
+  const captured = captureCount(journal);
+  const now = () => (captureCount(journal) === captured ? exact : anew);
+  return { undo: () => now().undo(), redo: () => now().redo(), outlivesSaves: true };
+}
+
 /** The journal as it is now, whatever becomes of it. Its entries are never changed in place, so they are shared. */
 export function captureJournal(journal: EditJournal): EditJournal {
-  captures.set(journal, captureCount(journal) + 1);
+  countCapture(journal);
   const { sheets } = journal;
   return {
     cells: copied(journal.cells, (cells) => new Map(cells)),
-    bulkConstantFills: copied(journal.bulkConstantFills, (fills) => [...fills]),
     structuralOps: copied(journal.structuralOps, (ops) => [...ops]),
     chartEdits: new Map(journal.chartEdits),
     visualAdds: [...journal.visualAdds],
     visualEdits: new Map(journal.visualEdits),
     tableAdds: [...journal.tableAdds],
+    tableRemovals: [...journal.tableRemovals],
     pivotAdds: [...journal.pivotAdds],
     sparklineAdds: [...journal.sparklineAdds],
     sheets: {
@@ -35,6 +48,7 @@ export function captureJournal(journal: EditJournal): EditJournal {
       removed: new Set(sheets.removed),
       renamed: new Map(sheets.renamed),
       hidden: new Map(sheets.hidden),
+      tabColors: new Map(sheets.tabColors),
       orderDirty: sheets.orderDirty,
     },
     filterDirty: new Set(journal.filterDirty),
@@ -92,8 +106,8 @@ export interface ChangedSince {
 }
 
 export function settleJournal(journal: EditJournal, written: EditJournal, changed: ChangedSince): void {
+  countCapture(journal);
   dropEach(journal.cells, written.cells, dropWritten);
-  dropEach(journal.bulkConstantFills, written.bulkConstantFills, dropListed);
   dropEach(journal.structuralOps, written.structuralOps, dropListed);
   dropEach(journal.hyperlinks, written.hyperlinks, dropEqual);
   dropWritten(journal.chartEdits, written.chartEdits);
@@ -103,6 +117,7 @@ export function settleJournal(journal: EditJournal, written: EditJournal, change
   dropWritten(journal.sheetProtection, written.sheetProtection);
   dropListed(journal.visualAdds, written.visualAdds);
   dropListed(journal.tableAdds, written.tableAdds);
+  dropListed(journal.tableRemovals, written.tableRemovals);
   dropListed(journal.pivotAdds, written.pivotAdds);
   dropListed(journal.sparklineAdds, written.sparklineAdds);
   for (const path of written.pivotCacheRefresh) journal.pivotCacheRefresh.delete(path);
@@ -112,6 +127,7 @@ export function settleJournal(journal: EditJournal, written: EditJournal, change
   for (const sheetId of written.sheets.added.keys()) sheets.added.delete(sheetId);
   dropEqual(sheets.renamed, written.sheets.renamed);
   dropEqual(sheets.hidden, written.sheets.hidden);
+  dropEqual(sheets.tabColors, written.sheets.tabColors);
   sheets.orderDirty &&= changed.order();
 
   const marked = [

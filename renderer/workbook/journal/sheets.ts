@@ -1,7 +1,6 @@
 /** Sheets that were added, removed, renamed, hidden or moved. */
 import type { WorkbookSheetOp } from "../../../shared/workbook/index.ts";
 import type { EditJournal, SheetId } from "./edit-journal.ts";
-import { copyFills } from "./fills.ts";
 
 /** Also undoes the removal of a sheet. A duplicate takes the edits of its source with it. */
 export function recordSheetAdded(journal: EditJournal, sheetId: SheetId, name: string, sourceSheetId?: SheetId): void {
@@ -17,7 +16,6 @@ export function recordSheetAdded(journal: EditJournal, sheetId: SheetId, name: s
   if (sourceCells?.size) cells.set(sheetId, new Map(sourceCells));
   if (sourceLinks) hyperlinks.set(sheetId, new Map(sourceLinks));
   if (sourceOps) structuralOps.set(sheetId, [...sourceOps]);
-  copyFills(journal, sourceSheetId, sheetId);
 }
 
 /** The file's sheet that a copy begins as: a copy of a copy begins as the first one's. Sheets of the file are their own. */
@@ -29,7 +27,7 @@ export function sourceInFile({ sheets }: EditJournal, sheetId: SheetId | undefin
 
 /** In the order in which a save applies them. */
 export function buildSheetOps(journal: EditJournal): WorkbookSheetOp[] {
-  const { added, removed, renamed, hidden, orderDirty } = journal.sheets;
+  const { added, removed, renamed, hidden, tabColors, orderDirty } = journal.sheets;
   const ops: WorkbookSheetOp[] = [];
   for (const [sheetId, { name, sourceSheetId }] of added) {
     if (removed.has(sheetId)) continue;
@@ -45,6 +43,8 @@ export function buildSheetOps(journal: EditJournal): WorkbookSheetOp[] {
     if (!removed.has(sheetId)) ops.push({ kind: "rename-sheet", sheetId, newName });
   for (const [sheetId, isHidden] of hidden)
     if (!removed.has(sheetId)) ops.push({ kind: "set-sheet-hidden", sheetId, hidden: isHidden });
+  for (const [sheetId, color] of tabColors)
+    if (!removed.has(sheetId)) ops.push({ kind: "set-tab-color", sheetId, color });
   if (orderDirty) ops.push({ kind: "reorder-sheets" });
   return ops;
 }

@@ -14,7 +14,7 @@ import type { JournalChange } from "./journal-change.ts";
 const HOOK_ID = "workbook.mutation.undo-hook";
 
 interface HookParams {
-  readonly direction: keyof JournalChange;
+  readonly direction: "undo" | "redo";
 }
 
 /** The history holds plain data, so what a hook does stands here for as long as the history has it. */
@@ -26,6 +26,15 @@ function runHook(_accessor: IAccessor, params?: HookParams): boolean {
 }
 
 type Hook = IMutationInfo<HookParams>;
+
+export function isUndoHook({ id }: IMutationInfo): boolean {
+  return id === HOOK_ID;
+}
+
+/** Whether a step of the history can still do this part of it after a save. */
+export function outlivesSaves(mutation: IMutationInfo): boolean {
+  return !isUndoHook(mutation) || changes.get(mutation.params as HookParams)?.outlivesSaves === true;
+}
 
 /** The change as mutations that the grid's history can hold. */
 export function hooksFor(

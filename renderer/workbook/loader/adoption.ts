@@ -66,7 +66,14 @@ export async function adoptFirstWindow(
     outline.rowData = newRowData(lazy, sheet.id, rows);
     outline.mergeData = newMerges(lazy, sheet.id, merges);
   }
-  const matrix = buildCellMatrix(range, { ...file, ...sheet, cells, formulaMode: lazy.formulaMode });
+  const columns = outline?.columnData ?? {};
+  const matrix = buildCellMatrix(range, {
+    ...file,
+    ...sheet,
+    cells,
+    formulaMode: lazy.formulaMode,
+    isStyledColumn: (column) => Boolean(columns[column]?.s),
+  });
   // Work for the workbook before ends soon, since that is not the current one any more.
   await untilIdle([lazy.lease, runtime.lease]);
   const result = await adoptWorkbookUnit(

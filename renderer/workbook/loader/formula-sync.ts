@@ -10,9 +10,10 @@ import type {
   WorkbookRecalcRequest,
   WorkbookRecalcResult,
 } from "../../../shared/workbook/index.ts";
+import { shiftCellMap } from "../formulas/moving/cell-maps.ts";
 import type { GridRuntime } from "../grid/runtime.ts";
 import { withWriteFlags } from "../grid/write-flags.ts";
-import { cellKeyOf } from "../journal/edit-journal.ts";
+import { cellKeyOf, type EditJournal } from "../journal/edit-journal.ts";
 import { hostSheetId } from "../saving/host-sheet-ids.ts";
 import { isWorkbookBusy } from "../window/tasks.ts";
 import type { Ref } from "../window/view-context.ts";
@@ -34,7 +35,7 @@ export function scheduleFormulaSync(runtime: GridRuntime, lazyWorkbookRef: Ref<L
     return;
   const { structuralOps, cells } = lazy.editJournal;
   const isMoved = [...structuralOps.values()].some((ops) => ops.length > 0);
-  const isEdited = [...cells.values()].some((edits) => edits.size > 0);
+  const isEdited = [...cells.values(), ...lazy.recalc.savedInputs.values()].some((edits) => edits.size > 0);
   // The host takes edits by their places in the file.
   if (
     isMoved ||
@@ -116,11 +117,34 @@ function resultOf({ number, formatted }: WorkbookRecalcResult["cells"][number]):
 }
 
 function editsOf(lazy: LazyWorkbook): WorkbookRecalcRequest["edits"] {
-  return [...lazy.editJournal.cells].flatMap(([sheetId, edits]) =>
-    [...edits.values()].flatMap(({ row, column, hasValue, value, formula }) =>
-      hasValue ? [{ sheetId: hostSheetId(lazy, sheetId), row, column, input: formula ?? inputOf(value) }] : [],
-    ),
+  const inputs = new Map([...lazy.recalc.savedInputs].map(([sheetId, saved]) => [sheetId, new Map(saved)]));
+  for (const [sheetId, edits] of lazy.editJournal.cells)
+    for (const [key, { hasValue, value, formula }] of edits)
+      if (hasValue) getOrCreate(inputs, sheetId, () => new Map()).set(key, formula ?? inputOf(value));
+  return [...inputs].flatMap(([sheetId, ofSheet]) =>
+    [...ofSheet].map(([key, input]) => {
+      const [row = 0, column = 0] = key.split(":").map(Number);
+      return { sheetId: hostSheetId(lazy, sheetId), row, column, input };
+    }),
   );
+}
+
+/** Called when a save was written, with the journal that it was made from. */
+export function rememberSavedInputs(lazy: LazyWorkbook, { cells, structuralOps, sheets }: EditJournal): void {
+  if (lazy.formulaMode) return;
+  const { savedInputs } = lazy.recalc;
+  for (const [sheetId, ops] of structuralOps) {
+    const before = savedInputs.get(sheetId);
+    if (before)
+      savedInputs.set(
+        sheetId,
+        ops.reduce((map, op) => shiftCellMap(map, op), before),
+      );
+  }
+  for (const [sheetId, edits] of cells)
+    for (const [key, { hasValue, value, formula }] of edits)
+      if (hasValue) getOrCreate(savedInputs, sheetId, () => new Map()).set(key, formula ?? inputOf(value));
+  for (const sheetId of sheets.removed) savedInputs.delete(sheetId);
 }
 
 function inputOf(value: CellScalar): string {

@@ -45,6 +45,10 @@ export interface LazyWorkbook {
   readonly flags: {
     /** The content of every sheet is in the grid. */
     preloadComplete: boolean;
+    /** An agent's plan is being carried out, which protection doesn't hold up. */
+    appliesPlan: boolean;
+    /** A command is being carried out that may write into pivot tables, which people can't type into. */
+    runsCommand: boolean;
   };
   readonly editJournal: EditJournal;
   readonly lease: LeaseRecord;
@@ -59,6 +63,11 @@ export interface LazyWorkbook {
     failures: number;
     /** What the host computed after edits; current. */
     readonly overlay: Map<SheetId, Map<CellKey, ComputedCell>>;
+    /**
+     * What was typed and is saved by now; current. Formulas of a large file that nobody has looked at since keep the results
+     * from before, also in the file.
+     */
+    readonly savedInputs: Map<SheetId, Map<CellKey, string>>;
   };
   readonly closure: { status: "available" | "unavailable" };
   /** What was read last of the frozen columns, and of the frozen rows. */
@@ -90,14 +99,14 @@ export function createLazyWorkbook(file: WorkbookFile, formulaMode: boolean): La
     generation: 0,
     disposed: false,
     formulaMode,
-    flags: { preloadComplete: false },
+    flags: { preloadComplete: false, appliesPlan: false, runsCommand: false },
     editJournal: createEditJournal(),
     lease: createLeaseRecord(),
     loadedRanges: new Map(),
     formulaIndexes: new Map(),
     formulaText: new Map(),
     cachedFormulaValues: new Map(),
-    recalc: { failures: 0, overlay: new Map() },
+    recalc: { failures: 0, overlay: new Map(), savedInputs: new Map() },
     closure: { status: formulaMode ? "available" : "unavailable" },
     frozenStripKeys: new Map(),
     rowRecords: new Map(),

@@ -1,13 +1,16 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { parseArea, type WorkbookBridge } from "../../../shared/workbook/index.ts";
 import { openWorkbookBytes } from "../../../xlsx-runtime/file/index.ts";
+import { recalculate } from "../../../xlsx-runtime/sidecar/recalculation/recalculate.ts";
 import { type SmallSheet, smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
 import { createHeadlessGrid } from "../agents/testing/headless-grid.ts";
 import { createLeaseRecord } from "../grid/lease-record.ts";
 import type { GridRuntime } from "../grid/runtime.ts";
+import { createEditJournal } from "../journal/index.ts";
 import { isWorkbookBusy, runWorkbookTask } from "../window/tasks.ts";
 import type { ViewContext } from "../window/view-context.ts";
 import { adoptFirstWindow } from "./adoption.ts";
+import { rememberSavedInputs, scheduleFormulaSync } from "./formula-sync.ts";
 import { createLazyWorkbook, type LazyWorkbook } from "./lazy-workbook.ts";
 import { readNumericRange, readRangeValues } from "./range-values.ts";
 import { readScreen } from "./screen-read.ts";
@@ -31,7 +34,8 @@ afterEach(() => {
 
 async function open(sheets: readonly SmallSheet[], formulaMode = true): Promise<LazyWorkbook> {
   const opened = await openWorkbookBytes(smallWorkbook(sheets), "a.xlsx");
-  const host: Pick<WorkbookBridge, "readWorkbookRange"> = {
+  const host: Pick<WorkbookBridge, "readWorkbookRange" | "recalcWorkbook"> = {
+    recalcWorkbook: ({ sessionId: _, ...request }) => recalculate(opened, request),
     readWorkbookRange: async ({ sessionId: _, ...request }) => opened.readRange(request),
   };
   vi.stubGlobal("window", { workbookHost: host });
@@ -133,12 +137,23 @@ test("reads follow rows that went in and out, with the formulas on them", async 
   ]);
 });
 
+test("after a save, formulas of a large file that come in sight still follow what was typed before it", async () => {
+  const rows = '<row r="1"><c r="A1"><v>5</v></c></row><row r="2"><c r="A2"><f>A1*2</f><v>2</v></c></row>';
+  const lazy = await open([{ rows }], false);
+  await adoptFirstWindow(view, lazy);
+  const journal = createEditJournal();
+  journal.cells.set("sheet-1", new Map([["0:0", { row: 0, column: 0, hasValue: true, value: 5 }]]));
+  rememberSavedInputs(lazy, journal);
+  expect(valuesOf("sheet-1", "A2")).toEqual([2]);
+  scheduleFormulaSync(runtime, view.lazyWorkbookRef);
+  await vi.waitFor(() => expect(valuesOf("sheet-1", "A2")).toEqual([10]), 20_000);
+});
+
 test("values for charts are the file's, then those of this session", async () => {
   const lazy = await open([{ rows: numbers(4) }], false);
   await adoptFirstWindow(view, lazy);
   lazy.editJournal.cells.set("sheet-1", new Map([["1:0", { row: 1, column: 0, hasValue: true, value: 20 }]]));
-  lazy.editJournal.bulkConstantFills.set("sheet-1", [{ ...area("A2:A3"), sheetId: "sheet-1", value: 7, journalId: 1 }]);
-  expect(await readRangeValues(lazy, runtime, "sheet-1", "$a$1:$a$5")).toEqual([[1], [20], [7], [4], [undefined]]);
+  expect(await readRangeValues(lazy, runtime, "sheet-1", "$a$1:$a$5")).toEqual([[1], [20], [3], [4], [undefined]]);
   await expect(readRangeValues(lazy, runtime, "sheet-1", "A1:Z1000")).rejects.toThrow("2000");
   expect(await readNumericRange(lazy, "sheet-1", area("A1:A9"))).toEqual([1, 2, 3, 4]);
 });

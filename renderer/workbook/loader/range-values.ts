@@ -11,7 +11,6 @@ import {
 } from "../../../shared/workbook/index.ts";
 import type { GridRuntime } from "../grid/runtime.ts";
 import { cellKeyOf } from "../journal/edit-journal.ts";
-import { bulkFillValueAt } from "../journal/fills.ts";
 import { hostSheetId } from "../saving/host-sheet-ids.ts";
 import type { LazyWorkbook } from "./lazy-workbook.ts";
 import { t } from "./messages.ts";
@@ -58,8 +57,7 @@ function withSessionValues(
   const valueAt = (row: number, column: number) => {
     const edit = edits?.get(cellKeyOf(row, column));
     if (edit?.hasValue) return edit.value;
-    const fill = bulkFillValueAt(editJournal, sheetId, row, column);
-    return fill.found ? fill.value : ofFile.get(cellKeyOf(row, column));
+    return ofFile.get(cellKeyOf(row, column));
   };
   return Array.from({ length: area.endRow - area.startRow + 1 }, (_, down) =>
     Array.from({ length: area.endColumn - area.startColumn + 1 }, (_, across) =>

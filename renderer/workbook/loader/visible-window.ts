@@ -9,6 +9,7 @@ import {
   MAX_RANGE_CELLS,
   type WorksheetMetadata,
 } from "../../../shared/workbook/index.ts";
+import { showFileFilter } from "../features/filters/file-filter.ts";
 import { installSheetFeatures } from "../features/sheet-features.ts";
 import type { GridRuntime } from "../grid/runtime.ts";
 import { runWorkbookTask } from "../window/tasks.ts";
@@ -134,6 +135,7 @@ export async function installWindow(
   applyRowMetadata(runtime, sheet, lazy, rows);
   applyMerges(runtime, sheet, lazy, merges);
   installSheetFeatures(runtime, lazy, sheetId, read);
+  showFileFilter(runtime, lazy, sheet, false);
   installFormulaIds(runtime, lazy, sheet);
   autoFitWrappedRows(runtime, sheet, lazy, read.screen, window);
   await loadFrozenColumnStrip(runtime, sheet, metadata, window, task);

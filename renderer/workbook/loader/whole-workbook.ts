@@ -1,5 +1,5 @@
 /** Brings every sheet of the file into the grid, whose engine then computes it. */
-import { FormulaDataModel, initSheetFormulaData } from "@univerjs/engine-formula";
+import { FormulaDataModel, IDependencyManagerService, initSheetFormulaData } from "@univerjs/engine-formula";
 import type { FWorkbook, FWorksheet } from "@univerjs/sheets/facade";
 import {
   type CellArea,
@@ -7,6 +7,7 @@ import {
   type WorkbookRowRecord,
   type WorksheetMetadata,
 } from "../../../shared/workbook/index.ts";
+import { showFileFilter } from "../features/filters/file-filter.ts";
 import { installSheetFeatures } from "../features/sheet-features.ts";
 import { recalculateAfterLoad } from "../formulas/calculation/after-load.ts";
 import { adoptFileArrays } from "../formulas/engine/file-arrays.ts";
@@ -76,6 +77,7 @@ async function loadSheet(task: LoadTask, sheet: FWorksheet, metadata: WorksheetM
     installSheetFeatures(runtime, lazy, metadata.id, read);
   }
   applyRowMetadata(runtime, sheet, lazy, rowRecords);
+  showFileFilter(runtime, lazy, sheet, true);
   applyMerges(runtime, sheet, lazy, mergedAreas);
   autoFitRows(runtime, sheet, fitted);
   lazy.loadedRanges.set(metadata.id, {
@@ -87,7 +89,10 @@ async function loadSheet(task: LoadTask, sheet: FWorksheet, metadata: WorksheetM
 }
 
 function handToEngine({ state: lazy, runtime }: LoadTask, workbook: FWorkbook): void {
-  const formulas = runtime.univer.__getInjector().get(FormulaDataModel).getFormulaData();
+  const injector = runtime.univer.__getInjector();
+  // What it noted for formulas that have been written anew since would keep it looking for them, for minutes in some files.
+  injector.get(IDependencyManagerService).reset();
+  const formulas = injector.get(FormulaDataModel).getFormulaData();
   for (const { id } of lazy.file.sheets) {
     const sheet = workbook.getSheetBySheetId(id);
     if (!sheet) continue;

@@ -34,6 +34,7 @@ export function writeWindow(runtime: GridRuntime, lazy: LazyWorkbook, sheet: FWo
   const isEdited = editedCells(lazy.editJournal, sheetId);
   withWriteFlags(["file", "layout"], () =>
     keepActiveSheet(sheet, () => {
+      const columns = sheet.getSheet().getColumnManager();
       const gone = cleared && belowFrozenPanes(cleared, metadata.freeze);
       if (gone) clearCells(sheet, gone, isEdited);
       const matrix = buildCellMatrix(window, {
@@ -46,6 +47,7 @@ export function writeWindow(runtime: GridRuntime, lazy: LazyWorkbook, sheet: FWo
         pivotTables: metadata.pivotTables,
         formulaMode: lazy.formulaMode,
         isKept: isEdited,
+        isStyledColumn: (column) => Boolean(columns.getColumnStyle(column)),
       });
       if (overlay) addComputedCells(matrix, overlay, [window, ...(cleared ? [cleared] : [])]);
       addSessionEdits(matrix, lazy.editJournal, sheet, window);

@@ -13,9 +13,10 @@ import { assertNoTable } from "../agents/applying/tables.ts";
 import { type PlanTarget, sheetOf } from "../agents/applying/target.ts";
 import { areaFrom, areaOf, sizeOf } from "../agents/plans/range-checks.ts";
 import { type ComputedPivot, computePivot, type HiddenMembers, type PivotPlan, type PivotValue } from "./compute.ts";
+import { chartsFollowing } from "./following-charts.ts";
 import { t } from "./messages.ts";
-import { assertHeaders, planPivot } from "./plan-pivot.ts";
-import { leftOutOf, planOf, type RecordedPivot, recordPivot } from "./records.ts";
+import { assertHeaders, fieldName, planPivot } from "./plan-pivot.ts";
+import { leftOutOf, planOf, type RecordedPivot, recordPivot, withFormatsOfCells } from "./records.ts";
 import { PivotRefusal } from "./refusal.ts";
 import { readPivotSource } from "./source.ts";
 
@@ -116,6 +117,7 @@ async function putPivot(
   const own = replaced?.sheetId === place.sheetId ? replaced.location : undefined;
   const size = { rows: cells.length, columns: cells[0]?.length ?? 1 };
   const location = await claimPlace(target, size, place, source, own);
+  const updateCharts = replaced && (await chartsFollowing(target, replaced.sheetId, replaced.location));
   if (replaced) sheetOf(target, replaced.sheetId).getRange(replaced.location).clear();
   writePivotCells(target, place.sheetId, location, cells);
   showPivotLook(target, place.sheetId, location, cells.length - (layout.rowLines?.length ?? 0) - 1);
@@ -125,13 +127,14 @@ async function putPivot(
     ...layout,
   };
   recordPivot(target, record, replaced);
+  await updateCharts?.(location);
   return record;
 }
 
 async function readFields(target: PlanTarget, { sheetId, area }: PivotSource) {
   if (sizeOf(area).rows < 2) throw new Error("A pivot source needs a row of headers and rows below it.");
   const rows = await readPivotSource(target, sheetId, area);
-  const fieldNames = (rows[0] ?? []).map(({ text }) => text.trim());
+  const fieldNames = (rows[0] ?? []).map(({ text }) => fieldName(text));
   assertHeaders(fieldNames);
   return { rows, fieldNames };
 }
@@ -161,7 +164,7 @@ export async function refreshRecordedPivot(target: PlanTarget, pivot: RecordedPi
   const { sheetId, sourceSheetId, sourceArea, location, name } = pivot.record;
   const source = { sheetId: sourceSheetId, area: sourceArea };
   const { rows, fieldNames } = await readFields(target, source);
-  const plan = planOf(pivot.record);
+  const plan = planOf(withFormatsOfCells(sheetOf(target, sheetId), pivot.record));
   const computed = computePivot(rows, plan, leftOutOf(pivot.record));
   const place = { sheetId, row: location.startRow, column: location.startColumn };
   await putPivot(target, { source, fieldNames, plan, computed, name }, place, { ...pivot, sheetId, location });

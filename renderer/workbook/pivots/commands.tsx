@@ -1,6 +1,12 @@
 /** What people do with pivot tables. */
 import type { IRange } from "@univerjs/core";
-import { areaAddress, cellAddress, type WorkbookPivotDefinition } from "../../../shared/workbook/index.ts";
+import type { FWorksheet } from "@univerjs/sheets/facade";
+import {
+  areaAddress,
+  type CellArea,
+  cellAddress,
+  type WorkbookPivotDefinition,
+} from "../../../shared/workbook/index.ts";
 import { showDialog } from "../../ui-kit/index.ts";
 import { changeFile } from "../agents/applying/change-file.ts";
 import { sheetOf } from "../agents/applying/target.ts";
@@ -11,11 +17,17 @@ import { buildPivot, type ReplacedPivot } from "./build-pivot.ts";
 import { t as dialogTexts } from "./dialog/messages.ts";
 import { type PivotChoice, PivotDialog } from "./dialog/pivot-dialog.tsx";
 import { pivotSourceColumns, sourcePlaceOf } from "./dialog/source-columns.ts";
-import { firstLayout, layoutOfDefinition, layoutOfRecord, pivotSpecCheck } from "./dialog/specification.ts";
+import {
+  firstLayout,
+  layoutOfDefinition,
+  layoutOfRecord,
+  pivotSpecCheck,
+  type ValueChoice,
+} from "./dialog/specification.ts";
 import { filePivotAt, filePivots, readDefinition, sessionPivotAt, sourceOf } from "./file-pivots.ts";
 import { t } from "./messages.ts";
-import { memberText } from "./recompute/members.ts";
-import { leftOutOf } from "./records.ts";
+import { memberText, VALUES_FIELD } from "./recompute/members.ts";
+import { isOwnFormat, leftOutOf, withFormatsOfCells } from "./records.ts";
 import { refreshSheetPivots } from "./refresh.ts";
 import { refusalText } from "./refusal.ts";
 import { SlicerPicker, TimelinePicker } from "./slicers/pickers.tsx";
@@ -106,7 +118,22 @@ function leftOutOfDefinition({ fields, fieldItems, filters }: WorkbookPivotDefin
   );
 }
 
-async function pivotToEdit(context: ViewCommandContext, sheetId: string, area: IRange) {
+/** The definition doesn't tell how the values are formatted, so their cells do. */
+function formattedLike(sheet: FWorksheet, { startRow, startColumn }: CellArea, definition: WorkbookPivotDefinition) {
+  const { firstDataRow, firstDataCol, rowFields, rowLines, colLines } = definition;
+  const standsInRows = rowFields.includes(VALUES_FIELD);
+  return (value: ValueChoice, at: number): ValueChoice => {
+    const line = (standsInRows ? rowLines : colLines).findIndex(({ dataField }) => dataField === at);
+    const [row, column] = standsInRows ? [line, 0] : [0, line];
+    if (line < 0) return value;
+    const cell = sheet.getRange(startRow + firstDataRow + row, startColumn + firstDataCol + column);
+    const numFmt = cell.getCellStyleData("cell")?.n?.pattern;
+    return isOwnFormat(numFmt, value.showDataAs) ? { ...value, numFmt } : value;
+  };
+}
+
+async function pivotToEdit(context: ViewCommandContext, sheet: FWorksheet, area: IRange) {
+  const sheetId = sheet.getSheetId();
   const state = context.lazyWorkbookRef.current;
   if (!state) throw new Error(t.appOpenXlsxFirst());
   const pivot = filePivotAt(state, sheetId, area);
@@ -116,22 +143,23 @@ async function pivotToEdit(context: ViewCommandContext, sheetId: string, area: I
     return {
       replaced: { sheetId, location: record.location, record, leftOut: leftOutOf(record), ...part },
       source: { sheetId: record.sourceSheetId, area: record.sourceArea },
-      layout: layoutOfRecord(record),
+      layout: layoutOfRecord(withFormatsOfCells(sheet, record)),
     };
   if (!pivot) throw new Error(t.appCursorNotInPivot());
   const definition = await readDefinition(state, pivot);
   const source = sourceOf(state, definition);
   if (!source) throw new Error(dialogTexts.sourceGone());
+  const layout = layoutOfDefinition(definition);
   return {
     replaced: { sheetId, location: pivot.location, leftOut: leftOutOfDefinition(definition), ...part },
     source,
-    layout: layoutOfDefinition(definition),
+    layout: { ...layout, values: layout.values.map(formattedLike(sheet, pivot.location, definition)) },
   };
 }
 
 const editPivot = onSelection(async ({ workbook, sheet, range }, _, context) => {
   await keepTyping(workbook);
-  const { replaced, source, layout } = await pivotToEdit(context, sheet.getSheetId(), range.getRange());
+  const { replaced, source, layout } = await pivotToEdit(context, sheet, range.getRange());
   const columns = await pivotSourceColumns(context, source);
   void showDialog((close) => (
     <PivotDialog

@@ -1,8 +1,10 @@
 /** A pivot table worked out from its source: what a save writes of it, and the cells that show it. */
-import type { CellScalar, WorkbookPivotAdd } from "../../../shared/workbook/index.ts";
+import { type CellScalar, PIVOT_LIMITS, type WorkbookPivotAdd } from "../../../shared/workbook/index.ts";
 import { type CalcNode, evalCalcFormula, parseCalcFormula } from "./calculated-fields.ts";
 import { applyValueFilter, matchesLabel } from "./filters.ts";
 import { groupKeyOfValue } from "./groupings.ts";
+import { t } from "./messages.ts";
+import { PivotRefusal } from "./refusal.ts";
 
 /** What a pivot table shows, its fields named by their place in the source. */
 export type PivotPlan = Pick<
@@ -40,6 +42,7 @@ interface Level {
 
 const EMPTY: SourceCell = { value: null, text: "" };
 const CAPTIONS = { sum: "求和项", count: "计数项", average: "平均值项", max: "最大值项", min: "最小值项" } as const;
+export const SHARE_FORMAT = "0.00%";
 const SUBTOTAL = "小计";
 const GRAND_TOTAL = "总计";
 
@@ -87,7 +90,8 @@ export function aggregateGroup(
   return values.reduce((best, value) => (agg === "max" ? Math.max(best, value) : Math.min(best, value)));
 }
 
-const BY_TEXT = new Intl.Collator(undefined, { numeric: true, sensitivity: "base" });
+/** Chinese by its sound, on every machine. */
+const BY_TEXT = new Intl.Collator("zh", { numeric: true, sensitivity: "base" });
 
 /** Numbers, texts, and then what is empty. */
 function compareMembers({ order: a }: Member, { order: b }: Member): number {
@@ -95,6 +99,9 @@ function compareMembers({ order: a }: Member, { order: b }: Member): number {
   if (rank(a) !== rank(b)) return rank(a) - rank(b);
   return typeof a === "number" && typeof b === "number" ? a - b : BY_TEXT.compare(String(a), String(b));
 }
+
+/** Files hold no longer ones. */
+const captionText = (text: string) => text.slice(0, PIVOT_LIMITS.caption);
 
 function levelOf(
   field: number,
@@ -106,15 +113,17 @@ function levelOf(
   const grouping = groupings?.find(({ fieldIndex }) => fieldIndex === field);
   const keyed = rows.map((row): Member => {
     const cell = row[field] ?? EMPTY;
-    if (!grouping) return { label: cell.text, order: cell.value };
+    if (!grouping) return { label: captionText(cell.text), order: cell.value };
     const { label, sort } = groupKeyOfValue(grouping, (grouping.kind === "date" && cell.serial) || cell.value);
-    return { label, order: sort ?? label };
+    return { label: captionText(label), order: sort ?? label };
   });
+  // Files know one member by all its spellings.
+  const keyOf = ({ label }: Member) => label.toLowerCase();
   const byLabel = new Map<string, Member>();
-  for (const member of keyed) if (!byLabel.has(member.label)) byLabel.set(member.label, member);
+  for (const member of keyed) if (!byLabel.has(keyOf(member))) byLabel.set(keyOf(member), member);
   const members = [...byLabel.values()].sort(compareMembers);
-  const indexes = new Map(members.map(({ label }, at) => [label, at]));
-  const memberOf = keyed.map(({ label }) => indexes.get(label) ?? 0);
+  const indexes = new Map(members.map((member, at) => [keyOf(member), at]));
+  const memberOf = keyed.map((member) => indexes.get(keyOf(member)) ?? 0);
   const filter = filters?.find((one) => one.field === field);
   let kept = new Set([...members.keys()].filter((at) => !leftOut.has(members[at]?.label ?? "")));
   if (filter?.kind === "label")
@@ -141,11 +150,16 @@ interface AxisLine {
   readonly rows: ReadonlySet<number>;
 }
 
-/** Members that occur together, each group followed by its subtotal. */
-function axisLines(levels: readonly Level[], rows: readonly number[], prefix: readonly number[] = []): AxisLine[] {
+/** Members that occur together, each group followed by its subtotal. Those in `always`, by levels, stand in every group. */
+function axisLines(
+  levels: readonly Level[],
+  rows: readonly number[],
+  always: readonly (readonly number[])[] = [],
+  prefix: readonly number[] = [],
+): AxisLine[] {
   const [level, ...inner] = levels;
   if (!level) return [];
-  const byMember = new Map<number, number[]>();
+  const byMember = new Map<number, number[]>(always[prefix.length]?.map((member) => [member, []]));
   for (const row of rows) {
     const member = level.memberOf[row] ?? 0;
     const own = byMember.get(member);
@@ -157,7 +171,10 @@ function axisLines(levels: readonly Level[], rows: readonly number[], prefix: re
     .flatMap(([member, own]) => {
       const members = [...prefix, member];
       if (inner.length === 0) return [{ line: { t: "data" as const, members }, rows: new Set(own) }];
-      return [...axisLines(inner, own, members), { line: { t: "default" as const, members }, rows: new Set(own) }];
+      return [
+        ...axisLines(inner, own, always, members),
+        { line: { t: "default" as const, members }, rows: new Set(own) },
+      ];
     });
 }
 
@@ -180,7 +197,10 @@ function rowLabels(levels: readonly Level[], lines: readonly AxisLine[]): string
   });
 }
 
-function captionOf(headers: readonly string[], { agg, fieldIndex, calcName }: PivotPlan["values"][number]): string {
+export function captionOf(
+  headers: readonly string[],
+  { agg, fieldIndex, calcName }: PivotPlan["values"][number],
+): string {
   return `${CAPTIONS[agg]}:${calcName ?? headers[fieldIndex] ?? ""}`;
 }
 
@@ -218,6 +238,20 @@ function headerRows(
   return [first, ...levels, ...last];
 }
 
+function tooLarge(): PivotRefusal {
+  return new PivotRefusal(
+    "The pivot table would have more rows or columns than a file can hold — group or filter its fields.",
+    t.tooLarge,
+  );
+}
+
+function assertWithinLimits(rowLevels: readonly Level[], columnLevels: readonly Level[], columns: number): void {
+  const isWithin = (levels: readonly Level[], most: number) => levels.every(({ members }) => members.length <= most);
+  const { rowMembers, columnMembers, columnLines } = PIVOT_LIMITS;
+  if (!isWithin(rowLevels, rowMembers) || !isWithin(columnLevels, columnMembers) || columns > columnLines)
+    throw tooLarge();
+}
+
 /** `source` begins with the headers. */
 export function computePivot(
   source: readonly SourceRow[],
@@ -225,7 +259,7 @@ export function computePivot(
   leftOut: HiddenMembers = new Map(),
 ): ComputedPivot {
   const [headerCells = [], ...rows] = source;
-  const headers = headerCells.map(({ text }) => text.trim());
+  const headers = headerCells.map(({ text }) => captionText(text.trim()));
   const formulas = plan.values.map(({ formula }) =>
     formula === undefined ? undefined : { tree: parseCalcFormula(formula, headers), headers },
   );
@@ -239,7 +273,15 @@ export function computePivot(
   const shown = [...rows.keys()].filter((row) =>
     [...rowLevels, ...columnLevels].every(({ hidden, memberOf }) => !hidden.has(memberOf[row] ?? 0)),
   );
-  const [rowLines, columnLines] = [axisLines(rowLevels, shown), axisLines(columnLevels, shown)];
+  // A group of columns looks like the next, though it may lack data for some of its members.
+  const columnMembers = columnLevels.map(({ memberOf }) => [...new Set(shown.map((row) => memberOf[row] ?? 0))]);
+  assertWithinLimits(
+    rowLevels,
+    columnLevels,
+    columnMembers.reduce((lines, { length }) => lines * length, 1),
+  );
+  const [rowLines, columnLines] = [axisLines(rowLevels, shown), axisLines(columnLevels, shown, columnMembers)];
+  if (rowLines.length > PIVOT_LIMITS.rowLines || columnLines.length > PIVOT_LIMITS.columnLines) throw tooLarge();
   const all = new Set(shown);
 
   const valueAt = (inRow: ReadonlySet<number>, inColumn: ReadonlySet<number>, at: number): number | null => {
@@ -263,7 +305,7 @@ export function computePivot(
   const valuesOf = (inRow: ReadonlySet<number>, isBold: boolean) =>
     columnsOf.flatMap((inColumn) =>
       plan.values.map(({ numFmt, showDataAs }, at): PivotValue => {
-        const format = numFmt ?? (showDataAs && "0.00%");
+        const format = numFmt ?? (showDataAs && SHARE_FORMAT);
         return {
           value: shareOf(inRow, inColumn, at),
           ...(format && { numFmt: format }),

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
+import type { CellArea } from "../../../shared/workbook/index.ts";
 import type { OpenedWorkbook } from "../../../xlsx-runtime/file/index.ts";
 import { cellsOf } from "../../../xlsx-runtime/testing/saves.ts";
 import { smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
@@ -6,6 +7,7 @@ import { changeFile } from "../agents/applying/change-file.ts";
 import { openForAgents } from "../agents/testing/agent-on-file.ts";
 import { buildPivot } from "./build-pivot.ts";
 import { filePivots } from "./file-pivots.ts";
+import { pivotChartAt } from "./pivot-chart.ts";
 import { slicerMembers, toggleSlicerMember } from "./slicers/slicing.ts";
 import { filtersOf, putSlicer } from "./slicers/store.ts";
 
@@ -124,6 +126,42 @@ test("a slicer's choice shows at once, is saved, and can be taken back", async (
   expect(book.pending()).toBe(0);
 });
 
+test("a chart shows a pivot table without its totals, before and after a save", async () => {
+  const book = await openForAgents(SALES);
+  await book.change({
+    op: "add_pivot",
+    sheetId,
+    sourceRange: "A1:C4",
+    targetCell: "B2",
+    targetSheetId: report,
+    rowFields: ["Item"],
+    columnField: ["Region"],
+    values: [
+      { field: "Units", agg: "sum" },
+      { field: "Units", agg: "max" },
+    ],
+  });
+  const chartOf = async ({ state, runtime }: typeof book) => {
+    const sheet = runtime.api.getActiveWorkbook()?.getSheetBySheetId(report);
+    const cell = { startRow: 4, endRow: 4, startColumn: 1, endColumn: 1 };
+    const readValues = async (area: CellArea) =>
+      (sheet?.getRange(area).getRawValues() ?? []).map((row) => row.map((value) => value ?? null));
+    return pivotChartAt(state, report, cell, readValues);
+  };
+  const chart = await chartOf(book);
+  expect(chart?.chart).toMatchObject({
+    title: "PivotChart",
+    categories: ["Cup", "Pen"],
+    series: [
+      { name: "East 求和项:Units", values: [null, 5], valuesArea: { startRow: 4, endRow: 5, startColumn: 2 } },
+      { name: "East 最大值项:Units", values: [null, 5] },
+      { name: "North 求和项:Units", values: [4, 3], categoriesArea: { startRow: 4, endRow: 5, startColumn: 1 } },
+      { name: "North 最大值项:Units", values: [4, 3] },
+    ],
+  });
+  expect(await chartOf(await openBook((await book.save()).bytes))).toEqual(chart);
+});
+
 test("a file's pivot table gets another layout in its place", async () => {
   const book = await withPivot();
   const context = { ...book.surface.view, setMessage() {}, setPendingEdits() {} };
@@ -150,4 +188,77 @@ test("a file's pivot table gets another layout in its place", async () => {
     ...{ B2: "Item", C2: "最大值项:Units", B3: "Cup", C3: 4, B4: "Pen", C4: 5, B5: "总计", C5: 5 },
   });
   expect(saved.file.sheets[1]?.pivotTables).toMatchObject([{ path, outputRef: "B2:C5" }]);
+});
+
+test("a pivot table that another program has not laid out is, once it is refreshed", async () => {
+  const book = await withPivot();
+  const { path = "", cachePath } = filePivots(book.state)[0] ?? {};
+  const definition = book.opened.readPivotDefinition({ path, cachePath: cachePath ?? "" });
+  book.state.pivotDefinitions.set(path, { ...definition, rowLines: [], colLines: [] });
+  await book.change({ op: "refresh_pivot", sheetId: report });
+  const saved = await book.save();
+  expect(cellsOf(saved, report)).toMatchObject({ B2: "Region", C2: "Item", D2: "求和项:Units", B8: "总计", D8: 12 });
+  expect(saved.file.sheets[1]?.pivotTables).toMatchObject([{ path, outputRef: "B2:D8" }]);
+});
+
+test.each(["new", "saved"])("a chart of a %s pivot table follows it", async (kind) => {
+  const made = await openForAgents(SALES);
+  await made.change(
+    {
+      op: "add_pivot",
+      sheetId,
+      sourceRange: "A1:C4",
+      targetCell: "B2",
+      targetSheetId: report,
+      rowFields: ["Item"],
+      values: [{ field: "Units", agg: "sum" }],
+    },
+    { op: "add_chart", sheetId: report, chartType: "column", dataRange: "B2:C4" },
+  );
+  const book = kind === "new" ? made : await openBook((await made.save()).bytes);
+  await book.change(
+    { op: "set_range", sheetId, start: "B2", values: [["Bag"]] },
+    { op: "refresh_pivot", sheetId: report },
+  );
+  const { file } = await book.save();
+  expect(file.visuals).toMatchObject([
+    {
+      chart: {
+        series: [{ categories: expect.arrayContaining(["Bag", "Cup", "Pen"]), valuesRef: "'Report'!$C$3:$C$5" }],
+      },
+    },
+  ]);
+});
+
+test("a new pivot table keeps the number format that its cells were given", async () => {
+  const book = await openForAgents(SALES);
+  await book.change({
+    op: "add_pivot",
+    sheetId,
+    sourceRange: "A1:C4",
+    targetCell: "B2",
+    targetSheetId: report,
+    rowFields: ["Item"],
+    values: [{ field: "Units", agg: "sum" }],
+  });
+  await book.change({ op: "format_range", sheetId: report, range: "C3:C5", format: { numberFormat: "0.0" } });
+  await book.change(
+    { op: "set_range", sheetId, start: "B2", values: [["Bag"]] },
+    { op: "refresh_pivot", sheetId: report },
+  );
+  const sheet = book.workbook.getSheetBySheetId(report);
+  expect([3, 5].map((row) => sheet?.getRange(row - 1, 2).getCellStyleData("cell")?.n?.pattern)).toEqual(["0.0", "0.0"]);
+});
+
+test("a pivot table's cells can be formatted, but not typed over, emptied or moved", async () => {
+  const book = await withPivot();
+  const sheet = book.workbook.getSheetBySheetId(report);
+  if (!sheet) throw new Error("The report is gone.");
+  const before = cellsOf(await book.save(), report);
+  sheet.getRange("D3").setValue(99);
+  sheet.getRange("A1:D4").clearContent();
+  sheet.getRange("D3").setFontWeight("bold");
+  sheet.getRange("F3").setValue("note");
+  expect(sheet.getRange("D3").getCellStyleData()?.bl).toBe(1);
+  expect(cellsOf(await book.save(), report)).toEqual({ ...before, F3: "note" });
 });

@@ -35,6 +35,11 @@ export function filePivots({ file, editJournal }: Pick<LazyWorkbook, "file" | "e
   );
 }
 
+/** Some programs leave it to the next one to lay a pivot table out. */
+export function isUndrawn({ rowFields, rowLines }: WorkbookPivotDefinition): boolean {
+  return rowFields.length > 0 && rowLines.length === 0;
+}
+
 function mapRef(ref: string, ops: Parameters<typeof mapAreaToCurrent>[0] = []): CellArea | undefined {
   const area = parseArea(ref);
   return area && mapAreaToCurrent(ops, area);
@@ -48,8 +53,15 @@ export function sessionPivotAt(state: LazyWorkbook, sheetId: string, area: CellA
   return state.editJournal.pivotAdds.find((pivot) => pivot.sheetId === sheetId && areasTouch(pivot.location, area));
 }
 
+/** Where a sheet's pivot tables are, new ones and the file's own. */
+export function pivotAreas(state: LazyWorkbook, sheetId: string): CellArea[] {
+  return [...filePivots(state), ...state.editJournal.pivotAdds].flatMap((pivot) =>
+    pivot.sheetId === sheetId ? [pivot.location] : [],
+  );
+}
+
 export function touchesPivot(state: LazyWorkbook, sheetId: string, area: CellArea): boolean {
-  return Boolean(filePivotAt(state, sheetId, area) ?? sessionPivotAt(state, sheetId, area));
+  return pivotAreas(state, sheetId).some((pivot) => areasTouch(pivot, area));
 }
 
 /** Read from the file the first time that it is asked for. */

@@ -15,6 +15,7 @@ export const t = defineMessages({
     "这个数据透视表还没有保存。请先保存工作簿，再插入切片器或日程表。",
     "This PivotTable isn't saved yet. Save the workbook before inserting slicers or timelines.",
   ],
+  refreshFirst: ["请先刷新这个数据透视表。", "Refresh this PivotTable first."],
   appPivotDefNotLoaded: ["无法读取这个数据透视表的定义。", "The definition of this PivotTable can't be read."],
   appPivotNoSlicerFields: ["这个数据透视表没有可以筛选的字段。", "This PivotTable has no fields to filter by."],
   appFieldFilterTaken: ["每个字段都已经有切片器或日程表了。", "Every field has a slicer or timeline already."],
@@ -36,6 +37,10 @@ export const t = defineMessages({
   cellsFilled: [
     "数据透视表需要 {area}，那里已有内容。请选择别处的单元格。",
     "The PivotTable needs {area}, where other cells are filled. Choose another cell.",
+  ],
+  tooLarge: [
+    "这样的数据透视表行列太多，文件放不下。请把字段分组或筛选后再试。",
+    "The PivotTable would have too many rows or columns for a file. Group or filter its fields.",
   ],
   headerBlank: [
     "数据源第 {column} 列没有标题。数据源的第一行必须是各列的标题。",

@@ -54,6 +54,30 @@ test("members side by side, as shares of their row", () => {
   });
 });
 
+test("each group of columns has all members, with data or without", () => {
+  const plan: PivotPlan = { rowFieldIndices: [3], columnFieldIndices: [0, 1], values: [units] };
+  expect(computePivot(SALES, plan).layout.colLines).toEqual([
+    { t: "data", members: [0, 0] },
+    { t: "data", members: [0, 1] },
+    { t: "default", members: [0] },
+    { t: "data", members: [1, 0] },
+    { t: "data", members: [1, 1] },
+    { t: "default", members: [1] },
+  ]);
+  expect(valuesOf(plan).at(-1)).toEqual(["总计", null, 5, 5, 4, 4, 8, 13]);
+});
+
+test("what a file could not hold is refused or shortened", () => {
+  const rowsOf = (count: number) => source([["Id"], ...Array.from({ length: count }, (_, at) => [`${at}`])]);
+  const byId: PivotPlan = { rowFieldIndices: [0], values: [{ fieldIndex: 0, agg: "count" }] };
+  expect(() => computePivot(rowsOf(10_001), byId)).toThrow("more rows or columns");
+  const long = "x".repeat(300);
+  expect(computePivot(source([["Id"], [long], ["Pen"], ["PEN"]]), byId).layout.rowItems).toEqual([
+    "Pen",
+    long.slice(0, 255),
+  ]);
+});
+
 test("the largest members by a value", () => {
   const filters = [{ kind: "value", field: 1, dataField: 0, op: "top", count: 1 }] as const;
   expect(valuesOf({ rowFieldIndices: [1], values: [units], filters: [...filters] }).slice(1)).toEqual([

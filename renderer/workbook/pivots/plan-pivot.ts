@@ -1,4 +1,4 @@
-import type { WorkbookOperationOf } from "../../../shared/workbook/index.ts";
+import { PIVOT_LIMITS, type WorkbookOperationOf } from "../../../shared/workbook/index.ts";
 import type { PivotPlan } from "./compute.ts";
 import { t } from "./messages.ts";
 import { PivotRefusal } from "./refusal.ts";
@@ -6,6 +6,9 @@ import { PivotRefusal } from "./refusal.ts";
 type AddPivot = WorkbookOperationOf<"add_pivot">;
 
 const MAX_FIELDS = 200;
+
+/** What a header calls its field. */
+export const fieldName = (header: string) => header.trim().slice(0, PIVOT_LIMITS.caption);
 
 export function assertHeaders(headers: readonly string[]): void {
   if (headers.length > MAX_FIELDS) throw new Error(`A pivot table's source has at most ${MAX_FIELDS} columns.`);

@@ -1,8 +1,9 @@
 /** The pivot tables that the journal describes as a whole: new ones, and those of the file that got another layout. */
+import type { FWorksheet } from "@univerjs/sheets/facade";
 import { areaAddress, type WorkbookPivotAdd } from "../../../shared/workbook/index.ts";
 import { type PlanTarget, replaceInJournal, setJournalEntry } from "../agents/applying/target.ts";
 import type { LazyWorkbook } from "../loader/lazy-workbook.ts";
-import type { HiddenMembers, PivotPlan } from "./compute.ts";
+import { type HiddenMembers, type PivotPlan, SHARE_FORMAT } from "./compute.ts";
 
 /** Where a pivot table lies in the file. */
 export interface PivotPart {
@@ -38,6 +39,23 @@ export function recordPivot(target: PlanTarget, record: WorkbookPivotAdd, before
     // Names the table among those that share its cache.
     removePivotPath: path,
   });
+}
+
+/** Shares are shown as such without anybody's asking, and only for as long as they are shares. */
+export function isOwnFormat(numFmt: string | undefined, showDataAs: string | undefined): numFmt is string {
+  return Boolean(numFmt) && numFmt !== "General" && !(showDataAs && numFmt === SHARE_FORMAT);
+}
+
+/** Whoever formats the first value of a column means all of them, and those to come. */
+export function withFormatsOfCells(sheet: FWorksheet, record: WorkbookPivotAdd): WorkbookPivotAdd {
+  const { location, rowFieldIndices, rowLines = [] } = record;
+  const row = location.endRow - rowLines.length;
+  const column = location.startColumn + rowFieldIndices.length;
+  const values = record.values.map((value, at) => {
+    const numFmt = sheet.getRange(row, column + at).getCellStyleData("cell")?.n?.pattern;
+    return isOwnFormat(numFmt, value.showDataAs) ? { ...value, numFmt } : value;
+  });
+  return { ...record, values };
 }
 
 export function planOf(record: WorkbookPivotAdd): PivotPlan {

@@ -1,16 +1,23 @@
 /** Pivot tables over what their sources hold now. */
-import { areaAddress, type CellArea, type WorkbookPivotDefinition } from "../../../shared/workbook/index.ts";
+import {
+  areaAddress,
+  type CellArea,
+  cellAddress,
+  type WorkbookPivotDefinition,
+} from "../../../shared/workbook/index.ts";
 import { writeGridCells } from "../agents/applying/grid-cells.ts";
 import { movePivotLook } from "../agents/applying/table-look.ts";
 import { changeJournal, type PlanTarget, sheetOf } from "../agents/applying/target.ts";
 import type { PivotRefreshUpdate } from "../journal/index.ts";
-import { claimPlace, pivotCellData, refreshRecordedPivot, writePivotCells } from "./build-pivot.ts";
+import { buildPivot, claimPlace, pivotCellData, refreshRecordedPivot, writePivotCells } from "./build-pivot.ts";
 import type { PivotValue } from "./compute.ts";
-import { type FilePivot, filePivots, readDefinition, sourceOf } from "./file-pivots.ts";
+import { layoutOfDefinition, pivotSpecCheck } from "./dialog/specification.ts";
+import { type FilePivot, filePivots, isUndrawn, readDefinition, sourceOf } from "./file-pivots.ts";
+import { chartsFollowing } from "./following-charts.ts";
 import { pivotBody } from "./recompute/body.ts";
 import { PivotRecomputeError } from "./recompute/errors.ts";
 import { pivotOutput } from "./recompute/output.ts";
-import { recomputePivot, type SourceRows } from "./recompute/recompute.ts";
+import { assertRecomputable, recomputePivot, type SourceRows } from "./recompute/recompute.ts";
 import { recordedPivots } from "./records.ts";
 import { readPivotSource } from "./source.ts";
 
@@ -107,6 +114,7 @@ export async function showPivot(
   also?: { readonly redo: () => void; readonly undo: () => void },
 ): Promise<void> {
   const { path, cachePath, sheetId, location } = pivot;
+  const updateCharts = await chartsFollowing(target, sheetId, location);
   const readCell = await readOutput(target, pivot);
   const cells = pivotOutput(definition, next, pivotBody(next, source), readCell).map((line, row) =>
     line.map((cell, column) => overLookOf(readCell(row, column), cell)),
@@ -149,10 +157,31 @@ export async function showPivot(
       also?.undo();
     },
   });
+  await updateCharts(area);
+}
+
+async function drawPivot(target: PlanTarget, { pivot, definition, source }: OpenedPivot): Promise<void> {
+  assertRecomputable(definition, source);
+  const place = sourceOf(target.state, definition);
+  const fields = pivotSpecCheck(layoutOfDefinition(definition), []);
+  if (typeof fields === "string") throw new Error(fields);
+  const { path, cachePath, sheetId, location } = pivot;
+  if (!place || cachePath === null) return;
+  const { startRow, startColumn } = location;
+  await buildPivot(
+    target,
+    {
+      ...{ op: "add_pivot", sheetId: place.sheetId, sourceRange: areaAddress(place.area) },
+      ...{ targetSheetId: sheetId, targetCell: cellAddress(startRow, startColumn) },
+      ...fields,
+    },
+    { replaced: { sheetId, location, part: { path, cachePath } } },
+  );
 }
 
 async function refreshFilePivot(target: PlanTarget, pivot: FilePivot): Promise<void> {
   const opened = await openPivot(target, pivot);
+  if (isUndrawn(opened.definition)) return drawPivot(target, opened);
   await showPivot(target, opened, recomputePivot(opened.definition, opened.source).definition);
 }
 

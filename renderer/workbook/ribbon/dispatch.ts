@@ -11,6 +11,7 @@ import { EDITING_COMMANDS } from "./commands/editing.ts";
 import { FILE_COMMANDS } from "./commands/files.ts";
 import { FORMAT_COMMANDS } from "./commands/formats.ts";
 import type { CommandHandlers } from "./commands/handlers.ts";
+import { MOVE_COMMANDS } from "./commands/moves.ts";
 import { PAGE_COMMANDS } from "./commands/pages.ts";
 import { REVIEW_COMMANDS } from "./commands/review.ts";
 import { VIEW_COMMANDS } from "./commands/view.ts";
@@ -27,6 +28,7 @@ const HANDLERS: CommandHandlers = {
   ...PAGE_COMMANDS,
   ...REVIEW_COMMANDS,
   ...VIEW_COMMANDS,
+  ...MOVE_COMMANDS,
   ...VISUAL_COMMANDS,
 };
 

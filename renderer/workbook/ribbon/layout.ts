@@ -13,7 +13,7 @@ import { INSERT_TAB } from "./tabs/insert-tab.ts";
 import { t } from "./tabs/messages.ts";
 import { NUMBER_GROUP } from "./tabs/number-group.ts";
 import { PAGE_TAB } from "./tabs/page-tab.ts";
-import { PIVOT_TAB, TABLES_GROUP } from "./tabs/pivot-tab.ts";
+import { PIVOT_TAB, TABLE_TAB, TABLES_GROUP } from "./tabs/pivot-tab.ts";
 import { REVIEW_TAB } from "./tabs/review-tab.ts";
 import { STYLES_GROUP } from "./tabs/styles-group.tsx";
 import { VIEW_TAB } from "./tabs/view-tab.ts";
@@ -31,6 +31,7 @@ export const TABS: readonly RibbonTab<RibbonState>[] = [
   DATA_TAB,
   REVIEW_TAB,
   VIEW_TAB,
+  TABLE_TAB,
   PIVOT_TAB,
   CHART_TAB,
 ];

@@ -1,13 +1,18 @@
 /** The command texts that open a dialog instead of changing the workbook. */
 import { lazy, type ReactNode, Suspense, useState } from "react";
+import { cellAddress } from "../../../shared/workbook/index.ts";
 import { sheetPrefix } from "../../../xlsx-runtime/formulas/index.ts";
 import { showDialog } from "../../ui-kit/index.ts";
 import { consolidate } from "../panels/consolidate/consolidate.ts";
 import { ConsolidateDialog } from "../panels/consolidate/consolidate-dialog.tsx";
 import { SeriesDialog } from "../panels/fill-series/series-dialog.tsx";
 import { formatFormFrom } from "../panels/format-cells/format-form.ts";
+import { FunctionDialog } from "../panels/functions/function-dialog.tsx";
+import { beginFunction, CATEGORY_NAMES, listFunctions } from "../panels/functions/function-list.ts";
 import { goToReference } from "../panels/go-to/go-to.ts";
 import { GoToDialog } from "../panels/go-to/go-to-dialog.tsx";
+import { GoalSeekDialog } from "../panels/goal-seek/goal-seek-dialog.tsx";
+import { seekGoal } from "../panels/goal-seek/seek-goal.ts";
 import { applyNameEdit, listDefinedNames } from "../panels/names/defined-names.ts";
 import { NameManager } from "../panels/names/name-manager.tsx";
 import { readHeaderFooter } from "../panels/page/header-footer.ts";
@@ -28,6 +33,8 @@ import { activeCellOf, type GridTarget, gridTarget } from "./grid-target.ts";
 import { type RibbonHost, ribbonStore } from "./state.ts";
 
 interface Opening {
+  /** What stands after the command's colon. */
+  readonly argument: string;
   readonly host: RibbonHost;
   readonly target: GridTarget;
   readonly onCommand: (command: string) => void;
@@ -72,10 +79,27 @@ const DIALOGS: Readonly<Record<string, (opening: Opening) => ReactNode>> = {
   "text-to-columns-open": (dialog) => <TextToColumnsDialog {...dialog} />,
   "name-manager-open": (dialog) => <Names {...dialog} />,
   "name-define-open": (dialog) => <Names adding {...dialog} />,
-  "consolidate-open": ({ host, onClose }) => (
+  "consolidate-open": ({ host, target, onClose }) => (
     <ConsolidateDialog
-      destination={ribbonStore.getState().activeCell}
-      consolidate={(request) => consolidate(host.commandContext(), request)}
+      context={host.commandContext()}
+      destination={cellAddress(target.range.getRow(), target.range.getColumn())}
+      consolidate={(request) => consolidate(host.commandContext(), target, request)}
+      onClose={onClose}
+    />
+  ),
+  "goal-seek-open": ({ host, target, onClose }) => (
+    <GoalSeekDialog
+      context={host.commandContext()}
+      formulaCell={ribbonStore.getState().activeCell}
+      seek={(request) => seekGoal(host.commandContext(), target, request)}
+      onClose={onClose}
+    />
+  ),
+  "insert-function-open": ({ target, argument, onClose }) => (
+    <FunctionDialog
+      functions={listFunctions(target.runtime)}
+      startCategory={CATEGORY_NAMES.find((name) => name === argument)}
+      onPick={(name) => beginFunction(target.runtime, name)}
       onClose={onClose}
     />
   ),
@@ -129,12 +153,13 @@ function Names({ host, target, adding, onClose }: Opening & { readonly adding?: 
 
 /** True when the text was for a dialog. */
 export function routeDialogCommand(command: string, host: RibbonHost): boolean {
-  const draw = Object.hasOwn(DIALOGS, command) ? DIALOGS[command] : undefined;
+  const [, name = "", argument = ""] = /^([^:]*):?(.*)$/s.exec(command) ?? [];
+  const draw = Object.hasOwn(DIALOGS, name) ? DIALOGS[name] : undefined;
   if (!draw) return false;
   const target = gridTarget(host.commandContext());
   if (target)
     void showDialog((close) =>
-      draw({ host, target, onCommand: (next) => void host.runViewCommand(next), onClose: () => close() }),
+      draw({ host, target, argument, onCommand: (next) => void host.runViewCommand(next), onClose: () => close() }),
     );
   return true;
 }

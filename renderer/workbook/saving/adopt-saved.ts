@@ -1,5 +1,4 @@
 /** After a save the written file is what the view shows. The grid's cells, selection and history stay as they are. */
-import { IUndoRedoService } from "@univerjs/core";
 import { getOrCreate } from "../../../shared/index.ts";
 import type { SavedCandidate, WorkbookSavePayload } from "../../../shared/workbook/index.ts";
 import {
@@ -14,8 +13,11 @@ import { shiftCellMap } from "../formulas/moving/cell-maps.ts";
 import { toCurrentIndex } from "../formulas/moving/coordinates.ts";
 import type { GridRuntime } from "../grid/runtime.ts";
 import { type ChangedSince, cellKeyOf, type EditJournal, settleJournal } from "../journal/index.ts";
-import { keepUnit, type LazyWorkbook, unitIdOf } from "../loader/lazy-workbook.ts";
+import { rememberSavedInputs } from "../loader/formula-sync.ts";
+import { keepUnit, type LazyWorkbook } from "../loader/lazy-workbook.ts";
+import { keepVisualIds } from "../visuals/saved-visuals.ts";
 import { fileForGrid } from "./host-sheet-ids.ts";
+import { clearHistory, pruneHistory } from "./steps-after-save.ts";
 
 export interface WrittenSave {
   readonly payload: WorkbookSavePayload;
@@ -81,7 +83,7 @@ function followFile(state: LazyWorkbook, { payload, journal }: WrittenSave): voi
     });
   }
   for (const [sheetId, wanted] of journal.sheetProtection)
-    state.sheetProtections.set(sheetId, { ...wanted, hasPassword: false });
+    state.sheetProtections.set(sheetId, { ...state.sheetProtections.get(sheetId), ...wanted, hasPassword: false });
   for (const [sheetId, links] of state.editJournal.hyperlinks)
     for (const [key, target] of links) {
       const targets = getOrCreate(state.hyperlinkTargets, sheetId, () => new Map());
@@ -104,22 +106,6 @@ function followFile(state: LazyWorkbook, { payload, journal }: WrittenSave): voi
   state.pivotDefinitions.clear();
 }
 
-/**
- * Whether undo can still take back what is written now. The grid tells cells, rows and rules anew when it goes back to
- * them, but not what only the journal or the former file had.
- */
-function canGoBack({ formulaMode }: LazyWorkbook, payload: WorkbookSavePayload): boolean {
-  const { edits, structuralOps, sheetOps, formulaValues: _, sheetOrder: __, editsTransferId: ___, ...rest } = payload;
-  const { filterStates, cfStates, dvStates, noteStates, definedNamesState, ...others } = rest;
-  const isEmpty = (part: unknown) => part === null || part === undefined || (Array.isArray(part) && part.length === 0);
-  return (
-    Object.values(others).every(isEmpty) &&
-    sheetOps.every(({ kind }) => kind !== "remove-sheet") &&
-    (formulaMode || structuralOps.every(({ kind }) => !kind.startsWith("remove"))) &&
-    edits.every(({ style }) => style?.protectionLocked === undefined && style?.protectionHidden === undefined)
-  );
-}
-
 export function adoptSaved(
   runtime: GridRuntime,
   state: LazyWorkbook,
@@ -127,12 +113,14 @@ export function adoptSaved(
   candidate: SavedCandidate,
 ): void {
   const changed = changedSince(runtime, state, written);
+  rememberSavedInputs(state, written.journal);
   followFile(state, written);
   settleJournal(state.editJournal, written.journal, changed);
-  const file = fileForGrid(state, candidate);
-  keepUnit(file, state.file);
-  state.file = file;
+  pruneHistory(runtime, state, written.journal);
+  const read = fileForGrid(state, candidate);
+  const file = keepVisualIds(state, written.journal, read);
+  if (!file) clearHistory(runtime, state);
+  keepUnit(file ?? read, state.file);
+  state.file = file ?? read;
   state.generation++;
-  if (!canGoBack(state, written.payload))
-    runtime.univer.__getInjector().get(IUndoRedoService).clearUndoRedo(unitIdOf(file));
 }

@@ -34,9 +34,9 @@ export function forHost(state: LazyWorkbook, payload: WorkbookSavePayload): Work
   return {
     ...payload,
     edits: on<WorkbookCellEdit>(payload.edits),
-    bulkConstantFills: on(payload.bulkConstantFills),
     structuralOps: on(payload.structuralOps),
     visualAdditions: on(payload.visualAdditions),
+    tableRemovals: on(payload.tableRemovals),
     tableAdditions: on(payload.tableAdditions),
     pivotAdditions: on(payload.pivotAdditions),
     sheetOps: payload.sheetOps.map((op) => (op.kind === "reorder-sheets" ? op : (on([op])[0] ?? op))),

@@ -20,11 +20,11 @@ import { compactStructuralOps } from "./compact-ops.ts";
 export function createSavePayload(): WorkbookSavePayload {
   return {
     edits: [],
-    bulkConstantFills: [],
     structuralOps: [],
     chartEdits: [],
     visualEdits: [],
     visualAdditions: [],
+    tableRemovals: [],
     tableAdditions: [],
     pivotAdditions: [],
     sheetOps: [],
@@ -117,15 +117,13 @@ export function buildSavePayload(
   return {
     ...createSavePayload(),
     edits: journalCellEdits(journal),
-    bulkConstantFills: entries(journal.bulkConstantFills).flatMap(([, fills]) =>
-      fills.map(({ journalId: _, ...fill }) => fill),
-    ),
     structuralOps: entries(journal.structuralOps).flatMap(([sheetId, ops]) =>
       compactStructuralOps(ops).map((op) => ({ ...op, sheetId })),
     ),
     chartEdits: [...journal.chartEdits].map(([chartPath, edit]) => ({ ...edit, chartPath })),
     visualEdits: onSheets(journal.visualEdits.values()).map(({ sheetId: _, ...edit }) => edit),
     visualAdditions: onSheets(journal.visualAdds).map(visualAddition),
+    tableRemovals: onSheets(journal.tableRemovals),
     tableAdditions: onSheets(journal.tableAdds),
     pivotAdditions: onSheets(journal.pivotAdds).filter(({ sourceSheetId }) => remains(sourceSheetId)),
     sheetOps,

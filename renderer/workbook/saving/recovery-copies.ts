@@ -18,8 +18,8 @@ export function writeRecoveryCopies(
   async function write(): Promise<void> {
     const [runtime, state] = [gridRef.current, lazyWorkbookRef.current];
     if (!runtime || !state || state.disposed || isBeingWritten(state) || state.lease.resident) return;
-    const { sessionId, restoredFromRecovery, automaticRecoveryDisabled } = state.file;
-    if (restoredFromRecovery || automaticRecoveryDisabled) return;
+    const { sessionId, automaticRecoveryDisabled } = state.file;
+    if (automaticRecoveryDisabled) return;
     const payload = buildSavePayload(runtime, state, { withResults: false });
     const projection = projectUserState(payload);
     const digest = userStateDigest(projection);

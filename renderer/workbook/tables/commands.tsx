@@ -1,12 +1,29 @@
 import { areaAddress } from "../../../shared/workbook/index.ts";
-import { showDialog } from "../../ui-kit/index.ts";
+import { defineMessages, showDialog } from "../../ui-kit/index.ts";
 import { changeFile } from "../agents/applying/change-file.ts";
 import { TABLE_EXECUTORS } from "../agents/applying/tables.ts";
 import { dataAreaOf } from "../ribbon/commands/data-range.ts";
 import { type CommandHandlers, keepTyping, onSelection } from "../ribbon/commands/handlers.ts";
+import { activeCellOf } from "../ribbon/grid-target.ts";
+import { tableAt } from "./data-region.ts";
 import { TableDialog } from "./table-dialog.tsx";
 
+const t = defineMessages({
+  madePlain: ["表格“{name}”已转换为普通区域。", 'The table "{name}" is a plain range now.'],
+});
+
 export const TABLE_COMMANDS: CommandHandlers = {
+  "table-to-range": onSelection(async (target, _, context) => {
+    await keepTyping(target.workbook);
+    const state = context.lazyWorkbookRef.current;
+    const table = state && tableAt(state, target.sheet, activeCellOf(target));
+    if (!table) return;
+    const sheetId = target.sheet.getSheetId();
+    await changeFile(context, async (file) =>
+      TABLE_EXECUTORS.delete_table(file, { op: "delete_table", sheetId, tableName: table.name }),
+    );
+    context.setMessage(t.madePlain({ name: table.name }));
+  }),
   "table-open": onSelection(async ({ workbook, sheet, range }, _, context) => {
     await keepTyping(workbook);
     const start = areaAddress(dataAreaOf({ sheet, range }, context));

@@ -1,6 +1,8 @@
 /** The cells that a command on data means when only one is selected. */
-import type { FWorksheet } from "@univerjs/sheets/facade";
+import type { FRange, FWorksheet } from "@univerjs/sheets/facade";
 import { areaContains, type CellArea } from "../../../shared/workbook/index.ts";
+import type { FormulaTable } from "../../../xlsx-runtime/formulas/index.ts";
+import { tablesOf } from "../formulas/engine/workbook-tables.ts";
 import { mapRangeToCurrent } from "../formulas/index.ts";
 import type { LazyWorkbook } from "../loader/index.ts";
 
@@ -34,6 +36,13 @@ function growDataRegion(sheet: FWorksheet, start: CellArea): CellArea | undefine
     grown = (Object.keys(area) as (keyof CellArea)[]).some((edge) => area[edge] !== before[edge]);
   }
   return area.endRow > area.startRow ? area : undefined;
+}
+
+/** The table that a cell is in, where it is now. */
+export function tableAt(state: LazyWorkbook, sheet: FWorksheet, cell: FRange): FormulaTable | undefined {
+  const sheetName = sheet.getSheetName();
+  const [row, column] = [cell.getRow(), cell.getColumn()];
+  return tablesOf(state).find((table) => table.sheetName === sheetName && areaContains(table.area, row, column));
 }
 
 /** A single cell stands for its table without the totals, else for the region around it. */

@@ -3,6 +3,5 @@
 export { VISUAL_COMMANDS } from "./commands/handlers.ts";
 export { connectVisuals } from "./connect.ts";
 export { scheduleChartSync, scheduleChartSyncForChart } from "./data/chart-sync.ts";
-export { expandRangeAddresses } from "./data/source-cells.ts";
 export { VisualLayer } from "./layer/visual-layer.tsx";
 export { refreshVisuals } from "./layer/visual-store.ts";

@@ -1,17 +1,20 @@
 import { addedId } from "../agents/index.ts";
 import type { LazyWorkbook } from "../loader/index.ts";
 import type { ViewContext } from "../window/index.ts";
+import { refusesChange } from "./editing/visual-changes.ts";
 
 export function newVisualId(prefix: Parameters<typeof addedId>[0], { editJournal }: LazyWorkbook): string {
   return addedId(prefix, editJournal.visualAdds.length);
 }
 
-/** The shown sheet of a file with its active cell, unless the sheet is about to go. */
-export function openSheet({ gridRef, lazyWorkbookRef }: ViewContext) {
+/** The shown sheet of a file with its active cell, unless the sheet is about to go or takes no objects. */
+export function openSheet(view: ViewContext) {
+  const { gridRef, lazyWorkbookRef } = view;
   const lazy = lazyWorkbookRef.current;
   const sheet = gridRef.current?.api.getActiveWorkbook()?.getActiveSheet();
   const range = sheet?.getActiveRange();
   if (!lazy || !sheet || !range || lazy.editJournal.sheets.removed.has(sheet.getSheetId())) return undefined;
+  if (refusesChange(view, { sheetId: sheet.getSheetId() })) return undefined;
   const cell = sheet.getSelection()?.getCurrentCell();
   return {
     lazy,

@@ -4,11 +4,13 @@ import { pause } from "../../../shared/index.ts";
 import type { WorkbookTheme } from "../../../shared/workbook/index.ts";
 import { chooseTheme, closePopups, setLanguage } from "../../ui-kit/index.ts";
 import { loadWorkbookFonts } from "../grid/fonts/register-fonts.ts";
+import { holdKeys } from "./early-keys.ts";
 import { firstWorkbook } from "./first-workbook.ts";
 
 const MAX_FONT_WAIT_MS = 3000;
 
 export async function bootSpreadsheetView(): Promise<void> {
+  holdKeys();
   const { workbookHost } = window;
   const hasWorkbook = workbookHost.hasQueuedWorkbook().then(
     (answer) => answer === true,
@@ -36,7 +38,7 @@ export async function bootSpreadsheetView(): Promise<void> {
   window.addEventListener("blur", closePopups);
   const { showWindow } = await grid;
   await Promise.race([fonts, pause(MAX_FONT_WAIT_MS)]);
-  showWindow(await hasWorkbook);
+  showWindow(hasWorkbook);
 }
 
 function followTheme(first: WorkbookTheme): void {

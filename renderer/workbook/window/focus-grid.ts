@@ -2,6 +2,7 @@ import { DOCS_NORMAL_EDITOR_UNIT_ID_KEY } from "@univerjs/core";
 import { DocSelectionManagerService } from "@univerjs/docs";
 import { DocSelectionRenderService } from "@univerjs/docs-ui";
 import { IRenderManagerService } from "@univerjs/engine-render";
+import { IEditorBridgeService } from "@univerjs/sheets-ui";
 import { view } from "./view.ts";
 
 const RETRIES = 10;
@@ -26,11 +27,22 @@ export function focusGrid(host: HTMLElement, retries = RETRIES): void {
   editor?.focus({ preventScroll: true });
 }
 
+function cellEditor(): DocSelectionRenderService | undefined {
+  const renders = view.gridRef.current?.univer.__getInjector().get(IRenderManagerService);
+  return renders?.getRenderById(DOCS_NORMAL_EDITOR_UNIT_ID_KEY)?.with(DocSelectionRenderService);
+}
+
+/** Before it knows its cell, it would put what is typed in front of the old content. */
+export function isCellEditorReady(): boolean {
+  const cell = view.gridRef.current?.univer.__getInjector().get(IEditorBridgeService).getEditLocation();
+  return !!cell && !!cellEditor()?.getActiveTextRange();
+}
+
 /** Right after a workbook opens the cell editor has no caret yet, and would drop the first letter. */
 function placeCaret(): void {
   const injector = view.gridRef.current?.univer.__getInjector();
   const unitId = DOCS_NORMAL_EDITOR_UNIT_ID_KEY;
-  const editor = injector?.get(IRenderManagerService).getRenderById(unitId)?.with(DocSelectionRenderService);
+  const editor = cellEditor();
   if (!editor || editor.getActiveTextRange()) return;
   const caret = { startOffset: 0, endOffset: 0 };
   injector?.get(DocSelectionManagerService).replaceDocRanges([caret], { unitId, subUnitId: unitId });

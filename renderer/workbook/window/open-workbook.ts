@@ -122,7 +122,8 @@ export function scheduleOpenedWorkbookLoad(
     view,
     async (task) => {
       if (task.state !== lazy || task.runtime !== runtime) return;
-      await new Promise(requestAnimationFrame);
+      // What follows a frame's callbacks at once would still come before the frame is painted.
+      await new Promise<void>((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
       const goesOn = () => !cancelled && task.isCurrent() && token === newestOpen && isWanted();
       if (goesOn()) await loadRemainingContent({ ...task, state: lazy, isCurrent: goesOn });
       scheduleFormulaSync(runtime, view.lazyWorkbookRef);

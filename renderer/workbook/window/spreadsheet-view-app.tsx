@@ -10,7 +10,7 @@ import { WindowStatusBar } from "./status-bar.tsx";
 import styles from "./window.module.css";
 
 interface Props {
-  readonly queuedWorkbookAtBoot: boolean;
+  readonly queuedWorkbookAtBoot: Promise<boolean>;
 }
 
 export function SpreadsheetViewApp({ queuedWorkbookAtBoot }: Props) {

@@ -1,6 +1,6 @@
 /** Brings the grid and all that works with it to life, once for the page. */
 import { connectAgents } from "../agents/connection/connect-agents.ts";
-import { installPastedLinks } from "../features/index.ts";
+import { installDateComparisons, installPastedLinks } from "../features/index.ts";
 import { installFormulaEngine, whenSheetsStart } from "../formulas/engine/install.ts";
 import { startGrid } from "../grid/start-grid.ts";
 import { installFindReplaceProvider } from "../grid-extensions/find/find-provider.ts";
@@ -11,11 +11,13 @@ import { scheduleFormulaSync } from "../loader/formula-sync.ts";
 import { followFindMatches } from "../loader/navigation/find-matches.ts";
 import { loadRangeIntoGrid } from "../loader/visible-window.ts";
 import { installNumberDisplay } from "../numbers/install-number-display.ts";
+import { keepLockedCells } from "../protection/locked-editing.ts";
 import { connectRibbon } from "../ribbon/index.ts";
 import { connectSaving, saveBeforeSwitch, saveWorkbook } from "../saving/index.ts";
 import { connectVisuals, refreshVisuals } from "../visuals/index.ts";
 import { commandContext } from "./command-context.ts";
-import { catchLooseKeys, focusGrid } from "./focus-grid.ts";
+import { releaseKeys } from "./early-keys.ts";
+import { catchLooseKeys, focusGrid, isCellEditorReady } from "./focus-grid.ts";
 import { bindWorkbook, openWorkbook } from "./open-workbook.ts";
 import { isWorkbookBusy } from "./tasks.ts";
 import { engine, showUntitledWorkbook } from "./untitled-workbook.ts";
@@ -28,15 +30,17 @@ function publishEdits(): void {
   if (journal) setPendingEdits(countPendingEdits(journal));
 }
 
-export function startWindow(host: HTMLElement, opensWorkbook: boolean): void {
+export function startWindow(host: HTMLElement, opensWorkbook: Promise<boolean>): void {
   if (view.gridRef.current) return;
   const runtime = startGrid(host);
   catchLooseKeys(host);
   view.gridRef.current = runtime;
   installFormulaEngine(runtime, view.lazyWorkbookRef);
   installGridExtensions(runtime);
+  keepLockedCells(runtime, view.lazyWorkbookRef, setMessage);
   loadCopiedCells(runtime, view.lazyWorkbookRef, setMessage);
   followView(runtime, view.lazyWorkbookRef);
+  installDateComparisons(runtime, view.lazyWorkbookRef);
   whenSheetsStart(runtime, () => installPastedLinks(runtime, view.lazyWorkbookRef, publishEdits));
   whenSheetsStart(runtime, () => installFindReplaceProvider({ runtime, lazyWorkbookRef: view.lazyWorkbookRef }));
   whenSheetsStart(runtime, () => followFindMatches(runtime));
@@ -49,7 +53,10 @@ export function startWindow(host: HTMLElement, opensWorkbook: boolean): void {
       scheduleFormulaSync(runtime, view.lazyWorkbookRef);
     },
     reopen: openWorkbook,
-    onSaved: (file: { readonly name: string }) => useWindow.setState({ fileName: file.name }),
+    onSaved(file: { readonly name: string }) {
+      useWindow.setState({ fileName: file.name });
+      refreshVisuals();
+    },
   };
   connectSaving(savingHost);
   installNumberDisplay(runtime, view.lazyWorkbookRef);
@@ -72,7 +79,7 @@ export function startWindow(host: HTMLElement, opensWorkbook: boolean): void {
   window.workbookHost.onMenuAction((action) => runViewCommand(action));
   window.workbookHost.onWorkbookRenamed((fileName) => useWindow.setState({ fileName }));
 
-  const load = opensWorkbook ? openWorkbook() : Promise.resolve(showUntitledWorkbook());
+  const load = opensWorkbook.then((opens) => (opens ? openWorkbook() : showUntitledWorkbook()));
   connectAgents(
     {
       view,
@@ -90,5 +97,8 @@ export function startWindow(host: HTMLElement, opensWorkbook: boolean): void {
     },
     window.workbookHost,
   );
-  void load.finally(() => focusGrid(host));
+  void load.finally(() => {
+    focusGrid(host);
+    return releaseKeys(isCellEditorReady, () => focusGrid(host, 0));
+  });
 }

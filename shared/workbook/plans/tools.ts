@@ -66,6 +66,9 @@ export const xlsxReadToolSchemas = {
   }),
 };
 
+/** Marks the answer to a call that was refused before anything was done. */
+export const UNCHANGED = "quorvel/unchanged";
+
 export type XlsxToolName = keyof typeof xlsxReadToolSchemas;
 export type XlsxToolInput<Name extends XlsxToolName> = z.infer<(typeof xlsxReadToolSchemas)[Name]>;
 

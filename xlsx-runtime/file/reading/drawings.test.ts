@@ -81,6 +81,17 @@ it("reads a chart's series, labels and both value axes", async () => {
   });
 });
 
+it("tells which objects stay open on a protected sheet", async () => {
+  const client = (locks: string) => `<clientData${locks}/>`;
+  const { file } = await openDrawing(
+    anchored(shape("Kept") + client("")) + anchored(shape("Open") + client(' fLocksWithSheet="0"')),
+  );
+  expect(file.visuals.map(({ name, unlocked }) => [name, unlocked])).toEqual([
+    ["Kept", undefined],
+    ["Open", true],
+  ]);
+});
+
 it("removes the very object that was read, where an anchor with a fallback stands before it", async () => {
   const wrapped = `<AlternateContent><Choice>${anchored(shape("New"))}</Choice><Fallback>${anchored(shape("Old"))}</Fallback></AlternateContent>`;
   const book = await openDrawing(wrapped + anchored(shape("Goes")) + anchored(shape("Stays")));

@@ -23,7 +23,7 @@ import { applyProtection } from "./sheets/protection.ts";
 import { applySparklines } from "./sheets/sparklines.ts";
 import { applyStructuralOps } from "./sheets/structure.ts";
 import { qualifyTableFormulas } from "./sheets/table-formulas.ts";
-import { addTable, reconcileHeaders } from "./sheets/tables.ts";
+import { addTable, reconcileHeaders, removeTable } from "./sheets/tables.ts";
 import { renewThreadIds } from "./sheets/threads.ts";
 import { settleSlicers, slicerTies } from "./slicers/settling.ts";
 
@@ -50,6 +50,8 @@ function applyRecords(draft: Draft, records: WorkbookSavePayload): void {
   for (const state of records.dvStates) applyValidations(draft, state);
   for (const state of records.pageSetupStates) applyPageSetup(draft, state);
   applyProtection(draft, records);
+  const newTables = new Set(records.tableAdditions.map(({ name }) => name.toLowerCase()));
+  for (const table of records.tableRemovals) removeTable(draft, table, newTables.has(table.name.toLowerCase()));
   for (const sheet of draft.sheets) reconcileHeaders(draft, sheet);
   for (const table of records.tableAdditions) addTable(draft, table);
   for (const edit of records.chartEdits) applyChartEdit(draft, edit);

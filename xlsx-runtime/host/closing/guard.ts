@@ -1,8 +1,8 @@
 /** Whether a workbook may close: its user decides about what is not saved. */
 import type { DesktopPage, DesktopWindow, MessageHub, Sender, Unsubscribe } from "@quorvel/desktop";
-import { type Deferred, deferred } from "../../../shared/index.ts";
+import { type Deferred, deferred, ended } from "../../../shared/index.ts";
 import { WORKBOOK_CHANNELS } from "../../../shared/workbook/index.ts";
-import { removeCopy } from "../recovery/copies.ts";
+import { removeCopy, returnToRestored } from "../recovery/copies.ts";
 import { requireRuntime, viewOf } from "../state/runtime.ts";
 import type { SheetsView } from "../state/view.ts";
 
@@ -83,7 +83,8 @@ export function listenForPendingEdits(messages: MessageHub<DesktopPage>): Unsubs
     if (!view || typeof count !== "number" || !(count >= 0)) return;
     const { bound } = view;
     // What was restored lies nowhere else until it is saved.
-    if (count === 0 && view.pendingEdits > 0 && bound && !bound.isRestored) void removeCopy(bound.copyKey);
+    if (count === 0 && view.pendingEdits > 0 && bound)
+      void ended((bound.isRestored ? returnToRestored : removeCopy)(bound.copyKey));
     view.pendingEdits = count;
   });
 }

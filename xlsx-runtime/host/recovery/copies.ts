@@ -1,6 +1,6 @@
 /** Copies of unsaved workbooks, for the time after a crash: one for each workbook. */
 import { createHash, randomUUID } from "node:crypto";
-import { readdir } from "node:fs/promises";
+import { copyFile, readdir } from "node:fs/promises";
 import { join } from "node:path";
 import { z } from "zod";
 import { removeQuietly } from "../../../pptx-runtime/src/host-services/index.ts";
@@ -25,13 +25,27 @@ export function keyOfNewWorkbook(): string {
 
 const folder = () => join(requireRuntime().options.app.paths.userData, "xlsx-recovery-copies");
 
-function placeOf(key: string): { readonly copyPath: string; readonly recordPath: string } {
+function placeOf(key: string) {
   const name = createHash("sha256").update(key).digest("hex");
-  return { copyPath: join(folder(), `${name}.xlsx`), recordPath: join(folder(), `${name}.json`) };
+  const place = (ending: string) => join(folder(), name + ending);
+  return { copyPath: place(".xlsx"), recordPath: place(".json"), restoredPath: place("-restored.xlsx") };
 }
 
 export function copyPathFor(key: string): string {
   return placeOf(key).copyPath;
+}
+
+/** What a restored workbook is read from, for as long as it is open: newer copies take the place of the one that was offered. */
+export async function keepRestored(key: string): Promise<string> {
+  const { copyPath, restoredPath } = placeOf(key);
+  await copyFile(copyPath, restoredPath);
+  return restoredPath;
+}
+
+/** All that was done since the restore was taken back: the next start offers what was restored. */
+export async function returnToRestored(key: string): Promise<void> {
+  const { copyPath, restoredPath } = placeOf(key);
+  await copyFile(restoredPath, copyPath);
 }
 
 /** The copy itself is there already: a record without it would offer nothing. */
@@ -59,7 +73,6 @@ export async function findCopyOfNewWorkbook(): Promise<CopyRecord | undefined> {
 }
 
 export async function removeCopy(key: string): Promise<void> {
-  const { copyPath, recordPath } = placeOf(key);
-  await removeQuietly(recordPath);
-  await removeQuietly(copyPath);
+  const { copyPath, recordPath, restoredPath } = placeOf(key);
+  for (const path of [recordPath, copyPath, restoredPath]) await removeQuietly(path);
 }

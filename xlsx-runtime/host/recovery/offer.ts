@@ -38,7 +38,7 @@ async function offer(view: SheetsView, copy: CopyRecord, fileName: string, chang
       ...{ fileName, savedAtMs },
     });
     if (restores === null) return "cancel";
-    if (restores) return { key, copyPath, baseDigest };
+    if (restores) return { key, baseDigest };
   }
   await removeCopy(key);
   return undefined;

@@ -44,12 +44,10 @@ export async function saveWorkbookEdits(view: SheetsView, request: unknown): Pro
   };
 }
 
-/** What was restored lies in such a copy already, and is still read from there. */
 export async function writeRecoveryCopy(view: SheetsView, request: unknown): Promise<void> {
   const { sessionId } = addressSchema.parse(request);
   const session = sessionOf(view, sessionId);
-  const { copyKey: key, isRestored, target, file } = session;
-  if (isRestored) return;
+  const { copyKey: key, target, file } = session;
   const captureId = randomUUID();
   // What is done to the workbook from now on is not in the copy.
   const savedAtMs = Date.now();

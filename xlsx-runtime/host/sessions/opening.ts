@@ -5,7 +5,7 @@ import { basename } from "node:path";
 import { compact } from "../../../shared/index.ts";
 import type { WorkbookFile } from "../../../shared/workbook/index.ts";
 import type { OpenedSession } from "../../sidecar/index.ts";
-import { keyOfNewWorkbook } from "../recovery/copies.ts";
+import { keepRestored, keyOfNewWorkbook } from "../recovery/copies.ts";
 import { requireRuntime } from "../state/runtime.ts";
 import type { CurrentTarget, FileSession, SheetsView } from "../state/view.ts";
 
@@ -13,7 +13,6 @@ export const NEW_WORKBOOK = "未命名工作簿";
 
 export interface CopyToRestore {
   readonly key: string;
-  readonly copyPath: string;
   /** Of the file when the copy was made. */
   readonly baseDigest: string;
 }
@@ -24,7 +23,7 @@ export async function openFile(path: string | undefined, copy?: CopyToRestore): 
   const id = randomUUID();
   // Through a link the file behind it is edited, not the link replaced.
   const target = path === undefined ? undefined : await realpath(path);
-  const readFrom = copy?.copyPath ?? target;
+  const readFrom = copy ? await keepRestored(copy.key) : target;
   const opened = await client.call("openWorkbook", { sessionId: id, path: readFrom });
   const copyKey = copy?.key ?? target ?? keyOfNewWorkbook();
   const session = { id, client, path: readFrom, copyKey, isRestored: copy !== undefined };

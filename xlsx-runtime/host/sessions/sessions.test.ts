@@ -3,7 +3,8 @@ import { existsSync, readdirSync, readFileSync, renameSync, utimesSync, writeFil
 import { extname, join } from "node:path";
 import { expect, test } from "vitest";
 import type { WorkbookFile } from "../../../shared/workbook/index.ts";
-import { editOf, payloadOf } from "../../testing/saves.ts";
+import { openWorkbookBytes } from "../../file/index.ts";
+import { cellsOf, editOf, payloadOf } from "../../testing/saves.ts";
 import {
   getSheetsWorkbookRecoveryFingerprint,
   markSheetsShuttingDown,
@@ -110,7 +111,12 @@ test("unsaved work of an earlier run is offered with its file, and written back 
   const restored = await reopen(true);
   expect(restored).toMatchObject({ restoredFromRecovery: true, path, name: "budget.xlsx" });
   expect(await firstCell(reopened, restored)).toBe(8);
+  // What is done from now on is kept too, and the view still reads what it was given.
+  const more = payloadOf({ edits: [editOf("A1", 9)] });
+  await reopened.ask("writeRecoveryCopy", { sessionId: restored?.sessionId, mode: "save", ...more });
   expect(await firstCell(reopened, restored)).toBe(8);
+  const [copy = ""] = readdirSync(copies).filter((name) => /^\w+\.xlsx$/.test(name));
+  expect(cellsOf(await openWorkbookBytes(readFileSync(join(copies, copy)), "a.xlsx"))).toEqual({ A1: 9 });
   const written = await save(reopened, 0, { intent: "rewrite-baseline", payload: payloadOf({}) });
   expect(written).toMatchObject({ status: "persisted-not-adopted", receipt: { target: { path } } });
   expect(readdirSync(copies)).toEqual([]);

@@ -64,6 +64,8 @@ export interface SheetsView {
   workbookSessionId?: string | undefined;
   /** What the view is to open when it next asks: a path, or a new workbook. */
   queued?: { readonly path: string } | "blank" | undefined;
+  /** Settles once the view is told what it is for. */
+  readonly purpose: Deferred<void>;
   /** Settles once the view has opened its first workbook, or asks its user about it. */
   readonly firstOpening: Deferred<void>;
   readonly sessions: Map<string, FileSession>;

@@ -7,7 +7,6 @@ import { requestSheetsClose } from "../closing/guard.ts";
 import { closeSession } from "../sessions/calls.ts";
 import { log, requireRuntime, viewOf } from "../state/runtime.ts";
 import type { SheetsView } from "../state/view.ts";
-import { attachmentStore } from "../surroundings/attachments.ts";
 
 const SESSION = "workbooks";
 const PERMISSIONS: readonly string[] = ["fullscreen", "clipboard-write"];
@@ -17,10 +16,18 @@ const WINDOW = {
   bounds: { width: 1280, height: 860 },
 };
 
+interface SheetsViewOptions extends Pick<ViewOptions, "bounds"> {
+  /** Its page starts, and then waits until `queueWorkbookForView` says what it is for. */
+  readonly isForLater?: boolean;
+}
+
 /** Hidden, as every view is at first. It stays in the window that it is made for. */
-export function createSheetsView(owner: DesktopWindow, options: Pick<ViewOptions, "bounds"> = {}): DesktopView {
+export function createSheetsView(
+  owner: DesktopWindow,
+  { isForLater = false, ...options }: SheetsViewOptions = {},
+): DesktopView {
   const view = owner.createView({ ...pageOptions(), ...options });
-  admit(view.page, owner, "blank");
+  admit(view.page, owner, isForLater ? undefined : "blank");
   return view;
 }
 
@@ -39,9 +46,11 @@ export async function createSheetsWindow(path?: string): Promise<DesktopWindow> 
   return window;
 }
 
-/** The view opens the file when its page asks for a workbook. */
-export function queueWorkbookForView(page: DesktopPage, path: string): void {
-  viewOf(page).queued = { path };
+/** The view opens the file when its page asks for a workbook; without a path, it makes a new one. */
+export function queueWorkbookForView(page: DesktopPage, path: string | undefined): void {
+  const view = viewOf(page);
+  view.queued = path === undefined ? "blank" : { path };
+  view.purpose.resolve();
 }
 
 /** Waits for the view's file, but not for its user: a question about it is seen in the view. Fails with why it can't be opened. */
@@ -73,8 +82,10 @@ function admit(page: DesktopPage, window: DesktopWindow, queued: SheetsView["que
   // The sidecar starts while the page loads.
   options.sidecarClient();
   const firstOpening = deferred();
+  const purpose = deferred();
+  if (queued) purpose.resolve();
   const view: SheetsView = {
-    ...{ page, window, queued, firstOpening },
+    ...{ page, window, queued, purpose, firstOpening },
     ...{ sessions: new Map(), pendingEdits: 0, work: 0, saves: new Map() },
   };
   views.set(page.id, view);
@@ -84,7 +95,7 @@ function admit(page: DesktopPage, window: DesktopWindow, queued: SheetsView["que
     giveUp();
     views.delete(page.id);
     closeAll(view);
-    void ended(attachmentStore().revokeView(page.id));
+    void ended(options.attachments.revokeView(page.id));
   });
   page.on("will-navigate", (request) => !request.isReload && request.preventDefault());
   page.on("navigated", () => startAnew(view));

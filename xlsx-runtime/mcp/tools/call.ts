@@ -1,7 +1,7 @@
 /** One call of a tool: checked here, done by the page that shows the workbook. */
 import type { CallToolResult } from "@modelcontextprotocol/sdk/types.js";
 import { z } from "zod";
-import { isXlsxToolName, xlsxReadToolSchemas } from "../../../shared/workbook/index.ts";
+import { isXlsxToolName, UNCHANGED, xlsxReadToolSchemas } from "../../../shared/workbook/index.ts";
 import type { Caller } from "../callers.ts";
 import { failureForAgent } from "../failures.ts";
 import type { XlsxMcpHost } from "../host.ts";
@@ -13,19 +13,32 @@ export async function callTool(
   name: string,
   given: unknown = {},
 ): Promise<CallToolResult> {
-  if (!isXlsxToolName(name)) return said(`No tool named ${name}.`, true);
+  if (!isXlsxToolName(name)) return refused(`No tool named ${name}.`);
   const input = xlsxReadToolSchemas[name].safeParse(given);
-  if (!input.success) return said(`Invalid input.\n${z.prettifyError(input.error)}`, true);
+  if (!input.success) return refused(`Invalid input.\n${z.prettifyError(input.error)}${rangeHint(input.error)}`);
   if (name === "load_guide") return said(guides(xlsxReadToolSchemas.load_guide.parse(given).guides));
   try {
     const reply = await host.callWorkbook(caller.agent, name, input.data, caller.seen);
     const { workbookSessionId, rendererEpoch, endRevision, error, result } = reply;
     caller.seen = { workbookSessionId, rendererEpoch, revision: endRevision };
     if (!error) return said(textOf(result));
-    return said([`${error.code}: ${error.message}`, textOf(result)].filter(Boolean).join("\n"), true);
+    const text = [`${error.code}: ${error.message}`, textOf(result)].filter(Boolean).join("\n");
+    return result === undefined ? refused(text) : said(text, true);
   } catch (error) {
     return said(failureForAgent(error), true);
   }
+}
+
+/** The message alone doesn't say what is wrong with a1:b2, B:B or Sheet1!A1. */
+function rangeHint({ issues }: z.ZodError): string {
+  return issues.some(({ message }) => message === "invalid range")
+    ? "\nA range is two cells in capital letters, such as A1:C10. The sheet is named by sheetId, not in the range."
+    : "";
+}
+
+/** Tells whoever keeps track of the workbook that it is as it was. */
+function refused(text: string): CallToolResult {
+  return { ...said(text, true), _meta: { [UNCHANGED]: true } };
 }
 
 function said(text: string, isError = false): CallToolResult {

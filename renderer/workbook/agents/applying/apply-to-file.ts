@@ -21,6 +21,8 @@ export async function applyToFile(
   const unitId = target.workbook.getId();
   const before = history.topOf(unitId);
   let isChanged = false;
+  const { flags } = target.state;
+  flags.appliesPlan = true;
   try {
     for (const op of operations) {
       target.assertCurrent();
@@ -41,6 +43,7 @@ export async function applyToFile(
   } catch (error) {
     return { message: errorMessage(error), isPartial: history.joinSince(unitId, before) !== undefined };
   } finally {
+    flags.appliesPlan = false;
     target.publishEdits();
   }
 }

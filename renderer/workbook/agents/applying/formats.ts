@@ -107,6 +107,7 @@ function formatColumns(target: PlanTarget, sheetId: string, area: CellArea, styl
   const { structuralOps } = target.state.editJournal;
   const op = { kind: "set-col-style", start: area.startColumn, end: area.endColumn, style } as const;
   changeJournal(target, {
+    outlivesSaves: true,
     redo: () => structuralOps.set(sheetId, [...(structuralOps.get(sheetId) ?? []), op]),
     undo: () =>
       structuralOps.set(

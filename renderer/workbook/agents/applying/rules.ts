@@ -13,17 +13,19 @@ import { cellAt } from "./cells.ts";
 import { changeJournal, type Executors, type PlanTarget, sheetOf } from "./target.ts";
 
 /** A save writes a sheet's rules as a whole, so the grid first has to have those of the file. */
-async function needFileRules(target: PlanTarget, sheetId: string): Promise<void> {
-  const { file, flags, appliedCfSheets } = target.state;
-  const isKnown = () =>
-    flags.preloadComplete || appliedCfSheets.has(sheetId) || !file.sheets.some(({ id }) => id === sheetId);
+async function needFileRules(
+  target: PlanTarget,
+  sheetId: string,
+  kind: "conditional formats" | "data-validation rules",
+): Promise<void> {
+  const { file, flags, appliedCfSheets, appliedDvSheets } = target.state;
+  const inGrid = kind === "conditional formats" ? appliedCfSheets : appliedDvSheets;
+  const isKnown = () => flags.preloadComplete || inGrid.has(sheetId) || !file.sheets.some(({ id }) => id === sheetId);
   if (isKnown()) return;
   await target.load(sheetId, areaOf("A1"));
   target.assertCurrent();
   if (!isKnown())
-    throw new Error(
-      "This sheet's conditional formats are still being indexed — retry after workbook indexing completes.",
-    );
+    throw new Error(`This sheet's ${kind} are still being indexed — retry after workbook indexing completes.`);
 }
 
 export const RULE_EXECUTORS: Executors<
@@ -48,17 +50,20 @@ export const RULE_EXECUTORS: Executors<
     setFilterCriteria(sheetOf(target, sheetId), column, values && { values }),
 
   async add_conditional_format(target, op) {
-    await needFileRules(target, op.sheetId);
+    await needFileRules(target, op.sheetId, "conditional formats");
     addConditionalFormatOp(sheetOf(target, op.sheetId), op);
   },
 
   async clear_conditional_formats(target, { sheetId }) {
-    await needFileRules(target, sheetId);
+    await needFileRules(target, sheetId, "conditional formats");
     const change = clearConditionalFormats(target.state, sheetOf(target, sheetId));
     if (change) changeJournal(target, change);
   },
 
-  set_data_validation: (target, op) => applyDataValidationOp(target.runtime, sheetOf(target, op.sheetId), op),
+  async set_data_validation(target, op) {
+    await needFileRules(target, op.sheetId, "data-validation rules");
+    applyDataValidationOp(target.runtime, sheetOf(target, op.sheetId), op);
+  },
 
   set_hyperlink(target, op) {
     const sheet = sheetOf(target, op.sheetId);

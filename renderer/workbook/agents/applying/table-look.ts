@@ -1,5 +1,10 @@
 import type { ICellData, IStyleData, Nullable } from "@univerjs/core";
-import { areaAddress, type CellArea, type WorkbookTableAdd } from "../../../../shared/workbook/index.ts";
+import {
+  areaAddress,
+  type CellArea,
+  type SheetTable,
+  type WorkbookTableAdd,
+} from "../../../../shared/workbook/index.ts";
 import { builtInLook } from "../../../../xlsx-runtime/file/portable.ts";
 import { applyPivotBandFills, applyTableLooks, type PaintCell } from "../../loader/cells/bands.ts";
 import { redrawCells } from "../../loader/cells/write-cells.ts";
@@ -7,11 +12,18 @@ import { changeJournal, type PlanTarget, sheetOf } from "./target.ts";
 
 const BLACK = /^#?0{6}$/;
 
+/** A new table as the file's own are described. */
+export function describedTable(
+  { state }: PlanTarget,
+  { area, style = "", bandedRows }: Pick<WorkbookTableAdd, "area" | "style" | "bandedRows">,
+): SheetTable {
+  const look = builtInLook(style, state.file.themeColors ?? []);
+  return { range: area, headerRowCount: 1, showRowStripes: bandedRows, showColumnStripes: false, ...look };
+}
+
 export function showTableLook(target: PlanTarget, table: WorkbookTableAdd): void {
-  const { sheetId, area, style = "", bandedRows } = table;
-  const shown = { range: area, headerRowCount: 1, showRowStripes: bandedRows, showColumnStripes: false };
-  const look = builtInLook(style, target.state.file.themeColors ?? []);
-  showLook(target, sheetId, area, (paint) => applyTableLooks(area, [{ ...shown, ...look }], paint));
+  const { sheetId, area } = table;
+  showLook(target, sheetId, area, (paint) => applyTableLooks(area, [describedTable(target, table)], paint));
 }
 
 /** The look that a save gives to new pivot tables. */
@@ -89,7 +101,7 @@ function showLook(
     }
     redrawCells(target.runtime, sheet, area);
   };
-  changeJournal(target, { redo: put(after), undo: put(before) });
+  changeJournal(target, { redo: put(after), undo: put(before), outlivesSaves: true });
 }
 
 /** What the cell itself sets stays. */

@@ -1,10 +1,19 @@
-import { areaAddress, areasTouch, type CellArea, type WorkbookTableAdd } from "../../../../shared/workbook/index.ts";
+import {
+  areaAddress,
+  areasTouch,
+  type CellArea,
+  type SheetTable,
+  type WorkbookTableAdd,
+} from "../../../../shared/workbook/index.ts";
+import { tablesOf } from "../../formulas/engine/workbook-tables.ts";
 import { mapAreaToCurrent } from "../../formulas/moving/coordinates.ts";
+import { acrossSaves } from "../../journal/index.ts";
 import { filePivots } from "../../pivots/file-pivots.ts";
 import { areaOf, sizeOf } from "../plans/range-checks.ts";
+import { keepTableLook, namePlainCells } from "./delete-table.ts";
 import { gridContent, writeGridCells } from "./grid-cells.ts";
-import { showTableLook } from "./table-look.ts";
-import { type Executors, type PlanTarget, replaceInJournal, sheetOf } from "./target.ts";
+import { describedTable, showTableLook } from "./table-look.ts";
+import { changeJournal, type Executors, type PlanTarget, sheetOf } from "./target.ts";
 
 const DEFAULT_STYLE = "TableStyleMedium2";
 
@@ -18,9 +27,85 @@ function findTable(target: PlanTarget, sheetId: string, name: string): WorkbookT
 
 /** The journal moves tables along with the rows and columns around them; this sets what the table itself gains or loses. */
 function resize(target: PlanTarget, before: WorkbookTableAdd, after: Partial<WorkbookTableAdd>): void {
-  const { tableAdds } = target.state.editJournal;
   const moved = findTable(target, before.sheetId, before.name);
-  replaceInJournal(target, tableAdds, moved, { ...moved, ...after });
+  replaceTable(target, moved, { ...moved, ...after });
+}
+
+/** For when a save may have put the one into the file: that goes then, and the other comes as a new table. */
+function swapAnew(
+  { state }: PlanTarget,
+  from: WorkbookTableAdd | undefined,
+  to: WorkbookTableAdd | undefined,
+): () => void {
+  const { tableAdds, tableRemovals } = state.editJournal;
+  return () => {
+    if (from) {
+      const { sheetId, name } = from;
+      const added = tableAdds.findIndex((table) => table.sheetId === sheetId && table.name === name);
+      const stored = state.file.sheets.find(({ id }) => id === sheetId)?.tables ?? [];
+      const at = stored.findIndex((table) => table.name === name);
+      if (added >= 0) tableAdds.splice(added, 1);
+      else if (at >= 0) {
+        stored.splice(at, 1);
+        tableRemovals.push({ sheetId, name });
+      }
+    }
+    if (to) tableAdds.push(to);
+  };
+}
+
+/** In the journal. When a save has put the one into the file by now, that goes, and the other comes as a new table. */
+function replaceTable(
+  target: PlanTarget,
+  before: WorkbookTableAdd | undefined,
+  after: WorkbookTableAdd | undefined,
+): void {
+  const { editJournal } = target.state;
+  const { tableAdds } = editJournal;
+  const swap = (from: WorkbookTableAdd | undefined, to: WorkbookTableAdd | undefined) => () => {
+    const at = from ? tableAdds.indexOf(from) : tableAdds.length;
+    if (at >= 0) tableAdds.splice(at, from ? 1 : 0, ...(to ? [to] : []));
+  };
+  changeJournal(
+    target,
+    acrossSaves(
+      editJournal,
+      { undo: swap(after, before), redo: swap(before, after) },
+      { undo: swapAnew(target, after, before), redo: swapAnew(target, before, after) },
+    ),
+  );
+}
+
+function forgetStoredTable(
+  target: PlanTarget,
+  sheetId: string,
+  table: SheetTable,
+  { name, area }: Pick<WorkbookTableAdd, "name" | "area">,
+): void {
+  const { file, editJournal } = target.state;
+  const { tableRemovals } = editJournal;
+  const stored = file.sheets.find(({ id }) => id === sheetId)?.tables ?? [];
+  const at = stored.indexOf(table);
+  const removal = { sheetId, name };
+  const { columns = [], styleName, headerRowCount, totalsRowCount, showRowStripes } = table;
+  const again: WorkbookTableAdd = {
+    ...{ sheetId, name, area, columnNames: columns, bandedRows: showRowStripes },
+    ...(styleName?.startsWith("TableStyle") && { style: styleName }),
+  };
+  const exact = {
+    redo() {
+      stored.splice(at, 1);
+      tableRemovals.push(removal);
+    },
+    undo() {
+      stored.splice(at, 0, table);
+      tableRemovals.splice(tableRemovals.indexOf(removal), 1);
+    },
+  };
+  const anew = { undo: swapAnew(target, undefined, again), redo: swapAnew(target, again, undefined) };
+  // Once the file is without it, it can only come back as a new table, which has a header and no totals.
+  const outlivesSaves = headerRowCount === 1 && !totalsRowCount;
+  changeJournal(target, { ...acrossSaves(editJournal, exact, anew), outlivesSaves });
 }
 
 /** Case aside, a table's columns have names of their own. */
@@ -111,7 +196,7 @@ export const TABLE_EXECUTORS: Executors<
     if (held.some(({ value, formula }, at) => formula !== undefined || value !== columnNames[at]))
       writeHeaders(target, sheetId, area, columnNames);
     const table = { sheetId, area, name, columnNames, style, bandedRows };
-    replaceInJournal(target, target.state.editJournal.tableAdds, undefined, table);
+    replaceTable(target, undefined, table);
     showTableLook(target, table);
     target.created.push({ op: "add_table", id: name, name });
   },
@@ -161,12 +246,21 @@ export const TABLE_EXECUTORS: Executors<
     });
   },
 
-  delete_table(target, { sheetId, tableName }) {
-    const stored = target.state.file.sheets.find(({ id }) => id === sheetId)?.tables ?? [];
-    if (stored.some(({ name }) => name?.toLowerCase() === tableName.toLowerCase()))
-      throw new Error(
-        `Table "${tableName}" belongs to the file — only tables added since it was opened can be deleted.`,
-      );
-    replaceInJournal(target, target.state.editJournal.tableAdds, findTable(target, sheetId, tableName), undefined);
+  async delete_table(target, { sheetId, tableName }) {
+    const { state } = target;
+    const isMeant = ({ name }: { readonly name?: string | undefined }) =>
+      name?.toLowerCase() === tableName.toLowerCase();
+    const stored = state.file.sheets.find(({ id }) => id === sheetId)?.tables.find(isMeant);
+    const known = tablesOf(state).find(isMeant);
+    const added = stored ? undefined : findTable(target, sheetId, tableName);
+    if (!known) throw new Error(`Table "${tableName}" is not there any more.`);
+    const { name, area } = known;
+    const look = stored ? { ...stored, range: area } : added && describedTable(target, added);
+    if (look) await keepTableLook(target, sheetId, look);
+    namePlainCells(target, known);
+    const filter = state.filterOrigins.get(sheetId)?.origin === "table" ? sheetOf(target, sheetId).getFilter() : null;
+    if (filter && areasTouch(filter.getRange().getRange(), area)) filter.remove();
+    if (stored) forgetStoredTable(target, sheetId, stored, { name, area });
+    else replaceTable(target, added, undefined);
   },
 };

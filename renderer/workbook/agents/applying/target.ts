@@ -1,7 +1,7 @@
 import type { FWorkbook, FWorksheet } from "@univerjs/sheets/facade";
 import type { CellArea, WorkbookOperationName, WorkbookOperationOf } from "../../../../shared/workbook/index.ts";
 import type { GridRuntime } from "../../grid/index.ts";
-import { pushUndoHook } from "../../journal/index.ts";
+import { type JournalChange, pushUndoHook } from "../../journal/index.ts";
 import type { LazyWorkbook } from "../../loader/lazy-workbook.ts";
 import type { AreaCells } from "../reading/area-cells.ts";
 import type { CreatedObject } from "../tool-host.ts";
@@ -41,15 +41,12 @@ export function sheetOf({ workbook }: PlanTarget, sheetId: string): FWorksheet {
 }
 
 /** A change that the grid itself knows nothing of; undo and redo take it back and make it again. */
-export function changeJournal(
-  target: PlanTarget,
-  change: { readonly redo: () => void; readonly undo: () => void },
-): void {
+export function changeJournal(target: PlanTarget, change: JournalChange): void {
   const published = (act: () => void) => () => {
     act();
     target.publishEdits();
   };
-  const hook = { redo: published(change.redo), undo: published(change.undo) };
+  const hook = { ...change, redo: published(change.redo), undo: published(change.undo) };
   hook.redo();
   pushUndoHook(target.runtime, hook);
 }

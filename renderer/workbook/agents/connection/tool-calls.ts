@@ -2,8 +2,6 @@
 import type { z } from "zod";
 import {
   areaAddress,
-  type CellArea,
-  cellAddress,
   type XlsxToolInput,
   type XlsxToolName,
   xlsxReadToolSchemas,
@@ -12,22 +10,16 @@ import { cellText } from "../plans/cell-text.ts";
 import { areaOf } from "../plans/range-checks.ts";
 import { NO_WORKBOOK } from "../reading/access.ts";
 import { describeFormat } from "../reading/format-record.ts";
+import { expandRangeAddresses } from "../reading/range-addresses.ts";
 import { formatValueStatistics } from "../reading/statistics.ts";
 import type { XlsxToolHost } from "../tool-host.ts";
 
 const MAX_FOUND = 50;
 const TOP_VALUES = 10;
 
-function addressesOf({ startRow, endRow, startColumn, endColumn }: CellArea): string[] {
-  const addresses: string[] = [];
-  for (let row = startRow; row <= endRow; row++)
-    for (let column = startColumn; column <= endColumn; column++) addresses.push(cellAddress(row, column));
-  return addresses;
-}
-
 async function readRange(host: XlsxToolHost, { range, sheetId }: XlsxToolInput<"read_range">): Promise<string> {
   const area = areaOf(range);
-  const cells = await host.readCells(addressesOf(area), sheetId);
+  const cells = await host.readCells(expandRangeAddresses(area), sheetId);
   const filled = [...cells].filter(([, { value, formula }]) => formula !== undefined || value !== null);
   if (filled.length === 0) return `${areaAddress(area)} is empty.`;
   const lines = filled.map(([address, cell]) => `${address}: ${cellText(cell)}`);
@@ -35,7 +27,7 @@ async function readRange(host: XlsxToolHost, { range, sheetId }: XlsxToolInput<"
 }
 
 async function readFormats(host: XlsxToolHost, { range, sheetId }: XlsxToolInput<"read_formats">): Promise<string> {
-  const formats = await host.readFormats(addressesOf(areaOf(range)), sheetId);
+  const formats = await host.readFormats(expandRangeAddresses(areaOf(range)), sheetId);
   const lines = [...formats].map(([address, format]) => `${address}: ${describeFormat(format)}`);
   return lines.join("\n") || "No explicit formats in this range.";
 }

@@ -1,10 +1,7 @@
 import type { WorkbookOperation } from "../../../../shared/workbook/index.ts";
 import type { LazyWorkbook } from "../../loader/lazy-workbook.ts";
 
-type Readiness = Pick<
-  LazyWorkbook,
-  "file" | "editJournal" | "formulaMode" | "flags" | "filterOrigins" | "appliedDvSheets"
->;
+type Readiness = Pick<LazyWorkbook, "file" | "editJournal" | "formulaMode" | "flags" | "filterOrigins">;
 
 const SHIFTS_OR_MERGES: ReadonlySet<string> = new Set([
   "insert_rows",
@@ -23,17 +20,14 @@ const FILTERS: ReadonlySet<string> = new Set([
 export function planReadinessObjection(workbook: Readiness, op: WorkbookOperation): string | undefined {
   if (!("sheetId" in op)) return undefined;
   const { sheetId } = op;
-  const isAdded = workbook.editJournal.sheets.added.has(sheetId);
   if (SHIFTS_OR_MERGES.has(op.op)) {
     const sheet = workbook.file.sheets.find(({ id }) => id === sheetId);
     return sheet && sheet.pivotRanges.length > 0
       ? `Sheet "${sheet.name}" contains a PivotTable — row/column inserts, deletions, and merges are blocked there because a shift would desync the baked pivot output. Make the change on a sheet without pivot tables.`
       : undefined;
   }
-  if (FILTERS.has(op.op)) return isAdded ? undefined : filterObjection(workbook, sheetId);
-  if (op.op === "set_data_validation" && !isAdded && !workbook.appliedDvSheets.has(sheetId))
-    return "This sheet's data-validation rules are still being indexed — retry after workbook indexing completes.";
-  return undefined;
+  const isOfFile = !workbook.editJournal.sheets.added.has(sheetId);
+  return FILTERS.has(op.op) && isOfFile ? filterObjection(workbook, sheetId) : undefined;
 }
 
 function filterObjection({ formulaMode, flags, filterOrigins }: Readiness, sheetId: string): string | undefined {

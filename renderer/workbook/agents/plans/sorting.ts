@@ -26,7 +26,8 @@ export interface SortChange {
   readonly after: CellScalar;
 }
 
-const BY_TEXT = new Intl.Collator(undefined, { numeric: true, sensitivity: "base" });
+/** Chinese by its sound, on every machine. */
+const BY_TEXT = new Intl.Collator("zh", { numeric: true, sensitivity: "base" });
 
 function rankOf(key: CellScalar): number {
   return typeof key === "number" ? 0 : typeof key === "string" ? 1 : 2;

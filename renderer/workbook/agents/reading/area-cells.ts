@@ -90,10 +90,6 @@ async function readFileArea(state: LazyWorkbook, sheetId: string, area: CellArea
   const read = await readFileScreen(state, sheetId, area);
   for (const { row, column, value, formula } of read?.screen.cells ?? [])
     put(row, column, formula ? { value, formula } : { value });
-  // The latest fill comes last, and so wins.
-  for (const fill of editJournal.bulkConstantFills.get(sheetId) ?? [])
-    for (let row = Math.max(fill.startRow, area.startRow); row <= Math.min(fill.endRow, area.endRow); row++)
-      for (let column = fill.startColumn; column <= fill.endColumn; column++) put(row, column, { value: fill.value });
   for (const { row, column, hasValue, value, formula } of editJournal.cells.get(sheetId)?.values() ?? [])
     if (hasValue) put(row, column, formula ? { value, formula } : { value });
   const computed = recalc.overlay.get(sheetId);

@@ -15,6 +15,7 @@ import { mapAreaToCurrent } from "../../formulas/moving/coordinates.ts";
 import { effectiveSparklineGroups } from "../../journal/index.ts";
 import type { LazyWorkbook } from "../../loader/lazy-workbook.ts";
 import { readScreen } from "../../loader/screen-read.ts";
+import { shownVisuals } from "../../visuals/file-visuals.ts";
 import type { SheetFeatures } from "../tool-host.ts";
 import { findSheet, gridSheet, openedFile, shownWorkbook, type WorkbookAccess } from "./access.ts";
 import { isSheetInGrid } from "./area-cells.ts";
@@ -48,14 +49,6 @@ function describeVisual({ id, kind, anchor, chart, chartPath, name, shapeType, t
       compact({ name: one.name, values: one.valuesRef, categories: one.categoriesRef }),
     ),
   });
-}
-
-function visualsOf({ file, editJournal }: LazyWorkbook, sheetId: string): VisualObject[] {
-  const stored = file.visuals.flatMap((visual) => {
-    const edit = editJournal.visualEdits.get(visual.id);
-    return edit?.remove ? [] : { ...visual, ...(edit?.anchor && { anchor: edit.anchor }) };
-  });
-  return [...stored, ...editJournal.visualAdds].filter((visual) => visual.sheetId === sheetId);
 }
 
 function tablesOf({ file, editJournal }: LazyWorkbook, sheetId: string) {
@@ -203,7 +196,7 @@ export async function readSheetFeatures(access: WorkbookAccess, sheetId?: string
       dataValidations: (appliedDvSheets.has(id) ? undefined : inFile?.dataValidations) ?? inGrid?.dataValidations,
       tables: listed(tablesOf(state, id)),
       pivotTables: listed(pivotsOf(state, id)),
-      visuals: listed(visualsOf(state, id).map(describeVisual)),
+      visuals: listed(shownVisuals(state, id).map(describeVisual)),
       sparklines: listed(
         effectiveSparklineGroups(state, id).map(({ type, cells }) => ({
           type,

@@ -1,4 +1,4 @@
-import { type CellScalar, cellAddress, type VisualObject } from "../../../../shared/workbook/index.ts";
+import { areaContains, type CellScalar, cellAddress, type VisualObject } from "../../../../shared/workbook/index.ts";
 import { addedId } from "../applying/drawings/added-ids.ts";
 import { buildChartVisual } from "../applying/drawings/chart-visual.ts";
 import { editedChart } from "../applying/drawings/edited-chart.ts";
@@ -16,6 +16,12 @@ function valuesOf({ resultOf }: Draft, { id, cells }: DraftSheet, range: string)
       return cell?.formula !== undefined && cell.value === null ? resultOf(id, address) : (cell?.value ?? null);
     }),
   );
+}
+
+function formatAt({ styles }: DraftSheet, row: number, column: number): string | undefined {
+  const isMeant = ([range, { numberFormat }]: DraftSheet["styles"][number]) =>
+    numberFormat !== undefined && areaContains(areaOf(range), row, column);
+  return styles.findLast(isMeant)?.[1].numberFormat ?? undefined;
 }
 
 function replace({ sheets }: Draft, key: string, change: (visual: VisualObject) => VisualObject | undefined): void {
@@ -45,6 +51,7 @@ export const VISUAL_CHANGES: SessionOperations<
       chartType,
       area: areaOf(dataRange),
       values: valuesOf(draft, sheet, dataRange),
+      formatAt: (row, column) => formatAt(sheet, row, column),
       ...(title !== undefined && { title }),
       ...(anchor && { anchorCell: { row: anchor.startRow, column: anchor.startColumn } }),
     });

@@ -6,8 +6,8 @@ import { createToolHost } from "../create-tool-host.ts";
 import type { PlanSurface } from "../propose.ts";
 import { createSessionEngine } from "../session/create-session-engine.ts";
 
-export async function openForAgents(bytes: Uint8Array) {
-  const book = await openInGrid(bytes);
+export async function openForAgents(...file: Parameters<typeof openInGrid>) {
+  const book = await openInGrid(...file);
   const surface: PlanSurface = {
     view: { gridRef: { current: book.runtime }, lazyWorkbookRef: { current: book.state } },
     engine: createSessionEngine(),

@@ -8,7 +8,7 @@ export type FilterCriteria =
   | { readonly values: readonly string[] }
   | { readonly and: boolean; readonly filters: readonly [ICustomFilter, ICustomFilter?] };
 
-function gridCriteria(criteria: FilterCriteria): Omit<IFilterColumn, "colId"> {
+export function gridCriteria(criteria: FilterCriteria): Omit<IFilterColumn, "colId"> {
   if ("values" in criteria) return { filters: { filters: [...criteria.values] } };
   const [first, second] = criteria.filters;
   return {

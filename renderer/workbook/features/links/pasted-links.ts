@@ -100,7 +100,7 @@ export function installPastedLinks(
       act();
       onChange();
     };
-    const hooks = hooksFor(runtime, { undo: told(undo), redo: told(redo) });
+    const hooks = hooksFor(runtime, { undo: told(undo), redo: told(redo), outlivesSaves: true });
     return { undos: [hooks.undo] as IMutationInfo[], redos: [hooks.redo] as IMutationInfo[] };
   };
 

@@ -7,6 +7,7 @@ import { type CellPosition, parseCell, type WorkbookOperationOf } from "../../..
 import { targetOf } from "../../grid/mutations.ts";
 import type { GridRuntime } from "../../grid/runtime.ts";
 import {
+  acrossSaves,
   attachUndoHook,
   cellKeyOf,
   type JournalChange,
@@ -14,6 +15,7 @@ import {
   styleEditToGridStyle,
 } from "../../journal/index.ts";
 import type { LazyWorkbook } from "../../loader/lazy-workbook.ts";
+import { linkOfCell } from "./cell-link.ts";
 
 export const LINK_LOOK = { fontColor: "#0563C1", underline: true, underlineStyle: "single" } as const;
 const PLAIN_LOOK = { fontColor: null, underline: false } as const;
@@ -28,20 +30,23 @@ export function withoutLinks(text: Nullable<IDocumentData>): Pick<ICellData, "p"
 
 /** Not made yet. Null is for no link. */
 export function linkChange(
-  { editJournal }: Pick<LazyWorkbook, "editJournal">,
+  lazy: LazyWorkbook,
   sheetId: string,
   row: number,
   column: number,
   target: string | null,
 ): JournalChange {
+  const { editJournal } = lazy;
   const key = cellKeyOf(row, column);
   const before = editJournal.hyperlinks.get(sheetId)?.get(key);
+  const shown = linkOfCell(lazy, sheetId, row, column);
   const put = (link: string | null | undefined) => () => {
     const links = getOrCreate(editJournal.hyperlinks, sheetId, () => new Map());
     if (link === undefined) links.delete(key);
     else links.set(key, link);
   };
-  return { undo: put(before), redo: put(target) };
+  const redo = put(target);
+  return acrossSaves(editJournal, { undo: put(before), redo }, { undo: put(shown), redo });
 }
 
 /** `target` is one that `normalizeLinkTarget` gave; null takes the link away. One undo takes back link and look. */
@@ -60,13 +65,13 @@ export function setCellLink(
   const place = { ...targetOf(sheet), range, value: { [row]: { [column]: cell } } };
   if (!runtime.api.syncExecuteCommand(SetRangeValuesCommand.id, place))
     throw new Error(`The grid refused the change (${SetRangeValuesCommand.id}).`);
-  const { undo, redo } = linkChange(lazy, sheet.getSheetId(), row, column, target);
+  const { undo, redo, ...change } = linkChange(lazy, sheet.getSheetId(), row, column, target);
   const told = (act: () => void) => () => {
     act();
     onChange();
   };
   told(redo)();
-  attachUndoHook(runtime, { undo: told(undo), redo: told(redo) }, top);
+  attachUndoHook(runtime, { ...change, undo: told(undo), redo: told(redo) }, top);
 }
 
 /** As agents ask for it. */

@@ -1,9 +1,13 @@
 /** A data validation as agents ask for it. */
+import { DataValidationRenderMode } from "@univerjs/core";
 import type { FUniver } from "@univerjs/core/facade";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { type DvRule, parseArea, type WorkbookOperationOf } from "../../../../shared/workbook/index.ts";
 import { roomFor } from "../../grid/room.ts";
 import type { GridRuntime } from "../../grid/runtime.ts";
+
+/** Each cell would otherwise hold a coloured chip, the empty ones too. */
+const LIST_LOOK = { renderMode: DataValidationRenderMode.ARROW };
 
 function dayOf(isoDate: string): Date {
   const [year = 0, month = 1, day = 1] = isoDate.split("-").map(Number);
@@ -20,9 +24,9 @@ function validationOf(api: FUniver, sheet: FWorksheet, rule: DvRule) {
   const validation = api.newDataValidation();
   switch (rule.kind) {
     case "list":
-      return validation.requireValueInList([...rule.values], false, true);
+      return validation.requireValueInList([...rule.values], false, true).setOptions(LIST_LOOK);
     case "listRef":
-      return validation.requireValueInRange(rangeOf(sheet, rule.range), false, true);
+      return validation.requireValueInRange(rangeOf(sheet, rule.range), false, true).setOptions(LIST_LOOK);
     case "numberBetween":
       return validation.requireNumberBetween(rule.min, rule.max);
     case "dateBetween":

@@ -20,12 +20,6 @@ export function recalculateAfterLoad({ univer }: GridRuntime, workbook: LazyWork
   for (const [sheetId, cells] of editJournal.cells) {
     for (const { row, column, hasValue } of cells.values()) if (hasValue) dirty.add(sheetId, row, column);
   }
-  for (const { sheetId, startRow, endRow, startColumn, endColumn } of [
-    ...editJournal.bulkConstantFills.values(),
-  ].flat()) {
-    for (let column = startColumn; column <= endColumn; column++)
-      for (const row of [startRow, endRow]) dirty.add(sheetId, row, column);
-  }
   for (const [sheetId, formulas] of formulaText) {
     const shifts = shiftsOf(editJournal.structuralOps.get(sheetId) ?? []);
     const results = cachedFormulaValues.get(sheetId);

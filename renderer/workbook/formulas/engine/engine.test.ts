@@ -107,6 +107,8 @@ test("dates are counted from 1904 where the workbook does so", async () => {
     F9: ["=SUM(YEAR(A2:A3))", 3808],
     G1: ["=DATE(1903,1,1)", "#NUM!"],
     G2: ['=YEAR("1904/1/1")', 1904],
+    G3: ['=COUNTIF(A1:A4,">1904-1-15")', 2],
+    G4: ['=SUMIFS(A1:A4,A1:A4,"<=1904/1/31",A1:A4,">5")', 40],
   };
   for (const [address, [f]] of Object.entries(expected)) sheet.getRange(address).setValue({ f });
   await expect.poll(() => shownIn("G2")).toBe(1904);

@@ -1,9 +1,12 @@
 /** What the engine's lexer does not understand is put to it in other words. The cells keep their formulas as written. */
 import { LexerNode, type LexerTreeBuilder } from "@univerjs/engine-formula";
-import { spellOutSingleOperators } from "../../../../xlsx-runtime/formulas/index.ts";
+import {
+  type FormulaTable,
+  resolveTableReferences,
+  spellOutSingleOperators,
+} from "../../../../xlsx-runtime/formulas/index.ts";
 import { maskFormulaLineBreaks, unmaskLineBreaks, unmaskTree } from "./line-breaks.ts";
 import { type Disposer, wrapMethod } from "./patches.ts";
-import { type FormulaTable, resolveTableReferences } from "./table-areas.ts";
 
 export function patchFormulaLexer(lexer: LexerTreeBuilder, tables: () => readonly FormulaTable[]): Disposer {
   const inEngineWords = (formula: string) => resolveTableReferences(spellOutSingleOperators(formula), tables());

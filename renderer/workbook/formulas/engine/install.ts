@@ -1,17 +1,19 @@
 /** Everything that the grid's formula engine is taught, for one grid. */
 import { ICommandService, IUniverInstanceService, UniverInstanceType } from "@univerjs/core";
 import { IFunctionService, LexerTreeBuilder, SetFormulaCalculationStartMutation } from "@univerjs/engine-formula";
+import type { FormulaTable } from "../../../../xlsx-runtime/formulas/index.ts";
 import type { GridRuntime } from "../../grid/runtime.ts";
 import type { LazyWorkbook } from "../../loader/lazy-workbook.ts";
 import type { Ref } from "../../window/view-context.ts";
 import { installFileSources } from "../sources/install.ts";
+import { installFormatChanges } from "./format-changes.ts";
 import { installFormatOnlyUndo } from "./format-undo.ts";
 import { patchFormulaLexer } from "./formula-text.ts";
 import { registerFormulaExecutors } from "./function-executors.ts";
 import type { Disposer } from "./patches.ts";
 import { installResults } from "./results.ts";
+import { installRulePositions } from "./rule-positions.ts";
 import { installCachedValueInterceptor } from "./shown-cells.ts";
-import type { FormulaTable } from "./table-areas.ts";
 import { tablesOf } from "./workbook-tables.ts";
 
 /** Called once the grid exists, and before it shows its first workbook. */
@@ -23,6 +25,8 @@ export function installFormulaEngine(runtime: GridRuntime, lazyWorkbookRef: Ref<
     whenSheetsStart(runtime, () => registerFormulaExecutors(runtime, lazyWorkbookRef)),
     installTableReferences(runtime, lazyWorkbookRef),
     installFormatOnlyUndo(runtime),
+    installFormatChanges(runtime),
+    whenSheetsStart(runtime, () => installRulePositions(runtime)),
     whenSheetsStart(runtime, () => installCachedValueInterceptor(runtime, lazyWorkbookRef)),
   ];
   return () => {

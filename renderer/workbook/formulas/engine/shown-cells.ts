@@ -72,8 +72,7 @@ function cachedValueOf(
 }
 
 /** On any sheet, for formulas read those of others too. */
-function hasNewValues({ cells, bulkConstantFills }: EditJournal): boolean {
-  if (bulkConstantFills.size > 0) return true;
+function hasNewValues({ cells }: EditJournal): boolean {
   for (const edits of cells.values()) for (const { hasValue } of edits.values()) if (hasValue) return true;
   return false;
 }

@@ -1,8 +1,8 @@
 /** The tables that formulas may name, where they are now. */
+import type { FormulaTable } from "../../../../xlsx-runtime/formulas/index.ts";
 import type { EditJournal } from "../../journal/index.ts";
 import type { LazyWorkbook } from "../../loader/lazy-workbook.ts";
 import { mapAreaToCurrent } from "../moving/coordinates.ts";
-import type { FormulaTable } from "./table-areas.ts";
 
 export function tablesOf({ file, editJournal }: Pick<LazyWorkbook, "file" | "editJournal">): FormulaTable[] {
   const { sheets, structuralOps, tableAdds } = editJournal;

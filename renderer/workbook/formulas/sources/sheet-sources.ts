@@ -1,6 +1,6 @@
 import { type ICellData, type Nullable, ObjectMatrix } from "@univerjs/core";
 import { areaContains, type CellScalar } from "../../../../shared/workbook/index.ts";
-import { bulkFillValueAt, cellKeyOf } from "../../journal/index.ts";
+import { cellKeyOf } from "../../journal/index.ts";
 import { gridValue } from "../../loader/cells/cell-matrix.ts";
 import type { LazyWorkbook } from "../../loader/lazy-workbook.ts";
 import type { ColumnSpans } from "./column-spans.ts";
@@ -40,10 +40,6 @@ export class SheetSources extends ObjectMatrix<ICellData> {
     if (inGrid && areaContains(inGrid, row, column)) return undefined;
     const edits = editJournal.cells.get(sheetId);
     if (edits?.size && edits.get(cellKeyOf(row, column))?.hasValue) return undefined;
-    if (editJournal.bulkConstantFills.has(sheetId)) {
-      const fill = bulkFillValueAt(editJournal, sheetId, row, column);
-      if (fill.found) return fill.value;
-    }
     const computed = recalc.overlay.get(sheetId);
     const result = computed?.size ? computed.get(cellKeyOf(row, column)) : undefined;
     if (result) return result.value ?? null;

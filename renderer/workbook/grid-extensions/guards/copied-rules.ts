@@ -20,7 +20,7 @@ export function installCopiedRuleOrder({ univer }: GridRuntime): Disposer {
           top = cfId;
         }
       };
-      return { redos: [hooksFor({ univer }, { redo: turnRound, undo() {} }).redo], undos: [] };
+      return { redos: [hooksFor({ univer }, { redo: turnRound, undo() {}, outlivesSaves: true }).redo], undos: [] };
     },
   });
   return () => interception.dispose();

@@ -2,8 +2,15 @@
  * A sheet that is shown from right to left has its first column at the right. Its canvas is turned over as a whole, with
  * headers, selection and pointer, and what people read is turned back: texts and pictures.
  */
-import { HorizontalAlign, IUniverInstanceService, UniverInstanceType, type Workbook } from "@univerjs/core";
+import {
+  HorizontalAlign,
+  ICommandService,
+  IUniverInstanceService,
+  UniverInstanceType,
+  type Workbook,
+} from "@univerjs/core";
 import { Documents, IRenderManagerService, type Scene, UniverRenderingContext2D } from "@univerjs/engine-render";
+import { SetWorksheetRightToLeftCommand, SetWorksheetRightToLeftMutation } from "@univerjs/sheets";
 import { ICellEditorManagerService, SheetCanvasPopManagerService } from "@univerjs/sheets-ui";
 import { whenSheetsStart } from "../../formulas/engine/install.ts";
 import { type Disposer, wrapMethod } from "../../formulas/engine/patches.ts";
@@ -94,6 +101,16 @@ export function installMirroredSheets(runtime: GridRuntime): Disposer {
       }
     });
   }
+  // The framework has the commands, and leaves them out.
+  const commands = injector.get(ICommandService);
+  const turning = [
+    commands.registerCommand(SetWorksheetRightToLeftCommand),
+    commands.registerCommand(SetWorksheetRightToLeftMutation),
+    commands.onCommandExecuted(({ id }) => {
+      const unitId = workbooks.getCurrentUnitOfType(UniverInstanceType.UNIVER_SHEET)?.getUnitId();
+      if (id === SetWorksheetRightToLeftMutation.id && unitId) renders.getRenderById(unitId)?.scene.makeDirty();
+    }),
+  ];
   const created = renders.created$.subscribe(({ unitId, type, scene }) => {
     if (type === UniverInstanceType.UNIVER_SHEET) follow(unitId, scene);
   });
@@ -126,6 +143,7 @@ export function installMirroredSheets(runtime: GridRuntime): Disposer {
   });
   return () => {
     created.unsubscribe();
+    for (const one of turning) one.dispose();
     restoreOverlays();
   };
 }

@@ -2,6 +2,8 @@ import { DEFAULT_PADDING_DATA, FontCache, getFontStyleString, SpreadsheetSkeleto
 
 /** The grid measures lines of Latin letters. Chinese ones reach beyond them, and rows of office programs are airier too. */
 const ROOM = 1.2;
+/** How much higher than an empty row a line may measure and still stay in it, as the usual font's does. */
+const FITS = 1.1;
 
 let isPatched = false;
 
@@ -16,9 +18,10 @@ export function patchRowHeights(): void {
   const { calculateAutoHeightInRange: calculate, calculateAutoHeightForCell: heightOf } = skeletons;
   skeletons.calculateAutoHeightInRange = function (...args: Parameters<typeof calculate>) {
     const least = this.worksheet.getConfig().defaultRowHeight;
-    return calculate
-      .apply(this, args)
-      .map((info) => ({ ...info, autoHeight: Math.max(least, Math.round(ROOM * (info.autoHeight ?? 0))) }));
+    return calculate.apply(this, args).map((info) => {
+      const { autoHeight = 0 } = info;
+      return { ...info, autoHeight: autoHeight <= FITS * least ? least : Math.round(ROOM * autoHeight) };
+    });
   };
   skeletons.calculateAutoHeightForCell = function (row, column) {
     return isTitle(this, row, column) ? titleHeight(this, row, column) : heightOf.call(this, row, column);

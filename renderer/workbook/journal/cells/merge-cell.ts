@@ -1,8 +1,8 @@
 /** Changes of one cell after another become the cell's one entry in the journal. */
-import type { ICellData, IDocumentData } from "@univerjs/core";
+import type { IDocumentData } from "@univerjs/core";
 import { isRecord } from "../../../../shared/index.ts";
 import type { CellScalar, RichRun, WorkbookStyleEdit } from "../../../../shared/workbook/index.ts";
-import { cellKeyOf, type EditJournal, type JournalCell, type SheetId } from "../edit-journal.ts";
+import type { JournalCell } from "../edit-journal.ts";
 import { gridStyleToEdit } from "./grid-formats.ts";
 import { plainTextOf, richRunsFromText } from "./rich-text.ts";
 
@@ -73,48 +73,4 @@ export function* cellsOfMatrix(matrix: unknown): Generator<readonly [row: number
     for (const [column, data] of Object.entries(cells))
       if (INDEX.test(column)) yield [Number(row), Number(column), data];
   }
-}
-
-export type GridCell = ICellData | null | undefined;
-
-/** Merges what the grid holds of cells, by row and column, into the sheet's entries. */
-export function recordCellMatrix({ cells }: EditJournal, sheetId: SheetId, matrix: unknown): JournalCell[] {
-  const entries = cells.get(sheetId) ?? new Map();
-  const recorded: JournalCell[] = [];
-  for (const [row, column, data] of cellsOfMatrix(matrix)) {
-    const key = cellKeyOf(row, column);
-    const cell = mergeCellJson(entries.get(key), row, column, data);
-    if (!cell) continue;
-    entries.set(key, cell);
-    recorded.push(cell);
-  }
-  if (recorded.length > 0) cells.set(sheetId, entries);
-  return recorded;
-}
-
-function* cellsOfRange(range: unknown): Generator<readonly [row: number, column: number]> {
-  if (!isRecord(range)) return;
-  const { startRow, endRow, startColumn, endColumn } = range;
-  const isIndex = (bound: unknown): bound is number => Number.isInteger(bound) && Number(bound) >= 0;
-  if (!isIndex(startRow) || !isIndex(endRow) || !isIndex(startColumn) || !isIndex(endColumn)) return;
-  for (let row = startRow; row <= endRow; row++)
-    for (let column = startColumn; column <= endColumn; column++) yield [row, column];
-}
-
-/** The grid's change lists patterns, and under the same keys the ranges that take them. */
-export function recordNumberFormats(journal: EditJournal, sheetId: SheetId, change: unknown): JournalCell[] {
-  if (!isRecord(change) || !isRecord(change.refMap) || !isRecord(change.values)) return [];
-  const matrix: Record<number, Record<number, ICellData>> = {};
-  for (const [key, format] of Object.entries(change.refMap)) {
-    const target = change.values[key];
-    if (!isRecord(format) || typeof format.pattern !== "string" || format.pattern === "") continue;
-    if (!isRecord(target) || !Array.isArray(target.ranges)) continue;
-    const cell = { s: { n: { pattern: format.pattern } } };
-    for (const range of target.ranges)
-      for (const [row, column] of cellsOfRange(range)) {
-        matrix[row] ??= {};
-        matrix[row][column] = cell;
-      }
-  }
-  return recordCellMatrix(journal, sheetId, matrix);
 }

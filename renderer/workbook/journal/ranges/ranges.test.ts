@@ -1,48 +1,7 @@
 import { expect, test } from "vitest";
-import { areaAddress } from "../../../../shared/workbook/index.ts";
-import { area } from "../../../../xlsx-runtime/testing/saves.ts";
 import { numberFormatCategory } from "../cells/number-format-category.ts";
 import { normalizeLinkTarget } from "../link-targets.ts";
-import { parseA1Area } from "./a1-areas.ts";
-import { groupCellsIntoRectangles } from "./cell-groups.ts";
-import { overlayRectangles } from "./overlays.ts";
 import { pairSparklineCells, sparklineGroupRefs } from "./sparkline-ranges.ts";
-
-test("areas may be open", () => {
-  expect(parseA1Area("$D:b")).toEqual({ startRow: null, endRow: null, startColumn: 1, endColumn: 3 });
-  expect(parseA1Area("7:3")).toMatchObject({ startRow: 2, endRow: 6, startColumn: null });
-  expect(parseA1Area("B2:A9:D1")).toEqual({ startRow: 0, endRow: 8, startColumn: 0, endColumn: 3 });
-  expect(parseA1Area("B2:C")).toBeUndefined();
-});
-
-test("scattered cells are read in a few rectangles", () => {
-  const cells = (...rows: number[]) => rows.map((row) => ({ row, column: row % 3 }));
-  expect(groupCellsIntoRectangles(cells(32, 0)).map(areaAddress)).toEqual(["A1:C33"]);
-  expect(groupCellsIntoRectangles(cells(33, 0)).map(areaAddress)).toEqual(["A1", "A34"]);
-  expect(
-    groupCellsIntoRectangles(
-      [
-        { row: 0, column: 0 },
-        { row: 1, column: 9 },
-      ],
-      15,
-    ),
-  ).toHaveLength(2);
-});
-
-test("the first of overlapping rectangles lies on top", () => {
-  const areas = [
-    { ...area("B2:C3"), value: "top" },
-    { ...area("A1:D4"), value: "below" },
-  ];
-  const bands = overlayRectangles(areas, area("A2:C9"));
-  expect(bands.map(({ startRow, endRow, segments }) => [startRow, endRow, segments.map(({ value }) => value)])).toEqual(
-    [
-      [1, 2, ["below", "top"]],
-      [3, 3, ["below"]],
-    ],
-  );
-});
 
 test("each sparkline gets its row or column of the data", () => {
   const sheets = [

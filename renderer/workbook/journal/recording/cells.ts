@@ -1,5 +1,5 @@
 /** Contents and formats of cells, as the grid changes them. */
-import type { ICellData, IRange, Worksheet } from "@univerjs/core";
+import { BooleanNumber, type ICellData, type IRange, type Worksheet } from "@univerjs/core";
 import {
   type IMoveRangeMutationParams,
   type IRemoveNumfmtMutationParams,
@@ -45,7 +45,10 @@ function writeCells(
     const key = cellKeyOf(row, column);
     const emptied = replaces ? mergeCellJson(undefined, row, column, null) : undefined;
     const previous = emptied ?? after.get(key) ?? entries?.get(key);
-    const cell = replaces && data === null ? emptied : mergeCellJson(previous, row, column, data);
+    const merged = replaces && data === null ? emptied : mergeCellJson(previous, row, column, data);
+    // A cell that is taken over whole is as open to changes as it was in its place before.
+    const isOpen = replaces && merged && isRecord(data) && isRecord(data.s) && data.s.locked === BooleanNumber.FALSE;
+    const cell = isOpen ? { ...merged, style: { ...merged.style, protectionLocked: false } } : merged;
     if (cell) {
       if (!before.has(key)) before.set(key, entries?.get(key));
       after.set(key, cell);

@@ -19,6 +19,7 @@ import { refuseCommand } from "../../grid/refuse-command.ts";
 import type { GridRuntime } from "../../grid/runtime.ts";
 import { isWritingFile } from "../../grid/write-flags.ts";
 import { type LazyWorkbook, unitIdOf } from "../../loader/lazy-workbook.ts";
+import { refusalOf, refusalText } from "../../protection/protected-changes.ts";
 import type { JournalChange } from "../journal-change.ts";
 import { t } from "../messages.ts";
 import { captureCount } from "../settling.ts";
@@ -102,8 +103,9 @@ export function recordGridChanges(runtime: GridRuntime, options: GridChangeOptio
       replay = undefined;
       onChange(state);
     };
-    const opening = hooksFor(runtime, { undo: begin, redo: begin });
+    const opening = hooksFor(runtime, { undo: begin, redo: begin, outlivesSaves: true });
     const closing = hooksFor(runtime, {
+      outlivesSaves: true,
       undo: end(() => {
         for (const change of ownChanges().reverse()) change.undo();
       }),
@@ -125,10 +127,24 @@ export function recordGridChanges(runtime: GridRuntime, options: GridChangeOptio
     refuseCommand(commands, command, "cells of the file are not in the grid");
   }
 
+  function refuseProtected(command: Readonly<ICommandInfo>, execution?: IExecutionOptions): void {
+    const { id, params } = command;
+    if (replay || isWritingFile() || !isRecord(params) || isDerived(command, execution)) return;
+    const state = shownFile(params.unitId);
+    const workbook = state && units.getUnit<Workbook>(unitIdOf(state.file), UniverInstanceType.UNIVER_SHEET);
+    const refusal = workbook && !state.flags.appliesPlan && refusalOf(state, workbook, id, params);
+    if (!refusal) return;
+    options.onRefused?.(refusalText(refusal));
+    refuseCommand(commands, command, "the sheet or the workbook is protected");
+  }
+
   const listeners = [
-    commands.beforeCommandExecuted((command) => {
+    commands.beforeCommandExecuted((command, execution) => {
       const { id, type, params } = command;
-      if (type === CommandType.MUTATION) refuseLoss(command);
+      if (type === CommandType.MUTATION) {
+        refuseLoss(command);
+        refuseProtected(command, execution);
+      }
       if (type !== CommandType.COMMAND) return;
       if (id !== CopySheetCommand.id) return;
       const given = isRecord(params) ? params.subUnitId : undefined;

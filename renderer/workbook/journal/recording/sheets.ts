@@ -1,17 +1,19 @@
 /** Sheets that the grid adds, removes, renames, hides and moves. */
-import { BooleanNumber } from "@univerjs/core";
+import { BooleanNumber, type IWorksheetData } from "@univerjs/core";
 import {
   CopySheetCommand,
   type IInsertSheetMutationParams,
   InsertSheetMutation,
   type IRemoveSheetMutationParams,
   type ISetFrozenMutationParams,
+  type ISetTabColorMutationParams,
   type ISetWorksheetHideMutationParams,
   type ISetWorksheetNameMutationParams,
   type ISetWorksheetOrderMutationParams,
   type IToggleGridlinesMutationParams,
   RemoveSheetMutation,
   SetFrozenMutation,
+  SetTabColorMutation,
   SetWorksheetHideMutation,
   SetWorksheetNameMutation,
   SetWorksheetOrderMutation,
@@ -19,11 +21,13 @@ import {
   ToggleGridlinesMutation,
 } from "@univerjs/sheets";
 import { renameSheets } from "../../../../xlsx-runtime/formulas/index.ts";
+import { hexColor } from "../cells/grid-formats.ts";
 import type { PageSetup, SheetId } from "../edit-journal.ts";
 import { addTo, changeOf, type JournalChange, joined, setEntry, sheetNames } from "../journal-change.ts";
 import { recordSheetAdded } from "../sheets.ts";
 import { recordArea } from "./cells.ts";
 import { followsStructure, type NamedRecorder, type Recording, recorderOf } from "./recorder.ts";
+import { recordLayout } from "./structure.ts";
 
 function recordInserted({ sheet }: IInsertSheetMutationParams, recording: Recording): JournalChange | undefined {
   const journal = recording.state.editJournal;
@@ -35,13 +39,33 @@ function recordInserted({ sheet }: IInsertSheetMutationParams, recording: Record
     () => recordSheetAdded(journal, id, name ?? id, source),
     () => journal.sheets.removed.add(id),
   );
+  if (isBack || source !== undefined) return added;
   const { cellData = {} } = sheet;
   const rows = Object.keys(cellData).map(Number);
-  if (isBack || source !== undefined || rows.length === 0) return added;
   const columns = Object.values(cellData).flatMap((cells) => Object.keys(cells ?? {}).map(Number));
   const area = { startRow: 0, endRow: Math.max(...rows), startColumn: 0, endColumn: Math.max(0, ...columns) };
-  const cells = recordArea(recording, id, area);
-  return joined([added, ...(cells ? [cells] : [])]);
+  const cells = rows.length > 0 ? recordArea(recording, id, area) : undefined;
+  return joined([
+    added,
+    ...(cells ? [cells] : []),
+    // One that a save took out of the file comes back with all that it had.
+    ...(recording.takesOver ? [recordLayout(recording, id, sheet), ...recordFeatures(recording, id, sheet)] : []),
+  ]);
+}
+
+/** Rules, filters and notes are in the grid by the time of a save. */
+function recordFeatures(recording: Recording, sheetId: SheetId, sheet: Partial<IWorksheetData>): JournalChange[] {
+  const { filterDirty, cfDirty, dvDirty, noteDirty } = recording.state.editJournal;
+  const { freeze, showGridlines, rightToLeft } = sheet;
+  const [frozenRows, frozenColumns] = [Math.max(0, freeze?.startRow ?? 0), Math.max(0, freeze?.startColumn ?? 0)];
+  return [
+    ...[filterDirty, cfDirty, dvDirty, noteDirty].map((dirty) => addTo(dirty, sheetId)),
+    setPageSetup(recording, sheetId, {
+      ...(frozenRows + frozenColumns > 0 && { frozenRows, frozenColumns }),
+      showGridlines: showGridlines !== BooleanNumber.FALSE,
+      rightToLeft: rightToLeft === BooleanNumber.TRUE,
+    }),
+  ];
 }
 
 /** The journal's own formulas speak of a sheet by its name of today. */
@@ -75,6 +99,9 @@ export const SHEET_RECORDERS: readonly NamedRecorder[] = [
   }),
   recorderOf<ISetWorksheetHideMutationParams>(SetWorksheetHideMutation, ({ subUnitId, hidden }, { state }) =>
     setEntry(state.editJournal.sheets.hidden, subUnitId, hidden === BooleanNumber.TRUE),
+  ),
+  recorderOf<ISetTabColorMutationParams>(SetTabColorMutation, ({ subUnitId, color }, { state }) =>
+    setEntry(state.editJournal.sheets.tabColors, subUnitId, hexColor(color ? { rgb: color } : null)),
   ),
   recorderOf<ISetWorksheetOrderMutationParams>(SetWorksheetOrderMutation, (_, { state }) => {
     const { sheets } = state.editJournal;

@@ -1,5 +1,11 @@
 /** Rows, columns and merged cells, as the grid changes them. */
-import { BooleanNumber, type IObjectArrayPrimitiveType, type IRange, type Nullable } from "@univerjs/core";
+import {
+  BooleanNumber,
+  type IObjectArrayPrimitiveType,
+  type IRange,
+  type IWorksheetData,
+  type Nullable,
+} from "@univerjs/core";
 import {
   AddWorksheetMergeMutation,
   type IAddWorksheetMergeMutationParams,
@@ -37,7 +43,7 @@ import {
 import { measureMaxDigitWidth } from "../../loader/digit-width.ts";
 import { gridStyleToEdit } from "../cells/grid-formats.ts";
 import type { SheetId, StructuralOp } from "../edit-journal.ts";
-import { joined } from "../journal-change.ts";
+import { type JournalChange, joined } from "../journal-change.ts";
 import { appendStructuralOp } from "../structure/structural-ops.ts";
 import { recordArea } from "./cells.ts";
 import { followsStructure, type NamedRecorder, type Recorder, type Recording, recorderOf } from "./recorder.ts";
@@ -111,6 +117,11 @@ const hiding =
       ranges.flatMap((range) => [...spans(...spanOf(axis, range), { kind: `set-${axis}s-hidden`, hidden })]),
     );
 
+const mergeOp = (
+  kind: "merge-cells" | "unmerge-cells",
+  { startRow, startColumn, endRow, endColumn }: IRange,
+): StructuralOp => ({ kind, range: { startRow, startColumn, endRow, endColumn } });
+
 const merging =
   (kind: "merge-cells" | "unmerge-cells"): Recorder<IAddWorksheetMergeMutationParams> =>
   ({ subUnitId, ranges }, recording) =>
@@ -120,10 +131,7 @@ const merging =
       : append(
           recording,
           subUnitId,
-          ranges.map(({ startRow, startColumn, endRow, endColumn }) => ({
-            kind,
-            range: { startRow, startColumn, endRow, endColumn },
-          })),
+          ranges.map((range) => mergeOp(kind, range)),
         );
 
 /** Files know of no moved columns, so what stands in all that changed place is written anew. */
@@ -141,6 +149,35 @@ function recordMovedColumns({ subUnitId, sourceRange, targetRange }: IMoveColumn
   ]);
   const cells = recordArea(recording, subUnitId, { startRow: 0, endRow, startColumn, endColumn });
   return joined([...(cells ? [cells] : []), append(recording, subUnitId, widths)]);
+}
+
+function rowOps(rows: ISetRowDataMutationParams["rowData"]): StructuralOp[] {
+  return Object.entries(rows).flatMap(([key, row]) => [
+    ...(row?.h ? spans(+key, +key, { kind: "set-row-size", size: points(row.h) }) : []),
+    ...(row && "hd" in row ? spans(+key, +key, { kind: "set-rows-hidden", hidden: row.hd === 1 }) : []),
+  ]);
+}
+
+function columnOps(recording: Recording, columns: ISetColDataMutationParams["columnData"]): StructuralOp[] {
+  const unitsOf = characters(recording);
+  return Object.entries(columns).flatMap(([key, column]) => {
+    const style = recording.workbook.getStyles().get(column?.s);
+    return [
+      ...(column?.w ? spans(+key, +key, { kind: "set-col-size", size: unitsOf(column.w) }) : []),
+      ...(column && "hd" in column ? spans(+key, +key, { kind: "set-cols-hidden", hidden: column.hd === 1 }) : []),
+      ...(style ? spans(+key, +key, { kind: "set-col-style", style: gridStyleToEdit(style) }) : []),
+    ];
+  });
+}
+
+/** All that a sheet has of rows, columns and merged cells, for one that the file doesn't have. */
+export function recordLayout(recording: Recording, sheetId: SheetId, sheet: Partial<IWorksheetData>): JournalChange {
+  const { rowData = {}, columnData = {}, mergeData = [] } = sheet;
+  return append(recording, sheetId, [
+    ...rowOps(rowData),
+    ...columnOps(recording, columnData),
+    ...mergeData.map((range) => mergeOp("merge-cells", range)),
+  ]);
 }
 
 export const STRUCTURE_RECORDERS: readonly NamedRecorder[] = [
@@ -187,27 +224,9 @@ export const STRUCTURE_RECORDERS: readonly NamedRecorder[] = [
         : undefined,
   ),
   recorderOf<ISetRowDataMutationParams>(SetRowDataMutation, ({ subUnitId, rowData }, recording) =>
-    append(
-      recording,
-      subUnitId,
-      Object.entries(rowData).flatMap(([key, row]) => [
-        ...(row?.h ? spans(+key, +key, { kind: "set-row-size", size: points(row.h) }) : []),
-        ...(row && "hd" in row ? spans(+key, +key, { kind: "set-rows-hidden", hidden: row.hd === 1 }) : []),
-      ]),
-    ),
+    append(recording, subUnitId, rowOps(rowData)),
   ),
   recorderOf<ISetColDataMutationParams>(SetColDataMutation, ({ subUnitId, columnData }, recording) =>
-    append(
-      recording,
-      subUnitId,
-      Object.entries(columnData).flatMap(([key, column]) => {
-        const style = recording.workbook.getStyles().get(column?.s);
-        return [
-          ...(column?.w ? spans(+key, +key, { kind: "set-col-size", size: characters(recording)(column.w) }) : []),
-          ...(column && "hd" in column ? spans(+key, +key, { kind: "set-cols-hidden", hidden: column.hd === 1 }) : []),
-          ...(style ? spans(+key, +key, { kind: "set-col-style", style: gridStyleToEdit(style) }) : []),
-        ];
-      }),
-    ),
+    append(recording, subUnitId, columnOps(recording, columnData)),
   ),
 ];

@@ -7,7 +7,6 @@ import {
   movedAddedVisual,
   movedCell,
   movedChartEdit,
-  movedFill,
   movedKey,
   movedPageSetup,
   movedPivot,
@@ -94,11 +93,9 @@ export function followShift(workbook: JournaledWorkbook, sheetId: SheetId, shift
     ),
   );
   const links = [journal.hyperlinks.get(sheetId), workbook.hyperlinkTargets?.get(sheetId)];
-  const fills = journal.bulkConstantFills.get(sheetId);
   return joined([
     ...cells,
     ...links.flatMap((targets) => (targets ? [follow(entriesOf(targets, movedLink), moving)] : [])),
-    ...(fills ? [follow(listOf(fills, movedFill), moving)] : []),
     follow(
       entriesOf(journal.pageSetup, ([id, setup], to) => [[id, id === sheetId ? movedPageSetup(setup, to) : setup]]),
       moving,

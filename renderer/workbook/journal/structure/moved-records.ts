@@ -12,7 +12,6 @@ import {
   type Shift,
   sheetNameMatches,
   shiftArea,
-  shiftAreaPieces,
   shiftFormula,
   shiftIndex,
 } from "../../../../xlsx-runtime/formulas/index.ts";
@@ -20,7 +19,6 @@ import { shiftAnchor } from "../../formulas/moving/anchors.ts";
 import {
   type AddedTable,
   type AddedVisual,
-  type BulkConstantFill,
   type CellKey,
   type ChartEdit,
   cellKeyOf,
@@ -67,10 +65,6 @@ export function movedKey(key: CellKey, { shift }: Moving): CellKey | undefined {
   const [row = 0, column = 0] = key.split(":").map(Number);
   const to = movedPosition([row, column], shift);
   return to && cellKeyOf(...to);
-}
-
-export function movedFill(fill: BulkConstantFill, { shift }: Moving): BulkConstantFill[] {
-  return shiftAreaPieces(fill, shift).map((piece) => ({ ...fill, ...piece }));
 }
 
 /** The breaks, the print area and the titles. The rows and columns of a frozen pane are counted, so those stay. */

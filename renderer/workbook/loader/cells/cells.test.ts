@@ -29,6 +29,7 @@ test("a format covers what lies under it, but says nothing of lines that it lack
   expect(toGridStyle({ ...plain, italic: true, textRotation: 120, indent: 2 })).toEqual({
     bl: BooleanNumber.FALSE,
     it: BooleanNumber.TRUE,
+    locked: BooleanNumber.TRUE,
     tb: 1,
     bg: { rgb: "" },
     pd: { l: 18 },

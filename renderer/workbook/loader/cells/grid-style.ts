@@ -55,8 +55,13 @@ export function toGridBorderStyle(name: string): BorderStyleTypes {
 const flag = (on: boolean) => (on ? BooleanNumber.TRUE : BooleanNumber.FALSE);
 const LINE = { s: BooleanNumber.TRUE } as const;
 
+/** With what the grid has no word for, and keeps with the rest. */
+export interface GridStyle extends IStyleData {
+  readonly locked?: BooleanNumber;
+}
+
 /** Bold, italic, wrapping and the fill are always given, so that a cell's own format covers that of its row or column. */
-export function toGridStyle(style: CellStyle): IStyleData {
+export function toGridStyle(style: CellStyle): GridStyle {
   const borders = gridBorders(style);
   const horizontal = HORIZONTAL[style.horizontalAlignment ?? ""];
   const vertical = VERTICAL[style.verticalAlignment ?? ""];
@@ -76,6 +81,7 @@ export function toGridStyle(style: CellStyle): IStyleData {
     ...(vertical && { vt: vertical }),
     ...(style.indent && { pd: { l: style.indent * INDENT_STEP } }),
     ...(style.textRotation && { tr: gridRotation(style.textRotation) }),
+    locked: flag(!style.unlocked),
   };
 }
 

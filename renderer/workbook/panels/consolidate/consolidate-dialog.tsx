@@ -1,22 +1,31 @@
 import { useState } from "react";
 import { errorMessage } from "../../../../shared/index.ts";
-import { Checkbox, Dialog, Field, Select, TextArea } from "../../../ui-kit/index.ts";
+import { Button, Checkbox, Dialog, Field, Select, TextArea } from "../../../ui-kit/index.ts";
+import type { ViewContext } from "../../window/index.ts";
+import { useRangePicker } from "../range-picker/use-range-picker.tsx";
 import { CONSOLIDATE_FUNCTIONS, type ConsolidateFunction } from "./by-labels.ts";
 import type { ConsolidateRequest } from "./consolidate.ts";
+import styles from "./consolidate-dialog.module.css";
 import { t } from "./messages.ts";
 
 interface ConsolidateDialogProps {
+  readonly context: ViewContext;
   readonly destination: string;
   readonly consolidate: (request: ConsolidateRequest) => Promise<void>;
   readonly onClose: () => void;
 }
 
-export function ConsolidateDialog({ destination, consolidate, onClose }: ConsolidateDialogProps) {
+export function ConsolidateDialog({ context, destination, consolidate, onClose }: ConsolidateDialogProps) {
+  const [view] = useState(context);
+  const { picker, rangeField } = useRangePicker(view);
+  const [next, setNext] = useState("");
   const [name, setName] = useState<ConsolidateFunction>("sum");
   const [text, setText] = useState("");
   const [byLabels, setByLabels] = useState(true);
   const [error, setError] = useState<string>();
-  const ranges = text.split(/[\n;]/).flatMap((line) => line.trim() || []);
+  const lines = text.split(/[\n;]/).flatMap((line) => line.trim() || []);
+  // One that was chosen and not added yet is meant too.
+  const ranges = [...lines, ...(next.trim() ? [next.trim().replace(/^=/, "")] : [])];
   async function submit() {
     try {
       await consolidate({ function: name, ranges, byLabels });
@@ -25,6 +34,12 @@ export function ConsolidateDialog({ destination, consolidate, onClose }: Consoli
       setError(errorMessage(failure));
     }
   }
+  function addNext() {
+    setText(ranges.join("\n"));
+    setNext("");
+    setError(undefined);
+  }
+  if (picker) return picker;
   return (
     <Dialog
       title={t.title()}
@@ -41,9 +56,16 @@ export function ConsolidateDialog({ destination, consolidate, onClose }: Consoli
           onChange={setName}
         />
       </Field>
-      <Field label={t.ranges()} hint={t.rangesHint()} error={error}>
+      <Field label={t.reference()}>
+        <div className={styles.next}>
+          {rangeField({ label: t.reference(), value: next, placeholder: t.referenceHint(), onChange: setNext })}
+          <Button disabled={!next.trim()} onClick={addNext}>
+            {t.add()}
+          </Button>
+        </div>
+      </Field>
+      <Field label={t.ranges()} error={error}>
         <TextArea
-          autoFocus
           rows={4}
           spellCheck={false}
           value={text}

@@ -1,7 +1,8 @@
-import type { FWorkbook } from "@univerjs/sheets/facade";
+import type { FWorkbook, FWorksheet } from "@univerjs/sheets/facade";
 import { areasTouch, type CellArea, cellAddress, columnLabel, parseArea } from "../../../../shared/workbook/index.ts";
 import { sheetPrefix } from "../../../../xlsx-runtime/formulas/index.ts";
 import { loadRangeIntoGrid } from "../../loader/index.ts";
+import type { GridTarget } from "../../ribbon/grid-target.ts";
 import type { ViewCommandContext } from "../../window/index.ts";
 import { resolveReference } from "../go-to/resolve-reference.ts";
 import { buildConsolidateByLabels, type ConsolidateFunction } from "./by-labels.ts";
@@ -14,10 +15,11 @@ export interface ConsolidateRequest {
   readonly byLabels: boolean;
 }
 
-function sourceOf(workbook: FWorkbook, text: string) {
+/** `home` is meant where no sheet is named. */
+function sourceOf(workbook: FWorkbook, home: FWorksheet, text: string) {
   const found = resolveReference(text, []);
   const area = parseArea(found?.address);
-  const sheet = found?.sheet === undefined ? workbook.getActiveSheet() : workbook.getSheetByName(found.sheet);
+  const sheet = found?.sheet === undefined ? home : workbook.getSheetByName(found.sheet);
   if (!area || !sheet) throw new Error(t.invalidRange({ range: text }));
   return { sheet, area: withinSheet(area, sheet.getMaxRows() - 1, sheet.getMaxColumns() - 1) };
 }
@@ -26,15 +28,14 @@ function withinSheet(area: CellArea, lastRow: number, lastColumn: number): CellA
   return { ...area, endRow: Math.min(area.endRow, lastRow), endColumn: Math.min(area.endColumn, lastColumn) };
 }
 
-/** Writes the result at the active cell. What stands in the way is thrown. */
-export async function consolidate(context: ViewCommandContext, request: ConsolidateRequest): Promise<void> {
-  const runtime = context.gridRef.current;
-  const workbook = runtime?.api.getActiveWorkbook();
-  const sheet = workbook?.getActiveSheet();
-  const range = sheet?.getActiveRange();
-  if (!runtime || !workbook || !sheet || !range) return;
+/** Writes the result from the target's first cell on. What stands in the way is thrown. */
+export async function consolidate(
+  context: ViewCommandContext,
+  { runtime, workbook, sheet, range }: GridTarget,
+  request: ConsolidateRequest,
+): Promise<void> {
   const destination = { row: range.getRow(), column: range.getColumn() };
-  const sources = request.ranges.map((text) => sourceOf(workbook, text));
+  const sources = request.ranges.map((text) => sourceOf(workbook, sheet, text));
   for (const source of sources)
     await loadRangeIntoGrid(runtime, context.lazyWorkbookRef, source.sheet, source.area, context.setMessage);
 

@@ -11,7 +11,6 @@ export const t = defineMessages({
   appBreaksNeedIndexed: ["这张工作表还在读取，请稍后再试。", "This sheet is still being read. Try again in a moment."],
   appPageBreakPreviewOn: ["已显示分页预览。", "Page breaks are shown."],
   appPageBreakPreviewOff: ["已关闭分页预览。", "Page breaks are hidden."],
-  appPageSetupUpdated: ["页面设置已更新。", "The page setup is updated."],
 
   headerFooter: ["页眉和页脚", "Header & Footer"],
   header: ["页眉", "Header"],

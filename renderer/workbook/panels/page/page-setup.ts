@@ -1,8 +1,11 @@
 /** How a sheet is printed. The grid shows little of it, so it lives in the journal. */
 import type { HeaderFooterParts } from "../../../../shared/workbook/index.ts";
+import { pageSetupChange } from "../../features/page-setup.ts";
+import { showHeadings, showsHeadings } from "../../grid/headings.ts";
 import { countPendingEdits, type PageSetup, pushUndoHook } from "../../journal/index.ts";
 import type { ViewCommandContext, ViewContext } from "../../window/index.ts";
 import { t } from "./messages.ts";
+import { effectivePageBreaks } from "./page-breaks.ts";
 
 const activeSheet = ({ gridRef }: ViewContext) => gridRef.current?.api.getActiveWorkbook()?.getActiveSheet();
 
@@ -10,21 +13,27 @@ const activeSheet = ({ gridRef }: ViewContext) => gridRef.current?.api.getActive
 export function changePageSetup(context: ViewCommandContext, edit: PageSetup): string | null {
   const runtime = context.gridRef.current;
   const state = context.lazyWorkbookRef.current;
-  const sheetId = activeSheet(context)?.getSheetId();
+  const sheet = activeSheet(context);
   if (!runtime || !state) return t.appPageSetupNeedsFile();
   const journal = state.editJournal;
-  if (!sheetId || journal.sheets.removed.has(sheetId)) return t.appActiveSheetUnavailable();
-  const before = journal.pageSetup.get(sheetId);
-  const after = { ...before, ...edit };
-  function put(setup: PageSetup | undefined): void {
-    if (!sheetId) return;
-    if (setup) journal.pageSetup.set(sheetId, setup);
-    else journal.pageSetup.delete(sheetId);
+  if (!sheet || journal.sheets.removed.has(sheet.getSheetId())) return t.appActiveSheetUnavailable();
+  const sheetId = sheet.getSheetId();
+  const hadHeadings = showsHeadings(sheet);
+  const { rowBreaks, colBreaks } = effectivePageBreaks(state, sheetId) ?? {};
+  const breaks = { ...(rowBreaks && { rowBreaks: [...rowBreaks] }), ...(colBreaks && { colBreaks: [...colBreaks] }) };
+  const { undo, redo, ...change } = pageSetupChange(state, sheetId, edit, {
+    ...breaks,
+    showHeadings: hadHeadings,
+  });
+  const told = (act: () => void, hasHeadings: boolean) => () => {
+    act();
+    showHeadings(runtime, sheet, hasHeadings);
     context.setPendingEdits(countPendingEdits(journal));
     context.refreshSelectionFormatRef.current?.();
-  }
-  put(after);
-  pushUndoHook(runtime, { undo: () => put(before), redo: () => put(after) });
+  };
+  const again = told(redo, edit.showHeadings ?? hadHeadings);
+  again();
+  pushUndoHook(runtime, { ...change, undo: told(undo, hadHeadings), redo: again });
   return null;
 }
 

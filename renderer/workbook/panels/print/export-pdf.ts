@@ -9,6 +9,7 @@ import {
 } from "../../../../shared/workbook/index.ts";
 import { defineMessages } from "../../../ui-kit/index.ts";
 import { effectivePageSetup } from "../../features/page-setup.ts";
+import { computeRuleFormulas } from "../../grid-extensions/index.ts";
 import { loadRangeIntoGrid } from "../../loader/index.ts";
 import { readSurface } from "../../visuals/layer/surface.ts";
 import { sheetVisuals } from "../../visuals/shown-visuals.ts";
@@ -61,6 +62,7 @@ export async function exportPdf(context: ViewCommandContext): Promise<void> {
   context.setMessage(t.preparing());
   await runWorkbookTask(context, async (task) => {
     if (!(await loadRangeIntoGrid(task.runtime, context.lazyWorkbookRef, sheet, area, context.setMessage))) return;
+    await computeRuleFormulas(task.runtime, sheet, area);
     const headerFooter = await readHeaderFooter(context);
     const [{ renderToStaticMarkup }, { PrintedSheet }, { printedObjects }] = await Promise.all([
       import("react-dom/server"),

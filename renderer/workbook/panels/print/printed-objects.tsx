@@ -6,7 +6,8 @@ import { chartPalette } from "../../visuals/charts/palette.ts";
 import { type Box, boxOfAnchor, boxOfArea, type SheetLines } from "../../visuals/layer/placement.ts";
 import { uprightBox } from "../../visuals/layer/visual-frame.tsx";
 import { placeCellPictures } from "../../visuals/pictures/cell-pictures.ts";
-import { type PictureVisual, readPicture } from "../../visuals/pictures/workbook-media.ts";
+import { readPicture } from "../../visuals/pictures/picture-reads.ts";
+import type { PictureVisual } from "../../visuals/pictures/workbook-media.ts";
 import { ShapeDrawing } from "../../visuals/shapes/shape-drawing.tsx";
 import { sheetVisuals } from "../../visuals/shown-visuals.ts";
 import { placedSparklines, readSparkline } from "../../visuals/sparklines/shown-sparklines.ts";
@@ -60,8 +61,8 @@ export async function printedObjects(sheetId: string, lines: SheetLines): Promis
     content: <div className="cell-picture">{await pictureOf({ id })}</div>,
   }));
   const sparklines = (lazy ? placedSparklines(lazy, sheetId) : []).map(async (sparkline) => {
-    const { group, cell, row, column } = sparkline;
-    const values = (await readSparkline(sparkline).catch(() => undefined)) ?? [];
+    const { group, cell, sourceRef, row, column } = sparkline;
+    const values = (await readSparkline(sourceRef).catch(() => undefined)) ?? [];
     return {
       key: `sparkline ${cell}`,
       box: boxOfCell(row, column),

@@ -20,6 +20,8 @@ interface RangeFieldProps {
   readonly label: string;
   readonly value: string;
   readonly placeholder?: string;
+  /** A picture of which cells are meant. */
+  readonly legend?: ReactNode;
   readonly onChange: (value: string) => void;
 }
 
@@ -32,14 +34,27 @@ export function useRangePicker(context: ViewContext): {
   readonly rangeField: (props: RangeFieldProps) => ReactNode;
 } {
   const [pick, setPick] = useState<Pick>();
-  const rangeField = ({ label, value, placeholder, onChange }: RangeFieldProps) => (
+  const rangeField = ({ label, value, placeholder, legend, onChange }: RangeFieldProps) => (
     <div className={styles.field}>
+      {legend}
       <TextInput label={label} value={value} placeholder={placeholder} spellCheck={false} onValueChange={onChange} />
       <IconButton icon="select" label={t.pick()} onClick={() => setPick({ title: label, value, onChange })} />
     </div>
   );
   const picker = pick && <Picking key={pick.title} context={context} onEnd={() => setPick(undefined)} {...pick} />;
   return { picker, rangeField };
+}
+
+/** What the dialog was opened for is selected again afterwards. */
+function returnToSelection({ gridRef }: ViewContext): () => void {
+  const workbook = gridRef.current?.api.getActiveWorkbook();
+  const sheet = workbook?.getActiveSheet();
+  const range = sheet?.getActiveRange();
+  return () => {
+    if (!workbook || !sheet || !range || gridRef.current?.api.getActiveWorkbook()?.getId() !== workbook.getId()) return;
+    if (workbook.getActiveSheet().getSheetId() !== sheet.getSheetId()) workbook.setActiveSheet(sheet);
+    sheet.setActiveRange(range);
+  };
 }
 
 interface PickingProps extends Pick {
@@ -60,6 +75,7 @@ function Picking({ context, title, value, onChange, onEnd }: PickingProps) {
     latest.current.onEnd();
   });
   useEffect(() => {
+    const goBack = returnToSelection(context);
     const selection = followSelection(context, (sheet, area) => {
       const next = `=${sheetPrefix(sheet.getSheetName())}${areaAddress(area).replace(/([A-Z]+)(\d+)/g, "$$$1$$$2")}`;
       setText(next);
@@ -75,6 +91,7 @@ function Picking({ context, title, value, onChange, onEnd }: PickingProps) {
     window.addEventListener("keydown", onKeyDown, { capture: true });
     return () => {
       selection.dispose();
+      goBack();
       window.removeEventListener("keydown", onKeyDown, { capture: true });
     };
   }, [context]);

@@ -3,7 +3,6 @@ import type { IDisposable } from "@univerjs/core";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import type { CellArea } from "../../../../shared/workbook/index.ts";
 import type { ViewContext } from "../../window/index.ts";
-import { cornersText } from "./reference-text.ts";
 
 const NOTHING: IDisposable = { dispose() {} };
 
@@ -32,23 +31,4 @@ export function followSelection(
       for (const subscription of subscriptions) subscription.dispose();
     },
   };
-}
-
-interface OnSheet {
-  readonly sheetId: string;
-  /** With both corners, for a single cell too. */
-  readonly onRange: (range: string) => void;
-  readonly onLeftSheet?: () => void;
-}
-
-/** Only of selections on one sheet, which is opened first where another one is shown. */
-export function followRangeOnSheet(context: ViewContext, { sheetId, onRange, onLeftSheet }: OnSheet): IDisposable {
-  const workbook = context.gridRef.current?.api.getActiveWorkbook();
-  const wanted = workbook?.getSheetBySheetId(sheetId);
-  if (!workbook || !wanted) return NOTHING;
-  if (workbook.getActiveSheet().getSheetId() !== sheetId) workbook.setActiveSheet(wanted);
-  return followSelection(context, (sheet, area) => {
-    if (sheet.getSheetId() === sheetId) onRange(cornersText(area));
-    else onLeftSheet?.();
-  });
 }

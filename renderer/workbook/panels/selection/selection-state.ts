@@ -1,11 +1,14 @@
 /** What the ribbon, the name box and the dialogs know of the selection. */
+import { BooleanNumber } from "@univerjs/core";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { cellAddress } from "../../../../shared/workbook/index.ts";
 import { effectivePageSetup, linkOfCell } from "../../features/index.ts";
+import { showsHeadings } from "../../grid/headings.ts";
 import { type PageSetup, type StyleSnapshot, sameStyleSnapshot } from "../../journal/index.ts";
 import { touchesPivot } from "../../pivots/file-pivots.ts";
+import { isSheetProtected } from "../../protection/protection.ts";
+import { tableAt } from "../../tables/data-region.ts";
 import type { ViewContext } from "../../window/index.ts";
-import { isSheetProtected } from "../protection/sheet-protection.ts";
 import { cellFormat } from "./cell-format.ts";
 
 export interface SelectionState {
@@ -13,7 +16,7 @@ export interface SelectionState {
   readonly hasWorkbook: boolean;
   /** It is a file's. */
   readonly hasFile: boolean;
-  /** The top-left cell of the selection, such as "C7"; empty without one. */
+  /** The cell of the selection that is typed into, such as "C7"; empty without one. */
   readonly activeCell: string;
   readonly sheetId: string;
   readonly selectionFormat: StyleSnapshot | null;
@@ -22,8 +25,13 @@ export interface SelectionState {
   readonly filtered: boolean;
   readonly frozen: boolean;
   readonly inPivot: boolean;
+  /** The name of the table that the active cell is in; empty outside of one. */
+  readonly table: string;
   readonly sheetProtected: boolean;
   readonly showsGridlines: boolean;
+  readonly showsHeadings: boolean;
+  /** With the first column at the right. */
+  readonly rightToLeft: boolean;
   /** What was changed of how the sheet is printed. */
   readonly pageSetup: PageSetup;
   /** In percent. */
@@ -41,8 +49,11 @@ export const NOTHING_SELECTED: SelectionState = {
   filtered: false,
   frozen: false,
   inPivot: false,
+  table: "",
   sheetProtected: false,
   showsGridlines: true,
+  showsHeadings: true,
+  rightToLeft: false,
   pageSetup: {},
   zoom: 100,
 };
@@ -62,6 +73,8 @@ export function readSelectionState(context: ViewContext, before: SelectionState)
     frozen: isFrozen(sheet),
     sheetProtected: isSheetProtected(state, sheet.getSheetId()),
     showsGridlines: !sheet.hasHiddenGridLines(),
+    showsHeadings: showsHeadings(sheet),
+    rightToLeft: sheet.getSheet().isRightToLeft() === BooleanNumber.TRUE,
     pageSetup: JSON.stringify(pageSetup) === JSON.stringify(before.pageSetup) ? before.pageSetup : pageSetup,
     zoom: Math.round(sheet.getZoom() * 100),
   };
@@ -74,9 +87,10 @@ export function readSelectionState(context: ViewContext, before: SelectionState)
   );
   return {
     ...ofSheet,
-    activeCell: cellAddress(range.getRow(), range.getColumn()),
+    activeCell: cellAddress(cell.getRow(), cell.getColumn()),
     selectionFormat: sameStyleSnapshot(before.selectionFormat, format) ? before.selectionFormat : format,
     merged: cell.isPartOfMerge(),
+    table: state ? (tableAt(state, sheet, cell)?.name ?? "") : "",
     inPivot: state !== undefined && touchesPivot(state, sheet.getSheetId(), range.getRange()),
     hasNote: Boolean(cell.getNote()),
   };

@@ -66,6 +66,15 @@ export function FieldChip(props: ChipProps) {
   );
 }
 
+/** By what they make of 1234.5. */
+const FORMATS = {
+  "0": "1235",
+  "#,##0": "1,235",
+  "#,##0.00": "1,234.50",
+  '"¥"#,##0.00': "¥1,234.50",
+  "0.00%": "123450.00%",
+} as const;
+
 const SHOWN_AS = ["percentOfTotal", "percentOfRow", "percentOfCol"] as const;
 
 export function ValueSettings({
@@ -76,6 +85,7 @@ export function ValueSettings({
   readonly onChange: (value: ValueChoice) => void;
 }) {
   const { showDataAs, ...plain } = value;
+  const { numFmt = "", ...unformatted } = value;
   return (
     <>
       {value.formula === undefined ? (
@@ -109,6 +119,18 @@ export function ValueSettings({
             const next = SHOWN_AS.find((one) => one === as);
             onChange(next ? { ...plain, showDataAs: next } : plain);
           }}
+        />
+      </Field>
+      <Field label={t.numFmt()}>
+        <Select
+          value={numFmt}
+          options={[
+            { value: "", label: t.general() },
+            ...Object.entries(FORMATS).map(([code, label]) => ({ value: code, label })),
+            // An agent may have chosen another.
+            ...(numFmt && !Object.hasOwn(FORMATS, numFmt) ? [{ value: numFmt, label: numFmt }] : []),
+          ]}
+          onChange={(code) => onChange(code ? { ...value, numFmt: code } : unformatted)}
         />
       </Field>
     </>
@@ -160,14 +182,23 @@ export function DimensionSettings({ dimension, values, onChange }: DimensionSett
         />
       </Field>
       {grouping?.kind === "range" && (
-        <Field label={t.step()}>
-          <NumberField
-            value={grouping.rangeStep}
-            min={0.000001}
-            decimals={6}
-            onChange={(rangeStep) => withGrouping({ ...grouping, rangeStep })}
-          />
-        </Field>
+        <>
+          <Field label={t.start()}>
+            <NumberField
+              value={grouping.rangeStart ?? 0}
+              decimals={6}
+              onChange={(rangeStart) => withGrouping({ ...grouping, rangeStart })}
+            />
+          </Field>
+          <Field label={t.step()}>
+            <NumberField
+              value={grouping.rangeStep}
+              min={0.000001}
+              decimals={6}
+              onChange={(rangeStep) => withGrouping({ ...grouping, rangeStep })}
+            />
+          </Field>
+        </>
       )}
       <Field label={t.filter()}>
         <Select

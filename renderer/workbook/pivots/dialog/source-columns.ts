@@ -5,6 +5,7 @@ import { numberFormatCategory } from "../../journal/index.ts";
 import { resolveReference } from "../../panels/go-to/resolve-reference.ts";
 import type { ViewContext } from "../../window/index.ts";
 import { t as shared } from "../messages.ts";
+import { fieldName } from "../plan-pivot.ts";
 import type { SourceColumn } from "./specification.ts";
 
 const MAX_OFFERED_COLUMNS = 26;
@@ -51,7 +52,7 @@ export async function pivotSourceColumns(
   const sheet = workbook.getSheetBySheetId(sheetId);
   return Array.from({ length: endColumn - area.startColumn + 1 }, (_, at) => {
     const colIndex = area.startColumn + at;
-    const label = String(cells.at(area.startRow, colIndex).value ?? "").trim();
+    const label = fieldName(String(cells.at(area.startRow, colIndex).value ?? ""));
     return {
       label: label || shared.appColumnLabel({ col: columnLabel(colIndex) }),
       colIndex,

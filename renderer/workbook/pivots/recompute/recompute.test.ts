@@ -92,7 +92,7 @@ test("what can't be worked out is refused, and says why", () => {
     [() => recomputeAggregate("stdDev", [1]), "stdDev"],
   ] as const;
   for (const [act, message] of cases) expect(act).toThrow(message);
-  expect([recomputeAggregate("product", ["x"]), recomputeAggregate("sum", [])]).toEqual([null, 0]);
+  expect([recomputeAggregate("product", ["x"]), recomputeAggregate("sum", [true, " 2 "])]).toEqual([null, 2]);
 });
 
 test("only fields of dates have months", () => {

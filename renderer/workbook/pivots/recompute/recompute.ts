@@ -2,6 +2,7 @@
 import type { CellScalar, WorkbookPivotDefinition } from "../../../../shared/workbook/index.ts";
 import type { SourceCell } from "../compute.ts";
 import { applyValueFilter, matchesLabel } from "../filters.ts";
+import { fieldName } from "../plan-pivot.ts";
 import { PivotRecomputeError } from "./errors.ts";
 import { dimensionFields, type RowMembers, rebuildLines, shownRows } from "./lines.ts";
 import { memberFinder, memberText } from "./members.ts";
@@ -21,7 +22,7 @@ export function assertRecomputable(definition: WorkbookPivotDefinition, [headers
     );
   for (const [at, { name }] of fields.entries()) {
     const header = headers[at]?.text ?? "";
-    if (header.trim().toLowerCase() !== name.trim().toLowerCase())
+    if (fieldName(header).toLowerCase() !== name.trim().toLowerCase())
       throw new PivotRecomputeError(
         `Source data column ${at + 1} header "${header}" does not match cache field "${name}" — the data source may have moved.`,
       );

@@ -13,7 +13,8 @@ const isEmpty = (value: CellScalar) => value === null || value === "";
 export function recomputeAggregate(name: string, values: readonly CellScalar[]): number | null {
   if (name === "count") return values.filter((value) => !isEmpty(value)).length;
   const numbers = values.flatMap((value) => {
-    const number = isEmpty(value) ? Number.NaN : Number(typeof value === "string" ? value.trim() || Number.NaN : value);
+    // What is true or false counts as a text.
+    const number = typeof value === "number" ? value : Number(String(value ?? "").trim() || Number.NaN);
     return Number.isFinite(number) ? number : [];
   });
   const sum = () => numbers.reduce((total, number) => total + number, 0);

@@ -2,7 +2,7 @@
 import type { WorkbookPivotDefinition } from "../../../../shared/workbook/index.ts";
 import { changeFile, type FileChangeContext } from "../../agents/applying/change-file.ts";
 import type { LazyWorkbook } from "../../loader/lazy-workbook.ts";
-import { type FilePivot, filePivotAt, filePivots, sessionPivotAt } from "../file-pivots.ts";
+import { type FilePivot, filePivotAt, filePivots, isUndrawn, sessionPivotAt } from "../file-pivots.ts";
 import { t } from "../messages.ts";
 import { dateMembersByMonth } from "../recompute/date-members.ts";
 import { dimensionFields } from "../recompute/lines.ts";
@@ -67,6 +67,7 @@ export async function openFilterPicker(context: FileChangeContext, kind: FilterK
 function definitionOf(context: FileChangeContext, pivot: FilePivot): Promise<WorkbookPivotDefinition> {
   return changeFile(context, async (target) => {
     const { definition, source } = await openPivot(target, pivot);
+    if (isUndrawn(definition)) throw new Error(t.refreshFirst());
     return recomputePivot(definition, source).definition;
   });
 }

@@ -11,7 +11,7 @@ const MOST_CELLS = 200_000;
 /** The cells that a command on data means, within what the sheet uses. */
 export function dataAreaOf(
   { sheet, range }: Pick<GridTarget, "sheet" | "range">,
-  context: ViewCommandContext,
+  context: Pick<ViewCommandContext, "lazyWorkbookRef">,
 ): CellArea {
   const { startRow, startColumn, endRow, endColumn } = range.getRange();
   const [top, left] = [Math.max(startRow || 0, 0), Math.max(startColumn || 0, 0)];
@@ -31,7 +31,7 @@ export function dataAreaOf(
 export async function loadForCommand(
   target: GridTarget,
   area: CellArea,
-  context: ViewCommandContext,
+  context: Pick<ViewCommandContext, "lazyWorkbookRef" | "setMessage">,
 ): Promise<boolean> {
   const state = context.lazyWorkbookRef.current;
   if (!state || state.formulaMode || state.flags.preloadComplete) return true;

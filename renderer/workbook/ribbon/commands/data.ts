@@ -2,6 +2,8 @@
 import { SplitDelimiterEnum } from "@univerjs/sheets";
 import { areaAddress } from "../../../../shared/workbook/index.ts";
 import { importCsvFromFile } from "../../panels/csv/import-csv.ts";
+import { openSort } from "../../panels/sort/open-sort.tsx";
+import { openSubtotals } from "../../panels/subtotal/open-subtotals.tsx";
 import { dataAreaOf, hasHeaderRow, loadForCommand, rangeOf } from "./data-range.ts";
 import { removeDuplicates } from "./duplicates.ts";
 import { type CommandHandlers, gridCommand, keepTyping, onSelection } from "./handlers.ts";
@@ -50,11 +52,8 @@ const RULE_PANELS: Readonly<Record<string, number>> = {
 export const DATA_COMMANDS: CommandHandlers = {
   "sort-asc": sort("asc"),
   "sort-desc": sort("desc"),
-  "sort-custom-open": onSelection(async (target, _, context) => {
-    await keepTyping(target.workbook);
-    const area = dataAreaOf(target, context);
-    if (await loadForCommand(target, area, context)) await target.api.executeCommand("sheet.command.sort-range-custom");
-  }),
+  "sort-custom-open": onSelection(openSort),
+  "subtotal-open": onSelection(openSubtotals),
   "filter-toggle": gridCommand("sheet.command.smart-toggle-filter"),
   "filter-clear": gridCommand("sheet.command.clear-filter-criteria"),
   "filter-reapply": gridCommand("sheet.command.re-calc-filter"),

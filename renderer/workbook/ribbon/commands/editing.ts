@@ -41,7 +41,6 @@ export const EDITING_COMMANDS: CommandHandlers = {
     const failure = await setFormulaAtSelection(context, formula);
     if (failure !== null) context.setMessage(failure);
   },
-  "insert-function-open": gridCommand("formula-ui.operation.more-functions"),
   /** The function over the cells beside the selection, left open to go on typing where only one cell is selected. */
   autofn: onSelection(({ api }, name) => api.executeCommand("formula-ui.operation.insert-function", { value: name })),
 };

@@ -18,9 +18,6 @@ export const t = defineMessages({
     "删除了 {removed} 行重复内容，保留 {kept} 行。",
     "Removed {removed} duplicate rows and kept {kept}.",
   ],
-  appAdvFilterGone: ["这张工作表上没有筛选了。", "This sheet no longer has a filter."],
-  appAdvFilterFailed: ["无法设置筛选条件。", "The filter could not be set."],
-  appAdvFilterApplied: ["已应用自定义筛选。", "The custom filter is applied."],
   appLinkNeedsFile: ["请先打开一个工作簿文件，再添加链接。", "Open a workbook file before adding links."],
   appLinkInvalid: [
     "链接要写成网址（https://…）或工作表里的位置（工作表!A1）。",
@@ -34,19 +31,16 @@ export const t = defineMessages({
     "文件设有保护密码，无法在这里更改。",
     "The file's protection has a password and can't be changed here.",
   ],
-  sheetWillBeProtected: [
-    "保存后，这张工作表在其他程序里将受保护。",
-    "Once saved, other programs will protect this sheet.",
+  sheetIsProtected: [
+    "工作表已受保护，只有未锁定的单元格可以更改。",
+    "The sheet is protected. Only its unlocked cells can be changed.",
   ],
-  sheetWillBeOpen: ["保存后，这张工作表不再受保护。", "Once saved, this sheet is no longer protected."],
-  structureWillBeLocked: [
-    "保存后，工作表的增删和改名在其他程序里将被锁定。",
-    "Once saved, other programs will keep the sheets from being added, removed or renamed.",
+  sheetIsOpen: ["工作表不再受保护。", "The sheet is no longer protected."],
+  structureIsLocked: [
+    "工作簿结构已受保护，工作表不能添加、删除、重命名或移动。",
+    "The workbook's structure is protected. Sheets can't be added, deleted, renamed or moved.",
   ],
-  structureWillBeOpen: [
-    "保存后，工作簿结构不再受保护。",
-    "Once saved, the workbook's structure is no longer protected.",
-  ],
+  structureIsOpen: ["工作簿结构不再受保护。", "The workbook's structure is no longer protected."],
   selectRangeFirst: ["请先选择要处理的数据区域。", "Select the data first."],
   splitOneColumn: ["一次只能分列一列，请只选择一列。", "Select cells of one column only."],
 });

@@ -1,13 +1,7 @@
-import type { IUndoRedoItem } from "@univerjs/core";
-import { IUndoRedoService, type Nullable } from "@univerjs/core";
+import { IUndoRedoService } from "@univerjs/core";
 import type { GridTarget } from "../grid-target.ts";
 
 const historyOf = ({ runtime }: Pick<GridTarget, "runtime">) => runtime.univer.__getInjector().get(IUndoRedoService);
-
-/** What an undo would take back now. */
-export function topOfHistory(target: Pick<GridTarget, "runtime">): Nullable<IUndoRedoItem> {
-  return historyOf(target).pitchTopUndoElement();
-}
 
 let batching = false;
 

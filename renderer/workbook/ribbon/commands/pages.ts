@@ -1,5 +1,6 @@
 /** The sheet on paper. */
 import { effectivePageSetup } from "../../features/page-setup.ts";
+import { showsHeadings } from "../../grid/headings.ts";
 import type { PageSetup } from "../../journal/index.ts";
 import { changePageSetup } from "../../panels/page/page-setup.ts";
 import type { ViewCommandContext } from "../../window/index.ts";
@@ -38,6 +39,7 @@ export const PAGE_COMMANDS: CommandHandlers = {
   "page-break-remove": onSelection(changePageBreaks("remove")),
   "page-break-reset": onSelection(changePageBreaks("reset")),
   "toggle-page-break-preview": onSelection(togglePageBreakPreview),
+  "toggle-headings": onSelection(({ sheet }, _, context) => apply(context, { showHeadings: !showsHeadings(sheet) })),
   "print-gridlines": toggle("printGridlines"),
   "print-headings": toggle("printHeadings"),
 };

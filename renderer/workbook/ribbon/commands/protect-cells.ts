@@ -1,3 +1,4 @@
+import { sumOf } from "../../../../shared/index.ts";
 import { cellCountOf, type WorkbookStyleEdit } from "../../../../shared/workbook/index.ts";
 import {
   appendStructuralOp,
@@ -6,6 +7,8 @@ import {
   type JournalCell,
   pushUndoHook,
 } from "../../journal/index.ts";
+import { sheetExtent } from "../../loader/sheet-extent.ts";
+import { lockCells } from "../../protection/cell-locks.ts";
 import type { ViewCommandContext } from "../../window/index.ts";
 import { coversColumns, type GridTarget } from "../grid-target.ts";
 import { t } from "./messages.ts";
@@ -21,20 +24,24 @@ function flagsOf(argument: string): WorkbookStyleEdit {
   };
 }
 
-/** The grid knows nothing of locked and hidden cells, so these live in the journal alone. */
+/** What a save writes lives in the journal. Which cells are locked is also kept in the grid, where protection asks for it. */
 export function protectCells(target: GridTarget, argument: string, context: ViewCommandContext) {
   const state = context.lazyWorkbookRef.current;
   const style = flagsOf(argument);
   if (!state) return context.setMessage(t.appProtectionNeedsFile());
   if (Object.keys(style).length === 0) return;
-  const { runtime, sheet, ranges } = target;
-  if (ranges.every((range) => coversColumns(target, range))) return protectColumns(target, style, context);
-  const areas = ranges.map((range) => sheet.getRange(range).getRange());
-  if (areas.reduce((sum, area) => sum + cellCountOf(area), 0) > MOST_CELLS)
+  const { runtime, workbook, sheet, ranges } = target;
+  const sheetId = sheet.getSheetId();
+  const columns = ranges.every((range) => coversColumns(target, range));
+  const selected = ranges.map((range) => sheet.getRange(range).getRange());
+  // Of whole columns, only the cells that there are need an entry of their own.
+  const inGrid = sheet.getSheet().getCellMatrix().getDataRange().endRow;
+  const lastRow = Math.max(inGrid, (sheetExtent(state, sheetId)?.rows ?? 0) - 1);
+  const areas = columns ? selected.map((area) => ({ ...area, endRow: lastRow })) : selected;
+  if (sumOf(areas.map(cellCountOf)) > MOST_CELLS)
     return context.setMessage(t.appRangeTooManyCells({ max: MOST_CELLS }));
 
   const journal = state.editJournal;
-  const sheetId = sheet.getSheetId();
   const cells = journal.cells.get(sheetId) ?? new Map<string, JournalCell>();
   const before = new Map<string, JournalCell | undefined>();
   const after = new Map<string, JournalCell>();
@@ -54,28 +61,28 @@ export function protectCells(target: GridTarget, argument: string, context: View
     journal.cells.set(sheetId, current);
     context.setPendingEdits(countPendingEdits(journal));
   }
+  const { protectionLocked } = style;
+  const lock = () =>
+    protectionLocked === undefined
+      ? () => {}
+      : lockCells(workbook.getWorkbook(), sheet.getSheet(), selected, protectionLocked);
+  const changes = columns
+    ? selected.map(({ startColumn, endColumn }) =>
+        appendStructuralOp(state, sheetId, { kind: "set-col-style", start: startColumn, end: endColumn, style }),
+      )
+    : [];
   put(after);
-  pushUndoHook(runtime, { undo: () => put(before), redo: () => put(after) });
-}
-
-function protectColumns({ runtime, sheet, ranges }: GridTarget, style: WorkbookStyleEdit, context: ViewCommandContext) {
-  const state = context.lazyWorkbookRef.current;
-  if (!state) return;
-  const changes = ranges.map((range) => {
-    const { startColumn, endColumn } = sheet.getRange(range).getRange();
-    const op = { kind: "set-col-style", start: startColumn, end: endColumn, style } as const;
-    return appendStructuralOp(state, sheet.getSheetId(), op);
-  });
-  const publish = () => context.setPendingEdits(countPendingEdits(state.editJournal));
-  publish();
+  let unlock = lock();
   pushUndoHook(runtime, {
     undo() {
       for (const change of changes.toReversed()) change.undo();
-      publish();
+      put(before);
+      unlock();
     },
     redo() {
       for (const change of changes) change.redo();
-      publish();
+      put(after);
+      unlock = lock();
     },
   });
 }

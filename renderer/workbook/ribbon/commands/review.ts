@@ -1,9 +1,9 @@
 /** Links, notes and protection. */
 
 import { openCellLink, setCellNote } from "../../features/index.ts";
-import { countPendingEdits, pushUndoHook } from "../../journal/index.ts";
+import { acrossSaves, countPendingEdits, pushUndoHook } from "../../journal/index.ts";
 import { scrollCellIntoView } from "../../loader/index.ts";
-import { isSheetProtected } from "../../panels/protection/sheet-protection.ts";
+import { isSheetProtected } from "../../protection/protection.ts";
 import type { ViewCommandContext } from "../../window/index.ts";
 import { activeCellOf, type GridTarget } from "../grid-target.ts";
 import { requestFactCheck } from "./fact-check.ts";
@@ -35,15 +35,17 @@ function protectSheet({ runtime, sheet }: GridTarget, _: string, context: ViewCo
   if (state.sheetProtections.get(sheetId)?.hasPassword) return context.setMessage(t.protectionHasPassword());
   const journal = state.editJournal;
   const before = journal.sheetProtection.get(sheetId);
-  const after = { protected: !isSheetProtected(state, sheetId) };
+  const shown = { protected: isSheetProtected(state, sheetId) };
+  const after = { protected: !shown.protected };
   function put(wanted: typeof before): void {
     if (wanted) journal.sheetProtection.set(sheetId, wanted);
     else journal.sheetProtection.delete(sheetId);
     context.setPendingEdits(countPendingEdits(journal));
   }
   put(after);
-  pushUndoHook(runtime, { undo: () => put(before), redo: () => put(after) });
-  context.setMessage(after.protected ? t.sheetWillBeProtected() : t.sheetWillBeOpen());
+  const redo = () => put(after);
+  pushUndoHook(runtime, acrossSaves(journal, { undo: () => put(before), redo }, { undo: () => put(shown), redo }));
+  context.setMessage(after.protected ? t.sheetIsProtected() : t.sheetIsOpen());
 }
 
 function protectWorkbook({ runtime }: GridTarget, _: string, context: ViewCommandContext) {
@@ -59,8 +61,10 @@ function protectWorkbook({ runtime }: GridTarget, _: string, context: ViewComman
     if (state) context.setPendingEdits(countPendingEdits(state.editJournal));
   }
   put(after);
-  pushUndoHook(runtime, { undo: () => put(before), redo: () => put(after) });
-  context.setMessage(after.lockStructure ? t.structureWillBeLocked() : t.structureWillBeOpen());
+  const redo = () => put(after);
+  const anew = { undo: () => put({ lockStructure: isLocked }), redo };
+  pushUndoHook(runtime, acrossSaves(state.editJournal, { undo: () => put(before), redo }, anew));
+  context.setMessage(after.lockStructure ? t.structureIsLocked() : t.structureIsOpen());
 }
 
 export const REVIEW_COMMANDS: CommandHandlers = {

@@ -1,4 +1,5 @@
 /** What is seen of a sheet, and moving about in it. */
+import { BooleanNumber } from "@univerjs/core";
 import { clamp } from "../../../../shared/index.ts";
 import { scrollCellIntoView } from "../../loader/index.ts";
 import { toggleShowFormulas } from "../formula-view.ts";
@@ -41,6 +42,11 @@ export const VIEW_COMMANDS: CommandHandlers = {
   ),
   "freeze-none": gridCommand("sheet.command.cancel-frozen"),
   "toggle-gridlines": gridCommand("sheet.command.toggle-gridlines"),
+  "toggle-right-to-left": onSelection(({ api, sheet }) =>
+    api.executeCommand("sheet.command.set-worksheet-right-to-left", {
+      rightToLeft: sheet.getSheet().isRightToLeft() === BooleanNumber.TRUE ? BooleanNumber.FALSE : BooleanNumber.TRUE,
+    }),
+  ),
   "toggle-show-formulas": onSelection(toggleShowFormulas),
   "watch-window": () => ribbonStore.setState(({ watchWindowOpen }) => ({ watchWindowOpen: !watchWindowOpen })),
   zoom: onSelection(({ sheet }, percent) => {

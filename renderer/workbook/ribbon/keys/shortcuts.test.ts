@@ -47,6 +47,13 @@ test.each([
   ["Cmd+Shift+Digit7", undefined, "border:outer"],
   ["Cmd+Alt+Digit7", undefined, undefined],
   ["Cmd+Alt+Digit0", undefined, "border:outer"],
+  ["Home", "go-row-start", "go-row-start"],
+  ["Ctrl+Shift+End", "go-sheet-end:extend", undefined],
+  ["End", undefined, undefined],
+  ["Shift+Space", "select-rows", "select-rows"],
+  ["Ctrl+Space", "select-columns", undefined],
+  ["Ctrl+Shift+Space", undefined, undefined],
+  ["Space", undefined, undefined],
 ])("%s is %s on Windows and %s on macOS", (chord, onWindows, onMac) => {
   const result = (isMac: boolean) => {
     const found = resolveGridShortcut(press(chord), { ...AT_GRID, isMac });

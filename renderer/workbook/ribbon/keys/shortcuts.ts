@@ -45,12 +45,24 @@ export function resolveGridShortcut(press: KeyPress, state: KeyState): Shortcut 
   if (step && !press.metaKey && !press.ctrlKey && !press.shiftKey)
     return runs(`${press.altKey ? "page-col" : "page-row"}:${step}`);
   if (press.repeat) return undefined;
+  const move = resolveMove(press, code, state.isMac);
+  if (move) return runs(move);
   if (hasPrimaryModifier(press, state.isMac) && !press.altKey) {
     const found = press.shiftKey ? withShift(code, state.isMac) : PLAIN[code];
     if (found) return found;
   }
   const chord = resolveFormatChord(press, state.isMac);
   return chord ? runs(chord) : undefined;
+}
+
+/** Keys that lead to the ends of a row or the sheet, or select whole rows and columns. */
+function resolveMove(press: KeyPress, code: string, isMac: boolean): string | undefined {
+  const { shiftKey, altKey, ctrlKey, metaKey } = press;
+  const isFar = hasPrimaryModifier(press, isMac);
+  if (altKey || (!isFar && (ctrlKey || metaKey))) return undefined;
+  if (code === "Space") return isFar === shiftKey ? undefined : isFar ? "select-columns" : "select-rows";
+  const place = code === "Home" ? (isFar ? "sheet-start" : "row-start") : code === "End" && isFar && "sheet-end";
+  return place ? `go-${place}${shiftKey ? ":extend" : ""}` : undefined;
 }
 
 const PLAIN: Readonly<Record<string, Shortcut>> = {

@@ -1,5 +1,5 @@
 import type { RibbonTab } from "../../../ui-kit/index.ts";
-import { hasSelection, sends } from "../send.ts";
+import { hasFile, hasSelection, sends } from "../send.ts";
 import type { RibbonState } from "../state.ts";
 import { filter, filterClear, filterReapply, sortAsc, sortCustom, sortDesc } from "./editing-group.ts";
 import { t } from "./messages.ts";
@@ -44,6 +44,25 @@ export const DATA_TAB: RibbonTab<RibbonState> = {
           ],
         },
         sends("consolidate-open", { label: t.consolidate, icon: "consolidate" }),
+        {
+          kind: "stack",
+          items: [
+            sends("subtotal-open", {
+              label: t.subtotal,
+              description: t.subtotalNote,
+              icon: "tableRows",
+              enabled: (state) => hasFile(state) && hasSelection(state),
+              whyUnavailable: t.needsFile,
+            }),
+            sends("goal-seek-open", {
+              label: t.goalSeek,
+              description: t.goalSeekNote,
+              icon: "calculator",
+              enabled: (state) => hasFile(state) && hasSelection(state),
+              whyUnavailable: t.needsFile,
+            }),
+          ],
+        },
       ],
     },
   ],

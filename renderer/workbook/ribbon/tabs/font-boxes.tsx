@@ -1,4 +1,4 @@
-import { Combobox, Select, useCommandState } from "../../../ui-kit/index.ts";
+import { Combobox, Select, useCommandState, usePerform } from "../../../ui-kit/index.ts";
 import { FONT_FAMILIES, FONT_SIZES } from "../../panels/fonts.ts";
 import { t as formats } from "../../panels/format-cells/messages.ts";
 import { numberFormatPresets } from "../../panels/format-cells/number-codes.ts";
@@ -15,6 +15,7 @@ const FAMILY_OPTIONS = FONT_FAMILIES.map((value) => ({
 const SIZE_OPTIONS = FONT_SIZES.map((size) => ({ value: String(size), label: String(size) }));
 
 export function FontFamilyBox() {
+  const perform = usePerform();
   const [enabled, family] = useCommandState(
     (state: RibbonState) => [hasSelection(state), state.selectionFormat?.fontFamily] as const,
   );
@@ -25,18 +26,19 @@ export function FontFamilyBox() {
       disabled={!enabled}
       value={family}
       options={FAMILY_OPTIONS}
-      onChange={(name) => sendCommand(`font-family:${name}`)}
+      onChange={(name) => perform(() => sendCommand(`font-family:${name}`))}
     />
   );
 }
 
 export function FontSizeBox() {
+  const perform = usePerform();
   const [enabled, size] = useCommandState(
     (state: RibbonState) => [hasSelection(state), state.selectionFormat?.fontSize] as const,
   );
   function apply(entered: string) {
     const points = Number.parseFloat(entered.normalize("NFKC").replace("。", "."));
-    if (points > 0) sendCommand(`font-size:${points}`);
+    if (points > 0) perform(() => sendCommand(`font-size:${points}`));
   }
   return (
     <Combobox
@@ -66,6 +68,7 @@ const PRESET_LABELS: Readonly<Record<string, () => string>> = {
 };
 
 export function NumberFormatSelect() {
+  const perform = usePerform();
   const [enabled, pattern] = useCommandState(
     (state: RibbonState) => [hasSelection(state), state.selectionFormat?.numberFormat ?? ""] as const,
   );
@@ -77,7 +80,9 @@ export function NumberFormatSelect() {
       placeholder={enabled ? t.customFormat() : ""}
       value={presetOf(pattern)}
       options={numberFormatPresets.map(({ label }) => ({ value: label, label: PRESET_LABELS[label]?.() ?? label }))}
-      onChange={(label) => sendCommand(`format:${numberFormatPresets.find((one) => one.label === label)?.pattern}`)}
+      onChange={(label) =>
+        perform(() => sendCommand(`format:${numberFormatPresets.find((one) => one.label === label)?.pattern}`))
+      }
     />
   );
 }

@@ -107,7 +107,14 @@ export const FONT_GROUP: RibbonGroup<RibbonState> = {
         [
           toggle("bold", "Mod+B"),
           toggle("italic", "Mod+I"),
-          toggle("underline", "Mod+U"),
+          {
+            kind: "split",
+            command: toggle("underline", "Mod+U"),
+            items: [
+              sends("underline:on", { label: t.underline }),
+              sends("underline:double", { label: t.doubleUnderline }),
+            ],
+          },
           toggle("strike"),
           "separator",
           { kind: "split", command: { ...bottomBorder, label: t.borders, icon: "borders" }, items: BORDERS },

@@ -1,4 +1,5 @@
 import type { RibbonTab } from "../../../ui-kit/index.ts";
+import { CATEGORIES, CATEGORY_NAMES } from "../../panels/functions/function-list.ts";
 import { hasFile, hasSelection, sends } from "../send.ts";
 import type { RibbonState } from "../state.ts";
 import { AUTO_FUNCTIONS, autoSum } from "./editing-group.ts";
@@ -15,6 +16,13 @@ export const FORMULAS_TAB: RibbonTab<RibbonState> = {
       items: [
         sends("insert-function-open", { label: t.insertFunction, icon: "formula", keys: ["Shift+F3"] }),
         { kind: "split", command: autoSum, items: AUTO_FUNCTIONS },
+        {
+          kind: "menu",
+          label: t.functionCategories,
+          icon: "list",
+          enabled: hasSelection,
+          items: CATEGORY_NAMES.map((name) => sends(`insert-function-open:${name}`, { label: CATEGORIES[name] })),
+        },
       ],
     },
     {

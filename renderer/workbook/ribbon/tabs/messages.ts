@@ -185,6 +185,7 @@ export const t = defineMessages({
   breakPreview: ["分页预览", "Page Break Preview"],
 
   functionLibrary: ["函数库", "Function Library"],
+  functionCategories: ["按类别", "By Category"],
   insertFunction: ["插入函数", "Insert Function"],
   definedNames: ["定义的名称", "Defined Names"],
   nameManager: ["名称管理器", "Name Manager"],
@@ -218,6 +219,10 @@ export const t = defineMessages({
   validationSet: ["数据验证…", "Data Validation…"],
   validationManage: ["管理所有验证规则…", "Manage All Rules…"],
   validationClear: ["清除验证规则", "Clear Validation"],
+  subtotal: ["分类汇总", "Subtotal"],
+  subtotalNote: ["在每一组数据下面插入汇总行。", "Puts a total below each group of rows."],
+  goalSeek: ["单变量求解", "Goal Seek"],
+  goalSeekNote: ["求出让公式得到某个结果的数值。", "Finds the number with which a formula comes to a result."],
   consolidate: ["合并计算", "Consolidate"],
 
   protection: ["保护", "Protect"],
@@ -230,6 +235,7 @@ export const t = defineMessages({
   formulaBar: ["编辑栏", "Formula Bar"],
   gridlines: ["网格线", "Gridlines"],
   headings: ["标题", "Headings"],
+  rightToLeft: ["从右到左显示", "Right to Left"],
   crossHighlight: ["行列高亮", "Highlight Row and Column"],
   zoom: ["缩放", "Zoom"],
   zoomIn: ["放大", "Zoom In"],
@@ -242,6 +248,5 @@ export const t = defineMessages({
   freezeFirstColumn: ["冻结首列", "Freeze First Column"],
   unfreeze: ["取消冻结窗格", "Unfreeze Panes"],
 
-  selectCellFirst: ["请先选择单元格。", "Select a cell first."],
   needsFile: ["打开工作簿文件后可用。", "Available once a workbook file is open."],
 });

@@ -7,6 +7,10 @@ const t = defineMessages({
   tables: ["表格", "Tables"],
   table: ["表格", "Table"],
   tableNote: ["让一块数据带上标题、条纹和名称。", "Gives data headers, stripes and a name."],
+  tools: ["工具", "Tools"],
+  summarize: ["通过数据透视表汇总", "Summarize with PivotTable"],
+  toRange: ["转换为区域", "Convert to Range"],
+  toRangeNote: ["去掉表格，内容和外观不变。", "The cells keep their content and look."],
   pivot: ["数据透视表", "PivotTable"],
   pivotNote: ["按类别汇总所选的数据。", "Sums up the selected data by categories."],
   needsFile: ["请先打开或保存一个工作簿文件。", "Open or save a workbook file first."],
@@ -32,6 +36,23 @@ export const TABLES_GROUP: RibbonGroup<RibbonState> = {
   items: [
     sends("pivot-open", { label: t.pivot, description: t.pivotNote, icon: "pivotTable", ...needsFile }),
     sends("table-open", { label: t.table, description: t.tableNote, icon: "table", keys: ["Mod+T"], ...needsFile }),
+  ],
+};
+
+export const TABLE_TAB: RibbonTab<RibbonState> = {
+  id: "table",
+  label: t.table,
+  when: (state) => state.table !== "",
+  groups: [
+    {
+      id: "table-tools",
+      label: t.tools,
+      icon: "table",
+      items: [
+        sends("pivot-open", { label: t.summarize, icon: "pivotTable" }),
+        sends("table-to-range", { label: t.toRange, description: t.toRangeNote, icon: "grid" }),
+      ],
+    },
   ],
 };
 

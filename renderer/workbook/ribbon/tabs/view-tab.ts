@@ -1,5 +1,5 @@
 import type { RibbonTab } from "../../../ui-kit/index.ts";
-import { hasSelection, sends } from "../send.ts";
+import { hasFile, hasSelection, sends } from "../send.ts";
 import type { RibbonState } from "../state.ts";
 import { t } from "./messages.ts";
 
@@ -23,10 +23,27 @@ export const VIEW_TAB: RibbonTab<RibbonState> = {
               checked: (state) => state.formulaBarVisible,
             }),
             sends("toggle-gridlines", { label: t.gridlines, icon: "grid", checked: (state) => state.showsGridlines }),
+            sends("toggle-headings", {
+              label: t.headings,
+              icon: "tableRows",
+              enabled: hasFile,
+              whyUnavailable: t.needsFile,
+              checked: (state) => state.showsHeadings,
+            }),
+          ],
+        },
+        {
+          kind: "stack",
+          items: [
             sends("toggle-cross-highlight", {
               label: t.crossHighlight,
               icon: "laser",
               checked: (state) => state.crossHighlight,
+            }),
+            sends("toggle-right-to-left", {
+              label: t.rightToLeft,
+              icon: "flipHorizontal",
+              checked: (state) => state.rightToLeft,
             }),
           ],
         },

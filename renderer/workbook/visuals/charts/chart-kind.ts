@@ -2,6 +2,9 @@
 import type { ChartSeries, ChartSummary } from "../../../../shared/workbook/index.ts";
 import type { ChartKind } from "../messages.ts";
 
+/** A saved chart of the file can become one of these. */
+export const EDITABLE_KINDS = ["column", "bar", "line", "area", "pie", "doughnut"] as const;
+
 export function kindOfChart({ chartTypes, barDirection }: ChartSummary): ChartKind {
   const has = (name: string) => chartTypes.some((type) => type.toLowerCase().startsWith(name));
   if (has("doughnut")) return "doughnut";

@@ -1,8 +1,10 @@
 /** New charts over the selected cells. */
+import type { FWorksheet } from "@univerjs/sheets/facade";
 import { errorMessage } from "../../../../shared/index.ts";
-import { areaAddress } from "../../../../shared/workbook/index.ts";
-import { addedId, buildChartVisual } from "../../agents/index.ts";
+import { areaAddress, type CellArea, type DrawingAnchor } from "../../../../shared/workbook/index.ts";
+import { addedId, buildChartVisual, chartVisual, formatsOf, withDateLabels } from "../../agents/index.ts";
 import { readRangeValues } from "../../loader/index.ts";
+import { type PivotChart, pivotChartAt, pivotSeries } from "../../pivots/pivot-chart.ts";
 import { dataAreaOf } from "../../ribbon/commands/data-range.ts";
 import { runWorkbookTask, setMessage, type ViewCommandContext, type ViewContext } from "../../window/index.ts";
 import { engine } from "../../window/untitled-workbook.ts";
@@ -40,7 +42,7 @@ export function insertChartThroughPlan(context: ViewContext, kind: string) {
   }
 }
 
-/** A lone cell means the data around it, and whole columns what they hold. */
+/** A lone cell means the data around it, whole columns what they hold, and cells of a pivot table all of it but totals. */
 async function readSelection(context: ViewCommandContext) {
   const target = openSheet(context);
   const runtime = context.gridRef.current;
@@ -48,9 +50,31 @@ async function readSelection(context: ViewCommandContext) {
     setMessage(t.appSelectDataRangeFirst());
     return undefined;
   }
-  const area = dataAreaOf(target, context);
-  const values = await readRangeValues(target.lazy, runtime, target.sheet.getSheetId(), areaAddress(area));
-  return { ...target, area, values: values.map((row) => row.map((value) => value ?? null)) };
+  const { lazy, sheet, range } = target;
+  const readValues = async (area: CellArea) =>
+    (await readRangeValues(lazy, runtime, sheet.getSheetId(), areaAddress(area))).map((row) =>
+      row.map((value) => value ?? null),
+    );
+  const found = await pivotChartAt(lazy, sheet.getSheetId(), range.getRange(), readValues);
+  const area = found?.location ?? dataAreaOf(target, context);
+  return { ...target, area, values: found ? blockOf(found.chart) : await readValues(area), pivot: found?.chart };
+}
+
+const blockOf = ({ series, categories }: PivotChart) => [
+  ["", ...series.map(({ name }) => name)],
+  ...categories.map((category, at) => [category, ...series.map(({ values }) => values[at] ?? null)]),
+];
+
+/** A new chart stands beside its data, which may be past the edge of the window. */
+function bringIntoView(sheet: FWorksheet, { fromRow, fromColumn, toRow, toColumn }: DrawingAnchor): void {
+  const seen = sheet.getVisibleRange();
+  const isSeen =
+    seen &&
+    fromRow >= seen.startRow &&
+    fromColumn >= seen.startColumn &&
+    toRow <= seen.endRow &&
+    toColumn <= seen.endColumn;
+  if (!isSeen) sheet.scrollToCell(fromRow, fromColumn);
 }
 
 export async function insertChart(context: ViewCommandContext, kind: string): Promise<void> {
@@ -60,18 +84,16 @@ export async function insertChart(context: ViewCommandContext, kind: string): Pr
     await runWorkbookTask(context, async ({ isCurrent }) => {
       const read = await readSelection(context);
       if (!read || !isCurrent()) return;
-      const { lazy, sheet, area, values } = read;
+      const { lazy, sheet, area, values, pivot } = read;
       const id = addedId("added-chart-", lazy.editJournal.visualAdds.length);
-      const visual = buildChartVisual({
-        id,
-        sheetId: sheet.getSheetId(),
-        sheetName: sheet.getSheetName(),
-        chartType: kind,
-        area,
-        values,
-      });
-      if (!visual) return setMessage(t.appChartNeedsNumericColumn());
+      const place = { id, sheetId: sheet.getSheetId(), chartType: kind, area };
+      const sheetName = sheet.getSheetName();
+      const visual = pivot
+        ? chartVisual(place, pivot.title, pivotSeries(pivot, sheetName))
+        : buildChartVisual({ ...place, sheetName, values, formatAt: formatsOf(sheet) });
+      if (!visual?.chart?.series.length) return setMessage(t.appChartNeedsNumericColumn());
       addVisual(context, visual);
+      bringIntoView(sheet, visual.anchor);
       selectVisual(id);
       setMessage(t.appChartInsertedDemo());
     });
@@ -85,7 +107,8 @@ export async function readRecommendedCharts(context: ViewCommandContext): Promis
   try {
     const read = await readSelection(context);
     if (!read) return undefined;
-    const recommended = recommendCharts(read.values);
+    const { values, area, sheet, pivot } = read;
+    const recommended = recommendCharts(pivot ? values : withDateLabels(values, area, formatsOf(sheet)));
     if (!recommended) setMessage(t.appChartNeedsNumericColumn());
     return recommended;
   } catch (error) {

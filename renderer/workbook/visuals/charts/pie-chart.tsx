@@ -26,7 +26,12 @@ const round = (value: number) => Math.round(value * 100) / 100;
 export function PieChart({ kind, chart, width, height, palette, legendNames, selected }: PlotProps) {
   const [series] = chart.series;
   if (!series) return null;
-  const bounds = plotFrame({ ...chart, axisTitles: undefined }, width, height, legendNames);
+  const bounds = plotFrame(
+    { ...chart, axisTitles: undefined, xAxis: undefined, yAxis: undefined },
+    width,
+    height,
+    legendNames,
+  );
   const frame = { ...bounds, left: chart.legend === "left" ? bounds.left : 20, bottom: bounds.bottom + 24 };
   const [cx, cy] = [(frame.left + frame.right) / 2, (frame.top + frame.bottom) / 2];
   const hasLabelsOutside = chart.dataLabels !== undefined && chart.dataLabels !== "none";

@@ -27,7 +27,7 @@ export function legendWidth(names: readonly string[]): number {
 }
 
 export function plotFrame(
-  { title, legend, axisTitles }: ChartSummary,
+  { title, legend, axisTitles, xAxis, yAxis }: ChartSummary,
   width: number,
   height: number,
   legendNames: readonly string[],
@@ -35,10 +35,11 @@ export function plotFrame(
   tickWidth = 0,
 ): PlotFrame {
   const side = legend === "left" || legend === "right" ? Math.min(legendWidth(legendNames), width / 3) : 0;
-  const left =
-    Math.max(TICK_ROOM, tickWidth + 14) + (axisTitles?.value ? AXIS_TITLE : 0) + (legend === "left" ? side : 0);
+  const ticks = yAxis?.hidden ? EDGE : Math.max(TICK_ROOM, tickWidth + 14);
+  const left = ticks + (axisTitles?.value ? AXIS_TITLE : 0) + (legend === "left" ? side : 0);
   const top = (title ? TITLE_ROOM : EDGE) + (legend === "top" ? LEGEND_LINE : 0);
-  const below = CATEGORY_ROOM + (axisTitles?.category ? AXIS_TITLE : 0) + (legend === "bottom" ? LEGEND_LINE : 0);
+  const categories = xAxis?.hidden ? EDGE : CATEGORY_ROOM;
+  const below = categories + (axisTitles?.category ? AXIS_TITLE : 0) + (legend === "bottom" ? LEGEND_LINE : 0);
   return {
     width,
     height,

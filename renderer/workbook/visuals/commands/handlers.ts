@@ -4,12 +4,12 @@ import type { VisualObject } from "../../../../shared/workbook/index.ts";
 import { dataLabelsSchema, legendSchema } from "../../../../shared/workbook/index.ts";
 import type { CommandHandlers } from "../../ribbon/index.ts";
 import { setMessage, type ViewContext } from "../../window/index.ts";
+import { EDITABLE_KINDS } from "../charts/chart-kind.ts";
 import { insertChart } from "../charts/insert-chart.ts";
 import { openRecommendedCharts } from "../charts/recommended-dialog.tsx";
-import { EDITABLE_KINDS } from "../editing/chart-format-dialog.tsx";
 import { openChartData, openChartFormat, openChartTitle, openVisualEditor } from "../editing/open-editor.tsx";
 import { setChartTitle, type TitleTarget } from "../editing/text-dialogs.tsx";
-import { deleteVisual, editChart } from "../editing/visual-changes.ts";
+import { deleteVisual, editChart, refusesChange } from "../editing/visual-changes.ts";
 import { visualStore } from "../layer/visual-store.ts";
 import { t } from "../messages.ts";
 import { insertPictureFromFile } from "../pictures/insert-picture.ts";
@@ -18,12 +18,12 @@ import { insertShapeHere, insertTextBox } from "../shapes/insert-shape.ts";
 import { findShownVisual } from "../shown-visuals.ts";
 import { openSparklineDialog } from "../sparklines/sparkline-dialog.tsx";
 
-/** Does nothing without a selected object. */
+/** Does nothing without a selected object that may be changed. */
 function onSelected(act: (visual: VisualObject, argument: string, context: ViewContext) => unknown) {
   return (context: ViewContext, argument: string) => {
     const { selectedId } = visualStore.getState();
     const visual = selectedId === undefined ? undefined : findShownVisual(context, selectedId);
-    return visual && act(visual, argument, context);
+    return visual && !refusesChange(context, visual) && act(visual, argument, context);
   };
 }
 

@@ -40,7 +40,9 @@ export function scheduleChartSync(view: ViewContext, sheetId: string, changed: C
 }
 
 const chartsOf = ({ file, editJournal }: LazyWorkbook) =>
-  [...file.visuals, ...editJournal.visualAdds].filter(({ chart }) => chart !== undefined);
+  [...file.visuals.filter(({ id }) => !editJournal.visualEdits.get(id)?.remove), ...editJournal.visualAdds].filter(
+    ({ chart }) => chart !== undefined,
+  );
 
 /** Only the file's own references are in its own coordinates. */
 const isOfFile = ({ drawingPath }: VisualObject) => drawingPath !== undefined;
@@ -70,45 +72,72 @@ async function updateCharts(
   areas: ReadonlyMap<string, CellArea>,
   isWanted: () => boolean,
 ): Promise<void> {
+  let hasChanged = false;
+  for (const visual of chartsOf(lazy)) {
+    try {
+      const series = await readChanged(view, lazy, visual, areas);
+      if (!isWanted()) return;
+      if (series.size === 0) continue;
+      hasChanged = true;
+      showSeries(lazy, visual, series);
+    } catch (error) {
+      // Its cells may be too many. It stays as it is, and the others go on.
+      console.warn("[xlsx] chart synchronization failed", error);
+    }
+  }
+  if (hasChanged) refreshVisuals();
+}
+
+/** Series that were chosen since the file was opened, with references of today. */
+function chosenSeries({ editJournal }: LazyWorkbook, { chartPath }: VisualObject) {
+  return chartPath === undefined ? undefined : editJournal.chartEdits.get(chartPath)?.seriesSet;
+}
+
+/** What the chart's cells hold by now, by the series' place. Those whose cells have not changed are left out. */
+async function readChanged(
+  view: ViewContext,
+  lazy: LazyWorkbook,
+  visual: VisualObject,
+  areas: ReadonlyMap<string, CellArea>,
+): Promise<Map<number, SeriesData>> {
   const changed = (source: SourceCells | undefined): source is SourceCells => {
     const area = source && areas.get(source.sheetId);
     return area !== undefined && areasTouch(area, source?.area ?? area);
   };
-  let hasChanged = false;
-  for (const visual of chartsOf(lazy)) {
-    const { visualAdds, chartEdits } = lazy.editJournal;
-    const { chartPath } = visual;
-    const edit = chartPath === undefined ? undefined : chartEdits.get(chartPath);
-    // Series that were chosen since are in the journal, with references of today.
-    const chosen = edit?.seriesSet;
-    const series = new Map<number, SeriesData>();
-    for (const [at, one] of (chosen ?? visual.chart?.series ?? []).entries()) {
-      const isLacking = (known: readonly unknown[] | string | null | undefined) => isOfFile(visual) && !known?.length;
-      const toRead = (reference: string | null | undefined, known: Parameters<typeof isLacking>[0]) => {
-        const source = locateSource(view, reference, isOfFile(visual) && !chosen);
-        return changed(source) || isLacking(known) ? source : undefined;
-      };
-      const values = toRead(one.valuesRef, one.values);
-      const categories = toRead(one.categoriesRef, one.categories);
-      const nameRef = chosen ? undefined : visual.chart?.series[at]?.nameRef;
-      const name = isLacking(one.name) ? toRead(nameRef, one.name) : undefined;
-      if (!values && !categories && !name) continue;
-      series.set(at, {
-        ...(values && { values: numbersOf(await readSource(view, lazy, values)) }),
-        ...(categories && { categories: textsOf(await readSource(view, lazy, categories)) }),
-        ...(name && { name: textsOf(await readSource(view, lazy, name)).join(" ") }),
-      });
-      if (!isWanted()) return;
-    }
-    if (series.size === 0) continue;
-    hasChanged = true;
-    const added = visualAdds.findIndex(({ id }) => id === visual.id);
-    if (added >= 0) visualAdds[added] = withSeriesData(visual, series);
-    else if (chartPath !== undefined && chosen)
-      chartEdits.set(chartPath, { ...edit, seriesSet: chosen.map((one, at) => ({ ...one, ...series.get(at) })) });
-    else if (chartPath !== undefined) setLiveSeries(lazy, chartPath, series);
+  const chosen = chosenSeries(lazy, visual);
+  const series = new Map<number, SeriesData>();
+  for (const [at, one] of (chosen ?? visual.chart?.series ?? []).entries()) {
+    const isLacking = (known: readonly unknown[] | string | null | undefined) => isOfFile(visual) && !known?.length;
+    const toRead = (reference: string | null | undefined, known: Parameters<typeof isLacking>[0]) => {
+      const source = locateSource(view, reference, isOfFile(visual) && !chosen);
+      return changed(source) || isLacking(known) ? source : undefined;
+    };
+    const values = toRead(one.valuesRef, one.values);
+    const categories = toRead(one.categoriesRef, one.categories);
+    const nameRef = chosen ? undefined : visual.chart?.series[at]?.nameRef;
+    const name = isLacking(one.name) ? toRead(nameRef, one.name) : undefined;
+    if (!values && !categories && !name) continue;
+    series.set(at, {
+      ...(values && { values: numbersOf(await readSource(view, lazy, values)) }),
+      ...(categories && { categories: textsOf(await readSource(view, lazy, categories)) }),
+      ...(name && { name: textsOf(await readSource(view, lazy, name)).join(" ") }),
+    });
   }
-  if (hasChanged) refreshVisuals();
+  return series;
+}
+
+function showSeries(lazy: LazyWorkbook, visual: VisualObject, series: ReadonlyMap<number, SeriesData>): void {
+  const { visualAdds, chartEdits } = lazy.editJournal;
+  const { chartPath } = visual;
+  const chosen = chosenSeries(lazy, visual);
+  const at = visualAdds.findIndex(({ id }) => id === visual.id);
+  // It may have been changed while the cells were read.
+  const added = visualAdds[at];
+  if (added) visualAdds[at] = withSeriesData(added, series);
+  else if (chartPath !== undefined && chosen) {
+    const seriesSet = chosen.map((one, index) => ({ ...one, ...series.get(index) }));
+    chartEdits.set(chartPath, { ...chartEdits.get(chartPath), seriesSet });
+  } else if (chartPath !== undefined) setLiveSeries(lazy, chartPath, series);
 }
 
 type Values = Awaited<ReturnType<typeof readSource>>;

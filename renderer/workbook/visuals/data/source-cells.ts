@@ -40,19 +40,3 @@ export async function readSource(
 ): Promise<(CellScalar | undefined)[][]> {
   return gridRef.current ? readRangeValues(lazy, gridRef.current, sheetId, areaAddress(area)) : [];
 }
-
-const DEFAULT_LIMIT = 100_000;
-
-/** Every cell's address, row by row. */
-export function expandRangeAddresses(area: CellArea, cap = DEFAULT_LIMIT): string[] {
-  if (!Number.isSafeInteger(cap) || cap < 1) throw new Error(`Invalid range expansion limit: ${cap}`);
-  const rows = area.endRow - area.startRow + 1;
-  const columns = area.endColumn - area.startColumn + 1;
-  const count = rows * columns;
-  if (!Number.isSafeInteger(count) || count < 1 || count > cap)
-    throw new Error(`Range too large: ${count} cells exceeds maximum of ${cap} cells`);
-  return Array.from({ length: count }, (_, at) => {
-    const [row, column] = [area.startRow + Math.floor(at / columns), area.startColumn + (at % columns)];
-    return areaAddress({ startRow: row, endRow: row, startColumn: column, endColumn: column });
-  });
-}

@@ -3,6 +3,7 @@ import { useState } from "react";
 import { errorMessage } from "../../../../shared/index.ts";
 import type { ChartSeries, VisualObject } from "../../../../shared/workbook/index.ts";
 import { Button, Dialog, defineMessages, Field, IconButton, TextInput } from "../../../ui-kit/index.ts";
+import { dateCategories, formatsOf } from "../../agents/index.ts";
 import type { ChartEdit } from "../../journal/index.ts";
 import { useRangePicker } from "../../panels/index.ts";
 import { view } from "../../window/index.ts";
@@ -33,25 +34,38 @@ interface Row {
 
 type SeriesSet = NonNullable<ChartEdit["seriesSet"]>;
 
+async function readCells(reference: string) {
+  const lazy = view.lazyWorkbookRef.current;
+  const source = locateSource(view, reference, false);
+  if (!lazy || !source) throw new Error(t.unreadable({ range: reference }));
+  return { source, values: (await readSource(view, lazy, source)).flat().map((value) => value ?? null) };
+}
+
+type Categories = Pick<SeriesSet[number], "categories" | "categoryFormat">;
+
+async function readCategories(reference: string): Promise<Categories> {
+  const { source, values } = await readCells(reference);
+  const sheet = view.gridRef.current?.api.getActiveWorkbook()?.getSheetBySheetId(source.sheetId);
+  const dates = sheet && dateCategories(values, source.area, formatsOf(sheet));
+  return dates ?? { categories: values.map((value) => String(value ?? "").slice(0, 255)) };
+}
+
 async function seriesOf({ name, valuesRef, categoriesRef, before }: Row): Promise<SeriesSet[number]> {
-  const read = async (reference: string) => {
-    const lazy = view.lazyWorkbookRef.current;
-    const source = locateSource(view, reference, false);
-    if (!lazy || !source) throw new Error(t.unreadable({ range: reference }));
-    return (await readSource(view, lazy, source)).flat();
-  };
   const hasSameValues = before && before.valuesRef === (valuesRef || undefined);
-  const values = hasSameValues ? before.values : (await read(valuesRef)).map((value) => Number(value ?? 0) || 0);
+  const values = hasSameValues
+    ? before.values
+    : (await readCells(valuesRef)).values.map((value) => Number(value ?? 0) || 0);
   const hasSameCategories = before && (before.categoriesRef ?? "") === categoriesRef;
-  const categories = hasSameCategories
-    ? before.categories
+  const { categories, categoryFormat } = hasSameCategories
+    ? before
     : categoriesRef
-      ? (await read(categoriesRef)).map((value) => String(value ?? "").slice(0, 255))
-      : [];
+      ? await readCategories(categoriesRef)
+      : { categories: [] };
   return {
     name: name.slice(0, 255),
     values,
     categories,
+    ...(categoryFormat && { categoryFormat }),
     ...(valuesRef && { valuesRef }),
     ...(categoriesRef && { categoriesRef }),
     ...(before?.color && /^#[0-9a-f]{6}$/i.test(before.color) && { color: before.color }),

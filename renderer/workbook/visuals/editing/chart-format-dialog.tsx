@@ -4,7 +4,7 @@ import type { VisualObject } from "../../../../shared/workbook/index.ts";
 import { Button, Checkbox, ColorButton, Dialog, defineMessages, Field, Select } from "../../../ui-kit/index.ts";
 import type { ChartEdit } from "../../journal/index.ts";
 import { view } from "../../window/index.ts";
-import { isRoundKind, kindOfChart } from "../charts/chart-kind.ts";
+import { EDITABLE_KINDS, isRoundKind, kindOfChart } from "../charts/chart-kind.ts";
 import { chartPalette, paletteColor, seriesColor } from "../charts/palette.ts";
 import { CHART_NAMES } from "../messages.ts";
 import { AutoNumberInput } from "./auto-number-input.tsx";
@@ -50,9 +50,6 @@ const LABELS = { none: t.none, value: t.value, percent: t.percent, "category-per
 const POSITIONS = { center: t.center, "inside-end": t.insideEnd, "outside-end": t.outsideEnd } as const;
 const GROUPINGS = { clustered: t.clustered, stacked: t.stacked, percentStacked: t.percentStacked } as const;
 const STACKABLE: ReadonlySet<string> = new Set(["column", "bar", "line", "area"]);
-
-/** A saved chart of the file can become one of these. */
-export const EDITABLE_KINDS = ["column", "bar", "line", "area", "pie", "doughnut"] as const;
 
 type Names<Key extends string> = Readonly<Record<Key, () => string>>;
 

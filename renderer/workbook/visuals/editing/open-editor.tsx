@@ -5,9 +5,11 @@ import { setMessage, view } from "../../window/index.ts";
 import { isRoundKind, kindOfChart } from "../charts/chart-kind.ts";
 import type { ChartElement } from "../layer/visual-store.ts";
 import { t } from "../messages.ts";
+import { ownVisual } from "../saved-visuals.ts";
 import { ChartDataDialog } from "./chart-data-dialog.tsx";
 import { ChartFormatDialog } from "./chart-format-dialog.tsx";
 import { ChartTitleDialog, ShapeDialog, type TitleTarget } from "./text-dialogs.tsx";
+import { refusesChange } from "./visual-changes.ts";
 
 export function openChartFormat(visual: VisualObject): void {
   void showDialog((close) => <ChartFormatDialog visual={visual} onClose={() => close()} />);
@@ -23,11 +25,15 @@ export function openChartTitle(visual: VisualObject, target: TitleTarget): void 
 }
 
 export function openVisualEditor(visual: VisualObject, element?: ChartElement): void {
+  if (refusesChange(view, visual)) return;
   if (visual.kind === "chart") {
     if (element?.kind === "title") openChartTitle(visual, "title");
     else openChartFormat(visual);
   } else if (visual.kind === "shape" && view.lazyWorkbookRef.current) {
-    if (visual.drawingPath !== undefined) setMessage(t.appShapeNotEditable({ id: visual.name ?? visual.id }));
+    // Members of a group can't be changed one by one, and lines have neither text nor fill.
+    const isOfFile = visual.drawingPath !== undefined && !/^line|Connector/.test(visual.shapeType ?? "");
+    if (!isOfFile && !ownVisual(view.lazyWorkbookRef.current, visual))
+      setMessage(t.appShapeNotEditable({ id: visual.name ?? visual.id }));
     else void showDialog((close) => <ShapeDialog visual={visual} onClose={() => close()} />);
   }
 }

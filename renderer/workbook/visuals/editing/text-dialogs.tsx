@@ -3,7 +3,7 @@ import { useState } from "react";
 import type { VisualObject } from "../../../../shared/workbook/index.ts";
 import { ColorButton, Dialog, defineMessages, Field, TextArea, TextInput } from "../../../ui-kit/index.ts";
 import { view } from "../../window/index.ts";
-import { editAddedVisual, editChart } from "./visual-changes.ts";
+import { editChart, editShape } from "./visual-changes.ts";
 
 const t = defineMessages({
   title: ["图表标题", "Chart title"],
@@ -53,15 +53,25 @@ export function ChartTitleDialog({ visual, target, onClose }: Props & { readonly
 
 export function ShapeDialog({ visual, onClose }: Props) {
   const [text, setText] = useState(visual.text ?? "");
-  const [fillColor, setFillColor] = useState(visual.fillColor ?? "#DDEBF7");
+  const before = visual.fillColor ?? "#DDEBF7";
+  const [fillColor, setFillColor] = useState(before);
   function submit(): void {
-    editAddedVisual(view, visual, { text, fillColor });
+    editShape(view, visual, {
+      ...(text !== (visual.text ?? "") && { text }),
+      ...(fillColor !== before && { fillColor }),
+    });
     onClose();
   }
   return (
     <Dialog title={t.shape()} onClose={onClose} onSubmit={submit} submitLabel={t.ok()}>
       <Field label={t.text()}>
-        <TextArea autoFocus rows={4} maxLength={1000} value={text} onValueChange={setText} />
+        <TextArea
+          autoFocus
+          rows={4}
+          maxLength={Math.max(1000, visual.text?.length ?? 0)}
+          value={text}
+          onValueChange={setText}
+        />
       </Field>
       <Field label={t.fill()}>
         <ColorButton label={t.fill()} value={fillColor} onPick={({ color }) => setFillColor(color)} />

@@ -8,28 +8,16 @@ import {
   mergeChartEdit,
   mergeVisualEdit,
   pushUndoHook,
-  setVisualJournalEntries,
   type VisualEdit,
 } from "../../journal/index.ts";
 import type { LazyWorkbook } from "../../loader/index.ts";
-import { setPendingEdits, type ViewContext } from "../../window/index.ts";
+import { t as protectionTexts } from "../../protection/messages.ts";
+import { keepsObjects } from "../../protection/protection.ts";
+import { setMessage, setPendingEdits, type ViewContext } from "../../window/index.ts";
 import { engine } from "../../window/untitled-workbook.ts";
 import { forgetLiveSeries } from "../data/live-series.ts";
 import { refreshVisuals } from "../layer/visual-store.ts";
-
-/** What the journal says of one visual. */
-interface Entries {
-  readonly add?: VisualObject;
-  readonly edit?: VisualEdit;
-  readonly chartEdit?: ChartEdit;
-}
-
-function entriesOf({ editJournal }: LazyWorkbook, { id, chartPath }: VisualObject): Entries {
-  const add = editJournal.visualAdds.find((visual) => visual.id === id);
-  const edit = editJournal.visualEdits.get(id);
-  const chartEdit = chartPath === undefined ? undefined : editJournal.chartEdits.get(chartPath);
-  return { ...(add && { add }), ...(edit && { edit }), ...(chartEdit && { chartEdit }) };
-}
+import { removeVisual, replaceAdded, visualChange } from "../visual-change.ts";
 
 function published(lazy: LazyWorkbook, act: () => void): () => void {
   return () => {
@@ -40,21 +28,35 @@ function published(lazy: LazyWorkbook, act: () => void): () => void {
 }
 
 /** Makes the change, and lets the grid's undo and redo take it back and repeat it. */
-export function commitChange({ gridRef }: ViewContext, lazy: LazyWorkbook, { redo, undo }: JournalChange): void {
-  const change = { redo: published(lazy, redo), undo: published(lazy, undo) };
+export function commitChange(
+  { gridRef }: ViewContext,
+  lazy: LazyWorkbook,
+  { redo, undo, ...told }: JournalChange,
+): void {
+  const change = { ...told, redo: published(lazy, redo), undo: published(lazy, undo) };
   change.redo();
   if (gridRef.current) pushUndoHook(gridRef.current, change);
+}
+
+/** Says so when the sheet's protection keeps the object as it is. */
+export function refusesChange(
+  { lazyWorkbookRef }: ViewContext,
+  { sheetId, unlocked }: Pick<VisualObject, "sheetId" | "unlocked">,
+): boolean {
+  if (unlocked || !keepsObjects(lazyWorkbookRef.current, sheetId)) return false;
+  setMessage(protectionTexts.objectsAreProtected());
+  return true;
 }
 
 /** `write` changes the journal's entries of this visual alone. */
 function changeVisual(view: ViewContext, visual: VisualObject, write: (lazy: LazyWorkbook) => void): void {
   const lazy = view.lazyWorkbookRef.current;
-  if (!lazy) return;
-  const before = entriesOf(lazy, visual);
-  write(lazy);
-  const after = entriesOf(lazy, visual);
-  const put = (entries: Entries) => () => setVisualJournalEntries(lazy, visual.id, visual.chartPath, entries);
-  commitChange(view, lazy, { redo: put(after), undo: put(before) });
+  if (!lazy || refusesChange(view, visual)) return;
+  commitChange(
+    view,
+    lazy,
+    visualChange(lazy, visual, () => write(lazy)),
+  );
 }
 
 /**
@@ -78,11 +80,6 @@ export function replaceVisualWithUndo(
   return true;
 }
 
-function replaceAdded({ editJournal }: LazyWorkbook, id: string, after: VisualObject | undefined): void {
-  const at = editJournal.visualAdds.findIndex((visual) => visual.id === id);
-  if (at >= 0) editJournal.visualAdds.splice(at, 1, ...(after ? [after] : []));
-}
-
 export function moveVisual(
   view: ViewContext,
   visual: VisualObject,
@@ -95,23 +92,23 @@ export function moveVisual(
   }
   changeVisual(view, visual, (lazy) => {
     if (!mergeVisualEdit(lazy.editJournal, visual, { anchor, ...(frameSize && { frameSize }) }))
-      replaceAdded(lazy, visual.id, { ...visual, anchor });
+      replaceAdded(lazy, visual, { anchor });
   });
 }
 
 export function deleteVisual(view: ViewContext, visual: VisualObject): void {
-  changeVisual(view, visual, (lazy) => {
-    if (!mergeVisualEdit(lazy.editJournal, visual, { remove: true })) replaceAdded(lazy, visual.id, undefined);
-  });
+  changeVisual(view, visual, (lazy) => removeVisual(lazy, visual));
 }
 
 export function addVisual(view: ViewContext, visual: VisualObject): void {
   changeVisual(view, visual, ({ editJournal }) => editJournal.visualAdds.push(visual));
 }
 
-/** Only for what was added since the file was opened; the file's own shapes keep their text and fill. */
-export function editAddedVisual(view: ViewContext, visual: VisualObject, changes: Partial<VisualObject>): void {
-  changeVisual(view, visual, (lazy) => replaceAdded(lazy, visual.id, { ...visual, ...changes }));
+/** What is not among the changes stays, also in a shape that the file brought along. */
+export function editShape(view: ViewContext, visual: VisualObject, shape: NonNullable<VisualEdit["shape"]>): void {
+  changeVisual(view, visual, (lazy) => {
+    if (!replaceAdded(lazy, visual, shape)) mergeVisualEdit(lazy.editJournal, visual, { shape });
+  });
 }
 
 export function editChart(view: ViewContext, visual: VisualObject, edit: ChartEdit): void {
@@ -125,6 +122,6 @@ export function editChart(view: ViewContext, visual: VisualObject, edit: ChartEd
     if (chartPath !== undefined) {
       mergeChartEdit(lazy.editJournal, chartPath, edit);
       if (edit.seriesSet || edit.series) forgetLiveSeries(lazy, chartPath);
-    } else replaceAdded(lazy, visual.id, { ...visual, chart: editedChart(chart, edit) });
+    } else replaceAdded(lazy, visual, { chart: editedChart(chart, edit) });
   });
 }

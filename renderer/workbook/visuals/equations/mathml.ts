@@ -12,7 +12,8 @@ const row = (content: string) => element("mrow", content);
 
 function operatorOf(character: string): string {
   const attribute = STRETCHY.test(character) ? ' stretchy="false"' : "";
-  return `<mo${attribute}>${escapeXmlText(character)}</mo>`;
+  // A minus sign is as wide as a plus.
+  return `<mo${attribute}>${escapeXmlText(character === "-" ? "−" : character)}</mo>`;
 }
 
 /** An identifier is one name, whatever its letters. */

@@ -163,7 +163,7 @@ interface ShownSparklineProps {
 
 function ShownSparkline({ sparkline, sheetId, revision }: ShownSparklineProps) {
   const { group, cell, sourceRef, row, column } = sparkline;
-  const values = useSparklineValues(sparkline, revision);
+  const values = useSparklineValues(sourceRef, revision);
   return (
     <SparklineControl
       cell={cell}

@@ -1,7 +1,7 @@
 /** The menu on the right button over an object. */
 import { CommandProvider, MenuAt, type MenuEntry } from "../../../ui-kit/index.ts";
 import { type RibbonState, ribbonStore, sends } from "../../ribbon/index.ts";
-import { EDITABLE_KINDS } from "../editing/chart-format-dialog.tsx";
+import { EDITABLE_KINDS } from "../charts/chart-kind.ts";
 import { CHART_NAMES, menuTexts as t } from "../messages.ts";
 import { visualStore } from "./visual-store.ts";
 

@@ -1,4 +1,4 @@
-/** The outlines of shapes as SVG path data and as CSS. */
+/** The outlines of shapes as SVG path data. */
 import { presetPath, presetPolygon } from "../../../../pptx-runtime/pptx-render/portable.ts";
 
 const HEAD = 0.35;
@@ -76,27 +76,4 @@ export function shapeOutlinePath(kind: string, w: number, h: number): string | n
     default:
       return null;
   }
-}
-
-/** Cuts an element's box to the outline; absent where the box itself is the shape, or none can be cut. */
-export function shapeBoxStyle(
-  kind: string,
-  w = 100,
-  h = 100,
-): { readonly borderRadius: string } | { readonly clipPath: string } | undefined {
-  if (kind === "rect") return undefined;
-  if (kind === "roundRect") return { borderRadius: "12%" };
-  if (kind === "ellipse") return { borderRadius: "50%" };
-  if (kind === "flowChartTerminator") return { borderRadius: "9999px" };
-  const polygon = presetPolygon(kind, 100, 100);
-  if (polygon) {
-    const points = Array.from(
-      { length: polygon.length / 2 },
-      (_, at) => `${roundPathCoord(polygon[2 * at] ?? 0)}% ${roundPathCoord(polygon[2 * at + 1] ?? 0)}%`,
-    );
-    return { clipPath: `polygon(${points.join(", ")})` };
-  }
-  const paths = presetPath(kind, w, h);
-  const cut = paths?.fillPath ?? paths?.path;
-  return cut === undefined ? undefined : { clipPath: `path('${cut}')` };
 }

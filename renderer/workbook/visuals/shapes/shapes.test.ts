@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { SHAPE_GALLERY } from "./shape-gallery.tsx";
-import { shapeBoxStyle, shapeOutlinePath } from "./shape-outline.ts";
+import { shapeOutlinePath } from "./shape-outline.ts";
 
 test("every shape of the gallery has an outline", () => {
   const kinds = SHAPE_GALLERY.flatMap(({ shapes }) => shapes.map(({ prst }) => prst));
@@ -17,11 +17,4 @@ test.each([
   { kind: "lineCurved", w: 10, h: 5, path: /^M 0 5 C 6 5 4 0 10 0$/ },
 ])("the outline of $kind", ({ kind, w, h, path }) => {
   expect(shapeOutlinePath(kind, w, h)).toMatch(path);
-});
-
-test("boxes are cut to shapes that bound an area", () => {
-  expect(shapeBoxStyle("leftBracket")).toBeUndefined();
-  expect(shapeBoxStyle("rect")).toBeUndefined();
-  expect(shapeBoxStyle("triangle")).toEqual({ clipPath: expect.stringMatching(/^polygon\([\d.]+% [\d.]+%, /) });
-  expect(shapeBoxStyle("arc")).toEqual({ clipPath: expect.stringMatching(/^path\('M/) });
 });

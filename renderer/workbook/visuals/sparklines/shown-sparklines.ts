@@ -1,7 +1,6 @@
 /** The sparklines of a sheet, each with where it stands and what it is drawn from. */
 import { useEffect, useState } from "react";
 import { type CellPosition, parseCell } from "../../../../shared/workbook/index.ts";
-import { toCurrentIndex } from "../../formulas/moving/coordinates.ts";
 import { effectiveSparklineGroups, type ShownSparklineGroup } from "../../journal/index.ts";
 import type { LazyWorkbook } from "../../loader/index.ts";
 import { view } from "../../window/index.ts";
@@ -11,45 +10,35 @@ export interface PlacedSparkline extends CellPosition {
   readonly group: ShownSparklineGroup;
   readonly cell: string;
   readonly sourceRef: string;
-  /** Its references are those of the file. */
-  readonly isOfFile: boolean;
 }
 
 export function placedSparklines(lazy: LazyWorkbook, sheetId: string): PlacedSparkline[] {
-  const ops = lazy.editJournal.structuralOps.get(sheetId) ?? [];
-  return effectiveSparklineGroups(lazy, sheetId).flatMap((group) => {
-    const isOfFile = group.id.startsWith("file:");
-    return group.cells.flatMap(({ cell, sourceRef }) => {
-      const stored = parseCell(cell);
-      if (!stored) return [];
-      const row = isOfFile ? toCurrentIndex(ops, "row", stored.row) : stored.row;
-      const column = isOfFile ? toCurrentIndex(ops, "column", stored.column) : stored.column;
-      return row === undefined || column === undefined ? [] : [{ group, cell, sourceRef, isOfFile, row, column }];
-    });
-  });
+  return effectiveSparklineGroups(lazy, sheetId).flatMap((group) =>
+    group.cells.flatMap(({ cell, sourceRef }) => {
+      const place = parseCell(cell);
+      return place ? [{ group, cell, sourceRef, ...place }] : [];
+    }),
+  );
 }
 
 type Values = readonly (number | null)[];
 
 /** Empty cells and texts are gaps. Absent when there are no such cells. */
-export async function readSparkline({
-  sourceRef,
-  isOfFile,
-}: Pick<PlacedSparkline, "sourceRef" | "isOfFile">): Promise<Values | undefined> {
+export async function readSparkline(sourceRef: string): Promise<Values | undefined> {
   const lazy = view.lazyWorkbookRef.current;
-  const source = locateSource(view, sourceRef, isOfFile);
+  const source = locateSource(view, sourceRef, false);
   if (!lazy || !source) return undefined;
   const rows = await readSource(view, lazy, source);
   return rows.flat().map((value) => (typeof value === "number" ? value : null));
 }
 
 /** Read again at each revision. */
-export function useSparklineValues({ sourceRef, isOfFile }: PlacedSparkline, revision: number): Values {
+export function useSparklineValues(sourceRef: string, revision: number): Values {
   const [values, setValues] = useState<Values>([]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the cells may have changed at each revision
   useEffect(() => {
     let isWanted = true;
-    readSparkline({ sourceRef, isOfFile }).then(
+    readSparkline(sourceRef).then(
       (next) => {
         if (isWanted && next) setValues((shown) => (shown.join() === next.join() ? shown : next));
       },
@@ -59,6 +48,6 @@ export function useSparklineValues({ sourceRef, isOfFile }: PlacedSparkline, rev
     return () => {
       isWanted = false;
     };
-  }, [sourceRef, isOfFile, revision]);
+  }, [sourceRef, revision]);
   return values;
 }

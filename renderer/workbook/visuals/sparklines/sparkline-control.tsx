@@ -1,5 +1,5 @@
 import type { KeyboardEvent, ReactNode, SyntheticEvent } from "react";
-import { isComposing } from "../../../ui-kit/index.ts";
+import { isComposing, Tooltip } from "../../../ui-kit/index.ts";
 import { t } from "../messages.ts";
 
 interface Props {
@@ -25,14 +25,13 @@ export function SparklineControl({ cell, source, children, onSelect, onOpenEdito
     else return;
     event.preventDefault();
   }
-  return (
+  const control = (
     // biome-ignore lint/a11y/useSemanticElements: it holds a picture as large as the cell
     <div
       className="sparkline-control"
       role="button"
       tabIndex={0}
       aria-label={label}
-      title={`${label} · ${source}`}
       onPointerDown={keepFromGrid}
       onClick={(event) => {
         event.stopPropagation();
@@ -53,4 +52,5 @@ export function SparklineControl({ cell, source, children, onSelect, onOpenEdito
       {children}
     </div>
   );
+  return <Tooltip content={`${label} · ${source}`}>{control}</Tooltip>;
 }

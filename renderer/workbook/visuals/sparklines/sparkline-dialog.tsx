@@ -2,7 +2,7 @@
 import { useState } from "react";
 import { ColorButton, Dialog, defineMessages, Field, SegmentedControl, showDialog } from "../../../ui-kit/index.ts";
 import { type ShownSparklineGroup, sparklineGroupRefs } from "../../journal/index.ts";
-import { useRangePicker } from "../../panels/index.ts";
+import { RangeLegend, useRangePicker } from "../../panels/index.ts";
 import { view } from "../../window/index.ts";
 import { type SparklineForm, setSparklines } from "./sparkline-changes.ts";
 
@@ -56,10 +56,20 @@ function SparklineDialog({ start, edited, onClose }: Props) {
         />
       </Field>
       <Field label={t.data()}>
-        {rangeField({ label: t.data(), value: form.dataRef, onChange: (dataRef) => set({ dataRef }) })}
+        {rangeField({
+          label: t.data(),
+          value: form.dataRef,
+          legend: <RangeLegend source />,
+          onChange: (dataRef) => set({ dataRef }),
+        })}
       </Field>
       <Field label={t.location()} {...(failure !== undefined && { error: failure })}>
-        {rangeField({ label: t.location(), value: form.locationRef, onChange: (locationRef) => set({ locationRef }) })}
+        {rangeField({
+          label: t.location(),
+          value: form.locationRef,
+          legend: <RangeLegend source={false} />,
+          onChange: (locationRef) => set({ locationRef }),
+        })}
       </Field>
       <Field label={t.color()}>
         <ColorButton label={t.color()} value={form.color} onPick={({ color }) => set({ color })} />

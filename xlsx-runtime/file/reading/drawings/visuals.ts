@@ -62,6 +62,7 @@ export function readVisuals(
     // An edit moves or removes one whole anchor. Members of a group, and objects that have a second anchor for older
     // programs, are shown but can't be addressed.
     const whole = !element.child("grpSp") && withoutFallback.has(element);
+    const unlocked = element.child("clientData")?.flag("fLocksWithSheet") === false;
     const editable = whole && index <= MAX_DRAWING_INDEX && drawingPathSchema.safeParse(path).success;
     return childrenOf(element)
       .flatMap((object) => placed(object, anchor, drawing))
@@ -70,6 +71,7 @@ export function readVisuals(
           id: `${sheet.id}-visual-${index}${member ? `-${member}` : ""}`,
           sheetId: sheet.id,
           ...visual,
+          ...(unlocked && { unlocked }),
           ...(editable && { drawingPath: path, drawingIndex: index }),
         }),
       );

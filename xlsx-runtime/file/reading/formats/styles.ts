@@ -88,6 +88,7 @@ function styleOf(format: XmlElement, { font, fill, border, numberFormat }: Style
     borderDiagonal: edge("diagonal"),
     diagonalUp: border?.flag("diagonalUp") ?? false,
     diagonalDown: border?.flag("diagonalDown") ?? false,
+    unlocked: format.child("protection")?.flag("locked") === false || undefined,
   });
 }
 

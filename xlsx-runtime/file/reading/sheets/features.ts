@@ -6,6 +6,7 @@ import {
   type ConditionalRule,
   type DataValidation,
   MAX_SHEET_WIDE_ITEMS,
+  PROTECTED_ACTIONS,
   parseArea,
   RAW_HF_MAX_UTF16,
   type WorkbookFilePageSetup,
@@ -62,14 +63,22 @@ export function readFeatures(
     dataValidations: readValidations(sheet),
     sheetWide: {
       autoFilter: parseArea(sheet.child("autoFilter")?.attr("ref")) ?? null,
-      sheetProtection: protection
-        ? { protected: protection.flag("sheet") ?? false, hasPassword: hasPassword(protection) }
-        : null,
+      sheetProtection: protection ? protectionOf(protection) : null,
       rowBreaks: breaks("rowBreaks"),
       colBreaks: breaks("colBreaks"),
       protectedRanges: protectedRanges.slice(0, MAX_SHEET_WIDE_ITEMS),
       pageSetup: headerFooterOf(sheet.child("headerFooter")),
     },
+  };
+}
+
+function protectionOf(protection: XmlElement) {
+  // Each of these says what is forbidden, and all but the objects are unless told otherwise.
+  const allows = PROTECTED_ACTIONS.filter((action) => (protection.flag(action) ?? action !== "objects") === false);
+  return {
+    protected: protection.flag("sheet") ?? false,
+    hasPassword: hasPassword(protection),
+    ...(allows.length > 0 && { allows }),
   };
 }
 

@@ -16,6 +16,7 @@ import { atLeast, extensionsOf, itemsOf, textAttr } from "../attributes.ts";
 import { colorOf, type Palette } from "../formats/colors.ts";
 import type { Formats } from "../formats/styles.ts";
 import { tableLook } from "../formats/table-looks.ts";
+import { readFilterColumns } from "./filters.ts";
 import { readCounts, readLayout } from "./layout.ts";
 import { textOf } from "./rich-text.ts";
 import { threadsAsNotes } from "./threads.ts";
@@ -44,6 +45,7 @@ export function readSheetMetadata(
     pivotRanges: pivots.flatMap(({ outputRef }) => parseArea(outputRef) ?? []),
     pivotTables: pivots.slice(0, SHEET_LIMITS.pivotTables),
     sparklines: sparklinesOf(frame, formats.palette),
+    filterColumns: readFilterColumns(frame.child("autoFilter"), formats),
   });
 }
 
@@ -62,6 +64,7 @@ function tableOf(table: XmlElement | undefined, formats: Formats): SheetTable | 
     name: table.attr("displayName") ?? table.attr("name"),
     columns: itemsOf(table, "tableColumns").map((column) => textAttr(column, "name") ?? ""),
     styleName: info?.attr("name"),
+    filterColumns: readFilterColumns(table.child("autoFilter"), formats),
     ...look,
     // The record has no switches for these two.
     firstColumnFill: info?.flag("showFirstColumn") ? look.firstColumnFill : undefined,

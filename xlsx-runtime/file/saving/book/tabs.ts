@@ -1,7 +1,8 @@
 /** Renaming, removing, hiding and ordering sheets. */
+import { xmlTag } from "../../../../ooxml/index.ts";
 import type { WorkbookSheetOp } from "../../../../shared/workbook/index.ts";
 import { renameSheets, renameTable, type SheetRenaming, sheetsNamed } from "../../../formulas/index.ts";
-import { type Draft, type DraftSheet, renamingsOf, sheetOf } from "../draft/draft.ts";
+import { type Draft, type DraftSheet, renamingsOf, SHEET_ORDER, sheetOf } from "../draft/draft.ts";
 import { refuse } from "../draft/errors.ts";
 import { pivotSources, rewriteAllFormulas } from "../references/everywhere.ts";
 import { tablesOf } from "../sheets/tables.ts";
@@ -24,6 +25,16 @@ export function renameAndRemove(draft: Draft, ops: readonly WorkbookSheetOp[]): 
     else if (op.kind === "remove-sheet") sheetOf(draft, op.sheetId).removed = true;
     else if (op.kind === "set-sheet-hidden")
       sheetOf(draft, op.sheetId).entry.set({ state: op.hidden ? "hidden" : null });
+    else if (op.kind === "set-tab-color") {
+      const properties = sheetOf(draft, op.sheetId).frame.ensure("sheetPr", SHEET_ORDER);
+      properties.drop("tabColor");
+      if (op.color)
+        properties.add(xmlTag("tabColor", { rgb: `FF${op.color.slice(1).toUpperCase()}` }), [
+          "tabColor",
+          "outlinePr",
+          "pageSetUpPr",
+        ]);
+    }
   }
   const renamings = renamingsOf(draft);
   if (renamings.every(({ from, to }) => from === to)) return;

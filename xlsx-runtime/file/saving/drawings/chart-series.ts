@@ -54,20 +54,16 @@ export function explode(
 export function setSeriesData(
   draft: Draft,
   { plot, series }: PlacedSeries,
-  { name, values, valuesRef, categories, categoriesRef }: SeriesData,
+  { name, values, valuesRef, categories, categoryFormat, categoriesRef }: SeriesData,
 ): void {
   const [across, up] = /scatter|bubble/.test(plot.name) ? ["xVal", "yVal"] : ["cat", "val"];
-  const put = (holder: string, kind: "num" | "str", points: readonly (string | number)[], ref: string | undefined) =>
-    series.put(
-      dataXml(
-        holder,
-        kind,
-        points,
-        ref && incomingFormula(draft, ref),
-        series.child(holder)?.find("formatCode")[0]?.text,
-      ),
-      SERIES_ORDER,
-    );
+  const put = (
+    holder: string,
+    kind: "num" | "str",
+    points: readonly (string | number)[],
+    ref: string | undefined,
+    format = series.child(holder)?.find("formatCode")[0]?.text,
+  ) => series.put(dataXml(holder, kind, points, ref && incomingFormula(draft, ref), format), SERIES_ORDER);
   // A name that is the same keeps its link to a cell.
   if (name !== undefined && name !== series.child("tx")?.find("v")[0]?.text)
     series.put(`<tx>${textTag("v", name)}</tx>`, SERIES_ORDER);
@@ -75,8 +71,10 @@ export function setSeriesData(
   if (categories?.length === 0 && !categoriesRef) series.drop(across);
   else if (categories || categoriesRef) {
     const points = categories ?? [];
-    const areNumbers = across === "xVal" && points.every((text) => text !== "" && Number.isFinite(Number(text)));
-    put(across, areNumbers ? "num" : "str", points, categoriesRef);
+    const areNumbers =
+      (across === "xVal" || categoryFormat !== undefined) &&
+      points.every((text) => text !== "" && Number.isFinite(Number(text)));
+    put(across, areNumbers ? "num" : "str", points, categoriesRef, categoryFormat);
   }
 }
 

@@ -16,6 +16,7 @@ import { cornersXml } from "./anchors.ts";
 import { paragraphsXml, solidFill } from "./chart-markup.ts";
 import { createChart } from "./charts.ts";
 import { finalGrid, placeFrame } from "./frames.ts";
+import { editShape } from "./shape-edits.ts";
 
 const SHEET_DRAWING_NS = "http://schemas.openxmlformats.org/drawingml/2006/spreadsheetDrawing";
 const SIGNATURES = { "image/png": "89504e47", "image/jpeg": "ffd8ff", "image/gif": "47494638" };
@@ -33,9 +34,9 @@ export function applyVisualEdits({ parts, sheets }: Draft, edits: WorkbookSavePa
     };
   });
   const grids = new Map<DraftSheet, Grid>();
-  for (const { drawingPath, node, remove, anchor, frameSize } of found) {
+  for (const { drawingPath, node, remove, anchor, frameSize, shape } of found) {
     const root = parts.tree(drawingPath);
-    if (remove || !anchor) {
+    if (remove) {
       node.remove();
       const used = new Set(root.find().flatMap(({ linkIds }) => linkIds));
       const freed = node
@@ -45,6 +46,8 @@ export function applyVisualEdits({ parts, sheets }: Draft, edits: WorkbookSavePa
       parts.unlink(drawingPath, ({ id }) => freed.includes(id));
       continue;
     }
+    if (shape) editShape(node, shape);
+    if (!anchor) continue;
     const sheet =
       sheets.find(({ path }) => parts.linked(path, "drawing").includes(drawingPath)) ??
       refuse(`${drawingPath} belongs to no sheet.`);

@@ -13,8 +13,20 @@ import { tablesOf } from "./tables.ts";
 
 const FILTER_ORDER = ["filterColumn", "sortState", "extLst"];
 
-function columnXml({ colId, values, blank, customs }: FilterColumnState): string {
+function colorXml({ styles }: Draft, { of, value }: NonNullable<FilterColumnState["color"]>): string {
+  const isFill = of === "fill";
+  const solid = value && xmlTag("fgColor", { rgb: `FF${value.slice(1)}` });
+  const fill = `<fill><patternFill patternType="${solid ? "solid" : "none"}">${solid ?? ""}</patternFill></fill>`;
+  const font = `<font>${value ? xmlTag("color", { rgb: `FF${value.slice(1)}` }) : '<color auto="1"/>'}</font>`;
+  return xmlTag("colorFilter", {
+    dxfId: styles.differential(xmlTag("dxf", {}, isFill ? fill : font)),
+    cellColor: isFill ? undefined : 0,
+  });
+}
+
+function columnXml(draft: Draft, { colId, values, blank, customs, color }: FilterColumnState): string {
   if (customs && (values?.length || blank)) refuse("A filter column has either values or custom criteria.");
+  if (color) return xmlTag("filterColumn", { colId }, colorXml(draft, color));
   const criteria = customs
     ? xmlTag(
         "customFilters",
@@ -43,7 +55,7 @@ export function applyFilter(draft: Draft, { sheetId, filter, hiddenRows, visibil
     const wanted = new Map<number, XmlNode | string>();
     for (const column of node.all("filterColumn")) wanted.set(column.int("colId") ?? 0, column);
     for (const colId of filter.changedColumns ?? []) wanted.delete(colId);
-    for (const column of filter.columns) wanted.set(column.colId, columnXml(column));
+    for (const column of filter.columns) wanted.set(column.colId, columnXml(draft, column));
     node.drop("filterColumn");
     for (const [, column] of [...wanted].sort(([a], [b]) => a - b)) node.add(column, FILTER_ORDER);
   }

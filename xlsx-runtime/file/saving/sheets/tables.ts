@@ -6,9 +6,17 @@ import {
   areasTouch,
   type CellArea,
   parseArea,
+  type WorkbookSavePayload,
   type WorkbookTableAdd,
 } from "../../../../shared/workbook/index.ts";
-import { renameTable, renameTableColumns, type Shift, shiftArea, shiftIndex } from "../../../formulas/index.ts";
+import {
+  renameTable,
+  renameTableColumns,
+  resolveTableReferences,
+  type Shift,
+  shiftArea,
+  shiftIndex,
+} from "../../../formulas/index.ts";
 import { unescaped } from "../../reading/attributes.ts";
 import { changeAt, finalValue, newContent } from "../cells/changes.ts";
 import { type Draft, type DraftSheet, type FormulaRewrite, SHEET_ORDER, worksheetOf } from "../draft/draft.ts";
@@ -17,7 +25,7 @@ import { listTag, storedText } from "../draft/markup.ts";
 import type { XmlNode } from "../draft/node.ts";
 import { officeType } from "../draft/parts.ts";
 import { addressesOf } from "../references/addresses.ts";
-import { rewriteAllFormulas } from "../references/everywhere.ts";
+import { pivotSources, rewriteAllFormulas } from "../references/everywhere.ts";
 import { shiftFilters } from "../references/filters.ts";
 import { matchQueryFields } from "./query-tables.ts";
 
@@ -100,17 +108,46 @@ function shiftTableColumns(draft: Draft, sheet: DraftSheet, table: Table, after:
     );
 }
 
+function dropTable({ parts }: Draft, sheet: DraftSheet, path: string): void {
+  const id = parts.links(sheet.path).find(({ target }) => target === path)?.id;
+  sheet.frame
+    .find("tablePart")
+    .find(({ linkIds }) => linkIds[0] === id)
+    ?.prune();
+  parts.unlink(sheet.path, (link) => link.id === id);
+}
+
+/** Its cells stay, and what named the table or its columns names them from then on. */
+export function removeTable(
+  draft: Draft,
+  { sheetId, name }: WorkbookSavePayload["tableRemovals"][number],
+  comesBack: boolean,
+): void {
+  const sheet = worksheetOf(draft, sheetId);
+  const table = tablesOf(draft, sheet).find((one) => one.name.toLowerCase() === name.toLowerCase());
+  if (!table) refuse(`There is no table "${name}".`);
+  dropTable(draft, sheet, table.path);
+  if (comesBack) return;
+  const [headerRows, totalsRows] = [table.root.int("headerRowCount") ?? 1, table.root.int("totalsRowCount") ?? 0];
+  const { area } = table;
+  const columns = table.root.find("tableColumn").map(columnName);
+  const known = { name: table.name, sheetName: sheet.name, area, headerRows, totalsRows, columns };
+  const isNamed = (text: string) => text.toLowerCase().includes(table.name.toLowerCase());
+  rewriteAllFormulas(draft, (formula, { sheet: own, row }) =>
+    isNamed(formula) ? resolveTableReferences(formula, [known], { sheetName: own?.name, row }) : formula,
+  );
+  const ref = areaAddress({ ...area, endRow: area.endRow - totalsRows });
+  for (const source of pivotSources(draft))
+    if (source.attr("name")?.toLowerCase() === table.name.toLowerCase())
+      source.set({ name: null, ref, sheet: sheet.name });
+}
+
 export function shiftTables(draft: Draft, sheet: DraftSheet, shift: Shift): void {
   for (const table of tablesOf(draft, sheet)) {
     const { root, area, name, path } = table;
     const after = shiftArea(area, shift);
     if (!after) {
-      const id = draft.parts.links(sheet.path).find(({ target }) => target === path)?.id;
-      sheet.frame
-        .find("tablePart")
-        .find(({ linkIds }) => linkIds[0] === id)
-        ?.prune();
-      draft.parts.unlink(sheet.path, (link) => link.id === id);
+      dropTable(draft, sheet, path);
       rewriteAllFormulas(draft, (formula) => renameTable(formula, name, undefined));
       continue;
     }

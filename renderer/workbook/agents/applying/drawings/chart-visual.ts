@@ -8,6 +8,7 @@ import type {
   WorkbookOperationOf,
 } from "../../../../../shared/workbook/index.ts";
 import { absoluteReference, columnArea, detectChartSeries } from "./chart-series.ts";
+import { dateCategories, type FormatAt, withDateLabels } from "./date-labels.ts";
 
 export type ChartKind = WorkbookOperationOf<"add_chart">["chartType"];
 
@@ -43,34 +44,21 @@ export function frameAt(row: number, column: number, rows: number, columns: numb
   };
 }
 
-export interface NewChartVisual {
+interface ChartPlace {
   readonly id: string;
   readonly sheetId: string;
-  readonly sheetName: string;
   readonly chartType: ChartKind;
+  /** What the chart stands beside. */
   readonly area: CellArea;
-  readonly values: readonly (readonly CellScalar[])[];
-  readonly title?: string;
   readonly anchorCell?: { readonly row: number; readonly column: number };
 }
 
-/** Absent when the cells hold nothing that can be drawn. */
-export function buildChartVisual(chart: NewChartVisual): VisualObject | undefined {
-  const { id, sheetId, sheetName, chartType, area, title } = chart;
-  // The points of a scatter chart need numbers to stand at.
-  const data = detectChartSeries(chart.values, { numericCategoryColumn: chartType === "scatter" });
-  if (!data) return undefined;
-  const refOf = (column: number) => absoluteReference(sheetName, columnArea(area, data, column));
-  const series = data.series.map(
-    ({ name, values, column }): ChartSeries => ({
-      name,
-      values: [...values],
-      valuesRef: refOf(column),
-      categories: [...data.categories],
-      ...(data.hasCategoryColumn && { categoriesRef: refOf(0) }),
-    }),
-  );
-  const { row, column } = chart.anchorCell ?? { row: area.startRow, column: area.endColumn + 2 };
+export function chartVisual(
+  { id, sheetId, chartType, area, anchorCell }: ChartPlace,
+  title: string,
+  series: ChartSeries[],
+): VisualObject {
+  const { row, column } = anchorCell ?? { row: area.startRow, column: area.endColumn + 2 };
   return {
     id,
     sheetId,
@@ -78,10 +66,44 @@ export function buildChartVisual(chart: NewChartVisual): VisualObject | undefine
     anchor: frameAt(row, column, FRAME.rows, FRAME.columns),
     chart: {
       ...PLOTS[chartType],
-      title: title ?? (series.length === 1 ? (series[0]?.name ?? "") : ""),
+      title,
       series: chartType === "pie" || chartType === "doughnut" ? series.slice(0, 1) : series,
       legend: "right",
       gridlines: true,
     },
   };
+}
+
+interface NewChartVisual extends ChartPlace {
+  readonly sheetName: string;
+  readonly values: readonly (readonly CellScalar[])[];
+  readonly formatAt: FormatAt;
+  readonly title?: string;
+}
+
+/** Absent when the cells hold nothing that can be drawn. */
+export function buildChartVisual(chart: NewChartVisual): VisualObject | undefined {
+  const { sheetName, chartType, area, values, formatAt, title } = chart;
+  // The points of a scatter chart need numbers to stand at.
+  const isScatter = chartType === "scatter";
+  const data = detectChartSeries(isScatter ? values : withDateLabels(values, area, formatAt), {
+    numericCategoryColumn: isScatter,
+  });
+  if (!data) return undefined;
+  const labels = columnArea(area, data, 0);
+  const labelValues = values
+    .slice(labels.startRow - area.startRow, labels.endRow - area.startRow + 1)
+    .flatMap((row) => row.slice(labels.startColumn - area.startColumn, labels.endColumn - area.startColumn + 1));
+  const dates = data.hasCategoryColumn && !isScatter ? dateCategories(labelValues, labels, formatAt) : undefined;
+  const refOf = (column: number) => absoluteReference(sheetName, columnArea(area, data, column));
+  const series = data.series.map(
+    ({ name, values: points, column }): ChartSeries => ({
+      name,
+      values: [...points],
+      valuesRef: refOf(column),
+      ...(dates ?? { categories: [...data.categories] }),
+      ...(data.hasCategoryColumn && { categoriesRef: refOf(0) }),
+    }),
+  );
+  return chartVisual(chart, title ?? (series.length === 1 ? (series[0]?.name ?? "") : ""), series);
 }

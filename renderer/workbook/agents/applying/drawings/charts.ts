@@ -7,12 +7,16 @@ import {
   type WorkbookOperationOf,
 } from "../../../../../shared/workbook/index.ts";
 import { type ChartEdit, mergeChartEdit } from "../../../journal/index.ts";
+import { findVisual } from "../../../visuals/file-visuals.ts";
+import { replaceAdded } from "../../../visuals/visual-change.ts";
 import { areaOf, sizeOf } from "../../plans/range-checks.ts";
 import { cellAt } from "../cells.ts";
-import { changeJournal, type Executors, type PlanTarget, replaceInJournal, sheetOf } from "../target.ts";
+import { type Executors, type PlanTarget, sheetOf } from "../target.ts";
 import { addedId } from "./added-ids.ts";
+import { changeVisual } from "./change-visual.ts";
 import { absoluteReference } from "./chart-series.ts";
 import { buildChartVisual } from "./chart-visual.ts";
+import { dateCategories, formatsOf } from "./date-labels.ts";
 import { editedChart } from "./edited-chart.ts";
 
 const MAX_CHART_CELLS = 2_000;
@@ -20,6 +24,8 @@ const MAX_SERIES_CELLS = 1_000;
 
 async function readValues(target: PlanTarget, sheetId: string, area: CellArea): Promise<CellScalar[][]> {
   await target.settle();
+  // Only the grid knows which numbers are dates.
+  await target.load(sheetId, area);
   const cells = await target.readCells(sheetId, area);
   target.assertCurrent();
   const { rows, columns } = sizeOf(area);
@@ -38,7 +44,12 @@ async function readVector(target: PlanTarget, sheetId: string, range: string) {
   if (rows > 1 && columns > 1) throw new Error(`${range} must be one row or one column.`);
   if (cellCountOf(area) > MAX_SERIES_CELLS) throw new Error(`${range} covers more than ${MAX_SERIES_CELLS} cells.`);
   const values = (await readValues(target, sheetId, area)).flat();
-  return { values, ref: absoluteReference(sheetOf(target, sheetId).getSheetName(), area) };
+  const sheet = sheetOf(target, sheetId);
+  return {
+    values,
+    dates: dateCategories(values, area, formatsOf(sheet)),
+    ref: absoluteReference(sheet.getSheetName(), area),
+  };
 }
 
 async function seriesEdit(target: PlanTarget, plan: SeriesPlan, ownSheetId: string): Promise<SeriesEdit> {
@@ -53,31 +64,22 @@ async function seriesEdit(target: PlanTarget, plan: SeriesPlan, ownSheetId: stri
     values: values?.values.map((value) => Number(value) || 0),
     valuesRef: values?.ref,
     categories: categories?.values.map((value) => String(value ?? "").slice(0, 255)),
+    // Otherwise numbers would be shown as the dates that were there before.
+    categoryFormat: categories && (categories.dates?.categoryFormat ?? "General"),
     categoriesRef: categories?.ref,
   });
 }
 
-function editAddedChart(target: PlanTarget, visual: VisualObject, edit: ChartEdit): void {
-  if (!visual.chart) throw new Error(`${visual.id} is no chart.`);
-  const after = { ...visual, chart: editedChart(visual.chart, edit) };
-  replaceInJournal(target, target.state.editJournal.visualAdds, visual, after);
-}
-
-function editFileChart(target: PlanTarget, chartPath: string, edit: ChartEdit): void {
-  const { editJournal } = target.state;
-  const before = editJournal.chartEdits.get(chartPath);
-  changeJournal(target, {
-    redo: () => mergeChartEdit(editJournal, chartPath, edit),
-    undo: () => {
-      if (before) editJournal.chartEdits.set(chartPath, before);
-      else editJournal.chartEdits.delete(chartPath);
-    },
-  });
+export function editOneChart({ state }: PlanTarget, visual: VisualObject, edit: ChartEdit): void {
+  const { chart, chartPath, id } = visual;
+  if (chartPath !== undefined) mergeChartEdit(state.editJournal, chartPath, edit);
+  else if (chart) replaceAdded(state, visual, { chart: editedChart(chart, edit) });
+  else throw new Error(`${id} is no chart.`);
 }
 
 export const CHART_EXECUTORS: Executors<"add_chart" | "edit_chart"> = {
   async add_chart(target, { sheetId, chartType, dataRange, title, anchorCell }) {
-    const sheetName = sheetOf(target, sheetId).getSheetName();
+    const sheet = sheetOf(target, sheetId);
     const area = areaOf(dataRange);
     if (cellCountOf(area) > MAX_CHART_CELLS)
       throw new Error(`${dataRange} covers more than ${MAX_CHART_CELLS} cells — chart a smaller range.`);
@@ -87,35 +89,35 @@ export const CHART_EXECUTORS: Executors<"add_chart" | "edit_chart"> = {
     const visual = buildChartVisual({
       id,
       sheetId,
-      sheetName,
+      sheetName: sheet.getSheetName(),
       chartType,
       area,
       values,
+      formatAt: formatsOf(sheet),
       ...(title !== undefined && { title }),
       ...(anchorCell !== undefined && { anchorCell: cellAt(anchorCell) }),
     });
     if (!visual) throw new Error(`${dataRange} holds no numbers to chart.`);
-    replaceInJournal(target, visualAdds, undefined, visual);
+    changeVisual(target, visual, () => visualAdds.push(visual));
     target.created.push({ op: "add_chart", id });
-    target.refreshVisuals();
   },
 
   async edit_chart(target, { op: _, chartPath, seriesData, ...changes }) {
     const { editJournal, file } = target.state;
-    const added = editJournal.visualAdds.find(({ id }) => id === chartPath);
-    const visual = added ?? file.visuals.find((one) => one.chartPath === chartPath);
+    // A chart that was new until the last save still has the id that it got then.
+    const isMeant = (one: VisualObject) => one.id === chartPath || one.chartPath === chartPath;
+    const known = [...editJournal.visualAdds, ...file.visuals].find(isMeant);
+    const visual = known && findVisual(target.state, known.id);
     if (!visual) throw new Error(`Unknown chart: ${chartPath}`);
     const series: SeriesEdit[] = [];
     for (const plan of seriesData ?? []) series.push(await seriesEdit(target, plan, visual.sheetId));
-    const known = visual.chart?.series.length ?? 0;
+    const count = visual.chart?.series.length ?? 0;
     const missing = [...series.map(({ index }) => index), ...Object.keys(changes.seriesColors ?? {}).map(Number)].find(
-      (index) => index >= known,
+      (index) => index >= count,
     );
     if (missing !== undefined) throw new Error(`Chart ${chartPath} has no series ${missing}.`);
     const edit: ChartEdit = compact({ ...changes, ...(series.length > 0 && { series }) });
     if (Object.keys(edit).length === 0) throw new Error("edit_chart needs at least one change.");
-    if (added) editAddedChart(target, added, edit);
-    else editFileChart(target, chartPath, edit);
-    target.refreshVisuals();
+    changeVisual(target, visual, () => editOneChart(target, visual, edit));
   },
 };

@@ -1,9 +1,10 @@
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { EMU_PER_PX } from "../../../../../shared/index.ts";
-import type { DrawingAnchor, LocalImageResult } from "../../../../../shared/workbook/index.ts";
+import type { DrawingAnchor, LocalImageResult, VisualObject } from "../../../../../shared/workbook/index.ts";
 import { cellAt } from "../cells.ts";
-import { type Executors, replaceInJournal, sheetOf } from "../target.ts";
+import { type Executors, sheetOf } from "../target.ts";
 import { addedId } from "./added-ids.ts";
+import { changeVisual } from "./change-visual.ts";
 
 interface Size {
   readonly width: number;
@@ -66,7 +67,7 @@ export const PICTURE_EXECUTORS: Executors<"add_image"> = {
     const { visualAdds } = target.state.editJournal;
     const id = addedId("added-shape-", visualAdds.length);
     const name = path.replace(/[?#].*$/, "").replace(/^.*[/\\]/, "");
-    replaceInJournal(target, visualAdds, undefined, {
+    const visual: VisualObject = {
       id,
       sheetId,
       kind: "image",
@@ -74,8 +75,8 @@ export const PICTURE_EXECUTORS: Executors<"add_image"> = {
       mediaType: picture.mediaType,
       mediaDataUrl: `data:${picture.mediaType};base64,${picture.base64}`,
       ...(name && { name }),
-    });
+    };
+    changeVisual(target, visual, () => visualAdds.push(visual));
     target.created.push({ op: "add_image", id });
-    target.refreshVisuals();
   },
 };

@@ -1,7 +1,8 @@
 import { areaAddress, type CellArea, cellAddress } from "../../../../../shared/workbook/index.ts";
+import { changeSparklines } from "../../../journal/index.ts";
 import { areaOf, sizeOf } from "../../plans/range-checks.ts";
 import { cellAt } from "../cells.ts";
-import { type Executors, replaceInJournal, sheetOf } from "../target.ts";
+import { changeJournal, type Executors, sheetOf } from "../target.ts";
 
 const MAX_SPARKLINES = 200;
 
@@ -30,17 +31,12 @@ export const SPARKLINE_EXECUTORS: Executors<"add_sparkline"> = {
       row >= data.startRow && row <= data.endRow && first.column >= data.startColumn && first.column <= data.endColumn;
     if (lines.some((_, at) => isInside(first.row + at)))
       throw new Error("A sparkline can't stand in the cells that it shows — choose a targetCell outside dataRange.");
-    const { sparklineAdds } = target.state.editJournal;
-    replaceInJournal(target, sparklineAdds, undefined, {
-      id: `added-sparkline-${Date.now().toString(36)}-${sparklineAdds.length + 1}`,
-      sheetId,
-      type,
-      ...(color !== undefined && { color }),
-      cells: lines.map((line, at) => ({
-        cell: cellAddress(first.row + at, first.column),
-        sourceRef: `'${sheetName}'!${areaAddress(line)}`,
-      })),
-    });
+    const cells = lines.map((line, at) => ({
+      cell: cellAddress(first.row + at, first.column),
+      sourceRef: `'${sheetName}'!${areaAddress(line)}`,
+    }));
+    const change = { type, ...(color !== undefined && { color }), cells };
+    changeJournal(target, changeSparklines(target.state, sheetId, [change]));
     target.refreshVisuals();
   },
 };

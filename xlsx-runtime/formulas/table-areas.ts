@@ -1,6 +1,7 @@
-/** Structured references, such as Sales[Net], as the plain areas that the engine computes with. */
-import { type CellArea, columnLabel } from "../../../../shared/workbook/index.ts";
-import { BROKEN_REFERENCE, sheetPrefix, splitFormulaText } from "../../../../xlsx-runtime/formulas/index.ts";
+/** Structured references, such as Sales[Net], as plain areas. */
+import { type CellArea, columnLabel } from "../../shared/workbook/index.ts";
+import { splitFormulaText } from "./segments.ts";
+import { BROKEN_REFERENCE, sheetPrefix } from "./tokens.ts";
 
 export interface FormulaTable {
   readonly name: string;
@@ -11,12 +12,18 @@ export interface FormulaTable {
   readonly columns: readonly string[];
 }
 
+/** Where a formula stands, for one that people read and that is moved and filled with its cell. */
+interface FormulaPlace {
+  readonly sheetName?: string | undefined;
+  readonly row?: number | undefined;
+}
+
 const NAME_AT_END = /[\p{L}\p{N}_.\\]*$/u;
 const NAME = /(?<![\p{L}\p{N}_.$!'\\])[\p{L}_\\][\p{L}\p{N}_.\\]*(?![\p{L}\p{N}_.\\]|\s*[(!'])/gu;
 const INNERMOST = /\[((?:'.|[^[\]'])*)\]/g;
 
 /** What is no table is left as it stands. A formula in a table may leave out its name; the column tells which it is. */
-export function resolveTableReferences(formula: string, tables: readonly FormulaTable[]): string {
+export function resolveTableReferences(formula: string, tables: readonly FormulaTable[], place?: FormulaPlace): string {
   if (tables.length === 0) return formula;
   const named = (name: string) => tables.find((table) => table.name.toLowerCase() === name.toLowerCase());
   return splitFormulaText(formula).reduce((resolved, segment, at) => {
@@ -26,7 +33,7 @@ export function resolveTableReferences(formula: string, tables: readonly Formula
         segment.replace(NAME, (name, offset: number) => {
           const isBeforeBrackets = offset + name.length === segment.length;
           const table = isBeforeBrackets ? undefined : named(name);
-          return table ? areaText(table, ["#Data"], []) : name;
+          return table ? areaText(table, ["#Data"], [], place) : name;
         })
       );
     if (!segment.startsWith("[")) return resolved + segment;
@@ -34,7 +41,7 @@ export function resolveTableReferences(formula: string, tables: readonly Formula
     const { sections, columns } = partsOf(segment);
     const table = name ? named(name) : tables.find((one) => columns.every((column) => indexOf(one, column) >= 0));
     return table
-      ? resolved.slice(0, resolved.length - name.length) + areaText(table, sections, columns)
+      ? resolved.slice(0, resolved.length - name.length) + areaText(table, sections, columns, place)
       : resolved + segment;
   }, "");
 }
@@ -57,7 +64,12 @@ function indexOf({ columns }: FormulaTable, column: string): number {
   return columns.findIndex((own) => own.toLowerCase() === column.toLowerCase());
 }
 
-function areaText(table: FormulaTable, sections: readonly string[], columns: readonly string[]): string {
+function areaText(
+  table: FormulaTable,
+  sections: readonly string[],
+  columns: readonly string[],
+  { sheetName, row }: FormulaPlace = {},
+): string {
   const { area, headerRows, totalsRows } = table;
   const [first, last] = [columns[0], columns.at(-1)].map((column) =>
     column === undefined ? undefined : indexOf(table, column),
@@ -77,7 +89,12 @@ function areaText(table: FormulaTable, sections: readonly string[], columns: rea
   const startColumn = area.startColumn + (first ?? 0);
   const endColumn = last === undefined ? area.endColumn : area.startColumn + last;
   const corner = (row: number, column: number) => `$${columnLabel(column)}$${row + 1}`;
-  const text = `${sheetPrefix(table.sheetName)}${corner(startRow, startColumn)}:${corner(endRow, endColumn)}`;
+  const prefix = table.sheetName === sheetName ? "" : sheetPrefix(table.sheetName);
+  const text = `${prefix}${corner(startRow, startColumn)}:${corner(endRow, endColumn)}`;
   if (!wanted.includes("#this row")) return text;
+  if (row !== undefined) {
+    const [from, to] = [startColumn, endColumn].map((column) => `$${columnLabel(column)}${row + 1}`);
+    return prefix + (from === to ? from : `${from}:${to}`);
+  }
   return startColumn === endColumn ? `SINGLE(${text})` : `INDEX(${text},ROW()-${startRow},0)`;
 }

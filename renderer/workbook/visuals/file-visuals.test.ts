@@ -4,7 +4,7 @@ import { smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
 import { appendStructuralOp, mergeChartEdit, mergeVisualEdit } from "../journal/index.ts";
 import { createLazyWorkbook } from "../loader/lazy-workbook.ts";
 import { createSavePayload } from "../saving/payload.ts";
-import { shownVisuals } from "./shown-visuals.ts";
+import { shownVisuals } from "./file-visuals.ts";
 
 const corner = { fromRowOffset: 0, fromColumnOffset: 0, toRowOffset: 0, toColumnOffset: 0 };
 

@@ -1,0 +1,73 @@
+import { afterAll, expect, test } from "vitest";
+import { closeBrowser, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
+import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
+import { cellsOf } from "../../xlsx-runtime/testing/saves.ts";
+import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
+
+afterAll(closeBrowser);
+
+test("what is typed before the workbook can be seen is in its cells", async () => {
+  const bytes = smallWorkbook([
+    { rows: `<row r="1"><c r="A1" t="str"><v>Angle</v></c><c r="D1"><f>IF(A1=0,0,A1+C1)</f></c></row>` },
+  ]);
+  const { page, host, problems, close } = await openWorkbookPage({ bytes, name: "a.xlsx" });
+  await page.keyboard.type("41");
+  await page.keyboard.press("Tab");
+  await page.keyboard.type("=A1+1", { delay: 100 });
+  await page.keyboard.press("Enter");
+  await page.keyboard.type("last");
+  await page.keyboard.press("Enter");
+  await page.getByText("已打开 a.xlsx").first().waitFor();
+  await page.keyboard.press("Control+s");
+  await expect.poll(() => host.saved.length).toBe(1);
+  expect(cellsOf(await openWorkbookBytes(host.saved[0] ?? new Uint8Array(), "a.xlsx"))).toEqual({
+    A1: 41,
+    B1: "=A1+1",
+    D1: "=IF(A1=0,0,A1+C1)",
+    A2: "last",
+  });
+  expect(problems).toEqual([]);
+  await close();
+});
+
+test("keys lead to the cells that people of other spreadsheets expect", async () => {
+  const rows = `<row r="2"><c r="B2"><v>1</v></c><c r="C2"><v>2</v></c></row><row r="9"><c r="D9"><v>3</v></c></row>`;
+  const { page, problems, close } = await openWorkbookPage({ bytes: smallWorkbook([{ rows }]), name: "a.xlsx" });
+  await page.getByText("已打开 a.xlsx").first().waitFor();
+  const place = page.getByRole("textbox", { name: "名称框" });
+  const walk: readonly (readonly [key: string, cell: string])[] = [
+    ["Control+End", "D9"],
+    ["Shift+Tab", "C9"],
+    ["Shift+Enter", "C8"],
+    ["Home", "A8"],
+    ["Shift+Tab", "A8"],
+    ["Tab", "B8"],
+    ["Tab", "C8"],
+    ["Enter", "A9"],
+    ["Control+Home", "A1"],
+  ];
+  for (const [key, cell] of walk) {
+    await page.keyboard.press(key);
+    await expect.poll(() => place.inputValue(), { message: key }).toBe(cell);
+  }
+  expect(problems).toEqual([]);
+  await close();
+});
+
+test("a cell with a list takes what is typed, and nothing that is not in the list", async () => {
+  const list = `<dataValidation type="list" showErrorMessage="1" sqref="A1:A9"><formula1>"Paid,Open"</formula1></dataValidation>`;
+  const bytes = smallWorkbook([{ after: `<dataValidations count="1">${list}</dataValidations>` }]);
+  const { page, host, problems, close } = await openWorkbookPage({ bytes, name: "a.xlsx" });
+  await page.getByText("已打开 a.xlsx").first().waitFor();
+  await page.keyboard.type("Paid", { delay: 100 });
+  await page.keyboard.press("Enter");
+  await page.keyboard.type("Lost", { delay: 100 });
+  await page.keyboard.press("Enter");
+  await page.getByRole("dialog").getByRole("button", { name: "确定" }).click();
+  await page.getByRole("dialog").waitFor({ state: "hidden" });
+  await page.keyboard.press("Control+s");
+  await expect.poll(() => host.saved.length).toBe(1);
+  expect(cellsOf(await openWorkbookBytes(host.saved[0] ?? new Uint8Array(), "a.xlsx"))).toEqual({ A1: "Paid" });
+  expect(problems).toEqual([]);
+  await close();
+});

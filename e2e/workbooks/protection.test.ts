@@ -1,0 +1,51 @@
+/** The workbook's page by itself, beside a host in this process. */
+import { afterAll, expect, test } from "vitest";
+import { budgetWorkbook } from "../../renderer/previews/workbook/testing/budget.ts";
+import { closeBrowser, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
+import { mainXml, smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
+import { PATIENCE_MS } from "../driver/waiting.ts";
+
+afterAll(closeBrowser);
+
+const STYLES = mainXml(
+  "styleSheet",
+  `<fonts count="1"><font><sz val="11"/><name val="Calibri"/></font></fonts><fills count="1"><fill/></fills>
+  <borders count="1"><border/></borders><cellXfs count="2"><xf/><xf><protection locked="0"/></xf></cellXfs>`,
+);
+
+test("a locked cell says so at the first key, and an unlocked one is typed into", async () => {
+  const sheet = {
+    rows: '<row r="1"><c r="A1"><v>7</v></c><c r="B1" s="1"><v>8</v></c></row>',
+    after: '<sheetProtection sheet="1"/>',
+  };
+  const bytes = smallWorkbook([sheet], { parts: [{ kind: "styles", path: "xl/styles.xml", content: STYLES }] });
+  const { page, problems, close } = await openWorkbookPage({ bytes, name: "保护.xlsx" });
+  page.setDefaultTimeout(PATIENCE_MS);
+  await page.waitForFunction(() => performance.getEntriesByName("workbook loaded").length > 0);
+  await page.keyboard.type("42");
+  await page.getByText("工作表受保护，锁定的单元格不能更改").first().waitFor();
+  expect(await page.getByText("有未保存的更改").count()).toBe(0);
+  await page.keyboard.press("ArrowRight");
+  await page.keyboard.type("42");
+  await page.keyboard.press("Enter");
+  await page.getByText("有未保存的更改").waitFor();
+  expect(problems).toEqual([]);
+  await close();
+});
+
+test("on a protected sheet a chart stays", async () => {
+  const { page, problems, close } = await openWorkbookPage({ bytes: budgetWorkbook(), name: "预算.xlsx" });
+  page.setDefaultTimeout(PATIENCE_MS);
+  await page.waitForFunction(() => performance.getEntriesByName("workbook loaded").length > 0);
+  await page.getByRole("tab", { name: "审阅" }).click();
+  await page.getByRole("button", { name: "保护工作表", exact: true }).click();
+  const objects = page.locator("[data-visual]");
+  const count = await objects.count();
+  await objects.first().click();
+  await page.locator("[data-visual]:focus").waitFor();
+  await page.keyboard.press("Delete");
+  await page.getByText("工作表受保护，图表、图片和形状不能更改").first().waitFor();
+  expect(await objects.count()).toBe(count);
+  expect(problems).toEqual([]);
+  await close();
+});

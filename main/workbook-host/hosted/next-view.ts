@@ -1,0 +1,50 @@
+/**
+ * A workbook's page takes longer to start than its file to open. Whoever has opened one will open others, so the page for the
+ * next one starts ahead, and waits out of sight.
+ */
+import type { DesktopView, DesktopWindow } from "@quorvel/desktop";
+import { setZoomFactorOnDomReady } from "../../base/index.ts";
+import type { WorkbookHost } from "../state/host.ts";
+
+/** The workbook that was just opened comes first. */
+const QUIET_MS = 4000;
+
+const waiting = new WeakMap<DesktopWindow, DesktopView>();
+const planned = new WeakSet<DesktopWindow>();
+
+/** As large as its window until it has a slot, so that it can lay itself out. */
+function newView({ sheets, options }: WorkbookHost, window: DesktopWindow, isForLater = false): DesktopView {
+  const view = sheets.createSheetsView(window, { bounds: { x: 0, y: 0, ...window.contentSize }, isForLater });
+  options.fontScale.registerFontScaleView(view);
+  return view;
+}
+
+export function takeView(host: WorkbookHost, window: DesktopWindow): DesktopView {
+  const view = waiting.get(window);
+  waiting.delete(window);
+  if (!view || view.page.isDestroyed) return newView(host, window);
+  view.setBounds({ x: 0, y: 0, ...window.contentSize });
+  return view;
+}
+
+export function prepareNextView(host: WorkbookHost, window: DesktopWindow): void {
+  if (planned.has(window)) return;
+  planned.add(window);
+  const timer = setTimeout(() => {
+    planned.delete(window);
+    const isWanted = host.supervisor && !host.stopping && !host.quitPaused && !host.signalRequested;
+    if (!isWanted || window.isDestroyed || waiting.has(window)) return;
+    const view = newView(host, window, true);
+    waiting.set(window, view);
+    setZoomFactorOnDomReady(view, host.options.fontScale.getFontScale());
+    view.page.on("renderer-gone", () => dropIfWaiting(window, view));
+    view.page.on("destroyed", () => dropIfWaiting(window, view));
+  }, QUIET_MS);
+  timer.unref();
+}
+
+function dropIfWaiting(window: DesktopWindow, view: DesktopView): void {
+  if (waiting.get(window) !== view) return;
+  waiting.delete(window);
+  if (!view.page.isDestroyed) view.page.close();
+}

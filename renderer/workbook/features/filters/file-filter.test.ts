@@ -1,0 +1,101 @@
+import { SetTabColorCommand } from "@univerjs/sheets";
+import { ClearSheetsFilterCriteriaCommand, SetSheetsFilterCriteriaCommand } from "@univerjs/sheets-filter";
+import { afterEach, expect, test, vi } from "vitest";
+import { sheetXml } from "../../../../xlsx-runtime/testing/saves.ts";
+import { mainXml, smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
+import { openLoaded } from "../../loader/testing/open-loaded.ts";
+import { installDateComparisons } from "./typed-dates.ts";
+
+afterEach(() => vi.unstubAllGlobals());
+
+const STYLES = mainXml(
+  "styleSheet",
+  `<fonts count="1"><font><sz val="11"/><name val="Calibri"/></font></fonts>
+  <fills count="2"><fill/><fill><patternFill patternType="solid"><fgColor rgb="FFFFC000"/></patternFill></fill></fills>
+  <borders count="1"><border/></borders><cellXfs count="2"><xf/><xf fillId="1"/></cellXfs>
+  <dxfs count="1"><dxf><fill><patternFill patternType="solid"><fgColor rgb="FFFFC000"/></patternFill></fill></dxf></dxfs>`,
+);
+
+/** A heading, five numbers from one up, and a note below that the filter leaves alone. The even numbers have a fill. */
+async function openFiltered(criteria: string, hidden: readonly number[]) {
+  const rows = [0, 1, 2, 3, 4, 5, 9].map((value, at) => {
+    const fill = value > 0 && value % 2 === 0 ? ' s="1"' : "";
+    return `<row r="${at + 1}"${hidden.includes(at + 1) ? ' hidden="1"' : ""}><c r="A${at + 1}"${fill}><v>${value}</v></c></row>`;
+  });
+  const after = `<autoFilter ref="A1:A6"><filterColumn colId="0">${criteria}</filterColumn></autoFilter>`;
+  const parts = [{ kind: "styles", path: "xl/styles.xml", content: STYLES }];
+  const book = await openLoaded(smallWorkbook([{ rows: rows.join(""), after }], { parts }));
+  const hiddenRows = () => [1, 2, 3, 4, 5, 6, 7].filter((row) => !book.sheet.getSheet().getRowVisible(row - 1));
+  return { ...book, hiddenRows };
+}
+
+const FILL = { colorFilters: { cellFillColors: ["rgb(255,192,0)"] } };
+
+test.each([
+  ["values", '<filters><filter val="2"/><filter val="5"/></filters>', [2, 4, 5], { filters: { filters: ["2", "5"] } }],
+  [
+    "comparisons",
+    '<customFilters and="1"><customFilter operator="greaterThan" val="1"/><customFilter operator="lessThan" val="4"/></customFilters>',
+    [2, 5, 6],
+    {
+      customFilters: {
+        customFilters: [
+          { operator: "greaterThan", val: "1" },
+          { operator: "lessThan", val: "4" },
+        ],
+      },
+    },
+  ],
+  ["a colour", '<colorFilter dxfId="0"/>', [2, 4, 6], FILL],
+  ["the two highest", '<top10 val="2"/>', [2, 3, 4], { filters: { filters: ["4", "5"] } }],
+])("a file's filter by %s shows, stays as it is stored, and can be cleared", async (_, criteria, hidden, shown) => {
+  const { runtime, sheet, hiddenRows, save, state } = await openFiltered(criteria, hidden);
+  expect(hiddenRows()).toEqual(hidden);
+  expect(sheet.getFilter()?.getColumnFilterCriteria(0)).toMatchObject(shown);
+  expect(state.editJournal.filterDirty.size).toBe(0);
+  sheet.getRange("A7").setValue(8);
+  expect(sheetXml(await save())).toContain(criteria);
+  await runtime.api.executeCommand(ClearSheetsFilterCriteriaCommand.id);
+  expect(hiddenRows()).toEqual([]);
+  const cleared = sheetXml(await save());
+  expect(cleared).toContain("<autoFilter");
+  expect(cleared).not.toMatch(/filterColumn|hidden/);
+});
+
+test("a filter by colour and a tab's colour are saved", async () => {
+  const { runtime, workbook, hiddenRows, save } = await openFiltered(
+    '<filters><filter val="2"/></filters>',
+    [2, 4, 5, 6],
+  );
+  const target = { unitId: workbook.getId(), subUnitId: "sheet-1" };
+  await runtime.api.executeCommand(SetSheetsFilterCriteriaCommand.id, {
+    ...target,
+    col: 0,
+    criteria: { colId: 0, ...FILL },
+  });
+  expect(hiddenRows()).toEqual([2, 4, 6]);
+  await runtime.api.executeCommand(SetTabColorCommand.id, { ...target, value: "#00B050" });
+  const { file } = await save();
+  expect(file.sheets[0]).toMatchObject({
+    tabColor: "#00B050",
+    filterColumns: [{ colId: 0, color: { of: "fill", value: "#FFC000" } }],
+  });
+});
+
+test("a day in a comparison is the number that cells have for it", async () => {
+  const { runtime, state, workbook, sheet, hiddenRows } = await openFiltered("", []);
+  installDateComparisons(runtime, { current: state });
+  const showFrom = (val: string) =>
+    runtime.api.executeCommand(SetSheetsFilterCriteriaCommand.id, {
+      ...{ unitId: workbook.getId(), subUnitId: sheet.getSheetId(), col: 0 },
+      criteria: { customFilters: { customFilters: [{ operator: "greaterThanOrEqual", val }] } },
+    });
+  for (const [val, hidden] of [
+    ["1900/1/3", [2, 3]],
+    ["1900年1月4日", [2, 3, 4]],
+    ["2", [2]],
+  ] as const) {
+    await showFrom(val);
+    expect(hiddenRows(), val).toEqual(hidden);
+  }
+});

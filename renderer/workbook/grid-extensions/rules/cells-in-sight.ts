@@ -1,0 +1,95 @@
+/** The cells of the sheet in front that can be seen, with room around them so that most scrolling changes nothing. */
+import type { CellArea } from "../../../../shared/workbook/index.ts";
+import type { Disposer } from "../../formulas/engine/patches.ts";
+import type { GridRuntime } from "../../grid/index.ts";
+import { visibleRange } from "../../loader/visible-range.ts";
+
+export interface Sight {
+  readonly unitId: string;
+  readonly sheetId: string;
+  /** Frozen rows and columns are seen beside the scrolled ones. */
+  readonly areas: readonly CellArea[];
+}
+
+export interface CellsInSight {
+  /** Nothing of a sheet that isn't in front. */
+  areasOf(unitId: string, sheetId: string): readonly CellArea[];
+  onMoved(listener: (sight: Sight) => void): void;
+  readonly dispose: Disposer;
+}
+
+/** Before the grid is drawn for the first time. */
+const FIRST_SCREEN: CellArea = { startRow: 0, endRow: 59, startColumn: 0, endColumn: 29 };
+const SETTLE_MS = 60;
+
+export function followCellsInSight({ api }: GridRuntime): CellsInSight {
+  const listeners: ((sight: Sight) => void)[] = [];
+  let sight: Sight | undefined;
+  let main: CellArea | undefined;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  function look(): void {
+    const workbook = api.getActiveWorkbook();
+    const sheet = workbook?.getActiveSheet();
+    if (!workbook || !sheet) return;
+    const [unitId, sheetId] = [workbook.getId(), sheet.getSheetId()];
+    const seen = visibleRange(sheet) ?? FIRST_SCREEN;
+    if (sight?.unitId === unitId && sight.sheetId === sheetId && main && contains(main, seen)) return;
+    main = withRoom(seen);
+    const { xSplit, ySplit } = sheet.getFreeze();
+    const rows = spans(ySplit, [main.startRow, main.endRow]);
+    const columns = spans(xSplit, [main.startColumn, main.endColumn]);
+    const areas = rows.flatMap(([startRow, endRow]) =>
+      columns.map(([startColumn, endColumn]) => ({ startRow, endRow, startColumn, endColumn })),
+    );
+    sight = { unitId, sheetId, areas };
+    for (const listener of listeners) listener(sight);
+  }
+
+  const lookSoon = () => {
+    timer ??= setTimeout(() => {
+      timer = undefined;
+      look();
+    }, SETTLE_MS);
+  };
+  const { Scroll, ActiveSheetChanged, SheetZoomChanged } = api.Event;
+  const subscriptions = [Scroll, ActiveSheetChanged, SheetZoomChanged].map((event) => api.addEvent(event, lookSoon));
+  return {
+    areasOf(unitId, sheetId) {
+      look();
+      return sight?.unitId === unitId && sight.sheetId === sheetId ? sight.areas : [];
+    },
+    onMoved: (listener) => void listeners.push(listener),
+    dispose() {
+      clearTimeout(timer);
+      for (const subscription of subscriptions) subscription.dispose();
+    },
+  };
+}
+
+function contains(outer: CellArea, inner: CellArea): boolean {
+  return (
+    outer.startRow <= inner.startRow &&
+    outer.endRow >= inner.endRow &&
+    outer.startColumn <= inner.startColumn &&
+    outer.endColumn >= inner.endColumn
+  );
+}
+
+function withRoom({ startRow, endRow, startColumn, endColumn }: CellArea): CellArea {
+  const [height, width] = [endRow - startRow + 1, endColumn - startColumn + 1];
+  return {
+    startRow: Math.max(0, startRow - height),
+    endRow: endRow + height,
+    startColumn: Math.max(0, startColumn - Math.ceil(width / 2)),
+    endColumn: endColumn + Math.ceil(width / 2),
+  };
+}
+
+function spans(frozen: number, [start, end]: readonly [number, number]): readonly (readonly [number, number])[] {
+  if (frozen <= 0 || start <= frozen) return [[frozen > 0 ? 0 : start, end]];
+  return [
+    [0, frozen - 1],
+    [start, end],
+  ];
+}

@@ -1,0 +1,73 @@
+/**
+ * The grid checks every cell of a validation as soon as it has the rule, and again after each change to one of its
+ * lists. Rules often name whole columns, so only the cells in sight are checked.
+ */
+import {
+  DataValidationStatus,
+  getIntersectRange,
+  type IRange,
+  IUniverInstanceService,
+  UniverInstanceType,
+  type Workbook,
+} from "@univerjs/core";
+import {
+  DataValidationCacheService,
+  SheetDataValidationModel,
+  SheetsDataValidationValidatorService,
+} from "@univerjs/sheets-data-validation";
+import { type Disposer, wrapMethod } from "../../formulas/engine/patches.ts";
+import type { GridRuntime } from "../../grid/index.ts";
+import type { CellsInSight } from "./cells-in-sight.ts";
+
+export function installCheckedCells({ univer }: GridRuntime, sight: CellsInSight): Disposer {
+  const injector = univer.__getInjector();
+  const checks = injector.get(SheetsDataValidationValidatorService);
+  const results = injector.get(DataValidationCacheService);
+  const rules = injector.get(SheetDataValidationModel);
+  const workbooks = injector.get(IUniverInstanceService);
+
+  /** A rule may go on where the grid's sheet has ended. */
+  function inSheet(unitId: string, sheetId: string, ranges: IRange[]): IRange[] {
+    const sheet = workbooks.getUnit<Workbook>(unitId, UniverInstanceType.UNIVER_SHEET)?.getSheetBySheetId(sheetId);
+    if (!sheet) return ranges;
+    const [endRow, endColumn] = [sheet.getRowCount() - 1, sheet.getColumnCount() - 1];
+    return ranges.flatMap(
+      (range) => getIntersectRange(range, { startRow: 0, startColumn: 0, endRow, endColumn }) ?? [],
+    );
+  }
+
+  const disposers = [
+    // Asked when something is typed. A rule without an error message marks a cell, and lets the text pass.
+    wrapMethod(checks, "validatorCell", (check) => async (unitId, sheetId, row, column) => {
+      const rule = rules.getRuleByLocation(unitId, sheetId, row, column);
+      return rule?.showErrorMessage === false ? DataValidationStatus.VALID : check(unitId, sheetId, row, column);
+    }),
+    wrapMethod(
+      checks,
+      "validatorRanges",
+      (check) => (unitId, sheetId, ranges) =>
+        check(
+          unitId,
+          sheetId,
+          ranges.flatMap((range) =>
+            sight.areasOf(unitId, sheetId).flatMap((area) => getIntersectRange(range, area) ?? []),
+          ),
+        ),
+    ),
+    wrapMethod(
+      results,
+      "markRangeDirty",
+      (mark) => (unitId, sheetId, ranges, isSet) => mark(unitId, sheetId, inSheet(unitId, sheetId, ranges), isSet),
+    ),
+    wrapMethod(
+      results,
+      "removeRule",
+      (remove) => (unitId, sheetId, rule) =>
+        remove(unitId, sheetId, { ...rule, ranges: inSheet(unitId, sheetId, rule.ranges) }),
+    ),
+  ];
+  sight.onMoved(({ unitId, sheetId, areas }) => void checks.validatorRanges(unitId, sheetId, [...areas]));
+  return () => {
+    for (const dispose of disposers.reverse()) dispose();
+  };
+}

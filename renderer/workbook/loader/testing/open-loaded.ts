@@ -1,0 +1,46 @@
+/** A workbook file in a grid without a page, read and recorded as the page does it. */
+import { IUniverInstanceService } from "@univerjs/core";
+import { vi } from "vitest";
+import type { WorkbookBridge } from "../../../../shared/workbook/index.ts";
+import { openWorkbookBytes, saveWorkbookFile } from "../../../../xlsx-runtime/file/index.ts";
+import { createHeadlessGrid } from "../../agents/testing/headless-grid.ts";
+import { createLeaseRecord } from "../../grid/lease-record.ts";
+import { recordGridChanges } from "../../journal/recording/record-grid-changes.ts";
+import { buildSavePayload } from "../../saving/payload.ts";
+import { adoptFirstWindow } from "../adoption.ts";
+import { createLazyWorkbook } from "../lazy-workbook.ts";
+import { runSheetLoadTask } from "../visible-window.ts";
+import { loadWholeWorkbook } from "../whole-workbook.ts";
+
+/** The test takes its globals away again. */
+export async function openLoaded(bytes: Uint8Array) {
+  const opened = await openWorkbookBytes(bytes, "a.xlsx");
+  const host: Pick<WorkbookBridge, "readWorkbookRange"> = {
+    readWorkbookRange: async ({ sessionId: _, ...request }) => opened.readRange(request),
+  };
+  vi.stubGlobal("window", { workbookHost: host });
+  const runtime = { ...createHeadlessGrid(), lease: createLeaseRecord() };
+  const state = createLazyWorkbook(opened.file, true);
+  const lazyWorkbookRef = { current: state };
+  const refused: string[] = [];
+  recordGridChanges(runtime, { lazyWorkbookRef, onChange() {}, onRefused: (reason) => refused.push(reason) });
+  await adoptFirstWindow({ gridRef: { current: runtime }, lazyWorkbookRef }, state);
+  const workbook = runtime.api.getActiveWorkbook();
+  if (!workbook) throw new Error("The workbook is not shown.");
+  runtime.univer.__getInjector().get(IUniverInstanceService).focusUnit(workbook.getId());
+  const sheet = workbook.getActiveSheet();
+  await runSheetLoadTask(runtime, lazyWorkbookRef, sheet, loadWholeWorkbook);
+  return {
+    runtime,
+    state,
+    workbook,
+    sheet,
+    /** What people were told when a change was not let through. */
+    refused,
+    /** The saved file, opened again. */
+    async save() {
+      const { bytes } = await saveWorkbookFile(opened, buildSavePayload(runtime, state, { withResults: false }));
+      return openWorkbookBytes(bytes, "a.xlsx");
+    },
+  };
+}

@@ -1,0 +1,69 @@
+import { useState } from "react";
+import { errorMessage } from "../../../../shared/index.ts";
+import { Dialog, Field, TextInput } from "../../../ui-kit/index.ts";
+import type { ViewContext } from "../../window/index.ts";
+import { useRangePicker } from "../range-picker/use-range-picker.tsx";
+import { t } from "./messages.ts";
+import type { GoalRequest } from "./seek-goal.ts";
+
+interface GoalSeekDialogProps {
+  readonly context: ViewContext;
+  readonly formulaCell: string;
+  /** A failure is shown, and the dialog stays open. */
+  readonly seek: (request: GoalRequest) => Promise<void>;
+  readonly onClose: () => void;
+}
+
+export function GoalSeekDialog({ context, formulaCell, seek, onClose }: GoalSeekDialogProps) {
+  const [form, setForm] = useState({ formulaCell, goal: "", changingCell: "" });
+  const [error, setError] = useState<string>();
+  const [busy, setBusy] = useState(false);
+  const [view] = useState(context);
+  const { picker, rangeField } = useRangePicker(view);
+  const goal = Number(form.goal.trim().replaceAll(",", ""));
+  const change = (edit: Partial<typeof form>) => {
+    setForm((before) => ({ ...before, ...edit }));
+    setError(undefined);
+  };
+  async function submit() {
+    setBusy(true);
+    try {
+      await seek({ ...form, goal });
+      onClose();
+    } catch (failure) {
+      setError(errorMessage(failure));
+      setBusy(false);
+    }
+  }
+  if (picker) return picker;
+  return (
+    <Dialog
+      title={t.title()}
+      description={t.note()}
+      width={380}
+      onClose={onClose}
+      onSubmit={() => void submit()}
+      submitLabel={t.seek()}
+      submitDisabled={!form.formulaCell.trim() || !form.changingCell.trim() || !form.goal.trim() || Number.isNaN(goal)}
+      busy={busy}
+    >
+      <Field label={t.formulaCell()}>
+        {rangeField({
+          label: t.formulaCell(),
+          value: form.formulaCell,
+          onChange: (next) => change({ formulaCell: next }),
+        })}
+      </Field>
+      <Field label={t.goal()}>
+        <TextInput autoFocus inputMode="decimal" value={form.goal} onValueChange={(next) => change({ goal: next })} />
+      </Field>
+      <Field label={t.changingCell()} {...(error && { error })}>
+        {rangeField({
+          label: t.changingCell(),
+          value: form.changingCell,
+          onChange: (next) => change({ changingCell: next }),
+        })}
+      </Field>
+    </Dialog>
+  );
+}

@@ -1,0 +1,64 @@
+/** The input for which a function of one number comes to a wanted value. */
+
+const MOST_TRIES = 100;
+/** As near as spreadsheets go by default. */
+const NEAR_ENOUGH = 0.001;
+/** Sought, so that round answers come out round. */
+const NEAR = 1e-9;
+
+interface Point {
+  readonly x: number;
+  /** How far it is from the goal. */
+  readonly off: number;
+}
+
+const isNearer = (a: Point, b: Point) => Math.abs(a.off) < Math.abs(b.off);
+
+/** Absent when none was found. `valueAt` gives NaN where there is no number. */
+export async function solveFor(
+  goal: number,
+  start: number,
+  valueAt: (x: number) => Promise<number>,
+): Promise<number | undefined> {
+  const near = NEAR * Math.max(1, Math.abs(goal));
+  const pointAt = async (x: number): Promise<Point> => ({ x, off: (await valueAt(x)) - goal });
+  let before = await pointAt(start);
+  if (Number.isNaN(before.off)) return undefined;
+  let best = before;
+  /** The nearest points on either side of the goal, once there are such. */
+  const sides: { below?: Point; above?: Point } = {};
+  const note = (point: Point) => {
+    if (isNearer(point, best)) best = point;
+    const side = point.off < 0 ? "below" : "above";
+    if (!(sides[side] && isNearer(sides[side], point))) sides[side] = point;
+  };
+  note(before);
+  let step = Math.max(Math.abs(start) * 0.01, 0.01);
+  let next = start + step;
+  for (let tries = 1; tries < MOST_TRIES && Math.abs(best.off) > near; tries++) {
+    const point = await pointAt(next);
+    if (Number.isNaN(point.off)) {
+      // Beyond where the formula has a value; halfway back there may be one.
+      next = (next + best.x) / 2;
+      continue;
+    }
+    const slope = (point.off - before.off) / (point.x - before.x);
+    note(point);
+    before = point;
+    const straight = point.x - point.off / slope;
+    const { below, above } = sides;
+    if (below && above) {
+      const [low, high] = [Math.min(below.x, above.x), Math.max(below.x, above.x)];
+      const isInside = straight > low && straight < high && tries % 3 !== 0;
+      next = isInside ? straight : (low + high) / 2;
+    } else if (Number.isFinite(straight) && Math.abs(straight - point.x) < 1e6 * Math.max(1, Math.abs(point.x))) {
+      next = straight;
+    } else {
+      // Level here: look further off, on both sides in turn.
+      step *= -2;
+      next = start + step;
+    }
+    if (next === point.x) break;
+  }
+  return Math.abs(best.off) <= NEAR_ENOUGH ? best.x : undefined;
+}

@@ -1,0 +1,40 @@
+/** Sorting by several columns. Like every command on data, it means the list around a lone cell. */
+import { areaAddress, columnLabel } from "../../../../shared/workbook/index.ts";
+import { showDialog } from "../../../ui-kit/index.ts";
+import { dataAreaOf, hasHeaderRow, loadForCommand, rangeOf } from "../../ribbon/commands/data-range.ts";
+import { keepTyping } from "../../ribbon/commands/handlers.ts";
+import type { GridTarget } from "../../ribbon/grid-target.ts";
+import type { ViewCommandContext } from "../../window/index.ts";
+import { t } from "./messages.ts";
+import { SortDialog, type SortKey } from "./sort-dialog.tsx";
+
+export async function openSort(target: GridTarget, _: string, context: ViewCommandContext): Promise<void> {
+  const { api, workbook, sheet, range } = target;
+  await keepTyping(workbook);
+  const area = dataAreaOf(target, context);
+  if (!(await loadForCommand(target, area, context))) return;
+  const active = sheet.getActiveCell()?.getColumn() ?? range.getColumn();
+  const columns = Array.from({ length: area.endColumn - area.startColumn + 1 }, (_, at) => {
+    const column = area.startColumn + at;
+    const title = sheet.getRange(area.startRow, column).getDisplayValue();
+    return { column, name: t.columnNamed({ col: columnLabel(column) }), title };
+  });
+  sheet.setActiveRange(sheet.getRange(areaAddress(area)));
+  const sort = (keys: readonly SortKey[], hasTitle: boolean) =>
+    api.executeCommand("sheet.command.sort-range", {
+      unitId: workbook.getId(),
+      subUnitId: sheet.getSheetId(),
+      range: rangeOf(area),
+      orderRules: keys.map(({ column, direction }) => ({ type: direction, colIndex: column })),
+      hasTitle,
+    });
+  void showDialog((close) => (
+    <SortDialog
+      columns={columns}
+      first={{ column: active, direction: "asc" }}
+      startsWithHeaders={hasHeaderRow(target, area)}
+      sort={sort}
+      onClose={() => close()}
+    />
+  ));
+}

@@ -1,0 +1,82 @@
+import { useState } from "react";
+import { errorMessage } from "../../../../shared/index.ts";
+import { Button, Checkbox, Dialog, Field, Select } from "../../../ui-kit/index.ts";
+import { t } from "./messages.ts";
+import styles from "./subtotal-dialog.module.css";
+import { FUNCTIONS, type SubtotalFunction, type SubtotalList, type SubtotalRequest } from "./subtotals.ts";
+
+const FUNCTION_NAMES = Object.keys(FUNCTIONS) as SubtotalFunction[];
+
+interface SubtotalDialogProps {
+  readonly list: SubtotalList;
+  /** Failures are shown, and the dialog stays open. */
+  readonly insert: (request: SubtotalRequest) => Promise<void>;
+  readonly removeAll: () => Promise<void>;
+  readonly onClose: () => void;
+}
+
+export function SubtotalDialog({ list: { headers }, insert, removeAll, onClose }: SubtotalDialogProps) {
+  const [form, setForm] = useState<SubtotalRequest>({
+    groupBy: headers[0]?.column ?? 0,
+    columns: headers
+      .filter(({ isNumeric }) => isNumeric)
+      .flatMap(({ column }) => column)
+      .slice(-1),
+    function: "sum",
+  });
+  const [error, setError] = useState<string>();
+  const [busy, setBusy] = useState(false);
+  async function run(act: () => Promise<void>) {
+    setBusy(true);
+    try {
+      await act();
+      onClose();
+    } catch (failure) {
+      setError(errorMessage(failure));
+      setBusy(false);
+    }
+  }
+  const toggle = (column: number, isOn: boolean) =>
+    setForm({ ...form, columns: isOn ? [...form.columns, column] : form.columns.filter((one) => one !== column) });
+  return (
+    <Dialog
+      title={t.title()}
+      description={t.note()}
+      width={400}
+      onClose={onClose}
+      onSubmit={() => void run(() => insert(form))}
+      submitDisabled={form.columns.every((column) => column === form.groupBy)}
+      busy={busy}
+      footer={<Button onClick={() => void run(removeAll)}>{t.removeAll()}</Button>}
+    >
+      <Field label={t.groupBy()}>
+        <Select
+          value={form.groupBy}
+          options={headers.map(({ column, label }) => ({ value: column, label }))}
+          onChange={(groupBy) => setForm({ ...form, groupBy })}
+        />
+      </Field>
+      <Field label={t.function()}>
+        <Select
+          value={form.function}
+          options={FUNCTION_NAMES.map((value) => ({ value, label: t[value]() }))}
+          onChange={(name) => setForm({ ...form, function: name })}
+        />
+      </Field>
+      <Field label={t.columns()} {...(error && { error })}>
+        <div className={styles.columns}>
+          {headers
+            .filter(({ column }) => column !== form.groupBy)
+            .map(({ column, label }) => (
+              <Checkbox
+                key={column}
+                label={label}
+                checked={form.columns.includes(column)}
+                onChange={(isOn) => toggle(column, isOn)}
+              />
+            ))}
+        </div>
+      </Field>
+    </Dialog>
+  );
+}

@@ -1,0 +1,47 @@
+import { expect, test } from "vitest";
+import { cellsOf } from "../../../../xlsx-runtime/testing/saves.ts";
+import { smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
+import { openForAgents } from "../../agents/testing/agent-on-file.ts";
+import { insertSubtotals, readSubtotalList, removeSubtotals } from "./subtotals.ts";
+
+const ROWS = [
+  ["Region", "Units"],
+  ["East", 5],
+  ["North", 3],
+  ["North", 4],
+] as const;
+const BOOK = smallWorkbook([
+  {
+    rows: ROWS.map(
+      ([region, units], at) =>
+        `<row r="${at + 1}"><c r="A${at + 1}" t="str"><v>${region}</v></c><c r="B${at + 1}"${
+          typeof units === "string" ? ' t="str"' : ""
+        }><v>${units}</v></c></row>`,
+    ).join(""),
+  },
+]);
+
+test("each group gets a total, which the next ones take the place of", async () => {
+  const { runtime, workbook, sheet, surface, save, pending } = await openForAgents(BOOK);
+  const context = { ...surface.view, setMessage() {}, setPendingEdits() {} };
+  const range = sheet.getRange("A1:B4");
+  const target = { runtime, api: runtime.api, workbook, sheet, range, ranges: [range.getRange()] };
+  const list = await readSubtotalList(target, context);
+  await insertSubtotals(context, target, list, { groupBy: 0, columns: [1], function: "sum" });
+  const totals = {
+    ...{ A3: "East 汇总", B3: "=SUBTOTAL(9,B2:B2)", A6: "North 汇总", B6: "=SUBTOTAL(9,B4:B5)" },
+    ...{ A7: "总计", B7: "=SUBTOTAL(9,B2:B6)" },
+  };
+  expect(cellsOf(await save())).toMatchObject(totals);
+
+  const again = { ...target, range: sheet.getRange("A1:B7") };
+  const whole = await readSubtotalList(again, context);
+  await insertSubtotals(context, again, whole, { groupBy: 0, columns: [1], function: "max" });
+  expect(cellsOf(await save())).toMatchObject({ A3: "East 最大值", B7: "=SUBTOTAL(4,B2:B6)" });
+  await runtime.api.undo();
+  expect(cellsOf(await save())).toMatchObject(totals);
+  await removeSubtotals(context, again, whole);
+  expect(cellsOf(await save())).toMatchObject({ A2: "East", A3: "North", A4: "North", B4: 4 });
+  for (let step = 0; step < 2; step++) await runtime.api.undo();
+  expect(pending()).toBe(0);
+});

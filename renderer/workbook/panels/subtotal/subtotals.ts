@@ -1,0 +1,122 @@
+/** Totals between the rows of a list, one below each group. */
+import type { FWorksheet } from "@univerjs/sheets/facade";
+import { areasTouch, type CellArea, cellAddress, columnLabel } from "../../../../shared/workbook/index.ts";
+import { changeFile, type FileChangeContext } from "../../agents/applying/change-file.ts";
+import { tablesOf } from "../../formulas/engine/workbook-tables.ts";
+import { dataAreaOf, loadForCommand } from "../../ribbon/commands/data-range.ts";
+import type { GridTarget } from "../../ribbon/grid-target.ts";
+import { t } from "./messages.ts";
+
+/** As SUBTOTAL counts them. */
+export const FUNCTIONS = { sum: 9, count: 3, average: 1, max: 4, min: 5 } as const;
+export type SubtotalFunction = keyof typeof FUNCTIONS;
+
+export interface SubtotalRequest {
+  /** Columns of the sheet. */
+  readonly groupBy: number;
+  readonly columns: readonly number[];
+  readonly function: SubtotalFunction;
+}
+
+export interface SubtotalList {
+  readonly area: CellArea;
+  readonly headers: readonly { readonly column: number; readonly label: string; readonly isNumeric: boolean }[];
+}
+
+const MOST_GROUPS = 1000;
+const TOTAL = /^=SUBTOTAL\(/i;
+
+/** The list at the selection. Why there is none is thrown. */
+export async function readSubtotalList(target: GridTarget, context: FileChangeContext): Promise<SubtotalList> {
+  const area = dataAreaOf(target, context);
+  if (area.endRow === area.startRow) throw new Error(t.needsData());
+  const state = context.lazyWorkbookRef.current;
+  const sheetName = target.sheet.getSheetName();
+  if (state && tablesOf(state).some((table) => table.sheetName === sheetName && areasTouch(table.area, area)))
+    throw new Error(t.inTable());
+  await loadForCommand(target, area, context);
+  const headers = Array.from({ length: area.endColumn - area.startColumn + 1 }, (_, at) => {
+    const column = area.startColumn + at;
+    const label = target.sheet.getRange(area.startRow, column).getDisplayValue();
+    return {
+      column,
+      label: label || t.columnNamed({ col: columnLabel(column) }),
+      isNumeric: typeof target.sheet.getRange(area.startRow + 1, column).getRawValue() === "number",
+    };
+  });
+  return { area, headers };
+}
+
+/** The rows of the list that hold totals, the last first. */
+function totalRows(sheet: FWorksheet, { startRow, endRow, startColumn, endColumn }: CellArea): number[] {
+  const formulas = sheet
+    .getRange(startRow, startColumn, endRow - startRow + 1, endColumn - startColumn + 1)
+    .getFormulas();
+  return formulas.flatMap((row, at) => (row.some((formula) => TOTAL.test(formula)) ? startRow + at : [])).reverse();
+}
+
+function groupsOf(labels: readonly string[], first: number) {
+  const groups: { readonly label: string; readonly startRow: number; endRow: number }[] = [];
+  labels.forEach((label, at) => {
+    const last = groups.at(-1);
+    if (last?.label === label) last.endRow = first + at;
+    else groups.push({ label, startRow: first + at, endRow: first + at });
+  });
+  return groups;
+}
+
+/** Takes the place of totals that are there already. Why it can't be done is thrown, and nothing is changed then. */
+export async function insertSubtotals(
+  context: FileChangeContext,
+  { sheet }: GridTarget,
+  { area }: SubtotalList,
+  request: SubtotalRequest,
+): Promise<void> {
+  const former = totalRows(sheet, area);
+  const first = area.startRow + 1;
+  const rows = Array.from({ length: area.endRow - area.startRow }, (_, at) => first + at);
+  const labels = rows
+    .filter((row) => !former.includes(row))
+    .map((row) => sheet.getRange(row, request.groupBy).getDisplayValue());
+  const groups = groupsOf(labels, first);
+  if (groups.length === 0) throw new Error(t.needsData());
+  if (groups.length > MOST_GROUPS) throw new Error(t.tooManyGroups({ count: groups.length, most: MOST_GROUPS }));
+
+  await changeFile(context, async () => {
+    for (const row of former) sheet.deleteRows(row, 1);
+    for (const { endRow } of [...groups].reverse()) sheet.insertRowsAfter(endRow, 1);
+    const lastTotal = first + labels.length + groups.length - 1;
+    sheet.insertRowsAfter(lastTotal, 1);
+    const totals = groups.map(({ label, startRow, endRow }, before) => ({
+      row: endRow + before + 1,
+      label: t[`${request.function}Of`]({ group: label }),
+      from: startRow + before,
+      to: endRow + before,
+    }));
+    for (const { row, label, from, to } of [
+      ...totals,
+      { row: lastTotal + 1, label: t.total(), from: first, to: lastTotal },
+    ]) {
+      sheet.getRange(row, request.groupBy).setValue({ v: label, s: { bl: 1 } });
+      for (const column of request.columns)
+        if (column !== request.groupBy)
+          sheet.getRange(row, column).setValue({
+            f: `=SUBTOTAL(${FUNCTIONS[request.function]},${cellAddress(from, column)}:${cellAddress(to, column)})`,
+            s: { bl: 1 },
+          });
+    }
+  });
+  context.setMessage(t.inserted({ count: groups.length + 1 }));
+}
+
+export async function removeSubtotals(
+  context: FileChangeContext,
+  { sheet }: GridTarget,
+  { area }: SubtotalList,
+): Promise<void> {
+  const rows = totalRows(sheet, area);
+  await changeFile(context, async () => {
+    for (const row of rows) sheet.deleteRows(row, 1);
+  });
+  context.setMessage(t.removed({ count: rows.length }));
+}

@@ -1,0 +1,60 @@
+/** Charts that show a pivot table go on showing all of it when it changes. */
+import type { CellArea, CellScalar, ChartSeries, VisualObject } from "../../../shared/workbook/index.ts";
+import { changeVisual } from "../agents/applying/drawings/change-visual.ts";
+import { editOneChart } from "../agents/applying/drawings/charts.ts";
+import { type PlanTarget, sheetOf } from "../agents/applying/target.ts";
+import { findVisual } from "../visuals/file-visuals.ts";
+import { pivotChartAt, pivotSeries } from "./pivot-chart.ts";
+
+async function seriesAt(target: PlanTarget, sheetId: string, { startRow, startColumn }: CellArea) {
+  async function readValues(area: CellArea): Promise<CellScalar[][]> {
+    const cells = await target.readCells(sheetId, area);
+    target.assertCurrent();
+    return Array.from({ length: area.endRow - area.startRow + 1 }, (_, down) =>
+      Array.from(
+        { length: area.endColumn - area.startColumn + 1 },
+        (__, right) => cells.at(area.startRow + down, area.startColumn + right).value,
+      ),
+    );
+  }
+  const corner = { startRow, startColumn, endRow: startRow, endColumn: startColumn };
+  const found = await pivotChartAt(target.state, sheetId, corner, readValues);
+  return found ? pivotSeries(found.chart, sheetOf(target, sheetId).getSheetName()) : [];
+}
+
+const placeOf = ({ valuesRef }: ChartSeries) => valuesRef?.replaceAll("'", "");
+
+/** Pies show the first series alone. */
+function showsAll({ chart }: VisualObject, series: readonly ChartSeries[]): boolean {
+  const own = chart?.series ?? [];
+  const isWhole = own.length === series.length || own.length === 1;
+  return (
+    own.length > 0 && isWhole && own.every((one, at) => placeOf(one) && placeOf(one) === placeOf(series[at] ?? one))
+  );
+}
+
+/** Asked before the pivot table changes. What it gives is called afterwards, with the place that the table has then. */
+export async function chartsFollowing(
+  target: PlanTarget,
+  sheetId: string,
+  location: CellArea,
+): Promise<(after: CellArea) => Promise<void>> {
+  const { file, editJournal } = target.state;
+  const charts = [...file.visuals, ...editJournal.visualAdds].filter(({ chart }) => chart);
+  if (charts.length === 0) return async () => {};
+  const before = await seriesAt(target, sheetId, location);
+  const following = charts
+    .flatMap(({ id }) => findVisual(target.state, id) ?? [])
+    .filter((visual) => before.length > 0 && showsAll(visual, before));
+  return async (after) => {
+    const series = following.length > 0 ? await seriesAt(target, sheetId, after) : [];
+    if (series.length === 0) return;
+    for (const visual of following) {
+      const colors = visual.chart?.series.map(({ color }) => color) ?? [];
+      const seriesSet = series
+        .slice(0, colors.length === 1 ? 1 : series.length)
+        .map((one, at) => ({ ...one, ...(colors[at] && { color: colors[at] }) }));
+      changeVisual(target, visual, () => editOneChart(target, visual, { seriesSet }));
+    }
+  };
+}

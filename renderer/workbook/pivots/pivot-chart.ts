@@ -1,0 +1,159 @@
+/** What a chart shows of a pivot table: its members and their values, without the totals. */
+import {
+  areaContains,
+  type CellArea,
+  type CellScalar,
+  type ChartSeries,
+  type PivotLayoutLine,
+  type WorkbookPivotAdd,
+  type WorkbookPivotDefinition,
+} from "../../../shared/workbook/index.ts";
+import { absoluteReference } from "../agents/applying/drawings/chart-series.ts";
+import type { LazyWorkbook } from "../loader/lazy-workbook.ts";
+import { captionOf } from "./compute.ts";
+import { filePivotAt, readDefinition, sessionPivotAt } from "./file-pivots.ts";
+import { memberText, VALUES_FIELD } from "./recompute/members.ts";
+
+/** A row or column of members, counted from the first with values. */
+interface ChartLine {
+  readonly at: number;
+  readonly caption: string;
+}
+
+interface ChartedPivot {
+  readonly location: CellArea;
+  readonly firstDataRow: number;
+  readonly firstDataCol: number;
+  readonly rows: readonly ChartLine[];
+  readonly columns: readonly ChartLine[];
+  readonly valueNames: readonly string[];
+}
+
+export interface PivotChart {
+  readonly title: string;
+  readonly series: readonly {
+    readonly name: string;
+    readonly values: readonly (number | null)[];
+    /** Absent where totals stand between the values. */
+    readonly valuesArea?: CellArea;
+    readonly categoriesArea?: CellArea;
+  }[];
+  readonly categories: readonly string[];
+}
+
+const MOST = { rows: 1000, columns: 24 } as const;
+
+function chartedDefinition(location: CellArea, definition: WorkbookPivotDefinition): ChartedPivot {
+  const { fields, fieldItems, dataFields } = definition;
+  const captionAt = (field: number, member: number | null | undefined): string => {
+    if (member === null || member === undefined) return "";
+    if (field === VALUES_FIELD) return dataFields[member]?.name ?? "";
+    return memberText(fields[field]?.sharedItems[fieldItems[field]?.[member]?.x ?? -1]);
+  };
+  const linesOf = (axis: readonly number[], lines: readonly PivotLayoutLine[]) =>
+    lines.flatMap(({ t, depth, members }, at): ChartLine | [] =>
+      // The head of a group tells the group's total.
+      t === "data" && depth === axis.length
+        ? { at, caption: joined(axis.map((field, level) => captionAt(field, members[level]))) }
+        : [],
+    );
+  return {
+    location,
+    firstDataRow: definition.firstDataRow,
+    firstDataCol: definition.firstDataCol,
+    rows: linesOf(definition.rowFields, definition.rowLines),
+    columns: linesOf(definition.colFields, definition.colLines),
+    valueNames: dataFields.map(({ name }) => name),
+  };
+}
+
+function chartedRecord(record: WorkbookPivotAdd): ChartedPivot {
+  const { location, rowFieldIndices, rowLines = [], colLines, values, fieldNames } = record;
+  const valueNames = values.map((value) => captionOf(fieldNames, value));
+  const captions = (items: readonly (readonly string[])[] = [], members: readonly number[]) =>
+    members.map((member, level) => items[level]?.[member] ?? "");
+  const columns = (colLines ?? [{ t: "data" as const, members: [] }]).flatMap(({ t, members }, line) =>
+    valueNames.flatMap((name, at): ChartLine | [] => {
+      const texts = [...captions(record.colLevelItems, members), ...(valueNames.length > 1 ? [name] : [])];
+      return t === "data" ? { at: line * valueNames.length + at, caption: joined(texts) } : [];
+    }),
+  );
+  return {
+    location,
+    // The last row is the total of all.
+    firstDataRow: location.endRow - location.startRow - rowLines.length,
+    firstDataCol: rowFieldIndices.length,
+    rows: rowLines.flatMap(({ t, members }, at): ChartLine | [] =>
+      t === "data" ? { at, caption: joined(captions(record.rowLevelItems, members)) } : [],
+    ),
+    columns,
+    valueNames,
+  };
+}
+
+const joined = (texts: readonly string[]) => texts.filter((text) => text !== "").join(" ");
+
+function numberOf(value: CellScalar | undefined): number | null {
+  const number = typeof value === "string" ? Number(value.trim() || Number.NaN) : value;
+  return typeof number === "number" && Number.isFinite(number) ? number : null;
+}
+
+/** `output` holds the values of the whole table. */
+export function pivotChartSeries(
+  { location, firstDataRow, firstDataCol, valueNames, ...lines }: ChartedPivot,
+  output: readonly (readonly (CellScalar | undefined)[])[],
+): PivotChart {
+  const [rows, columns] = [lines.rows.slice(0, MOST.rows), lines.columns.slice(0, MOST.columns)];
+  const title = valueNames.length === 1 ? (valueNames[0] ?? "") : "PivotChart";
+  const [first, last] = [rows[0], rows.at(-1)];
+  if (!first || !last) return { title, series: [], categories: [] };
+  const isUnbroken = last.at - first.at === rows.length - 1;
+  const areaOf = (column: number): CellArea => ({
+    startRow: location.startRow + firstDataRow + first.at,
+    endRow: location.startRow + firstDataRow + last.at,
+    startColumn: location.startColumn + column,
+    endColumn: location.startColumn + column,
+  });
+  return {
+    title,
+    categories: rows.map(({ caption }) => caption || "Total"),
+    series: columns.map(({ at, caption }, index) => ({
+      name: caption || valueNames[at % valueNames.length] || `Series ${index + 1}`,
+      values: rows.map((row) => numberOf(output[firstDataRow + row.at]?.[firstDataCol + at])),
+      ...(isUnbroken && { valuesArea: areaOf(firstDataCol + at) }),
+      ...(isUnbroken && firstDataCol === 1 && { categoriesArea: areaOf(0) }),
+    })),
+  };
+}
+
+/** As charts keep them. */
+export function pivotSeries({ series, categories }: PivotChart, sheetName: string): ChartSeries[] {
+  return series.map(({ name, values, valuesArea, categoriesArea }) => ({
+    name,
+    values: values.map((value) => value ?? 0),
+    categories: [...categories],
+    ...(valuesArea && { valuesRef: absoluteReference(sheetName, valuesArea) }),
+    ...(categoriesArea && { categoriesRef: absoluteReference(sheetName, categoriesArea) }),
+  }));
+}
+
+/** Of the pivot table that holds the whole area, with what `readValues` gives of its cells. */
+export async function pivotChartAt(
+  state: LazyWorkbook,
+  sheetId: string,
+  area: CellArea,
+  readValues: (area: CellArea) => Promise<readonly (readonly (CellScalar | undefined)[])[]>,
+): Promise<{ readonly location: CellArea; readonly chart: PivotChart } | undefined> {
+  const pivot = filePivotAt(state, sheetId, area);
+  const record = pivot ? pivot.relayout : sessionPivotAt(state, sheetId, area);
+  const location = pivot?.location ?? record?.location;
+  const isWithin =
+    location &&
+    areaContains(location, area.startRow, area.startColumn) &&
+    areaContains(location, area.endRow, area.endColumn);
+  if (!isWithin) return undefined;
+  const charted = record
+    ? chartedRecord(record)
+    : pivot && chartedDefinition(location, await readDefinition(state, pivot));
+  return charted && { location, chart: pivotChartSeries(charted, await readValues(location)) };
+}

@@ -1,0 +1,37 @@
+import { ICommandService, IUniverInstanceService, UniverInstanceType, type Workbook } from "@univerjs/core";
+import { IEditorBridgeService, SetCellEditVisibleOperation } from "@univerjs/sheets-ui";
+import { isRecord } from "../../../shared/index.ts";
+import { refuseCommand } from "../grid/refuse-command.ts";
+import type { GridRuntime } from "../grid/runtime.ts";
+import { type LazyWorkbook, unitIdOf } from "../loader/lazy-workbook.ts";
+import { touchesPivot } from "../pivots/file-pivots.ts";
+import type { MessageSink, Ref } from "../window/view-context.ts";
+import { t } from "./messages.ts";
+import { hasLockedCell } from "./protected-changes.ts";
+import { isSheetProtected } from "./protection.ts";
+
+/** A cell that is locked, or a pivot table's, says so at the first key, and not when its new content is lost. */
+export function keepLockedCells(
+  { univer, api }: GridRuntime,
+  lazyWorkbookRef: Ref<LazyWorkbook>,
+  showMessage: MessageSink,
+): void {
+  const injector = univer.__getInjector();
+  const commands = injector.get(ICommandService);
+  const units = injector.get(IUniverInstanceService);
+  commands.beforeCommandExecuted((command) => {
+    const { id, params } = command;
+    if (id !== SetCellEditVisibleOperation.id || !isRecord(params) || params.visible !== true) return;
+    const state = lazyWorkbookRef.current;
+    const workbook = state && units.getUnit<Workbook>(unitIdOf(state.file), UniverInstanceType.UNIVER_SHEET);
+    const sheet = workbook?.getActiveSheet();
+    const cell = api.getActiveWorkbook()?.getActiveCell()?.getRange();
+    if (!state || !workbook || !sheet || !cell) return;
+    const isLocked = isSheetProtected(state, sheet.getSheetId()) && hasLockedCell(state, workbook, sheet, [cell]);
+    if (!isLocked && !touchesPivot(state, sheet.getSheetId(), cell)) return;
+    showMessage(isLocked ? t.cellIsLocked() : t.pivotIsKept());
+    // The key is on its way into the formula bar, which then shows the cell's content again.
+    setTimeout(() => injector.get(IEditorBridgeService).refreshEditCellState());
+    refuseCommand(commands, command, "the cell is not to be typed into");
+  });
+}

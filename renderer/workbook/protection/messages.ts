@@ -1,0 +1,18 @@
+import { defineMessages } from "../../ui-kit/index.ts";
+
+export const t = defineMessages({
+  cellIsLocked: ["工作表受保护，锁定的单元格不能更改", "The sheet is protected, so its locked cells can't be changed"],
+  sheetIsProtected: ["工作表受保护，不能进行这项更改", "The sheet is protected, so this can't be changed"],
+  objectsAreProtected: [
+    "工作表受保护，图表、图片和形状不能更改",
+    "The sheet is protected, so its charts, pictures and shapes can't be changed",
+  ],
+  pivotIsKept: [
+    "数据透视表中的单元格不能直接更改。请更改数据源后刷新，或编辑数据透视表的布局",
+    "Cells of a PivotTable can't be changed directly. Change its source and refresh, or edit its layout",
+  ],
+  structureIsProtected: [
+    "工作簿结构受保护，不能添加、删除、重命名或移动工作表",
+    "The workbook's structure is protected, so sheets can't be added, deleted, renamed or moved",
+  ],
+});

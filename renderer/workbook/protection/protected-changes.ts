@@ -1,0 +1,201 @@
+/** What protection keeps people from changing, told by the grid's own changes. */
+import type { IRange, Workbook, Worksheet } from "@univerjs/core";
+import {
+  AddDataValidationMutation,
+  RemoveDataValidationMutation,
+  UpdateDataValidationMutation,
+} from "@univerjs/data-validation";
+import {
+  AddWorksheetMergeMutation,
+  type IMoveRangeMutationParams,
+  InsertColMutation,
+  InsertRowMutation,
+  InsertSheetMutation,
+  type IRemoveNumfmtMutationParams,
+  type IReorderRangeMutationParams,
+  type ISetNumfmtMutationParams,
+  type ISetRangeValuesMutationParams,
+  MoveColsMutation,
+  MoveRangeMutation,
+  MoveRowsMutation,
+  RemoveColMutation,
+  RemoveNumfmtMutation,
+  RemoveRowMutation,
+  RemoveSheetMutation,
+  RemoveWorksheetMergeMutation,
+  ReorderRangeMutation,
+  SetColDataMutation,
+  SetColHiddenMutation,
+  SetColVisibleMutation,
+  SetNumfmtMutation,
+  SetRangeValuesMutation,
+  SetRowDataMutation,
+  SetRowHiddenMutation,
+  SetRowVisibleMutation,
+  SetWorksheetColWidthMutation,
+  SetWorksheetHideMutation,
+  SetWorksheetNameMutation,
+  SetWorksheetOrderMutation,
+  SetWorksheetRowHeightMutation,
+  SetWorksheetRowIsAutoHeightMutation,
+} from "@univerjs/sheets";
+import {
+  AddConditionalRuleMutation,
+  DeleteConditionalRuleMutation,
+  MoveConditionalRuleMutation,
+  SetConditionalRuleMutation,
+} from "@univerjs/sheets-conditional-formatting";
+import {
+  RemoveSheetsFilterMutation,
+  SetSheetsFilterCriteriaMutation,
+  SetSheetsFilterRangeMutation,
+} from "@univerjs/sheets-filter";
+import { areaContains, type CellArea, type ProtectedAction } from "../../../shared/workbook/index.ts";
+import { cellsOfMatrix } from "../journal/cells/merge-cell.ts";
+import type { LazyWorkbook } from "../loader/lazy-workbook.ts";
+import { isCellLocked, openAreas } from "./cell-locks.ts";
+import { t } from "./messages.ts";
+import { writesIntoPivot } from "./pivot-cells.ts";
+import { isSheetProtected, isStructureProtected } from "./protection.ts";
+
+export type Refusal = "cell" | "sheet" | "structure" | "pivot";
+
+export function refusalText(refusal: Refusal): string {
+  if (refusal === "structure") return t.structureIsProtected();
+  if (refusal === "pivot") return t.pivotIsKept();
+  return refusal === "sheet" ? t.sheetIsProtected() : t.cellIsLocked();
+}
+
+const idsOf = (...mutations: readonly { readonly id: string }[]) => mutations.map(({ id }) => id);
+
+const OF_THE_STRUCTURE = new Set(
+  idsOf(
+    InsertSheetMutation,
+    RemoveSheetMutation,
+    SetWorksheetNameMutation,
+    SetWorksheetHideMutation,
+    SetWorksheetOrderMutation,
+  ),
+);
+
+/** Each by what a file may allow in spite of the protection; "never" for what it has no word for. */
+const OF_A_SHEET = new Map<string, ProtectedAction | "never">([
+  ...idsOf(
+    SetWorksheetRowHeightMutation,
+    SetWorksheetRowIsAutoHeightMutation,
+    SetRowHiddenMutation,
+    SetRowVisibleMutation,
+    SetRowDataMutation,
+  ).map((id) => [id, "formatRows"] as const),
+  ...idsOf(SetWorksheetColWidthMutation, SetColHiddenMutation, SetColVisibleMutation, SetColDataMutation).map(
+    (id) => [id, "formatColumns"] as const,
+  ),
+  ...idsOf(
+    AddConditionalRuleMutation,
+    DeleteConditionalRuleMutation,
+    MoveConditionalRuleMutation,
+    SetConditionalRuleMutation,
+  ).map((id) => [id, "formatCells"] as const),
+  ...idsOf(
+    MoveRowsMutation,
+    MoveColsMutation,
+    AddWorksheetMergeMutation,
+    RemoveWorksheetMergeMutation,
+    AddDataValidationMutation,
+    UpdateDataValidationMutation,
+    RemoveDataValidationMutation,
+    SetSheetsFilterRangeMutation,
+    RemoveSheetsFilterMutation,
+  ).map((id) => [id, "never"] as const),
+  [InsertRowMutation.id, "insertRows"],
+  [InsertColMutation.id, "insertColumns"],
+  [RemoveRowMutation.id, "deleteRows"],
+  [RemoveColMutation.id, "deleteColumns"],
+  [SetSheetsFilterCriteriaMutation.id, "autoFilter"],
+]);
+
+/** Changes of cells, and whether their contents are meant. */
+function changedCells(id: string, params: object): [sheetId: string, areas: IRange[], isContent: boolean][] {
+  if (id === SetRangeValuesMutation.id) {
+    const { subUnitId, cellValue } = params as ISetRangeValuesMutationParams;
+    const cells = [...cellsOfMatrix(cellValue)];
+    const isFormat = (data: unknown) =>
+      typeof data === "object" && data !== null && Object.keys(data).every((key) => key === "s");
+    return [
+      [subUnitId, cells.map(([row, column]) => cellRange(row, column)), !cells.every(([, , data]) => isFormat(data))],
+    ];
+  }
+  if (id === MoveRangeMutation.id) {
+    const { from, to, fromRange, toRange } = params as IMoveRangeMutationParams;
+    return [
+      [from.subUnitId, [fromRange], true],
+      [to.subUnitId, [toRange], true],
+    ];
+  }
+  if (id === ReorderRangeMutation.id) {
+    const { subUnitId, range } = params as IReorderRangeMutationParams;
+    return [[subUnitId, [range], true]];
+  }
+  if (id === SetNumfmtMutation.id) {
+    const { subUnitId, values } = params as ISetNumfmtMutationParams;
+    // A date that is typed brings its format along.
+    return [[subUnitId, Object.values(values).flatMap(({ ranges }) => ranges), true]];
+  }
+  if (id === RemoveNumfmtMutation.id) {
+    const { subUnitId, ranges } = params as IRemoveNumfmtMutationParams;
+    return [[subUnitId, ranges, true]];
+  }
+  return [];
+}
+
+const cellRange = (row: number, column: number): IRange => ({
+  startRow: row,
+  endRow: row,
+  startColumn: column,
+  endColumn: column,
+});
+
+export function refusalOf(
+  state: LazyWorkbook,
+  workbook: Workbook,
+  id: string,
+  params: Readonly<Record<string, unknown>>,
+): Refusal | undefined {
+  if (OF_THE_STRUCTURE.has(id)) return isStructureProtected(state) ? "structure" : undefined;
+  const allowed = (sheetId: string, action: ProtectedAction) =>
+    state.sheetProtections.get(sheetId)?.allows?.includes(action) === true;
+  const action = OF_A_SHEET.get(id);
+  if (action) {
+    const { subUnitId } = params;
+    const isKept = typeof subUnitId === "string" && isSheetProtected(state, subUnitId);
+    return isKept && (action === "never" || !allowed(subUnitId, action)) ? "sheet" : undefined;
+  }
+  if (writesIntoPivot(state, id, params)) return "pivot";
+  for (const [sheetId, areas, isContent] of changedCells(id, params)) {
+    const sheet = isSheetProtected(state, sheetId) ? workbook.getSheetBySheetId(sheetId) : undefined;
+    if (!sheet) continue;
+    if (!isContent && !allowed(sheetId, "formatCells")) return "sheet";
+    if (id === ReorderRangeMutation.id && !allowed(sheetId, "sort")) return "sheet";
+    if (isContent && hasLockedCell(state, workbook, sheet, areas)) return "cell";
+  }
+  return undefined;
+}
+
+export function hasLockedCell(
+  state: LazyWorkbook,
+  workbook: Workbook,
+  sheet: Worksheet,
+  areas: readonly CellArea[],
+): boolean {
+  const open = openAreas(state, sheet.getSheetId());
+  const [lastRow, lastColumn] = [sheet.getRowCount() - 1, sheet.getColumnCount() - 1];
+  // Whole rows and columns may come without bounds.
+  const within = (end: number, last: number) => (Number.isNaN(end) ? last : Math.min(end, last));
+  return areas.some(({ startRow, endRow, startColumn, endColumn }) => {
+    for (let row = startRow || 0; row <= within(endRow, lastRow); row++)
+      for (let column = startColumn || 0; column <= within(endColumn, lastColumn); column++)
+        if (!open.some((area) => areaContains(area, row, column)) && isCellLocked(workbook, sheet, row, column))
+          return true;
+    return false;
+  });
+}

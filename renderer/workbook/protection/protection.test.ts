@@ -1,0 +1,77 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { mainXml, smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
+import { openLoaded } from "../loader/testing/open-loaded.ts";
+import { lockCells } from "./cell-locks.ts";
+import { t } from "./messages.ts";
+import { keepsObjects } from "./protection.ts";
+
+afterEach(() => vi.unstubAllGlobals());
+
+/** Its first format is locked, its second is not. */
+const STYLES = mainXml(
+  "styleSheet",
+  `<fonts count="1"><font><sz val="11"/><name val="Calibri"/></font></fonts><fills count="1"><fill/></fills>
+  <borders count="1"><border/></borders><cellXfs count="2"><xf/><xf><protection locked="0"/></xf></cellXfs>`,
+);
+
+async function openProtected(protection: string, book = "") {
+  const sheet = {
+    before: '<cols><col min="4" max="4" width="12" style="1"/></cols>',
+    rows: '<row r="1"><c r="A1"><v>7</v></c><c r="B1" s="1"><v>8</v></c></row><row r="4"><c r="D4" s="0"><v>9</v></c></row>',
+    after: `${protection}<protectedRanges><protectedRange name="open" sqref="F1:F9"/><protectedRange name="kept" sqref="G1:G9" password="CC1A"/></protectedRanges>`,
+  };
+  const bytes = smallWorkbook([sheet], {
+    before: book,
+    parts: [{ kind: "styles", path: "xl/styles.xml", content: STYLES }],
+  });
+  const { workbook, sheet: shown, state, refused } = await openLoaded(bytes);
+  const change = (address: string, value = 42) => {
+    shown.getRange(address).setValue(value);
+    return shown.getRange(address).getRawValue() === value;
+  };
+  return { workbook, sheet: shown, state, refused, change };
+}
+
+test("a protected sheet takes changes of its unlocked cells alone", async () => {
+  const { change, refused, sheet, workbook, state } = await openProtected('<sheetProtection sheet="1"/>');
+  const taken = ["A1", "B1", "C1", "D1", "D4", "F2", "G2"].filter((address) => change(address));
+  expect(taken).toEqual(["B1", "D1", "F2"]);
+  expect(new Set(refused)).toEqual(new Set([t.cellIsLocked()]));
+  sheet.getRange("B1").setFontWeight("bold");
+  sheet.insertRows(0, 1);
+  expect(refused.slice(-2)).toEqual([t.sheetIsProtected(), t.sheetIsProtected()]);
+  expect(sheet.getRange("B1").getRawValue()).toBe(42);
+  expect(workbook.create("More", 5, 5).getSheetName()).toBe("More");
+
+  const restore = lockCells(workbook.getWorkbook(), sheet.getSheet(), [sheet.getRange("A1:A2").getRange()], false);
+  expect(["A1", "A2", "A3"].map((address) => change(address, 5))).toEqual([true, true, false]);
+  restore();
+  expect(change("A2", 6)).toBe(false);
+  state.editJournal.sheetProtection.set("sheet-1", { protected: false });
+  expect(change("A2", 6)).toBe(true);
+});
+
+test("a file says what its protection allows, and whether its sheets may change", async () => {
+  const { refused, sheet, workbook } = await openProtected(
+    '<sheetProtection sheet="1" formatCells="0" insertRows="0"/>',
+    '<workbookProtection lockStructure="1"/>',
+  );
+  sheet.getRange("A1").setFontWeight("bold");
+  sheet.insertRows(1, 1);
+  expect(refused).toEqual([]);
+  sheet.insertColumns(1, 1);
+  expect(refused).toEqual([t.sheetIsProtected()]);
+  sheet.setName("Other");
+  expect(refused.at(-1)).toBe(t.structureIsProtected());
+  expect(workbook.getSheets().map((one) => one.getSheetName())).toEqual(["Sheet1"]);
+});
+
+test("a protected sheet keeps its objects, unless the file leaves them open", async () => {
+  const keeps = async (protection: string) => keepsObjects((await openProtected(protection)).state, "sheet-1");
+  expect(await keeps('<sheetProtection sheet="1" objects="1"/>')).toBe(true);
+  expect(await keeps('<sheetProtection sheet="1"/>')).toBe(false);
+  const { state } = await openProtected("");
+  expect(keepsObjects(state, "sheet-1")).toBe(false);
+  state.editJournal.sheetProtection.set("sheet-1", { protected: true });
+  expect(keepsObjects(state, "sheet-1")).toBe(true);
+});

@@ -1,0 +1,120 @@
+import { expect, test } from "vitest";
+import type { WorkbookBridge, WorkbookOperation } from "../../../shared/workbook/index.ts";
+import { type OpenedWorkbook, openWorkbookBytes } from "../../../xlsx-runtime/file/index.ts";
+import { cellsOf, windowOf } from "../../../xlsx-runtime/testing/saves.ts";
+import { smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
+import { openForAgents } from "../agents/testing/agent-on-file.ts";
+import { createTestHost } from "../testing/host.ts";
+import { registerSaveBaseline } from "./baseline.ts";
+import { saveWorkbook } from "./saving.ts";
+
+const text = (address: string, value: string) => `<c r="${address}" t="inlineStr"><is><t>${value}</t></is></c>`;
+const number = (address: string, value: number) => `<c r="${address}"><v>${value}</v></c>`;
+
+const BOOK = smallWorkbook([
+  {
+    name: "Sales",
+    rows:
+      `<row r="1">${text("A1", "Region")}${text("B1", "Units")}</row>` +
+      `<row r="2">${text("A2", "North")}${number("B2", 12)}</row>` +
+      `<row r="3">${text("A3", "East")}${number("B3", 7)}</row>`,
+  },
+  { name: "Extra", rows: `<row r="1">${number("A1", 5)}</row>` },
+]);
+const sheetId = "sheet-1";
+
+/** What people would miss in a file. */
+function contentOf(opened: OpenedWorkbook) {
+  return opened.file.sheets.map(({ id, name, tables, sparklines = [], pageSetup = {} }) => {
+    const { merges, rows, hyperlinks } = windowOf(opened, id);
+    return {
+      name,
+      merges,
+      cells: cellsOf(opened, id),
+      heights: rows.flatMap(({ height }) => height ?? []),
+      links: hyperlinks.map(({ row, column, target }) => [row, column, target]),
+      tables: tables.map((table) => [table.name, table.range]),
+      sparklines: sparklines.map(({ type, cells }) => [type, cells]),
+      orientation: pageSetup.orientation ?? "portrait",
+      visuals: opened.file.visuals
+        .filter((visual) => visual.sheetId === id)
+        // What comes back lies on top.
+        .sort((one, other) => (one.kind < other.kind ? -1 : 1))
+        .map(({ kind, anchor, chart, text: words }) => [kind, anchor, chart?.title, chart?.legend, words]),
+    };
+  });
+}
+
+async function openBook(bytes: Uint8Array) {
+  const host = await createTestHost({ bytes, name: "a.xlsx" });
+  const book = await openForAgents(bytes, host.opened);
+  Object.assign(Object.getPrototypeOf(book.workbook), { isCellEditing: () => false });
+  registerSaveBaseline(book.runtime, book.state, book.workbook);
+  const saving = {
+    view: book.surface.view,
+    setMessage() {},
+    setPendingEdits() {},
+    reopen: async () => {},
+    onSaved() {},
+  };
+  const bridge = host.answers as unknown as WorkbookBridge;
+  return {
+    ...book,
+    /** What the file holds then. */
+    async save() {
+      if (!(await saveWorkbook(saving, "save", bridge))) throw new Error("The workbook was not saved.");
+      return contentOf(await openWorkbookBytes(host.saved.at(-1) ?? bytes, "a.xlsx"));
+    },
+  };
+}
+
+const CHART: WorkbookOperation = { op: "add_chart", sheetId, chartType: "column", dataRange: "A1:B3", title: "Units" };
+const SHAPE: WorkbookOperation = { op: "add_shape", sheetId, shapeType: "textbox", anchorCell: "J2", text: "Look" };
+
+const STEPS: readonly { readonly what: string; readonly operations: readonly WorkbookOperation[] }[] = [
+  { what: "a chart beside new cells", operations: [{ op: "set_cell", sheetId, address: "C1", value: "New" }, CHART] },
+  { what: "a shape", operations: [SHAPE] },
+  { what: "a table", operations: [{ op: "add_table", sheetId, range: "A1:B3", name: "Units" }] },
+  {
+    what: "sparklines",
+    operations: [{ op: "add_sparkline", sheetId, type: "line", dataRange: "B2:B3", targetCell: "D2" }],
+  },
+  { what: "a link", operations: [{ op: "set_hyperlink", sheetId, address: "A2", target: "https://a.example/" }] },
+  { what: "the page", operations: [{ op: "set_page_setup", sheetId, orientation: "landscape" }] },
+  { what: "a removed sheet", operations: [{ op: "delete_sheet", sheetId: "sheet-2" }] },
+];
+
+test.each(STEPS)("undo takes back $what after a save, and redo brings it again", async ({ operations }) => {
+  const book = await openBook(BOOK);
+  const extra = book.workbook.getSheetByName("Extra");
+  extra?.setRowHeight(0, 60).getRange("B2:C3").merge();
+  const before = await book.save();
+  await book.change(...operations);
+  const after = await book.save();
+  expect(after).not.toEqual(before);
+  await book.runtime.api.undo();
+  expect(await book.save()).toEqual(before);
+  await book.runtime.api.redo();
+  expect(await book.save()).toEqual(after);
+});
+
+test("charts and shapes stay as they were added, whenever the workbook was saved", async () => {
+  const book = await openBook(BOOK);
+  const { created } = await book.change(CHART, SHAPE);
+  const [chart = "", shape = ""] = created.map(({ id }) => id);
+  const states = [await book.save()];
+  for (const operation of [
+    { op: "edit_chart", chartPath: chart, title: "Sold", legend: "none" },
+    { op: "edit_shape", visualId: shape, text: "Look here", anchorCell: "K9" },
+    { op: "delete_visual", visualId: chart },
+    { op: "delete_visual", visualId: shape },
+  ] satisfies WorkbookOperation[]) {
+    await book.change(operation);
+    states.push(await book.save());
+  }
+  expect(states.pop()?.[0]?.visuals).toEqual([]);
+  for (const state of states.reverse()) {
+    await book.runtime.api.undo();
+    expect(await book.save()).toEqual(state);
+  }
+});

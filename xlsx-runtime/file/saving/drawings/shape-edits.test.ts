@@ -1,0 +1,50 @@
+import { expect, test } from "vitest";
+import { savedAndReopened } from "../../../testing/saves.ts";
+import { smallWorkbook } from "../../../testing/small-workbook.ts";
+import { openWorkbookBytes } from "../../index.ts";
+
+const corner = (name: string, at: number) =>
+  `<xdr:${name}><xdr:col>${at}</xdr:col><xdr:colOff>0</xdr:colOff><xdr:row>${at}</xdr:row><xdr:rowOff>0</xdr:rowOff></xdr:${name}>`;
+const shape = (id: number, text: string) =>
+  `<xdr:sp><xdr:nvSpPr><xdr:cNvPr id="${id}" name="Box ${id}"/><xdr:cNvSpPr/></xdr:nvSpPr><xdr:spPr><m:xfrm rot="600000"/><m:prstGeom prst="rect"><m:avLst/></m:prstGeom><m:gradFill><m:gsLst><m:gs pos="0"><m:srgbClr val="FF0000"/></m:gs><m:gs pos="100000"><m:srgbClr val="00FF00"/></m:gs></m:gsLst></m:gradFill><m:ln w="25400"/></xdr:spPr>${text}</xdr:sp>`;
+const anchored = (object: string, at: number) =>
+  `<xdr:twoCellAnchor>${corner("from", at)}${corner("to", at + 3)}${object}<xdr:clientData/></xdr:twoCellAnchor>`;
+const DRAWING = `<xdr:wsDr xmlns:xdr="http://schemas.openxmlformats.org/drawingml/2006/spreadsheetDrawing" xmlns:m="http://schemas.openxmlformats.org/drawingml/2006/main">${anchored(
+  shape(
+    2,
+    '<xdr:txBody><m:bodyPr anchor="ctr"/><m:p><m:pPr algn="ctr"/><m:r><m:rPr lang="en-US" sz="2000" b="1"/><m:t>Old</m:t></m:r><m:r><m:t> text</m:t></m:r></m:p></xdr:txBody>',
+  ),
+  1,
+)}${anchored(shape(3, ""), 6)}</xdr:wsDr>`;
+
+test("a shape of the file gets new text and another fill, and keeps the rest of its looks", async () => {
+  const drawing = { kind: "drawing", path: "xl/drawings/drawing1.xml", content: DRAWING };
+  const book = await openWorkbookBytes(
+    smallWorkbook([{ after: '<drawing r:id="rId1"/>', parts: [drawing] }]),
+    "a.xlsx",
+  );
+  const [first, second] = book.file.visuals.map(({ drawingPath = "", drawingIndex = 0 }) => ({
+    drawingPath,
+    drawingIndex,
+  }));
+  const visualEdits = [
+    { ...first!, shape: { text: "Up & away\nsoon" } },
+    { ...second!, shape: { text: "New", fillColor: "#0070C0" } },
+  ];
+  const { file } = await savedAndReopened(book, { visualEdits });
+  const run = { bold: true, size: 20 };
+  expect(file.visuals).toMatchObject([
+    {
+      text: "Up & away\nsoon",
+      paragraphs: [
+        { align: "ctr", runs: [{ ...run, text: "Up & away" }] },
+        { align: "ctr", runs: [{ ...run, text: "soon" }] },
+      ],
+      fillGradient: {},
+      textAnchor: "ctr",
+      rotation: 10,
+    },
+    { text: "New", fillColor: "#0070C0", lineWidth: 2 },
+  ]);
+  expect(file.visuals[1]?.fillGradient).toBeUndefined();
+});
