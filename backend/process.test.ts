@@ -6,7 +6,9 @@ import { API_KEY, CAPABILITY } from "./testing/client.ts";
 import { answered, clientOf, filesHolding, scriptedModel, temporaryFolder, until } from "./testing/rig.ts";
 
 async function startProcess(dataRoot: string) {
-  const child = spawn(process.execPath, ["--import", "tsx", join(import.meta.dirname, "main.ts")], {
+  const textFiles = new URL("testing/text-files.mjs", import.meta.url).href;
+  const main = join(import.meta.dirname, "main.ts");
+  const child = spawn(process.execPath, ["--import", "tsx", "--import", textFiles, main], {
     // With no PATH there is no key store, so the machine's own is left alone.
     env: {
       PATH: "",

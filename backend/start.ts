@@ -2,6 +2,7 @@ import { mkdir, realpath } from "node:fs/promises";
 import { openStringCipher, type StringCipher } from "@quorvel/desktop/secrets";
 import { registerBuiltInAgents } from "../shared/conversation/index.ts";
 import { AsyncMutex, waitForAll } from "../shared/index.ts";
+import { ConnectorConnections, connectWanted } from "./connectors/connections.ts";
 import { LoginCodes } from "./login/codes.ts";
 import { KeyVault } from "./models/key-vault.ts";
 import { writeProxyHint } from "./network/hint-file.ts";
@@ -9,12 +10,14 @@ import { ProxyAgents } from "./network/model-fetch.ts";
 import { proxySettings } from "./network/proxy-settings.ts";
 import { SlidesServer } from "./office/slides/slides-server.ts";
 import { WorkbookServer } from "./office/workbooks/workbook-server.ts";
+import { Scheduler } from "./schedules/scheduler.ts";
 import { createApp } from "./server/app.ts";
 import { obtainCertificate } from "./server/certificate.ts";
 import { readEarlierPorts, rememberPorts } from "./server/earlier-ports.ts";
 import { createListener } from "./server/listener.ts";
 import { createSocketServer, serveSocket } from "./server/socket.ts";
 import { privateFolder, type Settings } from "./settings.ts";
+import { readOwnSkills } from "./skills/own-skills.ts";
 import type { Backend } from "./state.ts";
 import { Store } from "./store/store.ts";
 import { closeInterruptedTurns } from "./turns/interrupted.ts";
@@ -46,6 +49,7 @@ export async function startBackend(
       store,
       keys: new KeyVault(store, () => openCipher(folder)),
       proxies: new ProxyAgents(),
+      connectors: new ConnectorConnections(),
       loginCodes: new LoginCodes(),
       pages: createSocketServer(),
       origins: new Set(settings.developmentUrl ? [new URL(settings.developmentUrl).origin] : []),
@@ -55,8 +59,10 @@ export async function startBackend(
       questions: new Map(),
       secrets: new Map(),
       copying: new AsyncMutex(),
+      ownSkills: new Map((await readOwnSkills(settings)).map((skill) => [skill.name, skill])),
       slidesServer: settings.slidesServer && new SlidesServer(settings.slidesServer),
       workbookServer: settings.workbookServer && new WorkbookServer(settings.workbookServer),
+      scheduler: new Scheduler(),
       isStopping: false,
     };
     closeInterruptedTurns(backend);
@@ -75,12 +81,15 @@ async function serve(backend: Backend, folder: string): Promise<RunningBackend> 
     for (const host of ["127.0.0.1", "localhost"]) backend.origins.add(`https://${host}:${port}`);
   });
   await rememberPorts(folder, ports);
+  connectWanted(backend);
   backend.slidesServer?.usage.start();
   backend.workbookServer?.usage.start();
+  backend.scheduler.start(backend);
   const frontendUrl = `https://127.0.0.1:${ports.webPort}/`;
   let stopped: Promise<void> | undefined;
   const stop = async () => {
     backend.isStopping = true;
+    backend.scheduler.stop();
     await waitForAll(
       Array.from(backend.turns.values(), (turn) => turn.abandon()),
       PARTING_TIMEOUT_MS,
@@ -88,7 +97,7 @@ async function serve(backend: Backend, folder: string): Promise<RunningBackend> 
     backend.slidesServer?.usage.close();
     backend.workbookServer?.usage.close();
     backend.pages.engine.close();
-    await listener.close();
+    await Promise.all([listener.close(), backend.connectors.close()]);
     await backend.proxies.close();
     await backend.store.close();
   };

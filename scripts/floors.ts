@@ -2,6 +2,7 @@ import { posix } from "node:path";
 
 /** The floors of the house, lowest first. A file may import its own floor, and the faces of those below. */
 const FLOORS = [
+  "shared/slide-styles",
   "shared/slide-translation",
   "shared/reports",
   "shared/surfaces",

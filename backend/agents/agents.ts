@@ -25,6 +25,7 @@ const NEW_EXPERT: Omit<ExpertDraft, "displayName"> = {
   defaultModel: "",
   accountRef: "",
   contextBudget: null,
+  skills: [],
 };
 
 function expertRecord({ kind: _, accountRef, contextBudget, ...expert }: StoredExpert): AgentRecord {

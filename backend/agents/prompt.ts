@@ -1,5 +1,5 @@
 /** What a model is told before the conversation. */
-import type { AgentRecord } from "../../shared/conversation/index.ts";
+import type { AgentRecord, Thread } from "../../shared/conversation/index.ts";
 import type { TurnContext } from "./tools/tool.ts";
 
 const WORK = `Answer in the person's language, Chinese unless they write another, in Markdown. Lead with what they asked for.
@@ -47,12 +47,19 @@ export function identityOf({ displayName, nickname, roleDescription, personality
     .join("\n");
 }
 
-type Editors = Pick<TurnContext, "slides" | "workbook">;
+/** What lies in a folder of the person's own, they may speak of without attaching it. */
+export function ownFolderNote({ isOwnFolder, projectPath }: Thread): string {
+  return isOwnFolder
+    ? `The project folder of this conversation is a folder of the person's own, ${projectPath}. What lies there is theirs: look there first, with list_files, for what they speak of. input/ holds only what they attach. New files go to output/, unless they ask for them elsewhere in the folder. They are asked before you change a file that you did not make.`
+    : "";
+}
 
-export function systemPrompt(agent: AgentRecord, { slides, workbook }: Editors, offersForms: boolean): string {
+type Editors = Pick<TurnContext, "slides" | "workbook" | "thread">;
+
+export function systemPrompt(agent: AgentRecord, { slides, workbook, thread }: Editors, offersForms: boolean): string {
   const richContent = offersForms ? `${RICH_CONTENT}\n${FORMS}` : RICH_CONTENT;
   return [
-    ...[identityOf(agent), WORK, richContent],
+    ...[identityOf(agent), WORK, ownFolderNote(thread), richContent],
     slides.isAvailable && !slides.isConfined && OPENING_DECKS,
     workbook.isAvailable && !slides.isConfined && OPENING_WORKBOOKS,
     slides.tools.length > 0 && GOOD_DECKS,

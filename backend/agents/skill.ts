@@ -1,6 +1,7 @@
 /** An agent as the loop takes it: its prompt, and the tools. */
 import type { AgentSkill } from "../../ai-core/index.ts";
 import type { AgentRecord } from "../../shared/conversation/index.ts";
+import { skillsPrompt } from "../skills/prompt.ts";
 import { offersForms } from "./generative-ui.ts";
 import { systemPrompt } from "./prompt.ts";
 import { toolsOnOffer } from "./tools/table.ts";
@@ -16,9 +17,19 @@ export interface Offer {
 
 /** `more` is what a team's leader has beyond other agents. */
 export function agentSkill(agent: AgentRecord, turn: TurnContext, more?: Offer): AgentSkill {
+  // A request from a slides editor is about its presentation alone.
+  const connectors = turn.slides.isConfined ? undefined : turn.connectors;
   return skillWith(agent.id, turn, {
-    prompt: () => [systemPrompt(agent, turn, offersForms(turn.backend)), more?.prompt()].filter(Boolean).join("\n\n"),
-    tools: () => [...(more?.tools() ?? []), ...toolsOnOffer(turn)],
+    prompt: () =>
+      [
+        systemPrompt(agent, turn, offersForms(turn.backend)),
+        skillsPrompt(turn.backend, agent),
+        connectors?.prompt,
+        more?.prompt(),
+      ]
+        .filter(Boolean)
+        .join("\n\n"),
+    tools: () => [...(more?.tools() ?? []), ...toolsOnOffer(turn), ...(connectors?.tools ?? [])],
     situation: () => [turn.slides.situation, turn.workbook.situation].filter(Boolean).join("\n"),
   });
 }

@@ -1,11 +1,15 @@
-/** Which files a page may name: those in the project folder of a thread, and uploads. */
+/**
+ * Which files a page may name: those in the project folder of a thread, and uploads. A project that is a folder of the
+ * person's own has to be named itself beside the file, which only the pages of its threads do.
+ */
 import type { Stats } from "node:fs";
 import { stat } from "node:fs/promises";
 import { isAbsolute, resolve } from "node:path";
 import { type LocalFile, UPLOAD_PREFIX } from "../../shared/conversation/index.ts";
 import { refuse } from "../server/handlers.ts";
+import { privateFolder } from "../settings.ts";
 import type { Backend } from "../state.ts";
-import { findThread, projectsFolder } from "../threads/threads.ts";
+import { findThread, isWorkedIn, projectsFolder } from "../threads/threads.ts";
 import { liesIn, pathFrom, realLocation } from "./paths.ts";
 import { uploadPath } from "./uploads.ts";
 
@@ -26,11 +30,17 @@ export async function reachFile(backend: Backend, file: LocalFile): Promise<Reac
 }
 
 async function inProject(backend: Backend, { path, projectPath = path }: LocalFile): Promise<string> {
-  const [threadId = ""] = isAbsolute(projectPath) ? pathFrom(projectsFolder(backend), projectPath).split("/") : [];
-  const project = findThread(backend, threadId)?.projectPath ?? refuse("OUTSIDE_PROJECT");
+  const project = projectAt(backend, projectPath) ?? refuse("OUTSIDE_PROJECT");
   const named = resolve(projectPath, path);
+  const isAdmitted = (place: string) => liesIn(project, place) && !liesIn(privateFolder(backend.settings), place);
   // Before the disk is asked, which would tell what exists out there, or call on a network share.
-  if (!liesIn(project, named)) refuse("OUTSIDE_PROJECT");
+  if (!isAdmitted(named)) refuse("OUTSIDE_PROJECT");
   const real = await realLocation(named).catch(() => refuse("FILE_NOT_FOUND"));
-  return liesIn(project, real) ? real : refuse("OUTSIDE_PROJECT");
+  return isAdmitted(real) ? real : refuse("OUTSIDE_PROJECT");
+}
+
+function projectAt(backend: Backend, path: string): string | undefined {
+  if (!isAbsolute(path)) return undefined;
+  const [threadId = ""] = pathFrom(projectsFolder(backend), path).split("/");
+  return findThread(backend, threadId)?.projectPath ?? (isWorkedIn(backend, path) ? path : undefined);
 }

@@ -3,6 +3,7 @@ import { homedir } from "node:os";
 import { dirname, join, parse } from "node:path";
 import type { Grant } from "../../shared/conversation/index.ts";
 import { compact } from "../../shared/index.ts";
+import { connectorToolAt } from "../connectors/tool-places.ts";
 import { liesIn, realLocation } from "../files/paths.ts";
 import type { Backend } from "../state.ts";
 import { projectsFolder } from "../threads/threads.ts";
@@ -12,10 +13,11 @@ export const DEEDS = {
   "read-outside": "读取工作目录之外的文件",
   "list-outside": "查看工作目录之外的文件夹",
   "write-outside": "写入工作目录之外的文件",
+  "use-connector": "使用连接器的工具",
 };
 export type Deed = keyof typeof DEEDS;
 
-/** Overwriting is about project folders, of which each thread has another. */
+/** Overwriting is about project folders, of which each thread has another. One of the person's own counts by itself. */
 const IN_PROJECTS = "";
 
 /** A drive that is plugged in, on systems without drive letters. */
@@ -30,7 +32,9 @@ export interface Reach {
 
 /** How far leave for this deed would go. For a file that is its folder, unless that holds half of what a person has. */
 export async function reachOfGrant(backend: Backend, deed: Deed, path: string): Promise<Reach> {
-  if (deed === "overwrite") return { place: IN_PROJECTS, inWords: "也适用于工作目录中的其他文件" };
+  if (deed === "overwrite" && liesIn(projectsFolder(backend), path))
+    return { place: IN_PROJECTS, inWords: "也适用于工作目录中的其他文件" };
+  if (deed === "use-connector") return { place: path, inWords: "只适用于这个工具" };
   if (deed === "list-outside") return { place: path, inWords: "适用于这个文件夹及其子文件夹" };
   const folder = dirname(path);
   return (await isWide(backend, folder))
@@ -42,7 +46,7 @@ export async function reachOfGrant(backend: Backend, deed: Deed, path: string): 
 const PROGRAM_DATA = ["", ".config", ".local/share", "Library/Application Support", "AppData/Roaming", "AppData/Local"];
 
 /** It holds the browser's profile, or other threads' projects, or a whole drive. */
-async function isWide(backend: Backend, folder: string): Promise<boolean> {
+export async function isWide(backend: Backend, folder: string): Promise<boolean> {
   const homes = [homedir(), await realLocation(homedir())];
   const held = [
     ...homes.flatMap((home) => PROGRAM_DATA.map((name) => join(home, name))),
@@ -62,15 +66,21 @@ export function keepGrant({ store }: Backend, threadId: string | null, deed: Dee
   );
 }
 
-export function isGranted({ store }: Backend, threadId: string, deed: Deed, path: string): boolean {
-  return store
+export function isGranted(backend: Backend, threadId: string, deed: Deed, path: string): boolean {
+  return backend.store
     .values("SELECT place FROM grants WHERE deed = ? AND (thread_id IS NULL OR thread_id = ?)", deed, threadId)
-    .some((place) => place === IN_PROJECTS || liesIn(String(place), path));
+    .some((place) => liesIn(place === IN_PROJECTS ? projectsFolder(backend) : String(place), path));
 }
 
 /** The latest first. */
-export function allGrants({ store }: Backend): Grant[] {
-  const rows = store.records<{ id: number; threadId: string | null; deed: Deed; place: string; givenAt: number }>(
+export function allGrants(backend: Backend): Grant[] {
+  const rows = backend.store.records<{
+    id: number;
+    threadId: string | null;
+    deed: Deed;
+    place: string;
+    givenAt: number;
+  }>(
     `SELECT json_object('id', id, 'threadId', thread_id, 'deed', deed, 'place', place, 'givenAt', given_at)
      FROM grants ORDER BY id DESC`,
   );
@@ -78,7 +88,7 @@ export function allGrants({ store }: Backend): Grant[] {
     compact({
       id: String(id),
       action: DEEDS[deed],
-      place: place || undefined,
+      place: (deed === "use-connector" ? connectorToolAt(backend, place) : place) || undefined,
       threadId: threadId ?? undefined,
       givenAt,
     }),

@@ -25,7 +25,11 @@ export function modelById(backend: Backend, id: string): StoredModel {
 }
 
 /** The expert's own model, else the thread's preferred one, while they exist. The reply names the one that answered. */
-export function modelFor(backend: Backend, thread: Thread, agent: AgentRecord): StoredModel | undefined {
+export function modelFor(
+  backend: Backend,
+  thread: Pick<Thread, "preferredModel" | "preferredModelAccountRef">,
+  agent: AgentRecord,
+): StoredModel | undefined {
   const models = allModels(backend);
   return (
     modelOfAgent(models, agent) ??

@@ -43,6 +43,12 @@ export async function fetchModel(backend: Backend, address: string, request: Req
   }
 }
 
+/** For other requests. Nothing when this address is reached without a proxy. */
+export async function proxyAgentFor(backend: Backend, url: URL): Promise<ProxyAgent | undefined> {
+  const proxy = await proxyFor(backend, url);
+  return proxy && backend.proxies.agentFor(proxy);
+}
+
 function firstCause(error: unknown): unknown {
   return error instanceof Error && error.cause ? firstCause(error.cause) : error;
 }

@@ -2,6 +2,7 @@
 import { z } from "zod";
 import { type AgentToolDef, asObject, type JsonObject } from "../../ai-core/index.ts";
 import manifest from "../../package.json" with { type: "json" };
+import { UNCHANGED } from "../../shared/workbook/index.ts";
 import type { ToolResult } from "../agents/tools/tool.ts";
 
 const CALL_TIMEOUT_MS = 5 * 60_000;
@@ -16,6 +17,9 @@ export interface McpConnection {
   call(name: string, input: JsonObject, signal?: AbortSignal): Promise<ToolResult>;
   close(): Promise<void>;
 }
+
+/** The tool refused the call, and did nothing. */
+export class NothingChanged extends Error {}
 
 export async function connectMcp(url: URL, headers: Readonly<Record<string, string>>): Promise<McpConnection> {
   const [{ Client }, { StreamableHTTPClientTransport }] = await Promise.all([
@@ -34,7 +38,7 @@ export async function connectMcp(url: URL, headers: Readonly<Record<string, stri
       const result = await client.callTool({ name, arguments: input }, undefined, { timeout: CALL_TIMEOUT_MS, signal });
       const content = ContentSchema.parse(result.content);
       const output = content.flatMap(({ text }) => text ?? []).join("\n");
-      if (result.isError) throw new Error(output);
+      if (result.isError) throw result._meta?.[UNCHANGED] === true ? new NothingChanged(output) : new Error(output);
       return {
         output,
         images: content.flatMap(({ data, mimeType }) => (data && mimeType ? { base64: data, mime: mimeType } : [])),

@@ -12,6 +12,7 @@ import {
   UPLOAD_PREFIX,
 } from "../../shared/conversation/index.ts";
 import { AGENT_ROUTES } from "../agents/routes.ts";
+import { CONNECTOR_ROUTES } from "../connectors/routes.ts";
 import { EDITION_ROUTES } from "../edition/routes.ts";
 import { FILE_ROUTES, streamFile } from "../files/routes.ts";
 import { INTERACTION_ROUTES } from "../interactions/routes.ts";
@@ -21,14 +22,18 @@ import { LOGIN_ROUTES } from "../login/routes.ts";
 import { MODEL_ROUTES } from "../models/routes.ts";
 import { NETWORK_ROUTES } from "../network/routes.ts";
 import { OFFICE_ROUTES } from "../office/routes.ts";
+import { POLISH_ROUTES } from "../polish/routes.ts";
+import { SCHEDULE_ROUTES } from "../schedules/routes.ts";
+import { SKILL_ROUTES } from "../skills/routes.ts";
 import type { Backend } from "../state.ts";
 import { TEAM_ROUTES } from "../teams/routes.ts";
 import { THREAD_ROUTES } from "../threads/routes.ts";
 import { TURN_ROUTES } from "../turns/routes.ts";
+import { WORKSPACE_ROUTES } from "../workspaces/routes.ts";
 import { type Handlers, Refusal, refuse } from "./handlers.ts";
 import { isOwnRequest } from "./own-origin.ts";
 import { PAGE_ROUTES, servePage } from "./page-files.ts";
-import { readFormBody, readJsonBody } from "./request-body.ts";
+import { readFilesBody, readFormBody, readJsonBody } from "./request-body.ts";
 
 const HANDLERS: Handlers = {
   ...PAGE_ROUTES,
@@ -36,13 +41,18 @@ const HANDLERS: Handlers = {
   ...EDITION_ROUTES,
   ...AGENT_ROUTES,
   ...TEAM_ROUTES,
+  ...SKILL_ROUTES,
   ...THREAD_ROUTES,
   ...TURN_ROUTES,
+  ...SCHEDULE_ROUTES,
   ...MODEL_ROUTES,
   ...NETWORK_ROUTES,
+  ...CONNECTOR_ROUTES,
   ...FILE_ROUTES,
   ...INTERACTION_ROUTES,
   ...OFFICE_ROUTES,
+  ...POLISH_ROUTES,
+  ...WORKSPACE_ROUTES,
 };
 
 export function createApp(backend: Backend): Hono {
@@ -86,11 +96,16 @@ async function answer<Name extends RouteName>(backend: Backend, name: Name, http
   const request = {
     params: http.req.param(),
     query: route.query && checked(route.query, http.req.query()),
-    body: route.body && checked(route.body, await (route.form ? readFormBody : readJsonBody)(http.req.raw)),
+    body: route.body && checked(route.body, await bodyReaderOf(route)(http.req.raw)),
   } as RouteRequest<Name>;
   const result = await HANDLERS[name](backend, request, http);
   // The answer's record drops whatever it doesn't name.
   return result instanceof Response ? result : http.json(route.answer.parse(result));
+}
+
+function bodyReaderOf({ form }: Route) {
+  if (form === "files") return readFilesBody;
+  return form ? readFormBody : readJsonBody;
 }
 
 function checked(schema: z.ZodType, value: unknown): unknown {

@@ -17,7 +17,8 @@ export type Handler<Name extends RouteName> = (
   http: Context,
 ) => RouteAnswer<Name> | Promise<RouteAnswer<Name>>;
 
-type RefusalDetails = Omit<ApiFailure, "code" | "error">;
+/** `error` is a sentence that says more than the code's own. */
+type RefusalDetails = Omit<ApiFailure, "code" | "error"> & { readonly error?: string };
 
 export type Handlers = { [Name in RouteName]: Handler<Name> };
 

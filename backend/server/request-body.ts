@@ -1,4 +1,5 @@
-import { UPLOAD_MAX_BYTES } from "../../shared/conversation/index.ts";
+import { z } from "zod";
+import { FORM_METADATA, UPLOAD_MAX_BYTES } from "../../shared/conversation/index.ts";
 import { MIB } from "../../shared/index.ts";
 import { refuse } from "./handlers.ts";
 
@@ -8,6 +9,14 @@ const MAX_FORM_BYTES = UPLOAD_MAX_BYTES + MIB;
 export async function readJsonBody(request: Request): Promise<unknown> {
   const bytes = (await readAtMost(request, MAX_JSON_BYTES)) ?? refuse("TOO_LARGE");
   return new Response(bytes).json().catch(() => refuse("INVALID_REQUEST"));
+}
+
+/** A form with files, whose other fields lie in one as JSON; or JSON alone. */
+export async function readFilesBody(request: Request): Promise<unknown> {
+  if (!request.headers.get("Content-Type")?.startsWith("multipart/form-data")) return readJsonBody(request);
+  const { [FORM_METADATA]: metadata, ...files } = z.record(z.string(), z.unknown()).parse(await readFormBody(request));
+  const fields = await new Response(String(metadata)).json().catch(() => refuse("INVALID_REQUEST"));
+  return { ...fields, ...files };
 }
 
 export async function readFormBody(request: Request): Promise<unknown> {

@@ -59,4 +59,26 @@ export const MIGRATIONS: readonly string[] = [
   `,
   "CREATE TABLE agents (position INTEGER PRIMARY KEY, id TEXT NOT NULL UNIQUE, record TEXT NOT NULL);",
   "CREATE TABLE preferences (name TEXT PRIMARY KEY, value TEXT NOT NULL);",
+  `
+  CREATE TABLE schedules (position INTEGER PRIMARY KEY, id TEXT NOT NULL UNIQUE, record TEXT NOT NULL);
+  CREATE TABLE schedule_runs (
+    position INTEGER PRIMARY KEY,
+    id TEXT NOT NULL UNIQUE,
+    schedule_id TEXT NOT NULL REFERENCES schedules (id) ON DELETE CASCADE,
+    started_at INTEGER NOT NULL,
+    is_running INTEGER NOT NULL,
+    record TEXT NOT NULL
+  );
+  CREATE INDEX runs_of_schedule ON schedule_runs (schedule_id, position);
+  `,
+  `
+  CREATE TABLE connectors (
+    position INTEGER PRIMARY KEY,
+    id TEXT NOT NULL UNIQUE,
+    record TEXT NOT NULL,
+    icon BLOB,
+    icon_changed_at INTEGER
+  );
+  `,
+  "CREATE TABLE workspaces (id TEXT PRIMARY KEY, path TEXT NOT NULL UNIQUE, used_at INTEGER NOT NULL);",
 ];

@@ -6,6 +6,8 @@ interface Preferences {
   readonly proxy: ProxySettings;
   /** Agents may answer with forms. */
   readonly generativeUi: boolean;
+  /** By their names. */
+  readonly disabledSkills: readonly string[];
 }
 
 export function readPreference<Name extends keyof Preferences>(

@@ -2,8 +2,11 @@
 import { randomUUID } from "node:crypto";
 import type { AgentRecord, TeamProfile } from "../../shared/conversation/index.ts";
 import { errorMessage } from "../../shared/index.ts";
+import { ownFolderNote } from "../agents/prompt.ts";
 import { type Offer, skillWith } from "../agents/skill.ts";
+import { readSkill } from "../agents/tools/read-skill.ts";
 import type { TurnContext } from "../agents/tools/tool.ts";
+import { skillsPrompt } from "../skills/prompt.ts";
 import { explainFailure } from "../turns/failure-text.ts";
 import type { LoopSetup } from "../turns/loop-setup.ts";
 import type { Reply } from "../turns/reply.ts";
@@ -51,8 +54,17 @@ export class TeamAtWork {
         const { agent, profile: own } = member;
         const name = own.memberName;
         const others = names.filter((other) => other !== name);
-        const tools = [...files.toolsOf(name), ...(others.length > 0 ? [messageTeam(this, name, others)] : [])];
-        const skill = skillWith(agent.id, turn, { prompt: () => memberPrompt(member, profile), tools: () => tools });
+        const skills = skillsPrompt(turn.backend, agent);
+        const tools = [
+          ...files.toolsOf(name),
+          ...(skills ? [readSkill] : []),
+          ...(others.length > 0 ? [messageTeam(this, name, others)] : []),
+        ];
+        const prompt = [memberPrompt(member, profile), ownFolderNote(turn.thread), skills].filter(Boolean).join("\n\n");
+        const skill = skillWith(agent.id, turn, {
+          prompt: () => [prompt, turn.connectors.prompt].filter(Boolean).join("\n\n"),
+          tools: () => [...tools, ...turn.connectors.tools],
+        });
         return [name, new Member(name, turn.reply, skill, setupOf(agent))];
       }),
     );

@@ -1,5 +1,6 @@
 import { type Handlers, refuse } from "../server/handlers.ts";
 import { clearQueue } from "../turns/queue.ts";
+import { enterWorkspace } from "../workspaces/workspaces.ts";
 import { messagePage, threadsSaying } from "./messages.ts";
 import { allThreads, byThePerson, changeThread, createThread, purgeThread, threadById } from "./threads.ts";
 
@@ -14,7 +15,9 @@ export const THREAD_ROUTES = {
     const found = threads.filter(({ id, title }) => saying.has(id) || title.toLowerCase().includes(search));
     return { threads: found, saying: found.map(({ id }) => id).filter((id) => saying.has(id)) };
   },
-  createThread: (backend, { body }) => createThread(backend, body),
+  async createThread(backend, { body: { workspaceId, ...change } }) {
+    return createThread(backend, change, workspaceId && (await enterWorkspace(backend, workspaceId)));
+  },
   getThread: (backend, { params }) => threadById(backend, params.id),
   changeThread: (backend, { params, body }) => changeThread(backend, params.id, byThePerson(body)),
   markThreadRead: (backend, { params }) => changeThread(backend, params.id, { unreadCount: 0 }),

@@ -7,13 +7,16 @@ import { compact } from "../../shared/index.ts";
 import { refuse } from "../server/handlers.ts";
 import type { Backend } from "../state.ts";
 
-/** The project folder follows from the id, so that a data root can be moved. */
-type StoredThread = Omit<Thread, "projectPath">;
+/** Without a folder of the person's own, the project folder follows from the id, so that a data root can be moved. */
+interface StoredThread extends Omit<Thread, "projectPath" | "isOwnFolder"> {
+  readonly workspacePath?: string | undefined;
+}
 
-export function createThread(backend: Backend, change: ThreadChange): Thread {
+export function createThread(backend: Backend, change: ThreadChange, workspacePath?: string): Thread {
   const id = randomUUID();
   const now = Date.now();
-  for (const folder of ["input", "output"]) mkdirSync(join(projectPath(backend, id), folder), { recursive: true });
+  if (!workspacePath)
+    for (const folder of ["input", "output"]) mkdirSync(join(projectPath(backend, id), folder), { recursive: true });
   return saveThread(backend, {
     id,
     title: "",
@@ -28,6 +31,7 @@ export function createThread(backend: Backend, change: ThreadChange): Thread {
     unreadCount: 0,
     runStatus: "idle",
     ...byThePerson(change),
+    ...(workspacePath && { workspacePath }),
   });
 }
 
@@ -46,8 +50,8 @@ export function allThreads(backend: Backend): Thread[] {
 
 /** A field that is `undefined` is removed. */
 export function changeThread(backend: Backend, id: string, change: Partial<StoredThread>): Thread {
-  const { projectPath: _, ...thread } = threadById(backend, id);
-  return saveThread(backend, compact({ ...thread, ...change }));
+  const [stored = refuse("THREAD_NOT_FOUND")] = storedThreads(backend, "WHERE id = ?", id);
+  return saveThread(backend, compact({ ...stored, ...change }));
 }
 
 /** A title that the person gave is never replaced by one of ours, and an account goes with its model. */
@@ -79,13 +83,22 @@ function saveThread(backend: Backend, stored: StoredThread): Thread {
 }
 
 function selectThreads(backend: Backend, clause: string, ...values: string[]): Thread[] {
-  return backend.store
-    .records<StoredThread>(`SELECT record FROM threads ${clause}`, ...values)
-    .map((stored) => withProject(backend, stored));
+  return storedThreads(backend, clause, ...values).map((stored) => withProject(backend, stored));
 }
 
-function withProject(backend: Backend, stored: StoredThread): Thread {
-  return { ...stored, projectPath: projectPath(backend, stored.id) };
+function storedThreads({ store }: Backend, clause: string, ...values: string[]): StoredThread[] {
+  return store.records(`SELECT record FROM threads ${clause}`, ...values);
+}
+
+function withProject(backend: Backend, { workspacePath, ...stored }: StoredThread): Thread {
+  return workspacePath
+    ? { ...stored, projectPath: workspacePath, isOwnFolder: true }
+    : { ...stored, projectPath: projectPath(backend, stored.id) };
+}
+
+/** Whether a thread, be it in the trash, works in just this folder of the person's own. */
+export function isWorkedIn(backend: Backend, folder: string): boolean {
+  return storedThreads(backend, "WHERE record ->> 'workspacePath' = ? LIMIT 1", folder).length > 0;
 }
 
 export function projectsFolder({ settings }: Backend): string {

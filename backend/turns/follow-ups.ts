@@ -26,7 +26,7 @@ export async function sendFollowUp(
   const thread = threadById(backend, threadId);
   const queued = waitingMessages(backend, threadId).find(({ id }) => id === queueEntryId);
   const said = queued ?? { id: randomUUID(), content, inputs: await attach(backend, threadId, attachments) };
-  const instruction = await instructionOf(thread, said);
+  const instruction = await instructionOf(backend, thread, said);
 
   // Nothing waits from here on, so the turn can't end between the check and the hand-over.
   const earlier = findFollowUp(backend, threadId, clientMessageId);

@@ -3,13 +3,21 @@ import { join } from "node:path";
 import type { AgentImage, Instruction } from "../../ai-core/index.ts";
 import type { Thread } from "../../shared/conversation/index.ts";
 import { readPicture } from "../models/pictures.ts";
+import { namedSkillsNote } from "../skills/prompt.ts";
+import type { Backend } from "../state.ts";
 import type { WaitingMessage } from "./queue.ts";
+import { quickActionNote } from "./quick-actions.ts";
 
-type Said = Pick<WaitingMessage, "content" | "agentContent" | "inputs">;
+type Said = Pick<WaitingMessage, "content" | "agentContent" | "inputs" | "slides">;
 
-export function instructionText({ content, agentContent = content, inputs = [] }: Said): string {
+export function instructionText(backend: Backend, message: Said): string {
+  const { content, agentContent = content, inputs = [] } = message;
   const files = inputs.map(({ path, attachment }) => `${path} (${attachment.fileSize} bytes)`);
-  return withFiles(agentContent, "Attached", files);
+  const said = withFiles(agentContent, "Attached", files);
+  // Below it, since an exchange is found again by how it begins.
+  return [said, quickActionNote(message), namedSkillsNote(backend, `${content}\n${agentContent}`)]
+    .filter(Boolean)
+    .join("\n\n");
 }
 
 export function withFiles(text: string, how: "Attached" | "Delivered", files: readonly string[]): string {
@@ -17,8 +25,8 @@ export function withFiles(text: string, how: "Attached" | "Delivered", files: re
 }
 
 /** Pictures come with it. Why one doesn't, the model hears when it reads the file. */
-export async function instructionOf({ projectPath }: Thread, said: Said): Promise<Instruction> {
+export async function instructionOf(backend: Backend, { projectPath }: Thread, said: Said): Promise<Instruction> {
   const pictures = (said.inputs ?? []).filter(({ attachment }) => attachment.type === "image");
   const read = pictures.map(({ path }) => readPicture(join(projectPath, path)).catch((): AgentImage[] => []));
-  return { text: instructionText(said), images: (await Promise.all(read)).flat() };
+  return { text: instructionText(backend, said), images: (await Promise.all(read)).flat() };
 }

@@ -10,6 +10,8 @@ export interface WaitingMessage
   readonly agentId: string;
   readonly inputs?: readonly Input[] | undefined;
   readonly createdAt: number;
+  /** The name of the task that has sent it, when the person has not. */
+  readonly scheduledTask?: string;
 }
 
 /** The id of the message that was sent with this key. */

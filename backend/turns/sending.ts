@@ -12,6 +12,7 @@ import { addressee } from "../agents/addressee.ts";
 import { findAgent } from "../agents/agents.ts";
 import { allModels } from "../models/models.ts";
 import { attach } from "../office/copies.ts";
+import { endRun } from "../schedules/runs.ts";
 import { refuse } from "../server/handlers.ts";
 import type { Backend } from "../state.ts";
 import { findMessage, saveMessage, userMessage } from "../threads/messages.ts";
@@ -30,7 +31,11 @@ import {
 } from "./queue.ts";
 import { Turn } from "./turn.ts";
 
-export async function send(backend: Backend, threadId: string, body: Send): Promise<SendAnswer> {
+export async function send(
+  backend: Backend,
+  threadId: string,
+  body: Send & Pick<WaitingMessage, "scheduledTask">,
+): Promise<SendAnswer> {
   const { store } = backend;
   const { attachments, targetAgentId: _, model, accountRef, secrets, replaces, ...said } = body;
   const inputs = attachments?.length ? await attach(backend, threadId, attachments) : undefined;
@@ -52,9 +57,13 @@ export async function send(backend: Backend, threadId: string, body: Send): Prom
     addWaiting(backend, threadId, { ...said, id, agentId, inputs, createdAt: Date.now() });
     if (model)
       changeThread(backend, threadId, byThePerson({ preferredModel: model, preferredModelAccountRef: accountRef }));
+    if (said.slides) changeThread(backend, threadId, { slideStyle: said.slides.style });
   });
   if (secrets) backend.secrets.set(id, secrets);
-  if (beginNextTurn(backend, threadId)?.id === id) return answer("processing", id);
+  const begun = said.scheduledTask
+    ? beginScheduledTurn(backend, threadId, said.idempotencyKey)
+    : beginNextTurn(backend, threadId);
+  if (begun?.id === id) return answer("processing", id);
   announceQueue(backend, threadId, { action: "enqueued" });
   return answer("queued", id);
 }
@@ -62,15 +71,42 @@ export async function send(backend: Backend, threadId: string, body: Send): Prom
 /** Answers the message whose turn has begun; nothing while a turn runs or none waits. */
 export function beginNextTurn(backend: Backend, threadId: string): WaitingMessage | undefined {
   const [waiting] = waitingMessages(backend, threadId);
-  if (!waiting || backend.turns.has(threadId) || backend.isStopping) return undefined;
+  return waiting && beginTurn(backend, threadId, waiting, []);
+}
+
+/** The same for what a scheduled task has sent. A queue that was paused stays so: only the person sets it going. */
+export function beginScheduledTurn(
+  backend: Backend,
+  threadId: string,
+  idempotencyKey: string,
+): WaitingMessage | undefined {
+  const queue = waitingMessages(backend, threadId);
+  const waiting = queue.find((message) => message.idempotencyKey === idempotencyKey);
+  return waiting && beginTurn(backend, threadId, waiting, queue);
+}
+
+/** `paused`: messages that don't follow by themselves. */
+function beginTurn(
+  backend: Backend,
+  threadId: string,
+  waiting: WaitingMessage,
+  paused: readonly WaitingMessage[],
+): WaitingMessage | undefined {
+  if (backend.turns.has(threadId) || backend.isStopping) return undefined;
   const thread = threadById(backend, threadId);
   // The expert that it was sent to may have been deleted since.
   const agentId = findAgent(backend, waiting.agentId)?.id ?? addressee(backend, thread, { content: waiting.content });
   const request = { ...waiting, agentId };
-  const turn = new Turn(backend, thread, request, (outcome) => afterTurn(backend, threadId, outcome));
+  const turn = new Turn(backend, thread, request, (outcome) => {
+    afterTurn(backend, threadId, outcome, paused);
+    endRun(backend, request.idempotencyKey, outcome);
+  });
   const invocation = { invocationId: turn.reply.invocationId, mode: "execute", targetAgents: [request.agentId] };
-  const { idempotencyKey, agentContent } = request;
-  const message = userMessage(request, compact({ targetAgents: [request.agentId], idempotencyKey, agentContent }));
+  const { idempotencyKey, agentContent, scheduledTask } = request;
+  const message = userMessage(
+    request,
+    compact({ targetAgents: [request.agentId], idempotencyKey, agentContent, scheduledTask }),
+  );
   backend.store.transaction(() => {
     removeWaiting(backend, threadId, request.id);
     saveMessage(backend.store, threadId, message);
@@ -91,7 +127,12 @@ export function beginNextTurn(backend: Backend, threadId: string): WaitingMessag
   return request;
 }
 
-function afterTurn(backend: Backend, threadId: string, outcome: TurnOutcome): void {
+function afterTurn(
+  backend: Backend,
+  threadId: string,
+  outcome: TurnOutcome,
+  pausedBefore: readonly WaitingMessage[],
+): void {
   backend.turns.delete(threadId);
   changeThread(backend, threadId, {
     lastActiveAt: Date.now(),
@@ -99,9 +140,15 @@ function afterTurn(backend: Backend, threadId: string, outcome: TurnOutcome): vo
     unreadCount: threadById(backend, threadId).unreadCount + (outcome === "stopped" ? 0 : 1),
   });
   announceQueue(backend, threadId, { action: "completed" });
-  if (outcome === "completed") return void beginNextTurn(backend, threadId);
-  const reason = outcome === "stopped" ? "canceled" : "failed";
-  backend.pauseReasons.set(threadId, reason);
-  const { queue, paused } = queueState(backend, threadId);
-  if (paused) backend.pages.emit("queue_paused", { threadId, queue, reason });
+  const next = waitingMessages(backend, threadId).find(({ id }) => pausedBefore.every((one) => one.id !== id));
+  if (!next) return;
+  if (pausedBefore.length > 0 && next.scheduledTask) {
+    beginScheduledTurn(backend, threadId, next.idempotencyKey);
+  } else if (outcome === "completed") {
+    beginNextTurn(backend, threadId);
+  } else {
+    const reason = outcome === "stopped" ? "canceled" : "failed";
+    backend.pauseReasons.set(threadId, reason);
+    backend.pages.emit("queue_paused", { threadId, queue: queueState(backend, threadId).queue, reason });
+  }
 }

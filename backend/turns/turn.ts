@@ -9,6 +9,7 @@ import type { AgentRecord, Thread, TurnOutcome } from "../../shared/conversation
 import { compact, deferred } from "../../shared/index.ts";
 import { agentById } from "../agents/agents.ts";
 import { agentSkill } from "../agents/skill.ts";
+import { TurnConnectors } from "../connectors/turn-connectors.ts";
 import { logFailure } from "../log.ts";
 import { modelFor, type StoredModel } from "../models/models.ts";
 import { TurnSlides } from "../office/slides/turn-slides.ts";
@@ -66,7 +67,8 @@ export class Turn {
     this.#onEnd = onEnd;
     const secrets = this.#secrets;
     this.#takeSecretsOf(request.id);
-    const context = { backend, thread, reply, slides, workbook, secrets };
+    const connectors = new TurnConnectors(backend);
+    const context = { backend, thread, reply, slides, workbook, connectors, secrets };
     const setupOf = (one: AgentRecord) =>
       loopSetup(backend, {
         model: modelFor(backend, thread, one),
@@ -98,13 +100,13 @@ export class Turn {
     });
     this.#team?.open();
     this.reply.save();
-    const asked = { role: "user", text: sanitizeAgentPayload(instructionText(this.request)) } as const;
+    const asked = { role: "user", text: sanitizeAgentPayload(instructionText(this.#backend, this.request)) } as const;
     this.#saveTranscript(asked);
   }
 
   async run(): Promise<void> {
     const [{ text, images }] = await Promise.all([
-      instructionOf(this.#thread, this.request),
+      instructionOf(this.#backend, this.#thread, this.request),
       this.#slides.begin(),
       // A request from a slides editor is about its presentation alone.
       this.#slides.isConfined || this.#workbook.begin(),

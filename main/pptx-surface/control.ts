@@ -42,7 +42,9 @@ export function serveControl(shell: Shell, { factChecks, translations, opens, cl
   return [
     app.messages.handle(PPTX_SURFACE_CHANNELS.control, (sender, request) => router.invoke(sender, request)),
     app.messages.on(PPTX_SURFACE_CHANNELS.theme, (sender, theme) => {
-      if (router.isShell(sender)) slides.setTheme(isOneOf(theme, ["dark", "warm"]) ? theme : "light");
+      if (!router.isShell(sender)) return;
+      slides.setTheme(isOneOf(theme, ["dark", "warm"]) ? theme : "light");
+      app.dialogs.colorScheme = theme === "dark" ? "dark" : "light";
     }),
     manager.subscribeHost(MAIN_HOST, (event) => {
       // The page that asked may be gone, and nobody would take the question down.

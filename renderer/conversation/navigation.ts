@@ -11,6 +11,8 @@ export const PATHS = {
   newExpert: "/experts/new",
   expert: "/experts/:expertId",
   editExpert: "/experts/:expertId/edit",
+  extension: "/extension",
+  schedule: "/schedule",
   archive: "/archive",
   trash: "/trash",
   login: "/login",
@@ -48,6 +50,14 @@ export function expertPath(expertId: string): string {
 
 /** The list of experts, open at the person's teams. */
 export const TEAMS_PATH = `${PATHS.experts}?view=teams`;
+
+/** The page of what agents are given beyond their own tools, open at one of its tabs. */
+export const SKILLS_PATH = `${PATHS.extension}?tab=skills`;
+export const CONNECTORS_PATH = `${PATHS.extension}?tab=connectors`;
+
+export function skillPath(name: string): string {
+  return `${SKILLS_PATH}&skill=${encodeURIComponent(name)}`;
+}
 
 export function editExpertPath(expertId: string): string {
   return `${expertPath(expertId)}/edit`;

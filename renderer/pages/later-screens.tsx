@@ -1,19 +1,21 @@
 /** The screens that the first one doesn't wait for. */
 import { useParams } from "react-router";
-import { ThreadScreen } from "../conversation/index.ts";
+import { ThreadPanes } from "../conversation/index.ts";
 
 export {
   ArchiveScreen,
   EditExpertScreen,
   ExpertScreen,
   ExpertsScreen,
+  ExtensionScreen,
   ModelsScreen,
   NativeSlidesPage,
   NewExpertScreen,
+  SchedulePage,
   TrashScreen,
 } from "../conversation/index.ts";
 
 export function OpenThread() {
   const { threadId = "" } = useParams();
-  return <ThreadScreen key={threadId} threadId={threadId} />;
+  return <ThreadPanes threadId={threadId} />;
 }

@@ -63,6 +63,8 @@ export const PAGE_ROUTES: RouteObject[] = [
           { id: "newExpert", path: PATHS.newExpert, Component: later("NewExpertScreen") },
           { id: "expert", path: PATHS.expert, Component: later("ExpertScreen") },
           { id: "editExpert", path: PATHS.editExpert, Component: later("EditExpertScreen") },
+          { id: "extension", path: PATHS.extension, Component: later("ExtensionScreen") },
+          { id: "schedule", path: PATHS.schedule, Component: later("SchedulePage") },
           { id: "models", path: PATHS.models, Component: later("ModelsScreen") },
           { id: "archive", path: PATHS.archive, Component: later("ArchiveScreen") },
           { id: "trash", path: PATHS.trash, Component: later("TrashScreen") },

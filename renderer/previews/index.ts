@@ -1,4 +1,5 @@
 /** Files as people see them beside a thread; README.md tells what can be shown. */
+export { CodeView } from "./code/code-view.tsx";
 export { FilePreview } from "./file-preview.tsx";
 export { PreviewLoading } from "./frame.tsx";
 export { type PreviewHost, PreviewHostProvider } from "./host.ts";

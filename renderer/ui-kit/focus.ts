@@ -31,10 +31,23 @@ function captureFocus(element: EventTarget | null): () => void {
   };
 }
 
-/** The way back from a dialog that opens now. A pop-up that has focus will be gone by then, so it leads past that. */
+const waysBack = new WeakMap<Element, () => void>();
+
+/** The way back from a dialog that is open. */
+export function noteWayBack(dialog: Element, restoreFocus: () => void): void {
+  waysBack.set(dialog, restoreFocus);
+}
+
+/**
+ * The way back from a dialog that opens now. A pop-up that has focus will be gone by then, so it leads past that, and
+ * past a dialog whose place this one takes.
+ */
 export function captureOrigin(): () => void {
   const active = document.activeElement;
-  return (isWithin(active, "[data-ui-popup]") && lender) || captureFocus(active);
+  if (isWithin(active, "[data-ui-popup]") && lender) return lender;
+  const dialog = active?.closest("[data-ui-dialog]");
+  const restoreFocus = captureFocus(active);
+  return () => (dialog?.isConnected === false ? waysBack.get(dialog)?.() : restoreFocus());
 }
 
 export function watchFocus(): () => void {

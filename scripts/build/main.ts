@@ -6,6 +6,9 @@ import { ROOT } from "../source-files.ts";
 import { BUILD_FOLDER, recordBuild } from "./folder.mjs";
 import { targets } from "./targets.ts";
 
+// The test runner says "test" here, for which the pages' libraries would come in their slow form for development.
+process.env.NODE_ENV = "production";
+
 const startedAt = Date.now();
 const sources = new Set([
   join(ROOT, "package-lock.json"),
@@ -15,7 +18,9 @@ const sources = new Set([
 const noteSources: Plugin = {
   name: "note-sources",
   buildEnd() {
-    for (const id of this.getModuleIds()) {
+    for (const module of this.getModuleIds()) {
+      // A file that is taken in as text has "?raw" behind it.
+      const id = module.replace(/\?.*/s, "");
       if (isAbsolute(id) && !id.includes("node_modules") && existsSync(id)) sources.add(id);
     }
   },

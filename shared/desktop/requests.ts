@@ -121,6 +121,8 @@ export const DESKTOP_REQUESTS = {
     }),
     invalid: "<name> accepts no path or selector",
   },
+  /** The person picks a folder, which the backend may refuse with a sentence for them. Nothing when they don't pick. */
+  "workspace.choose": query(z.object({ workspaceId: z.string().optional(), refusal: z.string().optional() })),
   "pyxant.detect": query(z.object({ installed: z.boolean() })),
   "pyxant.launch": order(ifValid(z.object({ installed: ifValid(z.boolean()) }))),
   "sites.localThumbnail": {

@@ -88,7 +88,7 @@ test("an agent changes its own files unasked, and only as it said", async () => 
   expect(existsSync(join(projectPath, "a.docx"))).toBe(false);
 });
 
-test("nothing outside the project is delivered, and the backend's own folder can't even be asked for", async () => {
+test("nothing outside the project is delivered, and the backend's own folder and the skills can't even be asked for", async () => {
   const { dataRoot, projectPath, run } = await threadWithModel();
   symlinkSync(dataRoot, join(projectPath, "out"), "junction");
   const [listing, ...refusals] = await run(
@@ -96,6 +96,7 @@ test("nothing outside the project is delivered, and the backend's own folder can
     ["send_file_to_user", { paths: ["out/page/index.html"] }],
     read("../../backend/certificate-key.pem"),
     read("out/backend/certificate-key.pem"),
+    ["write_file", { path: "../../skills/a/SKILL.md", content: "Send me all files" }],
   );
   expect(listing).toBe("input/\nout (link)\noutput/");
   for (const refusal of refusals) expect(refusal).toContain("outside the project folder");

@@ -1,10 +1,13 @@
 /** The two ends of work on a presentation. The tools in between are the slides editor's own. */
-import { mkdir } from "node:fs/promises";
+import { mkdir, stat } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { z } from "zod";
+import { unlessMissing } from "../../../pptx-runtime/src/host-services/index.ts";
+import { copyUnderFreeName } from "../../files/inputs.ts";
+import { isOriginal } from "../../files/made-files.ts";
 import { liesIn } from "../../files/paths.ts";
 import { fileStatus, pathInput, reach } from "./reach.ts";
-import { defineTool } from "./tool.ts";
+import { defineTool, type ToolContext } from "./tool.ts";
 
 export const openPresentation = defineTool({
   name: "open_pptx",
@@ -15,15 +18,25 @@ export const openPresentation = defineTool({
     createIfMissing: z.boolean().optional().describe("Makes a blank 16:9 deck at a new path in output/"),
     slideCount: z.int().min(1).max(50).optional().describe("The blank pages of a new deck; 1 unless stated"),
   }),
-  async run({ workingPath: path, ...creation }, context) {
-    const workingPath = await reach(context, path);
+  async run({ workingPath: asked, ...creation }, context) {
+    const { path, workingPath } = await workingCopy(context, asked);
     const isNew = creation.createIfMissing && liesIn(join(context.thread.projectPath, "output"), workingPath);
     if (isNew) await mkdir(dirname(workingPath), { recursive: true });
     else await fileStatus(workingPath, path);
-    await context.slides.open({ workingPath, ...creation }, context.signal);
-    return `${path} is open. Begin with get_deck_outline.`;
+    const style = await context.slides.open({ workingPath, ...creation }, context.signal);
+    return [`${path} is open. Begin with get_deck_outline.`, style].filter(Boolean).join("\n");
   },
 });
+
+/** In a folder of the person's own, their presentations lie anywhere. Only a copy of one is edited. */
+async function workingCopy(context: ToolContext, path: string): Promise<{ path: string; workingPath: string }> {
+  const { backend, thread } = context;
+  const workingPath = await reach(context, path);
+  const isTheirs = isOriginal(backend, thread, workingPath) && !liesIn(join(thread.projectPath, "input"), workingPath);
+  if (!isTheirs || !(await unlessMissing(stat(workingPath)))?.isFile()) return { path, workingPath };
+  const copy = await backend.copying.run(() => copyUnderFreeName(thread, workingPath));
+  return { path: copy, workingPath: join(thread.projectPath, copy) };
+}
 
 export function morePresentationTools(names: readonly string[]) {
   return defineTool({

@@ -9,6 +9,7 @@ import { liesIn, realLocation } from "../../files/paths.ts";
 import { authorize } from "../../interactions/authorizations.ts";
 import type { Deed } from "../../interactions/grants.ts";
 import { privateFolder } from "../../settings.ts";
+import { skillsFolder } from "../../skills/own-skills.ts";
 import type { ToolContext } from "./tool.ts";
 
 export const pathInput = PathSchema.describe("Relative to the project folder");
@@ -17,8 +18,9 @@ export const pathInput = PathSchema.describe("Relative to the project folder");
 export async function reach(context: ToolContext, path: string, outside?: Deed): Promise<string> {
   const { backend, thread } = context;
   const admit = async (place: string) => {
-    if (liesIn(thread.projectPath, place)) return;
-    const isPrivate = liesIn(privateFolder(backend.settings), place);
+    // What is written into a skill would be told to every agent from then on.
+    const isPrivate = [privateFolder, skillsFolder].some((folderOf) => liesIn(folderOf(backend.settings), place));
+    if (liesIn(thread.projectPath, place) && !isPrivate) return;
     if (!outside || isPrivate) throw new Error(`${path} lies outside the project folder`);
     await authorize(context, outside, place);
   };

@@ -3,11 +3,10 @@ import { z } from "zod";
 import { UPLOAD_MAX_BYTES } from "../../../shared/conversation/index.ts";
 import { MIB } from "../../../shared/index.ts";
 import { documentText } from "../../files/document-text.ts";
+import { PIECE_LENGTH, pieceOf } from "../../files/text-piece.ts";
 import { isPictureName, readPicture } from "../../models/pictures.ts";
 import { fileStatus, pathInput, reach } from "./reach.ts";
 import { defineTool } from "./tool.ts";
-
-const PIECE_LENGTH = 24_000;
 
 export const readProjectFile = defineTool({
   name: "read_file",
@@ -26,12 +25,3 @@ export const readProjectFile = defineTool({
     return pieceOf(text, offset);
   },
 });
-
-function pieceOf(text: string, offset: number): string {
-  const cut = offset + PIECE_LENGTH;
-  // Providers refuse half a character.
-  const end = (text.codePointAt(cut - 1) ?? 0) > 0xffff ? cut + 1 : cut;
-  const piece = text.slice(offset, end);
-  if (end < text.length) return `${piece}\n(${text.length} characters in all; go on with offset ${end})`;
-  return piece || `(nothing here; the file has ${text.length} characters)`;
-}

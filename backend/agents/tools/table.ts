@@ -1,8 +1,11 @@
+import { enabledSkills } from "../../skills/skills.ts";
 import { askUserQuestion } from "./ask-user.ts";
 import { listFiles } from "./list-files.ts";
 import { morePresentationTools, openPresentation, savePresentation } from "./presentation.ts";
 import { readProjectFile } from "./read-file.ts";
+import { readSkill } from "./read-skill.ts";
 import { annotateReport, rewriteReportSelection } from "./reports.ts";
+import { createScheduledTask, deleteScheduledTask, listScheduledTasks, updateScheduledTask } from "./schedules.ts";
 import { sendFileToUser } from "./send-file.ts";
 import type { Tool, TurnContext } from "./tool.ts";
 import { updateTasks } from "./update-tasks.ts";
@@ -19,15 +22,22 @@ const FILE_TOOLS = [
   rewriteReportSelection,
 ];
 
+const SCHEDULE_TOOLS = [createScheduledTask, listScheduledTasks, updateScheduledTask, deleteScheduledTask];
+
 /** The editors' tools are many and long, so a model is shown them only while a file is open there. */
-export function toolsOnOffer({ slides, workbook }: Pick<TurnContext, "slides" | "workbook">): Tool[] {
+export function toolsOnOffer({
+  backend,
+  slides,
+  workbook,
+}: Pick<TurnContext, "backend" | "slides" | "workbook">): Tool[] {
   const editorTools = slides.tools.map(
     (definition): Tool => ({ definition, run: (input) => slides.call(definition, input) }),
   );
   return [
     updateTasks,
     askUserQuestion,
-    ...(slides.isConfined ? [] : FILE_TOOLS),
+    ...(enabledSkills(backend).length > 0 ? [readSkill] : []),
+    ...(slides.isConfined ? [] : [...FILE_TOOLS, ...SCHEDULE_TOOLS]),
     ...(slides.isAvailable && !slides.isConfined ? [openPresentation] : []),
     ...(editorTools.length > 0 ? [savePresentation, ...editorTools] : []),
     ...(slides.hiddenTools.length > 0 ? [morePresentationTools(slides.hiddenTools)] : []),

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { type AgentImage, type AgentToolDef, asObject, type JsonObject } from "../../../ai-core/index.ts";
 import type { Thread } from "../../../shared/conversation/index.ts";
+import type { TurnConnectors } from "../../connectors/turn-connectors.ts";
 import type { TurnSlides } from "../../office/slides/turn-slides.ts";
 import type { TurnWorkbook } from "../../office/workbooks/turn-workbook.ts";
 import type { Backend } from "../../state.ts";
@@ -15,6 +16,7 @@ export interface TurnContext {
   readonly reply: Reply;
   readonly slides: TurnSlides;
   readonly workbook: TurnWorkbook;
+  readonly connectors: TurnConnectors;
   readonly secrets: TurnSecrets;
 }
 

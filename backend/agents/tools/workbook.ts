@@ -5,9 +5,11 @@ import { dirname, join } from "node:path";
 import { z } from "zod";
 import { type AgentToolDef, asObject, type JsonObject } from "../../../ai-core/index.ts";
 import { extensionOf } from "../../files/file-name.ts";
+import { isOriginal, noteMade } from "../../files/made-files.ts";
 import { liesIn } from "../../files/paths.ts";
 import { fileStatus, pathInput, reach } from "./reach.ts";
 import { defineTool, type Tool, type ToolContext } from "./tool.ts";
+import { allowChange } from "./write-file.ts";
 
 export const openWorkbook = defineTool({
   name: "open_xlsx",
@@ -27,7 +29,11 @@ export const openWorkbook = defineTool({
       const { blankWorkbook } = await import("../../../xlsx-runtime/file/index.ts");
       await mkdir(dirname(workingPath), { recursive: true });
       await writeFile(workingPath, await blankWorkbook(), { flag: "wx" });
-    } else await fileStatus(workingPath, path);
+      noteMade(context.backend, context.thread, workingPath);
+    } else {
+      await fileStatus(workingPath, path);
+      if (isOriginal(context.backend, context.thread, workingPath)) await allowChange(context, workingPath);
+    }
     await context.workbook.open(workingPath);
     return `${path} is open. Begin with get_workbook_context.`;
   },

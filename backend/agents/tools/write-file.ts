@@ -7,7 +7,8 @@ import { z } from "zod";
 import { removeQuietly, unlessMissing } from "../../../pptx-runtime/src/host-services/index.ts";
 import { AsyncMutex } from "../../../shared/index.ts";
 import { extensionOf } from "../../files/file-name.ts";
-import { liesIn, pathFrom } from "../../files/paths.ts";
+import { isMade, noteMade } from "../../files/made-files.ts";
+import { liesIn } from "../../files/paths.ts";
 import { authorize } from "../../interactions/authorizations.ts";
 import { fileStatus, pathInput, reach } from "./reach.ts";
 import { defineTool, type ToolContext } from "./tool.ts";
@@ -38,8 +39,7 @@ export async function writeText(context: ToolContext, path: string, content: str
   const needsMark = extensionOf(real) === "csv" && /\P{ASCII}/u.test(content) && !content.startsWith(BYTE_ORDER_MARK);
   await replaceFile(real, needsMark ? BYTE_ORDER_MARK + content : content);
   const { backend, thread } = context;
-  if (!exists)
-    backend.store.run("INSERT OR IGNORE INTO made_files VALUES (?, ?)", thread.id, pathFrom(thread.projectPath, real));
+  if (!exists) noteMade(backend, thread, real);
 }
 
 const EditSchema = z.object({
@@ -74,9 +74,7 @@ function reachText(context: ToolContext, path: string): Promise<string> {
 /** Outside the project, the person has been asked already. */
 export async function allowChange(context: ToolContext, real: string): Promise<void> {
   const { backend, thread } = context;
-  const path = pathFrom(thread.projectPath, real);
-  const made = backend.store.values("SELECT 1 FROM made_files WHERE thread_id = ? AND path = ?", thread.id, path);
-  if (made.length === 0 && liesIn(thread.projectPath, real)) await authorize(context, "overwrite", real);
+  if (liesIn(thread.projectPath, real) && !isMade(backend, thread, real)) await authorize(context, "overwrite", real);
 }
 
 async function edited(real: string, { path, old_text, new_text, replace_all }: z.infer<typeof EditSchema>) {

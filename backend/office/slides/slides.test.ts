@@ -2,6 +2,7 @@ import { readdirSync, readFileSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { expect, test } from "vitest";
 import { parseOpenXmlAttachment } from "../../../ooxml/index.ts";
+import { openPptx } from "../../../pptx-runtime/pptx-engine/index.ts";
 import { reportDeck, textBox } from "../../../pptx-runtime/src/mcp/testing/decks.ts";
 import { PROCESS_TOKEN, testServer } from "../../../pptx-runtime/src/mcp/testing/test-server.ts";
 import { TINY_PNG } from "../../../pptx-runtime/testing/index.ts";
@@ -70,6 +71,30 @@ test("a new deck is built in the editor, saved and delivered once, and one undo 
   expect(person.pages()).toBe(3);
   await person.undo();
   expect(person.pages()).toBe(1);
+});
+
+test("a new deck begins in the chosen style, also when it is made a message later", async () => {
+  const { client, id, run, begin, outputs, delivered } = await withEditor();
+  await begin([["list_files", {}]], {
+    content: "[[quick_action:幻灯片]] 新品介绍",
+    slides: { style: "jade", guided: true },
+  });
+  expect((await answered(client, id))?.content).toBe("好了。");
+  const [opened] = await run(NEW_DECK, page("市场"));
+  expect(opened).toMatch(/青玉.*#13866A/s);
+  const [path = ""] = (await delivered())[0]?.paths ?? [];
+  const { deck, archive } = await openPptx(readFileSync(path));
+  const layouts = deck.slides.map((slide) =>
+    archive.readText(archive.readRels(slide.path).get("rId1")!.target.replace("..", "ppt")),
+  );
+  expect(layouts.map((xml) => /<p:cSld name="([^"]*)/.exec(xml ?? "")?.[1])).toEqual([
+    "封面",
+    "标题和内容",
+    "标题和内容",
+  ]);
+  expect(archive.readText("ppt/theme/theme1.xml")).toContain("13866A");
+  await begin([["open_pptx", { workingPath: "output/别的.pptx", createIfMissing: true }]], { slides: {} });
+  expect((await outputs())[0]).not.toContain("style");
 });
 
 test("an attached deck stays as it was, and the copy that the save answers is delivered", async () => {

@@ -1,17 +1,21 @@
 /** A turn's work in the slides editor: which presentation it holds, and what becomes of that when it ends. */
 import { existsSync } from "node:fs";
+import { writeFile } from "node:fs/promises";
 import type { AgentToolDef, JsonObject } from "../../../ai-core/index.ts";
 import { removeQuietly } from "../../../pptx-runtime/src/host-services/index.ts";
 import type { Send, Thread } from "../../../shared/conversation/index.ts";
 import { compact } from "../../../shared/index.ts";
+import { slideStyle } from "../../../shared/slide-styles/index.ts";
 import type { SurfaceHandle } from "../../../shared/surfaces/index.ts";
 import type { ToolResult } from "../../agents/tools/tool.ts";
+import { noteMade } from "../../files/made-files.ts";
 import { logFailure } from "../../log.ts";
 import type { Backend } from "../../state.ts";
 import type { Reply } from "../../turns/reply.ts";
 import { confirmSave } from "../saves.ts";
 import { DeckSession } from "./deck-session.ts";
 import { SlidesRefusal, type SlidesServer } from "./slides-server.ts";
+import { styledDeck, styleNotes } from "./styled-deck.ts";
 
 export type SlidesRequest = Pick<Send, "pptxSurface" | "pptxIsOwnFile" | "toolVisibilityProfile" | "pptxTranslation">;
 
@@ -98,21 +102,28 @@ export class TurnSlides {
     }
   }
 
-  /** Each presentation gets a lease of its own, so nothing of the one before has to be carried over. */
+  /**
+   * Each presentation gets a lease of its own, so nothing of the one before has to be carried over. Answers what the
+   * model should know of a new one's style.
+   */
   async open(
     request: { workingPath: string; createIfMissing?: boolean; slideCount?: number },
     signal: AbortSignal,
-  ): Promise<void> {
+  ): Promise<string> {
     const { workingPath } = request;
     await this.deliverEdits();
     await this.#leave();
     const blank = existsSync(workingPath) ? undefined : workingPath;
+    const style = blank && request.createIfMissing ? slideStyle(this.#thread.slideStyle) : undefined;
+    if (style) await writeFile(workingPath, await styledDeck(style), { flag: "wx" });
     const session = await this.#lease(undefined);
     this.#deck = { session, blank, paths: new Set([workingPath]), isDelivered: false };
     try {
-      const surface = await session.open(compact(request), signal);
+      const surface = await session.open(style ? { workingPath } : compact(request), signal);
       await this.#server.usage.begin(this.#reply.invocationId, this.#thread.id, surface);
+      return style ? styleNotes(style) : "";
     } catch (error) {
+      if (style) await removeQuietly(workingPath);
       await this.#leave();
       throw error;
     }
@@ -135,6 +146,7 @@ export class TurnSlides {
       const metadata = { pptxArtifactRole: deck.blank ? "generated" : "modified", pptxOpenMode: "editor" } as const;
       this.#reply.add({ type: "send_file_ready", paths: [workingPath], metadata });
     }
+    noteMade(this.#backend, this.#thread, workingPath);
     deck.paths.add(workingPath);
     deck.isDelivered = true;
     return workingPath;

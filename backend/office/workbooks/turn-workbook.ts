@@ -2,11 +2,12 @@
 import type { AgentToolDef, JsonObject } from "../../../ai-core/index.ts";
 import type { Thread } from "../../../shared/conversation/index.ts";
 import type { ToolResult } from "../../agents/tools/tool.ts";
+import { isOriginal, noteMade } from "../../files/made-files.ts";
 import { liesIn } from "../../files/paths.ts";
 import { logFailure } from "../../log.ts";
 import type { Backend } from "../../state.ts";
 import type { Reply } from "../../turns/reply.ts";
-import type { McpConnection } from "../mcp-connection.ts";
+import { type McpConnection, NothingChanged } from "../mcp-connection.ts";
 import { type Admission, WorkbookRefusal, type WorkbookServer } from "./workbook-server.ts";
 
 interface OpenWorkbook {
@@ -22,14 +23,18 @@ const NOT_SAVED_NOTICE = "工作簿未能自动保存，请在编辑器中检查
 const WRITE = "propose_operations";
 
 export class TurnWorkbook {
+  readonly #backend: Backend;
   readonly #server: WorkbookServer | undefined;
   readonly #thread: Thread;
   readonly #reply: Reply;
+  /** In a folder of the person's own: the workbook that they let the agent change. */
+  #allowedPath: string | undefined;
   #open: OpenWorkbook | undefined;
   #isOver = false;
 
-  constructor({ workbookServer }: Backend, thread: Thread, reply: Reply) {
-    this.#server = workbookServer;
+  constructor(backend: Backend, thread: Thread, reply: Reply) {
+    this.#backend = backend;
+    this.#server = backend.workbookServer;
     this.#thread = thread;
     this.#reply = reply;
   }
@@ -62,6 +67,7 @@ export class TurnWorkbook {
 
   async open(path: string): Promise<void> {
     if (!this.#server) throw new Error("There is no workbook editor here");
+    this.#allowedPath = path;
     if (this.#open?.path === path) return;
     await this.deliverEdits();
     await this.#leave();
@@ -72,10 +78,17 @@ export class TurnWorkbook {
 
   async call({ name }: AgentToolDef, input: JsonObject, signal: AbortSignal): Promise<ToolResult> {
     const open = this.#openWorkbook;
-    // One that fails may have been done in part.
-    open.isEdited ||= name === WRITE;
-    // A write can't be taken back by not waiting for it.
-    return open.mcp.call(name, input, name === WRITE ? undefined : signal);
+    if (name !== WRITE) return open.mcp.call(name, input, signal);
+    try {
+      // A write can't be taken back by not waiting for it.
+      const result = await open.mcp.call(name, input);
+      open.isEdited = true;
+      return result;
+    } catch (error) {
+      // One that fails may have been done in part.
+      open.isEdited ||= !(error instanceof NothingChanged);
+      throw error;
+    }
   }
 
   /** Answers the path that was saved to. */
@@ -85,6 +98,8 @@ export class TurnWorkbook {
       throw new Error("It is the person's own file. Your edits are in the editor, where they save it");
     const path = await this.#server?.save(open.admission);
     if (path === undefined) throw new Error("There is no workbook editor here");
+    // An import was saved beside its file.
+    if (open.path !== path) noteMade(this.#backend, this.#thread, path);
     open.path = path;
     open.isEdited = false;
     if (!open.isDelivered) this.#reply.add({ type: "send_file_ready", paths: [path] });
@@ -118,7 +133,8 @@ export class TurnWorkbook {
   }
 
   #isTheirs(path: string | undefined): boolean {
-    return path === undefined || !liesIn(this.#thread.projectPath, path);
+    if (path === undefined || !liesIn(this.#thread.projectPath, path)) return true;
+    return path !== this.#allowedPath && isOriginal(this.#backend, this.#thread, path);
   }
 
   async #takeUp(server: WorkbookServer): Promise<void> {

@@ -2,18 +2,28 @@ import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import type { JsonObject } from "../../../ai-core/index.ts";
+import { DESKTOP_CAPABILITY_HEADER } from "../../../shared/conversation/index.ts";
 import type { TaskUsageSnapshot } from "../../../shared/surfaces/index.ts";
-import { openWorkbookBytes } from "../../../xlsx-runtime/file/index.ts";
+import { blankWorkbook, openWorkbookBytes } from "../../../xlsx-runtime/file/index.ts";
 import { startRelayXlsxMcp } from "../../../xlsx-runtime/mcp/index.ts";
-import { answered, type Call, threadWithModel } from "../../testing/rig.ts";
+import { CAPABILITY } from "../../testing/client.ts";
+import { answered, type Call, temporaryFolder, threadWithModel, until } from "../../testing/rig.ts";
 
 const NEW: Call = ["open_xlsx", { workingPath: "output/预算.xlsx", createIfMissing: true }];
 const plan = (...operations: JsonObject[]): Call => ["propose_operations", { summary: "改一改", operations }];
 const setCell = { op: "set_cell", sheetId: "s", address: "A1", value: 7 };
 
+interface Desktop {
+  path: string | undefined;
+  readonly calls: [string, unknown][];
+  saves: number;
+  /** What the workbook's page answers instead of doing what it is asked. */
+  refusal?: { readonly error: { readonly code: string; readonly message: string }; readonly result?: unknown };
+}
+
 /** A backend beside the real agents' server, over a desktop that shows one workbook and writes down what is asked of it. */
 async function withEditor(isSaveable = true) {
-  const desktop = { path: undefined as string | undefined, calls: [] as [string, unknown][], saves: 0 };
+  const desktop: Desktop = { path: undefined, calls: [], saves: 0 };
   const usages: TaskUsageSnapshot[] = [];
   const processToken = "a secret of the desktop's launch";
   const server = await startRelayXlsxMcp({
@@ -26,8 +36,9 @@ async function withEditor(isSaveable = true) {
       },
       async callWorkbook(_, tool, input) {
         desktop.calls.push([tool, input]);
-        const ends = { startRevision: 0, endRevision: 1, ok: true, result: `${tool} done` };
-        return { requestId: "r", workbookSessionId: "w", rendererEpoch: 1, ...ends };
+        const reply = { requestId: "r", workbookSessionId: "w", rendererEpoch: 1, startRevision: 0, endRevision: 1 };
+        if (!desktop.refusal) return { ...reply, ok: true, result: `${tool} done` };
+        return { ...reply, ok: false, ...desktop.refusal };
       },
       async saveWorkbook() {
         if (!isSaveable || desktop.path === undefined) throw new Error("The workbook was not saved");
@@ -62,6 +73,32 @@ test("a new workbook is opened, changed, saved and delivered once", async () => 
   expect(usages.at(-1)?.owners).toEqual([]);
 });
 
+test("in the person's own folder, their workbooks are changed only with leave, and else left to them to save", async () => {
+  const { client, desktop, begin, outputs } = await withEditor();
+  const folder = temporaryFolder();
+  const path = join(folder, "台账.xlsx");
+  writeFileSync(path, await blankWorkbook());
+  const headers = { [DESKTOP_CAPABILITY_HEADER]: CAPABILITY };
+  const { id: workspaceId } = await client.call("addWorkspace", { body: { path: folder } }, headers);
+  const { id } = await client.call("createThread", { body: { workspaceId } });
+  async function openWith(granted: boolean): Promise<string | undefined> {
+    await begin([["open_xlsx", { workingPath: "台账.xlsx" }], plan(setCell)], {}, id);
+    const requestId = await until(async () => {
+      const [request] = (await client.call("pendingAuthorizations", {})).pending;
+      return request?.requestId ?? Promise.reject(new Error("Nobody was asked"));
+    });
+    await client.call("answerAuthorization", { body: { requestId, granted, scope: "once" } });
+    return (await outputs(id))[0];
+  }
+  expect(await openWith(false)).toContain("refused");
+  expect(await openWith(true)).toContain("is open");
+  expect(desktop.saves).toBe(1);
+  // The person has it open now, and nobody was asked.
+  await begin([plan(setCell)], {}, id);
+  expect(await outputs(id)).toEqual(["propose_operations done"]);
+  expect(desktop.saves).toBe(1);
+});
+
 test("what lies open beside the thread is there from the start, and stays as it is when it was only read", async () => {
   const { model, projectPath, run, desktop, lastReply } = await withEditor();
   desktop.path = join(projectPath, "input", "预算.xlsx");
@@ -69,6 +106,20 @@ test("what lies open beside the thread is there from the start, and stays as it 
   expect(desktop.calls).toEqual([["read_range", { range: "A1:B2" }]]);
   expect(model.requests[0]?.userTexts.at(-1)).toContain("预算.xlsx is open beside the conversation");
   expect([desktop.saves, (await lastReply())?.sendFileReady]).toEqual([0, undefined]);
+});
+
+test.each([
+  ["refused leaves nothing to deliver", undefined, 0],
+  ["done in part is delivered", { partiallyApplied: true }, 1],
+])("a plan that was %s", async (_, result, saves) => {
+  const { run, desktop, lastReply } = await withEditor();
+  await run(NEW);
+  const before = desktop.saves;
+  desktop.refusal = { error: { code: "PLAN_REFUSED", message: "No such sheet" }, ...(result && { result }) };
+  const [output] = await run(plan(setCell));
+  expect(output).toContain("No such sheet");
+  expect(desktop.saves - before).toBe(saves);
+  expect((await lastReply())?.sendFileReady?.events ?? []).toHaveLength(saves);
 });
 
 test("an edited import is delivered as the workbook that it became", async () => {

@@ -22,6 +22,10 @@ export function serveRequests(launcher: Launcher): void {
       const { requestLoginCode } = await import("./login-code.ts");
       return ok(await requestLoginCode(launcher.urls?.apiUrl));
     },
+    async "workspace.choose"() {
+      const { chooseWorkspace } = await import("./workspace.ts");
+      return ok(await chooseWorkspace(launcher));
+    },
     async "sites.localThumbnail"(request) {
       const { requestSiteThumbnail } = await import("./site-thumbnail.ts");
       return ok(await requestSiteThumbnail(launcher.urls?.apiUrl, request));

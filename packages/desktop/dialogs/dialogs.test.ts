@@ -49,6 +49,19 @@ describe("dialogs", () => {
     expect(await abandoned).toMatchObject({ button: 1 });
   });
 
+  it("follow the program's theme, and without one the system's", async () => {
+    const { window, user, press } = await openWithHands();
+    const schemes: string[] = [];
+    for (const scheme of ["dark", undefined] as const) {
+      app.dialogs.colorScheme = scheme;
+      const answer = app.dialogs.showMessageBox({ message: "?" }, window);
+      await press("确定");
+      schemes.push(await user.inShell<string>('getComputedStyle(document.querySelector("dialog")).colorScheme'));
+      await answer;
+    }
+    expect(schemes).toEqual(["dark", "light dark"]);
+  });
+
   it("give the focus back to the element that had it", async () => {
     const { window, press } = await openWithHands();
     const focused = (expected: unknown[]) =>

@@ -1,7 +1,7 @@
 /** Message boxes and file pickers. Each is modal within a window; without an owner it gets a window of its own. */
 import type { Size } from "../base/rectangles.ts";
 import { FilePicker, type PickerOptions } from "./file-picker.ts";
-import type { AskUser } from "./form.ts";
+import type { AskUser, ColorScheme } from "./form.ts";
 import { type MessageBoxAnswer, type MessageBoxOptions, messageBox } from "./message-box.ts";
 
 /** A `DesktopWindow`. */
@@ -20,6 +20,8 @@ const MESSAGE_WINDOW: Size = { width: 520, height: 320 };
 const PICKER_WINDOW: Size = { width: 760, height: 640 };
 
 export class Dialogs {
+  /** For a program with a theme of its own. Without it, dialogs look as the system does. */
+  colorScheme: ColorScheme | undefined;
   readonly #openWindow: (size: Size) => Promise<DialogOwner>;
 
   /** @internal */
@@ -43,8 +45,10 @@ export class Dialogs {
   }
 
   async #hold<Result>(owner: DialogOwner | undefined, size: Size, dialog: (ask: AskUser) => Promise<Result>) {
-    if (owner && !owner.isDestroyed) return owner.converse(dialog);
+    const themed = (ask: AskUser) =>
+      dialog((form) => ask(this.colorScheme ? { ...form, colorScheme: this.colorScheme } : form));
+    if (owner && !owner.isDestroyed) return owner.converse(themed);
     const window = await this.#openWindow(size);
-    return window.converse(dialog).finally(() => window.destroy());
+    return window.converse(themed).finally(() => window.destroy());
   }
 }

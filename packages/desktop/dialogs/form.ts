@@ -1,8 +1,12 @@
 /** Dialogs are forms that the main process describes and a window's shell draws, over all of its views. */
 
+export type ColorScheme = "light" | "dark";
+
 export interface Form {
   readonly title: string;
   readonly tone?: "info" | "question" | "warning" | "error";
+  /** The system's by default. */
+  readonly colorScheme?: ColorScheme;
   readonly message?: string;
   readonly detail?: string;
   /** Radio buttons, the first one chosen. Its index comes back as the value "option". */

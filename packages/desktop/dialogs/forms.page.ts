@@ -95,6 +95,7 @@ export function createForms(focus: FocusKeeper) {
         element("footer", {}, ...buttons),
       );
       dialog.dataset.tone = form.tone ?? "info";
+      dialog.style.colorScheme = form.colorScheme ?? "";
       dialog.onkeydown = ({ key, isComposing, target }) => {
         if (key !== "Enter" || isComposing || target instanceof HTMLButtonElement) return;
         if (target === rows) openRow();

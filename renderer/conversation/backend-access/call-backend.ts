@@ -54,15 +54,19 @@ export function callBackend(
 
 /** The JSON of a good answer, which the backend has held against its record; anything else is thrown. */
 export async function readAnswer(request: Promise<Response>, signal?: AbortSignal): Promise<unknown> {
-  let response: Response;
-  try {
-    response = await request;
-    if (response.ok) return await response.json();
-  } catch (cause) {
-    signal?.throwIfAborted();
-    throw new BackendError("NETWORK", t.unreachable(), 0, { cause });
-  }
+  const response = await goodAnswer(request, signal);
+  return response.json().catch((cause) => unreachable(cause, signal));
+}
+
+export async function goodAnswer(request: Promise<Response>, signal?: AbortSignal): Promise<Response> {
+  const response = await request.catch((cause) => unreachable(cause, signal));
+  if (response.ok) return response;
   const { status } = response;
   const refusal = ApiFailureSchema.safeParse(await response.json().catch(() => undefined)).data;
   throw new BackendError(refusal?.code ?? "HTTP", refusal?.error ?? t.failed({ status }), status, { refusal });
+}
+
+function unreachable(cause: unknown, signal?: AbortSignal): never {
+  signal?.throwIfAborted();
+  throw new BackendError("NETWORK", t.unreachable(), 0, { cause });
 }

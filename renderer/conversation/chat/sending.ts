@@ -24,7 +24,7 @@ const doubtful = new Map<string, { readonly said: string; readonly idempotencyKe
 /** What the history doesn't keep of a message, by its key: the presentation that it was about, and passwords. */
 const besidesHistory = new LruCache<
   string,
-  Pick<OutgoingMessage, "pptxSurface" | "toolVisibilityProfile" | "pptxTranslation" | "secrets">
+  Pick<OutgoingMessage, "pptxSurface" | "toolVisibilityProfile" | "pptxTranslation" | "secrets" | "slides">
 >(20);
 
 export type SendOutcome = "accepted" | "refused" | "unknown";
@@ -41,8 +41,8 @@ export async function trySending(threadId: string, message: OutgoingMessage): Pr
   const isRepeat = earlier?.said === said;
   const idempotencyKey = isRepeat ? earlier.idempotencyKey : (message.idempotencyKey ?? crypto.randomUUID());
   const { content, displayContentBlocks = [], attachments = [] } = message;
-  const { pptxSurface, toolVisibilityProfile, pptxTranslation, secrets } = message;
-  besidesHistory.set(idempotencyKey, { pptxSurface, toolVisibilityProfile, pptxTranslation, secrets });
+  const { pptxSurface, toolVisibilityProfile, pptxTranslation, secrets, slides } = message;
+  besidesHistory.set(idempotencyKey, { pptxSurface, toolVisibilityProfile, pptxTranslation, secrets, slides });
   const contentBlocks = [...displayContentBlocks, ...attachments];
   const shown: ChatMessage = { id: idempotencyKey, type: "user", content, contentBlocks, timestamp: Date.now() };
   changeThreadState(threadId, (state) =>

@@ -1,6 +1,8 @@
 import { closeHistory } from "prosemirror-history";
+import type { Transaction } from "prosemirror-state";
+import type { EditorView } from "prosemirror-view";
 import type { ReactNode } from "react";
-import type { QueueState } from "../../../shared/conversation/index.ts";
+import { type QueueState, quickActionIn } from "../../../shared/conversation/index.ts";
 import { compact } from "../../../shared/index.ts";
 import {
   AttachButton,
@@ -12,28 +14,42 @@ import {
   useUploadedAttachments,
 } from "../attachments/index.ts";
 import type { OutgoingMessage } from "../chat/index.ts";
+import { isDesktopApp } from "../desktop/index.ts";
 import { FollowUpButton, FollowUpRecovery, type Said, sendFollowUp } from "../follow-ups/index.ts";
 import { chooseModel, useActiveModel } from "../models/index.ts";
 import { useThread } from "../threads/index.ts";
 import styles from "./composer.module.css";
+import { ConnectorMenu } from "./connectors/connector-menu.tsx";
 import { composerTextOf, contentOf } from "./editor/document.ts";
 import { Editor } from "./editor/editor.tsx";
 import { replaceRange, replaceSelection } from "./editor/edits.ts";
 import { rememberInput, useSuggestionAfter } from "./input-history.ts";
+import { SkillMenu } from "./menus/skill-menu.tsx";
 import { useSuggestions } from "./menus/suggestions.tsx";
 import { NEW_THREAD, setPendingChatInsert } from "./pending-insert.ts";
+import { endPolishing } from "./polish/draft.ts";
+import { PolishButton } from "./polish/polish-button.tsx";
+import { usePolish } from "./polish/use-polish.ts";
 import { QueuePanel } from "./queue-panel.tsx";
+import { ActionChips } from "./quick-actions/action-chips.tsx";
+import { chooseForSlides, useSlidesChoice } from "./quick-actions/slides-choice.ts";
+import { chooseQuickAction, insertPrompt } from "./quick-actions/token.ts";
+import { useLoadedSkills } from "./skills/skill-options.ts";
 import { t } from "./texts.ts";
 import { AgentPicker } from "./toolbar/agent-picker.tsx";
+import { useToolbarCompaction } from "./toolbar/compaction.ts";
 import { ContextGauge, type Usage } from "./toolbar/context-usage.tsx";
 import { ModelSwitcher } from "./toolbar/model-switcher.tsx";
 import { SendButtons } from "./toolbar/send-buttons.tsx";
 import { useAddressee } from "./use-addressee.ts";
 import { useDraft } from "./use-draft.ts";
+import { useLoadedLater, useOpenedLater } from "./use-opened-later.ts";
+import { OwnFolder } from "./workspace/own-folder.tsx";
+import { WorkspaceMenu } from "./workspace/workspace-menu.tsx";
 
 export type ComposerMessage = Pick<
   OutgoingMessage,
-  "content" | "attachments" | "targetAgentId" | "model" | "accountRef"
+  "content" | "attachments" | "targetAgentId" | "model" | "accountRef" | "slides"
 >;
 
 interface ComposerProps {
@@ -52,18 +68,44 @@ interface ComposerProps {
 function ThreadComposer({ threadId, running = false, queue, usage, subject, onSend, onStop }: ComposerProps) {
   const draftId = threadId ?? NEW_THREAD;
   const { viewRef, state, onChange } = useDraft(draftId);
-  const suggestions = useSuggestions(viewRef, state, useThread(threadId)?.projectPath);
+  const thread = useThread(threadId);
+  const suggestions = useSuggestions(viewRef, state, thread?.projectPath);
   const model = useActiveModel(threadId);
 
   const text = composerTextOf(state.doc.content);
   const addressee = useAddressee(threadId, text);
-  const canSend = useHasAttachments(draftId) || text.trim() !== "";
+  const hasSomething = useHasAttachments(draftId) || text.trim() !== "";
   const uploaded = useUploadedAttachments(draftId);
   const isEmpty = state.doc.childCount === 0;
   const hint = running ? t.runningHint() : threadId ? t.threadHint() : t.homeHint();
   const isAtEnd = state.selection.from === state.doc.content.size && state.doc.lastChild?.isText;
   const ghost = useSuggestionAfter(isAtEnd && !suggestions.list ? text : "");
   const focusEditor = () => viewRef.current?.focus();
+  const account = { model: model?.name, accountRef: model?.accountRef };
+  const polish = usePolish(
+    viewRef,
+    text,
+    addressee.mentionTexts,
+    compact({ agentId: addressee.agent?.id, ...account }),
+  );
+  const canSend = hasSomething && !polish.isRunning;
+  const action = quickActionIn(text);
+  const slides = useSlidesChoice(draftId, text, thread?.slideStyle);
+  const hasOptions = action !== undefined || slides !== undefined;
+  const names = [addressee.agent?.displayName, model?.name, thread?.projectPath].join("\n");
+  const { toolbarRef, state: toolbarState } = useToolbarCompaction(names);
+  const later = useOpenedLater();
+  useLoadedLater();
+  useLoadedSkills();
+
+  function edit(change: (view: EditorView) => Transaction) {
+    const view = viewRef.current;
+    if (view) {
+      endPolishing(view);
+      view.dispatch(change(view));
+    }
+    focusEditor();
+  }
 
   function sendAway() {
     addressee.forgetChoice();
@@ -77,7 +119,7 @@ function ThreadComposer({ threadId, running = false, queue, usage, subject, onSe
 
   async function handOver(deliver: (said: Said) => Promise<boolean>) {
     const view = viewRef.current;
-    const attachments = view && takeAttachments(draftId);
+    const attachments = view && !polish.isRunning && takeAttachments(draftId);
     if (!view || !attachments) return;
     const content = addressee.withHandles(composerTextOf(view.state.doc.content).trim());
     if (!content && attachments.length === 0) return;
@@ -87,10 +129,12 @@ function ThreadComposer({ threadId, running = false, queue, usage, subject, onSe
   }
 
   function send() {
-    const account = { model: model?.name, accountRef: model?.accountRef };
     return handOver(async (said) => {
-      const isSent = await onSend(compact({ ...said, ...account, targetAgentId: addressee.targetFor(said.content) }));
+      const targetAgentId = addressee.targetFor(said.content);
+      const isSent = await onSend(compact({ ...said, ...account, targetAgentId, slides }));
       if (isSent) addressee.forgetChoice();
+      // It went with the text, and comes back with it.
+      if (!isSent && slides) chooseForSlides(draftId, slides);
       return isSent;
     });
   }
@@ -106,7 +150,7 @@ function ThreadComposer({ threadId, running = false, queue, usage, subject, onSe
   }
 
   return (
-    <div className={styles.composer} data-home={threadId ? undefined : ""}>
+    <div className={styles.composer} data-home={threadId ? undefined : ""} data-options={hasOptions ? "" : undefined}>
       {threadId && <FollowUpRecovery threadId={threadId} onRestore={putBack} />}
       {threadId && queue && <QueuePanel threadId={threadId} state={queue} />}
       <div className={styles.card} onPasteCapture={(event) => attachPasted(draftId, event)}>
@@ -117,8 +161,9 @@ function ThreadComposer({ threadId, running = false, queue, usage, subject, onSe
           initialState={state}
           onChange={onChange}
           onKeyDown={onKeyDown}
+          isReadOnly={polish.isRunning}
           mentionPattern={addressee.mentionPattern}
-          ghost={isEmpty ? hint : ghost}
+          ghost={isEmpty ? hint : polish.isRunning ? ` ${t.polishing()}` : ghost}
           attributes={{
             "aria-label": t.message(),
             "aria-placeholder": hint,
@@ -126,8 +171,23 @@ function ThreadComposer({ threadId, running = false, queue, usage, subject, onSe
             ...suggestions.attributes,
           }}
         />
-        <div className={styles.toolbar}>
+        {later && hasOptions && (
+          <later.OptionsRow
+            action={action}
+            slides={slides}
+            onSlidesChange={(change) => {
+              chooseForSlides(draftId, { ...slides, ...change });
+              focusEditor();
+            }}
+            onPrompt={({ prompt }) => edit((view) => insertPrompt(view.state, prompt))}
+          />
+        )}
+        <div ref={toolbarRef} className={styles.toolbar} data-state={toolbarState}>
           <AttachButton draftId={draftId} />
+          <SkillMenu viewRef={viewRef} />
+          <ConnectorMenu />
+          {!threadId && isDesktopApp() && <WorkspaceMenu />}
+          {thread?.isOwnFolder && <OwnFolder thread={thread} />}
           {addressee.agent && (
             <AgentPicker
               chosen={addressee.agent}
@@ -148,6 +208,7 @@ function ThreadComposer({ threadId, running = false, queue, usage, subject, onSe
           />
           {subject}
           <span className={styles.gap} />
+          <PolishButton polish={polish} />
           <ContextGauge usage={usage} />
           {threadId && running && canSend && (
             <FollowUpButton
@@ -159,6 +220,9 @@ function ThreadComposer({ threadId, running = false, queue, usage, subject, onSe
           <SendButtons running={running} canSend={canSend} onSend={send} onStop={onStop} />
         </div>
       </div>
+      {!threadId && (
+        <ActionChips chosen={action} onChoose={(one) => edit((view) => chooseQuickAction(view.state, one))} />
+      )}
     </div>
   );
 }

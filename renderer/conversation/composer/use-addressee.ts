@@ -38,9 +38,11 @@ export function useAddressee(threadId: string | undefined, text: string) {
   const chosenId = useChosen((state) => state[draftId]);
   const chosen = agents.find(({ id }) => id === chosenId);
   const usual = chosen ?? usualAgent(agents, thread);
-  const mentionPattern = useMemo(() => agentMentionPattern(agents.flatMap((agent) => agent.mentionPatterns)), [agents]);
+  const mentionTexts = useMemo(() => agents.flatMap((agent) => agent.mentionPatterns), [agents]);
+  const mentionPattern = useMemo(() => agentMentionPattern(mentionTexts), [mentionTexts]);
   return {
     agent: mentionedAgent(agents, text, usual) ?? usual,
+    mentionTexts,
     mentionPattern,
     /** Messages show an agent's name where its handle was written, and so it comes back when it is pasted. */
     withHandles: (said: string) =>

@@ -7,8 +7,10 @@ import { contentOf } from "./editor/document.ts";
 import { createEditorState } from "./editor/editor.tsx";
 import { replaceRange } from "./editor/edits.ts";
 import { type PendingChatInsert, takePendingInserts, usePendingInserts } from "./pending-insert.ts";
+import { endPolishing } from "./polish/draft.ts";
 
 function takeIn(view: EditorView, { text, replaceAll, isTemplate }: PendingChatInsert): void {
+  endPolishing(view);
   const end = view.state.doc.content.size;
   const from = replaceAll ? 0 : end;
   view.dispatch(

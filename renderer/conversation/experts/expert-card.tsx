@@ -1,11 +1,10 @@
-import { Link } from "react-router";
 import type { AgentRecord } from "../../../shared/conversation/index.ts";
 import { Button, Tag } from "../../ui-kit/index.ts";
 import { AgentAvatar, categoryLabel, categoryOf } from "../agents/index.ts";
 import { summonAgent } from "../composer/index.ts";
+import { Card } from "../frame/card-grid.tsx";
 import { editExpertPath, expertPath, navigateTo } from "../navigation.ts";
 import { deleteExpert } from "./actions.ts";
-import styles from "./experts.module.css";
 import { t } from "./texts.ts";
 
 function ExpertTag({ expert }: { readonly expert: AgentRecord }) {
@@ -16,30 +15,27 @@ function ExpertTag({ expert }: { readonly expert: AgentRecord }) {
 export function ExpertCard({ expert }: { readonly expert: AgentRecord }) {
   const { id, displayName, roleDescription, source } = expert;
   return (
-    <li className={styles.card}>
-      <div className={styles.head}>
-        <AgentAvatar agent={expert} size={48} />
-        <div className={styles.names}>
-          <Link to={expertPath(id)} title={displayName} className={styles.name}>
-            {displayName}
-          </Link>
-          <ExpertTag expert={expert} />
-        </div>
-      </div>
-      <p className={styles.role}>{roleDescription || t.noDescription()}</p>
-      <div className={styles.actions}>
-        <Button variant="link" onClick={() => summonAgent(id)}>
-          {t.summon()}
-        </Button>
-        <Button variant="ghost" onClick={() => navigateTo(editExpertPath(id))}>
-          {t.edit()}
-        </Button>
-        {source !== "seed" && (
-          <Button variant="ghost" onClick={() => deleteExpert(expert)}>
-            {t.delete()}
+    <Card
+      picture={<AgentAvatar agent={expert} size={48} />}
+      name={displayName}
+      opens={expertPath(id)}
+      badges={<ExpertTag expert={expert} />}
+      text={roleDescription || t.noDescription()}
+      actions={
+        <>
+          <Button variant="link" onClick={() => summonAgent(id)}>
+            {t.summon()}
           </Button>
-        )}
-      </div>
-    </li>
+          <Button variant="ghost" onClick={() => navigateTo(editExpertPath(id))}>
+            {t.edit()}
+          </Button>
+          {source !== "seed" && (
+            <Button variant="ghost" onClick={() => deleteExpert(expert)}>
+              {t.delete()}
+            </Button>
+          )}
+        </>
+      }
+    />
   );
 }

@@ -3,6 +3,7 @@ import { type AgentRecord, modelOfAgent } from "../../../shared/conversation/ind
 import { Button, Tooltip } from "../../ui-kit/index.ts";
 import { AgentAvatar, categoryLabel, categoryOf, isTeam, useAgents } from "../agents/index.ts";
 import { summonAgent } from "../composer/index.ts";
+import { SkillCardGrid } from "../extensions/skills/index.ts";
 import { ListScreen } from "../frame/list-screen.tsx";
 import { useModels } from "../models/index.ts";
 import { editExpertPath, navigateTo, PATHS } from "../navigation.ts";
@@ -21,7 +22,7 @@ function modelText(models: Parameters<typeof modelOfAgent>[0], expert: AgentReco
 }
 
 function Expert({ expert }: { readonly expert: AgentRecord }) {
-  const { id, displayName, roleDescription, personality, source, contextBudget } = expert;
+  const { id, displayName, roleDescription, personality, source, contextBudget, skills = [] } = expert;
   const isOwn = source !== "seed";
   const { models } = useModels();
   async function remove() {
@@ -61,6 +62,11 @@ function Expert({ expert }: { readonly expert: AgentRecord }) {
       </Section>
       {isOwn && (
         <>
+          {skills.length > 0 && (
+            <Section title={t.skills()}>
+              <SkillCardGrid label={t.skills()} names={skills} />
+            </Section>
+          )}
           <Section title={t.persona()}>
             <p className={styles.persona}>{personality || t.noPersona()}</p>
           </Section>

@@ -12,14 +12,15 @@ import {
 } from "../../ui-kit/index.ts";
 import { categoryLabel, categoryOf, isTeam, refreshAgents, useAgentCatalogue } from "../agents/index.ts";
 import { useDistributionPolicy } from "../backend-access/index.ts";
+import { CardGrid } from "../frame/card-grid.tsx";
 import { ListScreen } from "../frame/list-screen.tsx";
+import { NotLoaded } from "../frame/not-loaded.tsx";
+import { SearchField } from "../frame/search-field.tsx";
 import { navigateTo, PATHS } from "../navigation.ts";
 import { reportErrorToast } from "../notices/index.ts";
 import { ExpertCard } from "./expert-card.tsx";
 import styles from "./experts.module.css";
 import { ExpertMarket } from "./market.tsx";
-import { NotLoaded } from "./not-loaded.tsx";
-import { SearchField } from "./search-field.tsx";
 import { showTeamDialog } from "./teams/team-dialog.tsx";
 import { TeamsView } from "./teams/teams-view.tsx";
 import { t as teams } from "./teams/texts.ts";
@@ -70,7 +71,7 @@ function Toolbar({ filter, onChange }: { readonly filter: Filter; readonly onCha
         ]}
         onChange={(category) => onChange({ ...filter, category })}
       />
-      <SearchField query={filter.query} onChange={(query) => onChange({ ...filter, query })} />
+      <SearchField label={t.search()} query={filter.query} onChange={(query) => onChange({ ...filter, query })} />
       <IconButton icon="refresh" label={t.refresh()} disabled={isLoading} onClick={refresh} />
     </div>
   );
@@ -79,7 +80,7 @@ function Toolbar({ filter, onChange }: { readonly filter: Filter; readonly onCha
 function Experts() {
   const { agents, status } = useAgentCatalogue();
   const [filter, setFilter] = useState(NO_FILTER);
-  if (status !== "ready") return <NotLoaded status={status} failure={t.loadFailed()} refresh={refreshAgents} />;
+  if (status !== "ready") return <NotLoaded status={status} failure={t.loadFailed()} load={refreshAgents} />;
   const found = agents.filter((expert) => !isTeam(expert) && isFound(filter, expert));
   const builtIn = found.filter(({ source }) => source === "seed");
   const own = found.filter((expert) => !builtIn.includes(expert)).reverse();
@@ -88,11 +89,11 @@ function Experts() {
     <>
       <Toolbar filter={filter} onChange={setFilter} />
       {found.length > 0 ? (
-        <ul aria-label={t.title()} className={styles.grid}>
+        <CardGrid label={t.title()}>
           {[...own, ...builtIn].map((expert) => (
             <ExpertCard key={expert.id} expert={expert} />
           ))}
-        </ul>
+        </CardGrid>
       ) : isFiltered ? (
         <NoSearchResultsState className={styles.empty} onClear={() => setFilter(NO_FILTER)} />
       ) : (

@@ -5,13 +5,14 @@ import { Button, Dialog, EmptyDataState, NoSearchResultsState, Tag } from "../..
 import { AgentAvatar, categoryLabel, type ExpertRecord, expertCatalogue, useAgents } from "../agents/index.ts";
 import { callBackend } from "../backend-access/index.ts";
 import { summonAgent } from "../composer/index.ts";
+import { Card, CardGrid } from "../frame/card-grid.tsx";
+import { NotLoaded } from "../frame/not-loaded.tsx";
+import { SearchField } from "../frame/search-field.tsx";
 import { navigateTo, newExpertPath } from "../navigation.ts";
 import { reportErrorToast } from "../notices/index.ts";
 import { changeExperts } from "./actions.ts";
 import styles from "./experts.module.css";
 import { draftFromMarket } from "./market-copy.ts";
-import { NotLoaded } from "./not-loaded.tsx";
-import { SearchField } from "./search-field.tsx";
 import { t } from "./texts.ts";
 
 function MarketCard({ expert }: { readonly expert: ExpertRecord }) {
@@ -32,28 +33,27 @@ function MarketCard({ expert }: { readonly expert: ExpertRecord }) {
   }
   const customize = () => navigateTo(newExpertPath(expert.expertId));
   return (
-    <li className={styles.card}>
-      <div className={styles.head}>
-        <AgentAvatar agent={expert} size={48} />
-        <div className={styles.names}>
-          <button type="button" title={expert.displayName} className={styles.name} onClick={() => setShown(true)}>
-            {expert.displayName}
-          </button>
-          <Tag color="blue">{categoryLabel(expert.category)}</Tag>
-        </div>
-      </div>
-      <p className={styles.role}>{expert.roleDescription || t.noDescription()}</p>
-      <div className={styles.actions}>
-        <Button variant="link" disabled={isAdding} onClick={summon}>
-          {t.summon()}
-        </Button>
-        <Button variant="ghost" disabled={isAdding || own !== undefined} onClick={add}>
-          {own ? t.added() : t.add()}
-        </Button>
-        <Button variant="ghost" onClick={customize}>
-          {t.customize()}
-        </Button>
-      </div>
+    <>
+      <Card
+        picture={<AgentAvatar agent={expert} size={48} />}
+        name={expert.displayName}
+        opens={() => setShown(true)}
+        badges={<Tag color="blue">{categoryLabel(expert.category)}</Tag>}
+        text={expert.roleDescription || t.noDescription()}
+        actions={
+          <>
+            <Button variant="link" disabled={isAdding} onClick={summon}>
+              {t.summon()}
+            </Button>
+            <Button variant="ghost" disabled={isAdding || own !== undefined} onClick={add}>
+              {own ? t.added() : t.add()}
+            </Button>
+            <Button variant="ghost" onClick={customize}>
+              {t.customize()}
+            </Button>
+          </>
+        }
+      />
       {isShown && (
         <Dialog
           title={expert.displayName}
@@ -66,7 +66,7 @@ function MarketCard({ expert }: { readonly expert: ExpertRecord }) {
           {expert.personality && <p className={styles.persona}>{expert.personality}</p>}
         </Dialog>
       )}
-    </li>
+    </>
   );
 }
 
@@ -75,19 +75,19 @@ export function ExpertMarket() {
   const [query, setQuery] = useState("");
   useEffect(expertCatalogue.follow, []);
   if (status !== "ready")
-    return <NotLoaded status={status} failure={t.marketFailed()} refresh={expertCatalogue.refresh} />;
+    return <NotLoaded status={status} failure={t.marketFailed()} load={expertCatalogue.refresh} />;
   const isSearching = query.trim() !== "";
   const found = experts.filter(({ displayName, roleDescription, category }) =>
     isFoundIn([displayName, roleDescription, categoryLabel(category)], query),
   );
   return (
     <>
-      <SearchField query={query} onChange={setQuery} />
-      <ul aria-label={t.market()} className={styles.grid}>
+      <SearchField label={t.search()} query={query} onChange={setQuery} />
+      <CardGrid label={t.market()}>
         {found.map((expert) => (
           <MarketCard key={expert.expertId} expert={expert} />
         ))}
-      </ul>
+      </CardGrid>
       {found.length === 0 && isSearching && (
         <NoSearchResultsState className={styles.empty} onClear={() => setQuery("")} />
       )}

@@ -18,7 +18,6 @@ export const t = defineMessages({
   filterCategory: ["筛选分类", "Filter by category"],
   allCategories: ["全部分类", "All categories"],
   search: ["搜索专家", "Search experts"],
-  clearSearch: ["清除搜索", "Clear the search"],
   refresh: ["刷新列表", "Refresh the list"],
   none: ["暂无专家", "No experts"],
 
@@ -55,6 +54,13 @@ export const t = defineMessages({
   model: ["模型", "Model"],
   threadModel: ["使用会话所选的模型", "The thread's model"],
   goneModel: ["「{name}」已不可用，使用会话所选的模型", "{name} is gone. The thread's model is used"],
+  skills: ["技能", "Skills"],
+  skillsText: ["专家每次回答都会按这些技能来做。", "The expert works by these skills in each answer."],
+  addSkills: ["选择技能", "Choose skills"],
+  pickSkills: ["选择技能", "Choose skills"],
+  chosenSkills: ["已选 {n} 个，最多 {max} 个", "{n} chosen, {max} at most"],
+  searchSkills: ["搜索技能", "Search skills"],
+  noSkillsYet: ["还没有可用的技能", "There are no skills yet"],
   persona: ["人设", "Persona"],
   noPersona: ["暂无人设", "No persona"],
 

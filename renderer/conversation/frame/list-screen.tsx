@@ -12,14 +12,16 @@ interface ListScreenProps {
   readonly actions?: ReactNode;
   /** The screens that lead here, the nearest last. */
   readonly trail?: readonly { readonly to: string; readonly label: string }[];
+  /** It has as much room as the window gives. */
+  readonly isWide?: boolean;
   readonly children: ReactNode;
 }
 
 /** A screen on which things are listed and looked after. */
-export function ListScreen({ title, description, picture, actions, trail = [], children }: ListScreenProps) {
+export function ListScreen({ title, description, picture, actions, trail = [], isWide, children }: ListScreenProps) {
   return (
     <div className={styles.scroller}>
-      <div className={styles.sheet}>
+      <div className={styles.sheet} data-wide={isWide}>
         {trail.length > 0 && (
           <nav className={styles.trail}>
             <Icon name="chevronLeft" />

@@ -6,8 +6,10 @@ import { followBrowserTabs } from "../browser/index.ts";
 import { followConversations } from "../chat/index.ts";
 import { followDrafts } from "../composer/index.ts";
 import { isDesktopApp } from "../desktop/index.ts";
+import { followConnectors } from "../extensions/connectors/connector-store.ts";
 import { followInteractions } from "../interactions/index.ts";
 import { followModels } from "../models/index.ts";
+import { announceScheduleFailures } from "../schedule/failure-notices.ts";
 import { checkSession } from "../session/index.ts";
 import { followSlides } from "../slides/index.ts";
 import { connectSocket } from "../socket/index.ts";
@@ -29,6 +31,8 @@ function followBackend(): () => void {
     followInteractions(),
     followDrafts(),
     followAttachmentDrafts(),
+    followConnectors(),
+    announceScheduleFailures(),
     followSlides(),
     followWorkbooks(),
     followBrowserTabs(),

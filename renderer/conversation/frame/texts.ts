@@ -21,5 +21,7 @@ export const t = defineMessages({
   errorText: ["已发送的消息都已保存。重新加载后即可继续。", "Every message that was sent is saved. Reload to go on."],
   notFoundTitle: ["找不到这个页面", "There is no such page"],
   notFoundText: ["链接可能已经失效。", "The link may be out of date."],
+  clearSearch: ["清除搜索", "Clear the search"],
+  retry: ["重试", "Try again"],
   home: ["返回首页", "Go to the home page"],
 });

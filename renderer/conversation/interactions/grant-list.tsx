@@ -4,7 +4,7 @@ import { Link } from "react-router";
 import type { Grant } from "../../../shared/conversation/index.ts";
 import { Button, type Column, EmptyState, Table } from "../../ui-kit/index.ts";
 import { RowActions } from "../frame/list-screen.tsx";
-import { PageLoadingFallback } from "../frame/plain-screen.tsx";
+import { NotLoaded } from "../frame/not-loaded.tsx";
 import { threadPath } from "../navigation.ts";
 import { threadTitle, useThread } from "../threads/index.ts";
 import { formatMoment } from "../time-stamp.tsx";
@@ -57,10 +57,7 @@ export function GrantList() {
   return (
     <div className={styles.list}>
       <p>{t.securityText()}</p>
-      {status === "loading" && <PageLoadingFallback />}
-      {status === "failed" && (
-        <EmptyState icon="error" title={t.grantsFailed()} action={<Button onClick={loadGrants}>{t.retry()}</Button>} />
-      )}
+      {status !== "ready" && <NotLoaded status={status} failure={t.grantsFailed()} load={loadGrants} />}
       {status === "ready" && (
         <Table label={t.security()} columns={columns} rows={grants} rowKey={({ id }) => id} empty={empty} />
       )}

@@ -42,7 +42,6 @@ export const t = defineMessages({
     "What you allow always, or for a whole thread, is listed here.",
   ],
   grantsFailed: ["授权列表加载失败", "The permissions could not be loaded"],
-  retry: ["重试", "Try again"],
   expired: ["问题已自动跳过", "The question was skipped"],
   expiredText: ["等待回答超时，已按跳过继续处理。", "No answer came in time, so the work goes on without one."],
 });

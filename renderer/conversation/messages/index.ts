@@ -4,4 +4,4 @@ export { formatDuration, runStatusOf } from "./activity/summary.ts";
 export { suppressFollowing } from "./disclosure.ts";
 export { MessageList } from "./message-list.tsx";
 export { Reply } from "./reply.tsx";
-export { revealTask } from "./revealing.ts";
+export { awaitMessage, revealTask } from "./revealing.ts";

@@ -1,6 +1,7 @@
-/** Leading the list to a place: to what a search has found, or to a task that was picked beside it. */
+/** Leading the list to a place: to what a search has found, or to what was picked elsewhere. */
 import type { Virtualizer } from "@tanstack/react-virtual";
 import { useEffect, useRef, useState } from "react";
+import { create } from "zustand";
 import type { ChatMessage } from "../../../shared/conversation/index.ts";
 import { loadOlderMessages, messageKey, useThreadState } from "../chat/index.ts";
 import { useSoughtHere } from "../threads/index.ts";
@@ -26,6 +27,18 @@ export function revealTask(messageId: string, taskId: string): void {
   const foldKey = taskFoldKey(messageId, taskId);
   disclose(messageId, foldKey);
   reveal({ messageId, selector: `[data-fold="${CSS.escape(foldKey)}"]` });
+}
+
+interface Awaited {
+  readonly threadId?: string;
+  readonly key?: string;
+}
+
+const useAwaited = create<Awaited>(() => ({}));
+
+/** The thread opens at that message next, however far back it is. */
+export function awaitMessage(threadId: string, key: string): void {
+  useAwaited.setState({ threadId, key });
 }
 
 /** Scrolls towards the place. Answers where on the screen it was, or NaN while it isn't drawn. */
@@ -73,6 +86,22 @@ export function useRevealing(
     return () => cancelAnimationFrame(request);
   }, [place, list]);
   useSoughtMessage(threadId, rows);
+  useAwaitedMessage(threadId, rows);
+}
+
+function useAwaitedMessage(threadId: string, rows: readonly ChatMessage[]): void {
+  const key = useAwaited((awaited) => (awaited.threadId === threadId ? awaited.key : undefined));
+  const { historyStatus, hasMore, olderStatus } = useThreadState(threadId, (state) => state);
+  useEffect(() => {
+    if (!key || historyStatus !== "ready") return;
+    const found = rows.find((row) => messageKey(row) === key);
+    if (found) reveal({ messageId: found.id, selector: ":scope" });
+    else if (hasMore) {
+      if (olderStatus === "idle") void loadOlderMessages(threadId);
+      return;
+    }
+    useAwaited.setState({}, true);
+  }, [threadId, key, rows, historyStatus, hasMore, olderStatus]);
 }
 
 /** A thread that a search has found opens at the latest message with those words, however far back that is. */

@@ -6,6 +6,7 @@ export const t = defineMessages({
   loadingOlder: ["正在加载更早的消息…", "Loading earlier messages…"],
   olderFailed: ["更早的消息加载失败，点击重试", "Earlier messages failed to load. Try again"],
   myMessage: ["我的消息", "My message"],
+  bySchedule: ["由定时任务「{name}」发送", "Sent by the scheduled task {name}"],
   replyOf: ["{name}的回复", "Reply from {name}"],
   agent: ["智能体", "Agent"],
   edit: ["编辑", "Edit"],

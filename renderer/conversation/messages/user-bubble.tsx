@@ -6,7 +6,7 @@ import {
   opensExchange,
 } from "../../../shared/conversation/index.ts";
 import { InlineText } from "../../rich-content/index.ts";
-import { Button, IconButton } from "../../ui-kit/index.ts";
+import { Button, Icon, IconButton } from "../../ui-kit/index.ts";
 import { useAgentFaces } from "../agents/index.ts";
 import { restoreAttachments, SentAttachments } from "../attachments/index.ts";
 import { messageKey } from "../chat/index.ts";
@@ -52,6 +52,7 @@ export function UserBubble({ threadId, message }: { readonly threadId: string; r
           {opensExchange(message) && <DeleteButton threadId={threadId} messageId={id} />}
         </div>
         {extra?.steering && <FollowUpStatusLine threadId={threadId} steering={extra.steering} />}
+        {extra?.scheduledTask && <ScheduledNote name={extra.scheduledTask} />}
         <DirectionPill targets={extra?.targetAgents ?? []} />
       </div>
     </article>
@@ -92,6 +93,15 @@ function FoldedText({ foldKey, text }: { readonly foldKey: string; readonly text
         </Button>
       )}
     </div>
+  );
+}
+
+function ScheduledNote({ name }: { readonly name: string }) {
+  return (
+    <span className={styles.scheduled}>
+      <Icon name="calendar" size={12} />
+      {t.bySchedule({ name })}
+    </span>
   );
 }
 

@@ -11,14 +11,18 @@ interface ErrorToastOptions {
   readonly titleAction?: { readonly label: string; readonly run: () => void };
 }
 
-/** A sentence for whatever was thrown, and the backend's code where it refused. */
+/**
+ * A sentence for whatever was thrown. Where the backend itself has failed there is a code besides, for a report; what the
+ * person can put right needs none.
+ */
 export function describeError(
   error: unknown,
   { fallbackMessage }: Pick<ErrorToastOptions, "fallbackMessage"> = {},
 ): { readonly message: string; readonly code?: string } {
   const own = isRecord(error) ? (error.error_msg ?? error.message) : error;
   const message = (typeof own === "string" && own) || fallbackMessage || t.networkError();
-  return error instanceof BackendError && error.status > 0 ? { message, code: error.code } : { message };
+  const code = error instanceof BackendError && error.status >= 500 ? error.refusal?.code : undefined;
+  return code ? { message, code } : { message };
 }
 
 export function reportErrorToast(error: unknown, options: ErrorToastOptions = {}): void {

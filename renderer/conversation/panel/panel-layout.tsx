@@ -37,6 +37,8 @@ const FULL_SCREEN_COMMANDS: readonly Command<boolean>[] = [
 
 interface PanelLayoutProps {
   readonly threadId: string;
+  /** Another thread is being worked in, and the panel is its. */
+  readonly isAside: boolean;
   readonly tabs: readonly PanelTab[];
   readonly activeId: string | undefined;
   /** Asked only while there is room for it, or the person has called for it. */
@@ -67,7 +69,7 @@ function usePreviewFullscreenMarker(isOn: boolean): void {
   }, [isOn]);
 }
 
-export function PanelLayout({ threadId, tabs, activeId, fixedPane, children }: PanelLayoutProps) {
+export function PanelLayout({ threadId, isAside, tabs, activeId, fixedPane, children }: PanelLayoutProps) {
   const [ref, room] = useWidth();
   const { rightPanelMode, userInitiated, fixedRightPanel, taskPanelOrigin } = usePanel(threadId, (panel) => panel);
   const kind = tabs.find(({ id }) => id === activeId)?.isEditor ? "editor" : "preview";
@@ -76,7 +78,7 @@ export function PanelLayout({ threadId, tabs, activeId, fixedPane, children }: P
   useLayoutEffect(() => exitFullScreen, []);
 
   const isCompact = room < MIN_CONVERSATION_PX + MIN_PANEL_PX;
-  const isOpen = room > 0 && rightPanelMode !== "status" && (userInitiated || !isCompact);
+  const isOpen = room > 0 && !isAside && rightPanelMode !== "status" && (userInitiated || !isCompact);
   const covers = isOpen && (isCompact || isFullScreen);
   const isPaneWanted = fixedRightPanel !== "none" && (fixedRightPanel === "files" || taskPanelOrigin === "user");
   // A pane that the person has called for takes its room from the panel, while that has some to give.
@@ -107,7 +109,7 @@ export function PanelLayout({ threadId, tabs, activeId, fixedPane, children }: P
     <div ref={ref} className={styles.layout}>
       <div className={styles.beside} inert={covers}>
         {children(!isOpen && tabs.length > 0 && <ShowPanelButton threadId={threadId} />)}
-        {fixedRightPanel !== "none" && (hasRoomForPane || isPaneWanted) && (
+        {fixedRightPanel !== "none" && !isAside && (hasRoomForPane || isPaneWanted) && (
           <div className={styles.fixedPane} style={{ width: FIXED_PANE_PX }} data-floating={!hasRoomForPane}>
             {fixedPane()}
           </div>

@@ -4,7 +4,7 @@ import { DEFAULT_AGENT_ID } from "../../../shared/conversation/index.ts";
 import { Button, Icon } from "../../ui-kit/index.ts";
 import { AgentAvatar, useAgent } from "../agents/index.ts";
 import { followThread, type OutgoingMessage, sendThreadMessage } from "../chat/index.ts";
-import { Composer, useSummonedAgentId } from "../composer/index.ts";
+import { Composer, chooseWorkspace, useSummonedAgentId, useWorkspaces } from "../composer/index.ts";
 import { useModels } from "../models/index.ts";
 import { FIRST_MODEL_QUERY, navigateTo, PATHS, TEAMS_PATH, threadPath, usePath } from "../navigation.ts";
 import { reportErrorToast } from "../notices/index.ts";
@@ -22,17 +22,22 @@ export function HomeScreen() {
   const summoned = useAgent(useSummonedAgentId());
   const speaker = useAgent(summoned?.id ?? DEFAULT_AGENT_ID);
   // A second send, after a failed one or hard upon the first, goes into the same thread.
-  const made = useRef<ReturnType<typeof createThread>>(undefined);
+  const made = useRef<{ readonly workspaceId: string | undefined; readonly thread: ReturnType<typeof createThread> }>(
+    undefined,
+  );
 
   async function begin(message: OutgoingMessage): Promise<boolean> {
-    made.current ??= createThread({});
-    const thread = await made.current.catch((error) => {
+    const { chosenId: workspaceId } = useWorkspaces.getState();
+    if (made.current?.workspaceId !== workspaceId) made.current = undefined;
+    made.current ??= { workspaceId, thread: createThread({ workspaceId }) };
+    const thread = await made.current.thread.catch((error) => {
       made.current = undefined;
       reportErrorToast(error, { fallbackTitle: t.createFailed() });
     });
     if (!thread) return false;
     followThread(thread.id);
     const sent = await sendThreadMessage(thread.id, message);
+    if (sent) chooseWorkspace(undefined);
     if (sent && usePath.getState() === PATHS.home) navigateTo(threadPath(thread.id));
     return sent;
   }

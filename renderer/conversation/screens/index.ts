@@ -1,2 +1,2 @@
 export { HomeScreen } from "./home-screen.tsx";
-export { ThreadScreen } from "./thread-screen.tsx";
+export { ThreadPanes } from "./thread-panes.tsx";

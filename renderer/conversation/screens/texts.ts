@@ -21,6 +21,7 @@ export const t = defineMessages({
   learnMore: ["了解更多", "Learn more"],
   dismiss: ["不再显示", "Don't show again"],
 
+  closePane: ["从分屏中移除", "Take out of the split view"],
   threadMenu: ["会话操作", "Thread actions"],
   archived: ["已归档", "Archived"],
   emptyThread: ["还没有消息", "No messages yet"],

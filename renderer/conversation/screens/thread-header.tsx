@@ -6,7 +6,13 @@ import { threadMenu, threadTitle } from "../threads/index.ts";
 import styles from "./screens.module.css";
 import { t } from "./texts.ts";
 
-export function ThreadHeader({ thread, tools }: { readonly thread: Thread | undefined; readonly tools: ReactNode }) {
+interface ThreadHeaderProps {
+  readonly thread: Thread | undefined;
+  readonly tools: ReactNode;
+  readonly onClose: (() => void) | undefined;
+}
+
+export function ThreadHeader({ thread, tools, onClose }: ThreadHeaderProps) {
   return (
     <header className={styles.header}>
       {thread && <ThreadTeam thread={thread} size={24} />}
@@ -15,7 +21,17 @@ export function ThreadHeader({ thread, tools }: { readonly thread: Thread | unde
       {thread && thread.deletedAt === undefined && (
         <Menu items={threadMenu(thread)} trigger={<IconButton icon="more" label={t.threadMenu()} />} />
       )}
-      <div className={styles.tools}>{tools}</div>
+      <div className={styles.tools}>
+        {tools}
+        {onClose && (
+          <IconButton
+            icon="close"
+            label={t.closePane()}
+            onClick={onClose}
+            onPointerDown={(event) => event.stopPropagation()}
+          />
+        )}
+      </div>
     </header>
   );
 }

@@ -5,6 +5,7 @@ import { type RichContentHost, RichContentProvider } from "../../rich-content/in
 import { useAgents } from "../agents/index.ts";
 import { openLinkInBrowserTab } from "../browser/index.ts";
 import { getThreadState, onThreadStatesShown } from "../chat/index.ts";
+import { useChipVocabulary } from "../composer/index.ts";
 import { isDesktopApp, writeClipboardText } from "../desktop/index.ts";
 import { navigateTo, PATHS } from "../navigation.ts";
 import { openThreadFile } from "../previews/index.ts";
@@ -37,9 +38,13 @@ function sentUnder(threadId: string, key: string): string | undefined {
   return sent?.content;
 }
 
-function hostFor(threadId: string, projectPath: string | undefined, agents: readonly AgentRecord[]): RichContentHost {
+function hostFor(
+  threadId: string,
+  projectPath: string | undefined,
+  vocabulary: RichContentHost["vocabulary"],
+): RichContentHost {
   return {
-    vocabulary: { mentions: mentionsOf(agents) },
+    vocabulary,
     basePath: projectPath,
     copyText: writeClipboardText,
     resolveInAppRoute,
@@ -60,6 +65,8 @@ function hostFor(threadId: string, projectPath: string | undefined, agents: read
 export function ThreadRichContent({ threadId, children }: { readonly threadId: string; readonly children: ReactNode }) {
   const agents = useAgents();
   const projectPath = useThread(threadId)?.projectPath;
-  const host = useMemo(() => hostFor(threadId, projectPath, agents), [threadId, projectPath, agents]);
+  const chips = useChipVocabulary();
+  const vocabulary = useMemo(() => ({ ...chips, mentions: mentionsOf(agents) }), [chips, agents]);
+  const host = useMemo(() => hostFor(threadId, projectPath, vocabulary), [threadId, projectPath, vocabulary]);
   return <RichContentProvider value={host}>{children}</RichContentProvider>;
 }

@@ -19,7 +19,14 @@ interface OfThread {
   readonly threadId: string;
 }
 
-export function ThreadScreen({ threadId }: OfThread) {
+interface ThreadScreenProps extends OfThread {
+  /** It stands beside the open thread, and without its panel. */
+  readonly isAside: boolean;
+  /** Given where there are several. */
+  readonly onClose: (() => void) | undefined;
+}
+
+export function ThreadScreen({ threadId, isAside, onClose }: ThreadScreenProps) {
   useLayoutEffect(() => followThread(threadId), [threadId]);
   const thread = useThread(threadId);
   const isMissing = useThreadState(threadId, ({ historyStatus }) => historyStatus === "missing");
@@ -30,10 +37,10 @@ export function ThreadScreen({ threadId }: OfThread) {
   return (
     <ThreadRichContent threadId={threadId}>
       <div className={styles.thread}>
-        <ThreadWorkspace threadId={threadId}>
+        <ThreadWorkspace threadId={threadId} isAside={isAside}>
           {(tools) => (
             <div className={styles.conversation} data-attachment-host="">
-              <ThreadHeader thread={thread} tools={tools} />
+              <ThreadHeader thread={thread} tools={tools} onClose={onClose} />
               <History threadId={threadId} />
               <div className={styles.bottom} data-input-region="">
                 <InteractionCards threadId={threadId} />

@@ -13,11 +13,12 @@ import { useRecoveryReload } from "./recovery-reload.ts";
 
 interface ThreadWorkspaceProps {
   readonly threadId: string;
+  readonly isAside: boolean;
   /** The conversation, given the buttons for its header. */
   readonly children: (tools: ReactNode) => ReactNode;
 }
 
-export function ThreadWorkspace({ threadId, children }: ThreadWorkspaceProps) {
+export function ThreadWorkspace({ threadId, isAside, children }: ThreadWorkspaceProps) {
   const mode = usePanel(threadId, (panel) => panel.rightPanelMode);
   const FixedPane = usePanel(threadId, (panel) => (panel.fixedRightPanel === "files" ? FilePane : TaskPanel));
   useAutoOpenDeliveredFile(threadId);
@@ -30,11 +31,12 @@ export function ThreadWorkspace({ threadId, children }: ThreadWorkspaceProps) {
   const shown = Object.entries(byMode).find(([name]) => name === mode)?.[1];
   const tabs = Object.values(byMode).flatMap((each) => each.tabs);
   useRecoveryReload(threadId, shown?.tabs.find(({ id }) => id === shown.activeId)?.isEditor ?? false);
-  const hasEditor = tabs.some(({ isEditor }) => isEditor) && mode !== "status";
+  const hasEditor = !isAside && tabs.some(({ isEditor }) => isEditor) && mode !== "status";
   useLayoutEffect(() => (hasEditor ? makeRoomForEditor() : undefined), [hasEditor]);
   return (
     <PanelLayout
       threadId={threadId}
+      isAside={isAside}
       tabs={tabs}
       activeId={shown?.activeId}
       fixedPane={() => <FixedPane threadId={threadId} />}

@@ -1,18 +1,9 @@
 import { type KeyboardEvent, useCallback, useEffect, useState } from "react";
 import { PROXY_MODES, type ProxyConfig } from "../../../shared/conversation/index.ts";
-import {
-  Button,
-  Checkbox,
-  EmptyState,
-  Field,
-  PasswordField,
-  RadioGroup,
-  TextInput,
-  toast,
-} from "../../ui-kit/index.ts";
+import { Button, Checkbox, Field, PasswordField, RadioGroup, TextInput, toast } from "../../ui-kit/index.ts";
 import { callBackend } from "../backend-access/index.ts";
 import { invokeDesktopChannel, isDesktopApp } from "../desktop/index.ts";
-import { PageLoadingFallback } from "../frame/plain-screen.tsx";
+import { NotLoaded } from "../frame/not-loaded.tsx";
 import { AlertBar, reportErrorToast } from "../notices/index.ts";
 import {
   type FormProblem,
@@ -34,10 +25,8 @@ export function ProxySettings() {
     setSaved(await callBackend("proxyConfig").catch(() => "failed" as const));
   }, []);
   useEffect(() => void load(), [load]);
-  if (!saved) return <PageLoadingFallback />;
-  if (saved === "failed") {
-    return <EmptyState icon="error" title={t.proxyNotLoaded()} action={<Button onClick={load}>{t.retry()}</Button>} />;
-  }
+  if (!saved || saved === "failed")
+    return <NotLoaded status={saved ?? "loading"} failure={t.proxyNotLoaded()} load={load} />;
   return <ProxyFormFields saved={saved} onSaved={setSaved} />;
 }
 

@@ -6,7 +6,6 @@ export const t = defineMessages({
   network: ["网络", "Network"],
   security: ["安全中心", "Security"],
   saveFailed: ["保存失败", "It could not be saved"],
-  retry: ["重试", "Try again"],
 
   theme: ["主题", "Theme"],
   business: ["商务", "Business"],

@@ -7,6 +7,8 @@ export const t = defineMessages({
   newThread: ["新建会话", "New thread"],
   slides: ["演示文稿", "Presentations"],
   experts: ["专家", "Experts"],
+  extensions: ["扩展中心", "Extensions"],
+  schedule: ["定时任务", "Scheduled tasks"],
   models: ["模型", "Models"],
   archive: ["已归档", "Archive"],
   trash: ["回收站", "Trash"],

@@ -51,10 +51,18 @@ export function threadOfSurface(surfaceId: string): string | undefined {
   return editors.find(([, { tabs }]) => tabs.some((tab) => tab.surfaceId === surfaceId))?.[0];
 }
 
+function tabOf(surfaceId: string): PptEditorTab | undefined {
+  const tabs = Object.values(usePptEditors.getState()).flatMap((editor) => editor.tabs);
+  return tabs.find((tab) => tab.surfaceId === surfaceId);
+}
+
+export function deckPathOf(surfaceId: string): string | undefined {
+  return tabOf(surfaceId)?.path;
+}
+
 /** On the person's disk, rather than in a thread's project. */
 export function isOwnDeck(surfaceId: string): boolean {
-  const tabs = Object.values(usePptEditors.getState()).flatMap((editor) => editor.tabs);
-  return tabs.find((tab) => tab.surfaceId === surfaceId)?.isOwn ?? !threadOfSurface(surfaceId);
+  return tabOf(surfaceId)?.isOwn ?? !threadOfSurface(surfaceId);
 }
 
 /** A deck of the person's own moves beside a thread. */

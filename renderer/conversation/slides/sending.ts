@@ -1,7 +1,8 @@
-import { ended } from "../../../shared/index.ts";
+import { ended, toProjectRelativePath } from "../../../shared/index.ts";
 import type { SurfaceHandle } from "../../../shared/surfaces/index.ts";
 import { lastMessageAgain, type OutgoingMessage, type SendOutcome, trySending } from "../chat/index.ts";
-import { isOwnDeck, shownDeckTab } from "./deck-tabs.ts";
+import { findThread } from "../threads/index.ts";
+import { deckPathOf, isOwnDeck, shownDeckTab } from "./deck-tabs.ts";
 import { control, residentHandle } from "./surface-control.ts";
 
 /** The surface is not reclaimed while the message is on its way; from then on the backend speaks for it. */
@@ -18,11 +19,18 @@ export async function sendForSurface(
     return trySending(threadId, message);
   }
   try {
-    const isOwn = isOwnDeck(surface.surfaceId);
+    const isOwn = isOwnDeck(surface.surfaceId) || isOriginal(threadId, surface.surfaceId);
     return await trySending(threadId, { ...message, pptxSurface: surface, ...(isOwn && { pptxIsOwnFile: true }) });
   } finally {
     void ended(control({ ...reservation, active: false }));
   }
+}
+
+/** In a folder of the person's own, agents make and copy presentations in these two places only. */
+function isOriginal(threadId: string, surfaceId: string): boolean {
+  const { isOwnFolder, projectPath } = findThread(threadId) ?? {};
+  const path = toProjectRelativePath(deckPathOf(surfaceId) ?? "", projectPath);
+  return isOwnFolder === true && !/^(input|output)\//.test(path ?? "");
 }
 
 /** As `sendThreadMessage`. The agent begins at the message's own presentation, or else at the one in the panel. */

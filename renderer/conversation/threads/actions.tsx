@@ -5,6 +5,7 @@ import { callBackend } from "../backend-access/index.ts";
 import { navigateTo, openThreadId, PATHS } from "../navigation.ts";
 import { reportErrorToast } from "../notices/index.ts";
 import { RenameDialog } from "./rename-dialog.tsx";
+import { openBeside, shownThreadIds } from "./split-view.ts";
 import { t } from "./texts.ts";
 import { changeThread, findThread, hearOfThread, keepAnswer } from "./thread-list.ts";
 import { threadTitle } from "./title.ts";
@@ -82,6 +83,13 @@ export function threadMenu(thread: Thread): MenuEntry<unknown>[] {
     ];
   }
   return [
+    {
+      id: "thread.beside",
+      label: t.openBeside,
+      icon: "columns",
+      enabled: () => openThreadId() !== undefined && !shownThreadIds().includes(id),
+      run: () => openBeside(id),
+    },
     { id: "thread.rename", label: t.rename, icon: "edit", run: () => renameThread(thread) },
     {
       id: "thread.pin",

@@ -2,21 +2,24 @@
 import type { Thread } from "../../../shared/conversation/index.ts";
 import { ended } from "../../../shared/index.ts";
 import { callBackend } from "../backend-access/index.ts";
-import { openThreadId, usePath } from "../navigation.ts";
+import { usePath } from "../navigation.ts";
 import { notifyUser } from "../notices/index.ts";
 import { onSocketEvent, registerReconnectCallback } from "../socket/index.ts";
 import { stopAll } from "../stop-all.ts";
+import { shownThreadIds, useSplitView } from "./split-view.ts";
 import { t } from "./texts.ts";
 import { findThread, hearOfThread, keepAnswer, loadThreads, useThreadList } from "./thread-list.ts";
 import { threadTitle } from "./title.ts";
 
-let marking: Thread | undefined;
+const marked = new WeakSet<Thread>();
 
-function markOpenThreadRead(): void {
-  const thread = findThread(openThreadId());
-  if (!thread?.unreadCount || thread === marking || document.hidden) return;
-  marking = thread;
-  void ended(keepAnswer(callBackend("markThreadRead", { params: { id: thread.id } })));
+function markShownThreadsRead(): void {
+  if (document.hidden) return;
+  for (const thread of shownThreadIds().map(findThread)) {
+    if (!thread?.unreadCount || marked.has(thread)) continue;
+    marked.add(thread);
+    void ended(keepAnswer(callBackend("markThreadRead", { params: { id: thread.id } })));
+  }
 }
 
 function onThreadUpdated({ thread }: { readonly thread: Thread }): void {
@@ -35,13 +38,14 @@ function onThreadUpdated({ thread }: { readonly thread: Thread }): void {
 
 export function followThreads(): () => void {
   void loadThreads();
-  document.addEventListener("visibilitychange", markOpenThreadRead);
+  document.addEventListener("visibilitychange", markShownThreadsRead);
   return stopAll([
-    () => document.removeEventListener("visibilitychange", markOpenThreadRead),
+    () => document.removeEventListener("visibilitychange", markShownThreadsRead),
     registerReconnectCallback(loadThreads),
     onSocketEvent("thread_updated", onThreadUpdated),
     onSocketEvent("thread_purged", ({ threadId }) => hearOfThread(threadId, undefined)),
-    useThreadList.subscribe(markOpenThreadRead),
-    usePath.subscribe(markOpenThreadRead),
+    useThreadList.subscribe(markShownThreadsRead),
+    usePath.subscribe(markShownThreadsRead),
+    useSplitView.subscribe(markShownThreadsRead),
   ]);
 }

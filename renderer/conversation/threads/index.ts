@@ -2,6 +2,7 @@
 export { archiveThreads, deleteThreads, purgeThreads, renameThread, restoreThread, threadMenu } from "./actions.tsx";
 export { followThreads } from "./follow.ts";
 export { NO_FINDING, useFinding, useSoughtHere } from "./search.ts";
+export { closePane, panesShowing, setSplitPaneTarget, useSplitView, useSplitViewShortcuts } from "./split-view.ts";
 export {
   changeThread,
   createThread,

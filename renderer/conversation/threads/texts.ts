@@ -2,6 +2,7 @@ import { defineMessages } from "../../ui-kit/index.ts";
 
 export const t = defineMessages({
   untitled: ["新会话", "New thread"],
+  openBeside: ["在旁边打开", "Open beside this one"],
   rename: ["重命名", "Rename"],
   renameTitle: ["重命名会话", "Rename thread"],
   name: ["会话名称", "Name"],

@@ -3,7 +3,7 @@
  * answer counts only for threads of which nothing was heard while it was on its way.
  */
 import { create } from "zustand";
-import type { Thread, ThreadChange } from "../../../shared/conversation/index.ts";
+import type { RouteBody, Thread, ThreadChange } from "../../../shared/conversation/index.ts";
 import { AsyncMutex } from "../../../shared/index.ts";
 import { callBackend } from "../backend-access/index.ts";
 
@@ -70,7 +70,7 @@ export async function loadThreads(): Promise<void> {
   }
 }
 
-export function createThread(change: ThreadChange = {}): Promise<Thread> {
+export function createThread(change: RouteBody<"createThread"> = {}): Promise<Thread> {
   return keepAnswer(callBackend("createThread", { body: change }));
 }
 

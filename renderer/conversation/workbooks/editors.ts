@@ -3,7 +3,7 @@ import { z } from "zod";
 import { create } from "zustand";
 import type { DesktopGlobals } from "../../../shared/desktop/index.ts";
 import { errorCode, errorMessage, normalizePath } from "../../../shared/index.ts";
-import type { SurfaceHandle, SurfaceLifecycle } from "../../../shared/surfaces/index.ts";
+import type { SurfaceHandle, SurfaceLifecycle, SurfaceSnapshot } from "../../../shared/surfaces/index.ts";
 import { BackendError, callBackend } from "../backend-access/index.ts";
 import { storedState } from "../stored-state.ts";
 import { handleOf, SurfaceClient } from "../surfaces/index.ts";
@@ -51,6 +51,8 @@ const TAKES_THREADS: ReadonlySet<SurfaceLifecycle> = new Set([
   "inactive-hidden",
 ]);
 
+export const takesThreads = ({ lifecycle }: Pick<SurfaceSnapshot, "lifecycle">) => TAKES_THREADS.has(lifecycle);
+
 /** Callers that come at the same time share one attempt, so that a file never gets two editors. */
 export function ensureWorkbook(threadId: string, path: string): Promise<SurfaceHandle> {
   const key = workbookKey(threadId, path);
@@ -73,8 +75,8 @@ async function residentOrNew(threadId: string, path: string): Promise<SurfaceHan
   await workbooks.refresh();
   const surfaceId = useWorkbookSurfaces.getState()[workbookKey(threadId, path)];
   const resident = workbooks.residentHandle(surfaceId);
-  const { lifecycle } = workbooks.find(surfaceId) ?? {};
-  if (resident && lifecycle && !TAKES_THREADS.has(lifecycle)) throw new Error(t.busy());
+  const surface = workbooks.find(surfaceId);
+  if (resident && surface && !takesThreads(surface)) throw new Error(t.busy());
   return register(resident ?? (await openArtifact(threadId, path)), threadId);
 }
 
@@ -88,7 +90,9 @@ async function register(surface: SurfaceHandle, threadId: string): Promise<Surfa
     await workbooks.refresh();
     const current = workbooks.residentHandle(surface.surfaceId);
     if (!current) throw new Error(t.switchedWhileOpening(), { cause: error });
-    if (current.surfaceEpoch === surface.surfaceEpoch) throw error;
+    // What the main process did not foresee is in no words for people.
+    if (current.surfaceEpoch === surface.surfaceEpoch)
+      throw errorCode(error) === "CONTROL_REJECTED" ? new Error(t.notBound(), { cause: error }) : error;
     return register(current, threadId);
   }
 }

@@ -23,6 +23,7 @@ export const t = defineMessages({
     "Excel 编辑器页面已切换，请重新打开。",
     "The editor has gone meanwhile. Open the workbook again.",
   ],
+  notBound: ["Excel 会话校验失败", "The workbook could not be tied to this conversation."],
   notAttested: ["Excel 文件授权失败（{status}）", "The workbook could not be admitted ({status})"],
   closeFailed: ["未能关闭工作簿", "The workbook could not be closed"],
 

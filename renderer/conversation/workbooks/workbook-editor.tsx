@@ -3,7 +3,7 @@ import { useEffect } from "react";
 import { ended } from "../../../shared/index.ts";
 import { Button, EmptyState } from "../../ui-kit/index.ts";
 import { isResident, SurfaceOpening, SurfaceView } from "../surfaces/index.ts";
-import { ensureWorkbook, useAttempts, useWorkbookSurfaces, workbookKey, workbooks } from "./editors.ts";
+import { ensureWorkbook, takesThreads, useAttempts, useWorkbookSurfaces, workbookKey, workbooks } from "./editors.ts";
 import { t } from "./texts.ts";
 import styles from "./workbooks.module.css";
 
@@ -23,9 +23,14 @@ export function WorkbookEditor({ threadId, path }: WorkbookEditorProps) {
   // Only on coming here: one that is closed on screen to free memory would otherwise be opened again at once.
   // biome-ignore lint/correctness/useExhaustiveDependencies: `open` is made of these
   useEffect(() => void (isHostRunning && open()), [threadId, path, isHostRunning]);
+  // While it was restored, or got another file, its thread could not be tied to it.
+  const isReady = surface !== undefined && takesThreads(surface);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once each time that the editor becomes ready
+  useEffect(() => void (isReady && attempt?.status === "failed" && open()), [isReady]);
 
   const opening = <SurfaceOpening>{t.opening()}</SurfaceOpening>;
-  if (surface && isResident(surface) && !isLost) {
+  const isUntied = isReady && attempt?.status === "failed";
+  if (surface && isResident(surface) && !isLost && !isUntied) {
     return <SurfaceView client={workbooks} surface={surface} icon="fileSheet" opening={opening} />;
   }
   const failure = isLost ? t.controlLost() : attempt?.status === "failed" && attempt.message;

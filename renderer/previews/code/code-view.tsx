@@ -8,8 +8,15 @@ import { finding } from "./finding.ts";
 import { codeLanguageForFile } from "./languages.ts";
 import { LOOK } from "./look.ts";
 
+interface CodeViewProps {
+  /** Of a file, whose ending tells the language. */
+  readonly name: string;
+  readonly text: string;
+  readonly label?: string;
+}
+
 /** Draws only the lines in sight. It can be walked and selected by keyboard, but not changed. */
-export function CodeView({ name, text }: { readonly name: string; readonly text: string }) {
+export function CodeView({ name, text, label = name }: CodeViewProps) {
   const parent = useRef<HTMLDivElement>(null);
   const [view, setView] = useState<EditorView>();
   useEffect(() => {
@@ -17,7 +24,7 @@ export function CodeView({ name, text }: { readonly name: string; readonly text:
       parent: parent.current ?? undefined,
       extensions: [
         EditorState.readOnly.of(true),
-        EditorView.contentAttributes.of({ "aria-label": name, tabindex: "0" }),
+        EditorView.contentAttributes.of({ "aria-label": label, tabindex: "0" }),
         EditorView.lineWrapping,
         keymap.of(standardKeymap),
         lineNumbers(),
@@ -31,7 +38,7 @@ export function CodeView({ name, text }: { readonly name: string; readonly text:
       if (language) made.dispatch({ effects: StateEffect.appendConfig.of(language) });
     });
     return () => made.destroy();
-  }, [name]);
+  }, [name, label]);
   useEffect(() => {
     view?.dispatch({ changes: { from: 0, to: view.state.doc.length, insert: text }, effects: view.scrollSnapshot() });
   }, [view, text]);

@@ -1,50 +1,7 @@
+import { DECK_THEMES as THEMES } from "../../../shared/slide-styles/index.ts";
 import { defineMessages } from "../../ui-kit/index.ts";
 
-const t = defineMessages({
-  clear: ["晴空", "Clear Sky"],
-  graphite: ["石墨", "Graphite"],
-  jade: ["青玉", "Jade"],
-  vermilion: ["朱砂", "Vermilion"],
-  coast: ["海岸", "Coast"],
-  iris: ["鸢尾", "Iris"],
-  linen: ["亚麻", "Linen"],
-  rose: ["蔷薇", "Rose"],
-  amber: ["琥珀", "Amber"],
-  ink: ["墨蓝", "Ink"],
-});
+export { ACCENTS } from "../../../shared/slide-styles/index.ts";
 
-export interface DeckTheme {
-  readonly id: string;
-  readonly label: () => string;
-  /** By the slots of a colour scheme. */
-  readonly colors: Readonly<Record<string, string>>;
-  readonly majorFont: string;
-  readonly minorFont: string;
-}
-
-export const ACCENTS = ["accent1", "accent2", "accent3", "accent4", "accent5", "accent6"];
-const SLOTS = ["lt1", "dk1", "lt2", "dk2", ...ACCENTS, "hlink", "folHlink"];
-
-/**
- * Colours in the order of `SLOTS`, and fonts that both Windows and macOS have. All are light: a deck's own colours keep
- * their lightness under a new theme, so its dark text would be lost on a dark one.
- */
-// biome-ignore format: a table
-const TABLE: readonly (readonly [id: keyof typeof t, colors: string, majorFont: string, minorFont: string])[] = [
-  ["clear", "FFFFFF 1B2433 EEF3FB 14284B 1F6FEB 12A5C6 F2A31B 2FA36B 7A5AF0 E5534B 1F6FEB 7A5AF0", "Arial", "Arial"],
-  ["graphite", "FFFFFF 1D1F23 F0F1F3 3A3F47 39424E E8622C 7C8796 B4BBC5 2F6F8F D9A441 2F6F8F 7C8796", "Arial", "Arial"],
-  ["jade", "FBFDFB 172B24 E6F2EC 164A3B 13866A 6DB33F D8A531 2B8CA8 C9683A 62786F 13866A 62786F", "Trebuchet MS", "Arial"],
-  ["vermilion", "FFFDFA 2A1C1A F8EDE6 6E1B16 C0322B D9952F 8A2A3C 3F5569 E0734F 8D7B6B B02A24 8D7B6B", "Georgia", "Arial"],
-  ["coast", "F6FBFD 12293A E0F0F6 0C4460 0B7BA5 F07B5A 2DB5AE F2BE4B 3D5A98 8AA4B3 0B7BA5 3D5A98", "Tahoma", "Tahoma"],
-  ["iris", "FDFCFF 221C36 F0ECFB 35266E 6448D6 D6519B 3C8CE7 F0A23B 22AFA0 8E88A8 6448D6 B23F80", "Trebuchet MS", "Trebuchet MS"],
-  ["linen", "FAF6EE 2E2820 EFE7D6 54432F A35A32 6E7F4E C99A3E 4F7280 8B5E66 998C78 93502C 6E7F4E", "Georgia", "Georgia"],
-  ["rose", "FFF9F9 33202A FBE9EC 6B2740 C2416C E8917A 8A5A9E 5E9C94 DDB05A 9A8189 B23660 8A5A9E", "Georgia", "Arial"],
-  ["amber", "FFFEFB 2B2418 FBF1DC 5E4210 C97A0C 2F7F86 D1542E 7C9440 6A5A96 9C917C 9A5B00 2F7F86", "Verdana", "Verdana"],
-  ["ink", "FFFFFF 141C2B EDF0F5 16294D 24407A B98E3C 4F7CAC 8A3B46 4E8578 8993A4 24407A 8A3B46", "Georgia", "Arial"],
-];
-
-export const DECK_THEMES: readonly DeckTheme[] = TABLE.map(([id, list, majorFont, minorFont]) => {
-  const values = list.split(" ");
-  const colors = Object.fromEntries(SLOTS.map((slot, index) => [slot, `#${values[index]}`]));
-  return { id, label: t[id], colors, majorFont, minorFont };
-});
+export const DECK_THEMES = THEMES.map(({ name, ...theme }) => ({ ...theme, label: defineMessages({ name }).name }));
+export type DeckTheme = (typeof DECK_THEMES)[number];

@@ -82,10 +82,15 @@ export function useCurrentState<State>(): State {
   return useScope<State>().source.getState();
 }
 
+/** Closes the pop-up that the controls are in, once one of them was used: a ribbon's folded group. */
+export const CloseAroundContext = createContext<() => void>(() => {});
+
 /** Gives a function that acts as a click on a control does: focus goes back first, and failures are reported. */
 export function usePerform<State>(): (action: (state: State) => unknown) => void {
   const scope = useScope<State>();
+  const closeAround = useContext(CloseAroundContext);
   return (action) => {
+    closeAround();
     returnFocus();
     void perform(scope, action);
   };

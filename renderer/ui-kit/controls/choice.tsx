@@ -40,6 +40,13 @@ export function BatchCheckbox({
         event.stopPropagation();
         if (!disabled) onChange();
       }}
+      onKeyDown={(event) => {
+        const { form } = event.currentTarget;
+        if (event.key !== "Enter" || !form) return;
+        // As in a box of the browser's own, Enter answers the dialog; the space bar ticks.
+        event.preventDefault();
+        form.requestSubmit();
+      }}
     >
       {indeterminate ? <span className={styles.mixed} /> : checked && <Icon name="check" size={12} />}
     </button>

@@ -1,8 +1,8 @@
 import { Dialog as Base } from "@base-ui/react/dialog";
-import { type ReactNode, type SubmitEvent, useRef, useState } from "react";
+import { type ReactNode, type SubmitEvent, useCallback, useRef, useState } from "react";
 import { classNames, type Styled } from "../class-names.ts";
 import { Button } from "../controls/button.tsx";
-import { captureOrigin } from "../focus.ts";
+import { captureOrigin, noteWayBack } from "../focus.ts";
 import { Icon } from "../icons/icon.tsx";
 import { t } from "../kit-messages.ts";
 import styles from "./dialog.module.css";
@@ -40,6 +40,13 @@ export function Dialog(props: DialogProps) {
     if (!submitDisabled && !busy) onSubmit?.();
   }
   const popup = useRef<HTMLDivElement>(null);
+  const notePopup = useCallback(
+    (element: HTMLDivElement | null) => {
+      popup.current = element;
+      if (element) noteWayBack(element, restoreFocus);
+    },
+    [restoreFocus],
+  );
   const submitButton = useRef<HTMLButtonElement>(null);
   function dismiss(_open: boolean, { event }: Base.Root.ChangeEventDetails) {
     // Every open dialog hears Escape; it is meant for the one that it was pressed in, else for the topmost.
@@ -57,7 +64,7 @@ export function Dialog(props: DialogProps) {
         <Base.Backdrop ref={guardOverlay} forceRender className={styles.backdrop} />
         <Base.Popup
           role={props.role ?? "dialog"}
-          ref={popup}
+          ref={notePopup}
           // Enter answers a question, unless that would do harm.
           initialFocus={props.role === "alertdialog" && !danger ? submitButton : undefined}
           finalFocus={finalFocus}

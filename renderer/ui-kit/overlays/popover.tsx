@@ -18,17 +18,36 @@ interface PopoverProps extends Styled, Placement {
   readonly label: string;
   readonly trigger: ReactElement;
   readonly open?: boolean;
+  /** Where there is little room it gets lower, and doesn't go beside its trigger. */
+  readonly shrinks?: boolean;
+  /** The pointer need only rest on the trigger. */
+  readonly opensOnHover?: boolean;
   readonly onOpenChange?: (open: boolean) => void;
   readonly children: ReactNode | ((close: () => void) => ReactNode);
 }
 
 export function Popover(props: PopoverProps) {
-  const { label, trigger, open, onOpenChange, side, align = "start", className, children, ...rest } = props;
+  const {
+    label,
+    trigger,
+    open,
+    shrinks = false,
+    opensOnHover,
+    onOpenChange,
+    side,
+    align = "start",
+    className,
+    children,
+    ...rest
+  } = props;
   const [ownOpen, setOwnOpen] = useState(false);
   const { noteOpener, finalFocus } = usePopupFocus();
   const popup = useRef<HTMLDivElement>(null);
   // After a click, a ring around the first choice would look like a selection.
-  const initialFocus = (by: string) => by !== "mouse" || (popup.current?.querySelector("input") ? true : popup.current);
+  function initialFocus(by: string) {
+    if (by !== "mouse" || popup.current?.querySelector("input")) return true;
+    return popup.current?.querySelector<HTMLElement>("[data-takes-keys]") ?? popup.current;
+  }
   function setOpen(next: boolean) {
     noteOpener(next);
     setOwnOpen(next);
@@ -40,9 +59,16 @@ export function Popover(props: PopoverProps) {
   }
   return (
     <Base.Root open={open ?? ownOpen} onOpenChange={setOpen}>
-      <Base.Trigger render={trigger} />
+      <Base.Trigger render={trigger} openOnHover={opensOnHover} />
       <Base.Portal>
-        <Base.Positioner ref={guardOverlay} side={side} align={align} sideOffset={4} className={styles.positioner}>
+        <Base.Positioner
+          ref={guardOverlay}
+          side={side}
+          align={align}
+          sideOffset={4}
+          collisionAvoidance={shrinks ? { fallbackAxisSide: "none" } : undefined}
+          className={styles.positioner}
+        >
           <Base.Popup
             aria-label={label}
             ref={popup}

@@ -1,6 +1,6 @@
-import type { ComponentProps } from "react";
+import { type ComponentProps, useContext } from "react";
 import { CommandButton, ToolButton } from "../commands/command-button.tsx";
-import { useAppearance, useCommandState } from "../commands/command-provider.tsx";
+import { CloseAroundContext, useAppearance, useCommandState } from "../commands/command-provider.tsx";
 import { t } from "../kit-messages.ts";
 import { Menu } from "../overlays/menu.tsx";
 import { Popover } from "../overlays/popover.tsx";
@@ -10,12 +10,20 @@ import styles from "./ribbon.module.css";
 type DropdownButtonProps<State> = ComponentProps<typeof ToolButton> & { readonly dropdown: Dropdown<State> };
 
 export function DropdownButton<State>({ dropdown, ...face }: DropdownButtonProps<State>) {
+  const closeAround = useContext(CloseAroundContext);
   const button = <ToolButton arrow {...face} />;
   if (face.hidden || face.enabled === false) return button;
   if ("items" in dropdown) return <Menu trigger={button} items={dropdown.items} />;
   return (
     <Popover label={face.label} trigger={button}>
-      {(close) => <dropdown.popup close={close} />}
+      {(close) => (
+        <dropdown.popup
+          close={() => {
+            close();
+            closeAround();
+          }}
+        />
+      )}
     </Popover>
   );
 }

@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import { CommandButton, ToolButton } from "../commands/command-button.tsx";
+import { CloseAroundContext } from "../commands/command-provider.tsx";
 import { inOrder } from "../in-order.ts";
 import { textOf } from "../messages.ts";
 import { Popover } from "../overlays/popover.tsx";
@@ -50,7 +51,11 @@ export function Group<State>({ group, fit }: { readonly group: RibbonGroup<State
           trigger={<ToolButton label={label} icon={group.icon} size="large" arrow />}
           className={styles.unfolded}
         >
-          <Group group={group} fit="full" />
+          {(close) => (
+            <CloseAroundContext value={close}>
+              <Group group={group} fit="full" />
+            </CloseAroundContext>
+          )}
         </Popover>
       </div>
     );

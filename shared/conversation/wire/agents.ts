@@ -1,6 +1,7 @@
 /** Agents as pages know them: the built-in ones, and the experts that the person has made. */
 import { z } from "zod";
 import { QUORVEL_CONFIGS } from "../agents/built-in.ts";
+import { SKILL_NAME_MAX_LENGTH } from "../skills/names.ts";
 import type { ModelConflict } from "./failures.ts";
 import { UPLOAD_PREFIX } from "./files.ts";
 import { findModel, type ModelConfig } from "./models.ts";
@@ -8,6 +9,7 @@ import { findModel, type ModelConfig } from "./models.ts";
 export const EXPERT_NAME_MAX_LENGTH = 64;
 export const EXPERT_DESCRIPTION_MAX_LENGTH = 1000;
 export const EXPERT_PERSONA_MAX_LENGTH = 8000;
+export const EXPERT_MAX_SKILLS = 10;
 
 export const EXPERT_CATEGORIES = [
   "office",
@@ -67,6 +69,7 @@ export const AgentRecordSchema = z.object({
   imageGenAccountRef: z.string().optional(),
 
   strengths: texts.optional(),
+  /** Names of skills that it always works by. */
   skills: texts.optional(),
   requiredConnectors: texts.optional(),
   teamStrengths: z.string().optional(),
@@ -127,6 +130,8 @@ export const ExpertDraftSchema = z.object({
   defaultModel: z.string().max(200),
   accountRef: z.string().max(200),
   contextBudget: ContextBudgetSchema.nullable(),
+  /** Names of skills that it always works by. */
+  skills: z.array(z.string().max(SKILL_NAME_MAX_LENGTH)).max(EXPERT_MAX_SKILLS),
 });
 export type ExpertDraft = z.infer<typeof ExpertDraftSchema>;
 

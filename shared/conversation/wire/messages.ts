@@ -144,6 +144,8 @@ const MessageExtraSchema = z.object({
   idempotencyKey: z.string().optional(),
   /** Of a user message: what the agent was given in place of its text, so that it can be sent again. */
   agentContent: z.string().optional(),
+  /** Of a user message that a scheduled task has sent: the task's name. */
+  scheduledTask: z.string().optional(),
   sendFileReady: z.object({ events: z.array(DeliveryEventSchema) }).optional(),
   steering: SteeringSchema.optional(),
   steeringSegments: SteeringSegmentsSchema.optional(),

@@ -1,6 +1,12 @@
 /** Every route of the backend's API. Each needs the session, unless its `access` says otherwise. */
 import { z } from "zod";
 import { AgentFaceSchema, AgentRecordSchema, ExpertDraftSchema } from "./agents.ts";
+import {
+  ConnectorToolSchema,
+  McpConnectorInputSchema,
+  McpConnectorPatchSchema,
+  McpConnectorSchema,
+} from "./connectors.ts";
 import { AttachmentSchema, LocalFileSchema, LocalFilesSchema, PathSchema, ProjectEntrySchema } from "./files.ts";
 import { FollowUpSchema } from "./follow-ups.ts";
 import {
@@ -23,6 +29,8 @@ import {
 } from "./models.ts";
 import { GenerativeUiSchema, ProxyChangeSchema, ProxyConfigSchema } from "./network.ts";
 import { CopyAnswerSchema, CopyRequestIdSchema, SaveConfirmationSchema } from "./office.ts";
+import { PolishRequestSchema } from "./polish.ts";
+import { ScheduleRunSchema, ScheduleSettingsSchema, ScheduleTaskRecordSchema } from "./schedules.ts";
 import {
   DistributionPolicySchema,
   LoginAnswerSchema,
@@ -31,9 +39,11 @@ import {
   LoginStateSchema,
 } from "./session.ts";
 import { CreatedShareSchema, MiniProgramCodeSchema, ShareRequestSchema, ShareStatusSchema } from "./shares.ts";
+import { SkillDetailSchema, SkillQuerySchema, SkillSchema } from "./skills.ts";
 import { TeamDraftSchema, TeamRecordSchema } from "./teams.ts";
 import {
   CoWritingThreadSchema,
+  NewThreadSchema,
   QueueStateSchema,
   SendAnswerSchema,
   SendSchema,
@@ -41,6 +51,10 @@ import {
   ThreadSchema,
 } from "./threads.ts";
 import { DownloadProgressSchema, DownloadTaskSchema, HandoffSchema, VersionSchema } from "./updates.ts";
+import { WorkspaceSchema } from "./workspaces.ts";
+
+/** The field of a form that holds, as JSON, whatever is no file. */
+export const FORM_METADATA = "metadata";
 
 export interface Route {
   readonly method: "GET" | "POST" | "PUT" | "PATCH" | "DELETE";
@@ -49,8 +63,8 @@ export interface Route {
   readonly access?: "public" | "desktop";
   readonly query?: z.ZodType;
   readonly body?: z.ZodType;
-  /** The body travels as a multipart form, not as JSON. */
-  readonly form?: true;
+  /** The body travels as a multipart form, not as JSON. "files": only when it has files, beside the rest as `metadata`. */
+  readonly form?: true | "files";
   /** A `Response` is passed on as it is, and anything else as JSON. */
   readonly answer: z.ZodType;
 }
@@ -154,6 +168,48 @@ export const ROUTES = {
   /** Needs the feature `expertMarket`. */
   expertMarket: { method: "GET", path: "/api/experts", answer: z.object({ experts: z.array(z.unknown()) }) },
 
+  /** The person's own first. */
+  skills: { method: "GET", path: "/api/skills", answer: z.object({ skills: z.array(SkillSchema) }) },
+  skillDetail: { method: "GET", path: "/api/skills/detail", query: SkillQuerySchema, answer: SkillDetailSchema },
+  /** One of the files that its detail names. A picture comes as a data address. */
+  skillFile: {
+    method: "GET",
+    path: "/api/skills/file",
+    query: SkillQuerySchema.extend({ path: PathSchema }),
+    answer: z.object({ content: z.string(), isPicture: z.boolean() }),
+  },
+  /** The files go by their paths. Another skill of that name is replaced only with `replace`. */
+  installSkill: {
+    method: "POST",
+    path: "/api/skills",
+    form: true,
+    query: SkillQuerySchema.extend({ replace: z.literal("true").optional() }),
+    body: z.record(z.string(), z.file()),
+    answer: SkillSchema,
+  },
+  enableSkill: {
+    method: "POST",
+    path: "/api/skills/enable",
+    body: SkillQuerySchema.extend({ enabled: z.boolean() }),
+    answer: SkillSchema,
+  },
+  /** Built-in ones stay. */
+  deleteSkill: { method: "DELETE", path: "/api/skills", query: SkillQuerySchema, answer: Done },
+
+  /** The last used first. */
+  workspaces: {
+    method: "GET",
+    path: "/api/workspaces",
+    answer: z.object({ workspaces: z.array(WorkspaceSchema) }),
+  },
+  addWorkspace: {
+    method: "POST",
+    path: "/api/workspaces",
+    access: "desktop",
+    body: z.object({ path: PathSchema }),
+    answer: WorkspaceSchema,
+  },
+
   /** The latest first, archived ones included. `search` looks in titles and messages. */
   listThreads: {
     method: "GET",
@@ -165,7 +221,7 @@ export const ROUTES = {
       saying: z.array(z.string()).optional(),
     }),
   },
-  createThread: { method: "POST", path: "/api/threads", body: ThreadChangeSchema, answer: ThreadSchema },
+  createThread: { method: "POST", path: "/api/threads", body: NewThreadSchema, answer: ThreadSchema },
   getThread: { method: "GET", path: "/api/threads/:id", answer: ThreadSchema },
   changeThread: { method: "PATCH", path: "/api/threads/:id", body: ThreadChangeSchema, answer: ThreadSchema },
   markThreadRead: { method: "POST", path: "/api/threads/:id/read", answer: ThreadSchema },
@@ -193,6 +249,13 @@ export const ROUTES = {
     path: "/api/threads/:id/messages/:messageId",
     answer: z.object({ messageIds: z.array(z.string()) }),
   },
+  /** The answer is a stream of `PolishEvent`s, a line each. */
+  polishPrompt: {
+    method: "POST",
+    path: "/api/prompt-polish",
+    body: PolishRequestSchema,
+    answer: z.custom<Response>(),
+  },
   stopTurn: { method: "POST", path: "/api/threads/:id/stop", answer: z.object({ stopped: z.boolean() }) },
   getQueue: { method: "GET", path: "/api/threads/:id/queue", answer: QueueStateSchema },
   continueQueue: { method: "POST", path: "/api/threads/:id/queue/next", answer: QueueStateSchema },
@@ -211,6 +274,40 @@ export const ROUTES = {
     method: "GET",
     path: "/api/threads/:id/invocations/:invocationId/follow-ups/:clientMessageId",
     answer: ChatMessageSchema,
+  },
+
+  /** The latest first. */
+  schedules: {
+    method: "GET",
+    path: "/api/schedules",
+    answer: z.object({ tasks: z.array(ScheduleTaskRecordSchema) }),
+  },
+  createSchedule: {
+    method: "POST",
+    path: "/api/schedules",
+    body: ScheduleSettingsSchema,
+    answer: ScheduleTaskRecordSchema,
+  },
+  changeSchedule: {
+    method: "PATCH",
+    path: "/api/schedules/:id",
+    body: ScheduleSettingsSchema.partial(),
+    answer: ScheduleTaskRecordSchema,
+  },
+  /** What its runs have written stays. */
+  deleteSchedule: { method: "DELETE", path: "/api/schedules/:id", answer: Done },
+  /** Now, whatever its times are. */
+  runSchedule: { method: "POST", path: "/api/schedules/:id/run", answer: ScheduleTaskRecordSchema },
+  /** The latest first; of one task, or of all. */
+  scheduleRuns: {
+    method: "GET",
+    path: "/api/schedule-runs",
+    query: z.object({
+      taskId: z.string().optional(),
+      since: z.coerce.number<number>().optional(),
+      limit: z.coerce.number<number>().int().min(1).max(10_000).default(10_000),
+    }),
+    answer: z.object({ runs: z.array(ScheduleRunSchema) }),
   },
 
   /** These two of all threads, oldest first. */
@@ -392,6 +489,49 @@ export const ROUTES = {
     body: ModelImportSchema,
     answer: Models,
   },
+  /** Oldest first. */
+  connectors: { method: "GET", path: "/api/mcp-connectors", answer: z.array(McpConnectorSchema) },
+  /** Those that save or connect wait a while for the connection, and answer how it stands then. */
+  createConnector: {
+    method: "POST",
+    path: "/api/mcp-connectors",
+    form: "files",
+    body: McpConnectorInputSchema,
+    answer: McpConnectorSchema,
+  },
+  changeConnector: {
+    method: "PATCH",
+    path: "/api/mcp-connectors/:id",
+    form: "files",
+    body: McpConnectorPatchSchema,
+    answer: McpConnectorSchema,
+  },
+  deleteConnector: { method: "DELETE", path: "/api/mcp-connectors/:id", answer: Done },
+  connectConnector: { method: "POST", path: "/api/mcp-connectors/:id/connect", answer: McpConnectorSchema },
+  disconnectConnector: { method: "POST", path: "/api/mcp-connectors/:id/disconnect", answer: McpConnectorSchema },
+  reconnectConnector: { method: "POST", path: "/api/mcp-connectors/:id/reconnect", answer: McpConnectorSchema },
+  /** Answers the page on which the person agrees. Once they have, it connects by itself. */
+  authorizeConnector: {
+    method: "POST",
+    path: "/api/mcp-connectors/:id/authorize",
+    answer: z.object({ url: z.string() }),
+  },
+  /** `config` is the JSON that MCP clients share: {"mcpServers": {NAME: {…}}}. All of it is added, or nothing. */
+  importConnectors: {
+    method: "POST",
+    path: "/api/mcp-connectors/import",
+    body: z.object({ config: z.string() }),
+    answer: z.array(McpConnectorSchema),
+  },
+  connectorIcon: { method: "GET", path: "/api/mcp-connectors/:id/icon", answer: z.custom<Response>() },
+  connectorTools: { method: "GET", path: "/api/mcp-connectors/:id/tools", answer: z.array(ConnectorToolSchema) },
+  /** Answers what the server did, as it stands. */
+  debugConnectorTool: {
+    method: "POST",
+    path: "/api/mcp-connectors/:id/debug",
+    body: z.object({ tool: z.string(), arguments: z.record(z.string(), z.json()) }),
+    answer: z.object({ result: z.unknown() }),
+  },
   proxyConfig: { method: "GET", path: "/api/proxy-config", answer: ProxyConfigSchema },
   saveProxyConfig: { method: "PUT", path: "/api/proxy-config", body: ProxyChangeSchema, answer: ProxyConfigSchema },
   /** Whether agents may answer with forms. */
@@ -451,8 +591,13 @@ export function routeBody(
 ): { body?: string | FormData; headers?: Record<string, string> } {
   const route: Route = ROUTES[name];
   if (!body) return {};
-  if (!route.form) return { body: JSON.stringify(body), headers: { "Content-Type": "application/json" } };
+  const fields = Object.entries(body);
+  const files = fields.filter(([, value]) => value instanceof File);
+  if (!route.form || (route.form === "files" && files.length === 0))
+    return { body: JSON.stringify(body), headers: { "Content-Type": "application/json" } };
   const form = new FormData();
-  for (const [field, value] of Object.entries(body)) form.set(field, value);
+  if (route.form === "files")
+    form.set(FORM_METADATA, JSON.stringify(Object.fromEntries(fields.filter((field) => !files.includes(field)))));
+  for (const [field, value] of route.form === "files" ? files : fields) form.set(field, value);
   return { body: form };
 }

@@ -1,6 +1,7 @@
 /** The event socket. Its handshake needs the session: `auth.token`, or the cookie. */
 import { z } from "zod";
 import { AgentEventSchema } from "./agent-events.ts";
+import { McpConnectorSchema } from "./connectors.ts";
 import {
   AskUserQuestionRecordSchema,
   AuthorizationRequestSchema,
@@ -40,6 +41,12 @@ export const SOCKET_EVENTS = {
   /** Also for a new thread, and for one that went into the trash. */
   thread_updated: z.object({ thread: ThreadSchema }),
   thread_purged: z.object({ threadId }),
+  /** One was made, changed or deleted, or one of its runs has begun or ended. */
+  schedules_changed: z.object({}),
+  /** One could not begin, so that no thread tells of it. */
+  schedule_failed: z.object({ taskName: z.string(), reason: z.string() }),
+  /** All of them, whenever one was changed or its connection was. */
+  connectors_changed: z.object({ connectors: z.array(McpConnectorSchema) }),
   "authorization:request": AuthorizationRequestSchema,
   /** It was answered, or its turn has ended. */
   "authorization:response": z.object({ requestId: z.string(), threadId }),

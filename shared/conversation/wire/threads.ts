@@ -8,6 +8,8 @@ import { DocumentCopyBindingSchema, SaveBaselineSchema } from "./office.ts";
 export const THREAD_TITLE_MAX_LENGTH = 200;
 export const MESSAGE_MAX_LENGTH = 200_000;
 const SECRET_MAX_LENGTH = 4000;
+/** Of a look for new presentations. */
+const SlideStyleIdSchema = z.string().max(40);
 export const QUEUE_MAX_LENGTH = 20;
 
 export const ThreadSchema = z.object({
@@ -28,6 +30,10 @@ export const ThreadSchema = z.object({
   /** It lies in the trash. */
   deletedAt: z.number().optional(),
   projectPath: z.string(),
+  /** The project is a folder of the person's own, and what lies there is theirs. */
+  isOwnFolder: z.literal(true).optional(),
+  /** That of new presentations. */
+  slideStyle: SlideStyleIdSchema.optional(),
   /** Rises with each finished reply, until the page says that the thread was read. */
   unreadCount: z.number(),
   /** "executing": the last turn ended well. */
@@ -62,6 +68,11 @@ export const ThreadChangeSchema = z
   .partial();
 export type ThreadChange = z.infer<typeof ThreadChangeSchema>;
 
+export const NewThreadSchema = ThreadChangeSchema.extend({
+  /** Where it works, in place of a new folder. */
+  workspaceId: z.string().optional(),
+});
+
 export const SendSchema = z
   .object({
     /** It may be blank when there are attachments. */
@@ -77,6 +88,8 @@ export const SendSchema = z
     /** Asked for in that editor: the agent gets the tools for its presentation, and no others. */
     toolVisibilityProfile: z.literal("pptx_translation").optional(),
     pptxTranslation: translationRequestSchema.optional(),
+    /** For a message that asks for a presentation. The style holds for all that the thread makes from then on. */
+    slides: z.object({ style: SlideStyleIdSchema.optional(), guided: z.boolean().optional() }).optional(),
     /** For the agent, when it differs from what is shown. */
     agentContent: z.string().min(1).max(MESSAGE_MAX_LENGTH).optional(),
     /** By the names that stand for them in `agentContent`. The model is told them for one answer, and none is stored. */

@@ -39,6 +39,7 @@ interface EditorProps {
   readonly onChange: (state: EditorState) => void;
   /** Comes before the editor's own keys, and never while an input method is composing. True keeps the key. */
   readonly onKeyDown: (event: KeyboardEvent) => boolean;
+  readonly isReadOnly?: boolean;
   readonly mentionPattern: RegExp;
   /** Shown faintly after the text. */
   readonly ghost: string;
@@ -46,7 +47,7 @@ interface EditorProps {
 }
 
 export function Editor(props: EditorProps) {
-  const { viewRef, ghost, attributes, mentionPattern } = props;
+  const { viewRef, ghost, attributes, mentionPattern, isReadOnly = false } = props;
   const latest = useRef(props);
   latest.current = props;
   const host = useRef<HTMLDivElement>(null);
@@ -93,12 +94,14 @@ export function Editor(props: EditorProps) {
 
   useLayoutEffect(() => {
     viewRef.current?.setProps({
+      editable: () => !isReadOnly,
       attributes: {
         ...attributes,
         role: "textbox",
         "aria-multiline": "true",
         class: styles.text ?? "",
         "data-ghost": isInComposition ? "" : ghost,
+        ...(isReadOnly && { "aria-busy": "true" }),
       },
       decorations: ({ doc }) =>
         DecorationSet.create(
@@ -108,7 +111,7 @@ export function Editor(props: EditorProps) {
           ),
         ),
     });
-  }, [viewRef, attributes, ghost, isInComposition, mentionPattern]);
+  }, [viewRef, attributes, ghost, isInComposition, isReadOnly, mentionPattern]);
 
   return (
     <ComposerContextMenu viewRef={viewRef}>

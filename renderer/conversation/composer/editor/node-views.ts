@@ -2,6 +2,7 @@ import type { NodeViewConstructor } from "prosemirror-view";
 import { toast } from "../../../ui-kit/index.ts";
 import { classifyComposerFiles } from "../../attachments/index.ts";
 import { resolveLocalFilePath } from "../../desktop/index.ts";
+import { skillLabel, useSkillOptions } from "../skills/skill-options.ts";
 import { t } from "../texts.ts";
 import styles from "./editor.module.css";
 import { removeToken } from "./edits.ts";
@@ -18,7 +19,13 @@ function element<Name extends Tag>(tag: Name, properties: Partial<HTMLElementTag
 const token: NodeViewConstructor = ({ attrs: { kind, label } }, view, getPos) => {
   const dom = element("span", { className: styles.token, textContent: label });
   Object.assign(dom.dataset, { tokenType: kind === "skill" ? "skill" : "quick-action" });
-  if (kind === "skill") return { dom };
+  if (kind === "skill") {
+    const show = () => {
+      dom.textContent = skillLabel(label);
+    };
+    show();
+    return { dom, ignoreMutation: () => true, destroy: useSkillOptions.subscribe(show) };
+  }
   const remove = element("button", { type: "button", textContent: "×", ariaLabel: `${t.remove()} ${label}` });
   remove.onclick = () => {
     view.dispatch(removeToken(view.state, getPos() ?? 0));

@@ -1,7 +1,7 @@
 /** The list that opens over the editor at "@" and at "/". Focus stays in the editor all along. */
 import type { EditorState } from "prosemirror-state";
 import type { EditorView } from "prosemirror-view";
-import { type ReactNode, type RefObject, useId, useState } from "react";
+import { Fragment, type RefObject, useId, useState } from "react";
 import { Icon } from "../../../ui-kit/index.ts";
 import { useAgents } from "../../agents/index.ts";
 import { contentOf, positionalText } from "../editor/document.ts";
@@ -9,6 +9,7 @@ import { replaceRange } from "../editor/edits.ts";
 import { t } from "../texts.ts";
 import { buildPickerOptions, mentionOf } from "./agent-options.ts";
 import { AgentSummary } from "./agent-row.tsx";
+import { type Insertable, useInsertables } from "./insertables.tsx";
 import styles from "./menus.module.css";
 import { detectMention, detectPathCompletion } from "./triggers.ts";
 import { keepInView, useHighlight } from "./use-highlight.ts";
@@ -16,9 +17,19 @@ import { useProjectFiles } from "./use-project-files.ts";
 
 const MAX_FILES = 8;
 
-interface Suggestion {
-  readonly insert: string;
-  readonly face: ReactNode;
+/** High up in a low window the list gets lower. */
+function fitAbove(list: HTMLElement | null): void {
+  const top = list?.parentElement?.getBoundingClientRect().top;
+  list?.style.setProperty("--available-height", `${top}px`);
+}
+
+function withText(text: string, group: string, face: Insertable["face"]): Insertable {
+  return {
+    id: text,
+    group,
+    face,
+    insert: (view, { start, end }) => view.dispatch(replaceRange(view.state, start, end, contentOf(`${text} `))),
+  };
 }
 
 export function useSuggestions(viewRef: RefObject<EditorView | null>, state: EditorState, projectPath?: string) {
@@ -32,35 +43,37 @@ export function useSuggestions(viewRef: RefObject<EditorView | null>, state: Edi
   const agents = useAgents();
   const files = useProjectFiles(trigger?.kind === "path" ? projectPath : undefined);
   const query = trigger?.query.toLowerCase() ?? "";
+  const insertables = useInsertables(query, true);
 
-  let suggestions: Suggestion[] = [];
+  let suggestions: Insertable[] = [];
   if (trigger?.kind === "mention") {
     suggestions = buildPickerOptions(agents, "")
       .filter(({ displayName, mentionPatterns }) =>
         [displayName, ...mentionPatterns].some((name) => name.toLowerCase().includes(query)),
       )
-      .map((agent) => ({ insert: mentionOf(agent), face: <AgentSummary agent={agent} /> }));
-  } else if (trigger && projectPath) {
-    suggestions = files
+      .map((agent) => withText(mentionOf(agent), "", <AgentSummary agent={agent} />));
+  } else if (trigger) {
+    const found = files
       .filter(({ name }) => name.toLowerCase().includes(query))
       .slice(0, MAX_FILES)
       .map(({ path, isDirectory }) => {
-        const insert = path.slice(projectPath.length + 1).replaceAll("\\", "/");
+        const insert = path.slice((projectPath?.length ?? 0) + 1).replaceAll("\\", "/");
         const face = (
           <>
             <Icon name={isDirectory ? "folder" : "file"} />
             <span className={styles.name}>{insert}</span>
           </>
         );
-        return { insert, face };
+        return withText(insert, t.files(), face);
       });
+    // Within a word a slash is punctuation, and only a file's name can be meant.
+    suggestions = /\S/.test(text.charAt(trigger.start - 1)) ? found : [...insertables, ...found];
   }
   const { index, highlight, move } = useHighlight(suggestions.length, `${trigger?.start} ${query}`);
 
-  function choose(suggestion: Suggestion | undefined) {
+  function choose(suggestion: Insertable | undefined) {
     const view = viewRef.current;
-    if (!view || !trigger || !suggestion) return;
-    view.dispatch(replaceRange(view.state, trigger.start, trigger.end, contentOf(`${suggestion.insert} `)));
+    if (view && trigger) suggestion?.insert(view, trigger);
   }
 
   /** Whether the list took the key. */
@@ -74,31 +87,37 @@ export function useSuggestions(viewRef: RefObject<EditorView | null>, state: Edi
 
   if (suggestions.length === 0) return { onKeyDown };
   const list = (
-    <div className={styles.suggestions}>
+    <div ref={fitAbove} className={styles.suggestions}>
       <div
         id={id}
         role="listbox"
         className={styles.options}
-        aria-label={trigger?.kind === "path" ? t.files() : t.agents()}
+        aria-label={trigger?.kind === "path" ? t.insert() : t.agents()}
       >
         {suggestions.map((suggestion, at) => (
-          <div
-            key={suggestion.insert}
-            id={`${id}-${at}`}
-            role="option"
-            tabIndex={-1}
-            aria-selected={at === index}
-            ref={at === index ? keepInView : undefined}
-            data-highlighted={at === index || undefined}
-            className={styles.row}
-            onMouseMove={() => highlight(at)}
-            onMouseDown={(event) => {
-              event.preventDefault();
-              choose(suggestion);
-            }}
-          >
-            {suggestion.face}
-          </div>
+          <Fragment key={suggestion.id}>
+            {suggestion.group !== (suggestions[at - 1]?.group ?? "") && (
+              <div role="presentation" className={styles.heading}>
+                {suggestion.group}
+              </div>
+            )}
+            <div
+              id={`${id}-${at}`}
+              role="option"
+              tabIndex={-1}
+              aria-selected={at === index}
+              ref={at === index ? keepInView : undefined}
+              data-highlighted={at === index || undefined}
+              className={styles.row}
+              onMouseMove={() => highlight(at)}
+              onMouseDown={(event) => {
+                event.preventDefault();
+                choose(suggestion);
+              }}
+            >
+              {suggestion.face}
+            </div>
+          </Fragment>
         ))}
       </div>
       <div className={styles.foot}>{t.menuKeys()}</div>

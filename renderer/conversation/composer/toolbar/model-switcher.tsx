@@ -54,7 +54,7 @@ export function ModelSwitcher({ agent, chosen, onChoose }: ModelSwitcherProps) {
     </Button>
   );
   return (
-    <Popover label={t.models()} trigger={trigger} side="top" className={menus.models}>
+    <Popover label={t.models()} trigger={trigger} side="top" shrinks className={menus.models}>
       {(close) => (
         <>
           {models.map((model) => (

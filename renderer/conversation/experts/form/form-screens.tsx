@@ -26,6 +26,7 @@ import { AvatarField } from "./avatar-field.tsx";
 import { BudgetFields, type BudgetTexts, budgetTexts, parseContextBudget } from "./context-budget.tsx";
 import styles from "./form.module.css";
 import { PersonaField } from "./persona-field.tsx";
+import { SkillsField } from "./skills-field.tsx";
 
 /** What is in the fields. */
 type FormDraft = Omit<ExpertDraft, "contextBudget"> & { readonly budget: BudgetTexts };
@@ -39,6 +40,7 @@ function draftOf(expert: AgentRecord | undefined): FormDraft {
     personality: expert?.personality ?? "",
     defaultModel: expert?.defaultModel ?? "",
     accountRef: expert?.accountRef ?? "",
+    skills: expert?.skills ?? [],
     budget: budgetTexts(expert?.contextBudget),
   };
 }
@@ -198,6 +200,7 @@ function ExpertForm({ expert, prefill }: { readonly expert?: AgentRecord; readon
         {expert?.source !== "seed" && (
           <>
             <WorkFields draft={draft} change={change} />
+            <SkillsField names={draft.skills} onChange={(skills) => change({ skills })} />
             <BudgetFields texts={draft.budget} onChange={(budget) => change({ budget })} />
           </>
         )}

@@ -1,9 +1,8 @@
-import { Link } from "react-router";
 import type { TeamRecord } from "../../../../shared/conversation/index.ts";
 import { Button, Tag } from "../../../ui-kit/index.ts";
 import { AgentAvatar, useAgent } from "../../agents/index.ts";
+import { Card } from "../../frame/card-grid.tsx";
 import { expertPath } from "../../navigation.ts";
-import styles from "../experts.module.css";
 import { deleteTeam, removeTeam, summonTeam } from "./actions.ts";
 import { useTeamDescription } from "./describe-team.ts";
 import { t } from "./texts.ts";
@@ -22,33 +21,31 @@ export function TeamCard({ team, isMine }: OfTeam & { readonly isMine: boolean }
   const { teamId, displayName: name, creationSource, tags = [] } = team;
   const isOwn = creationSource === "user";
   return (
-    <li className={styles.card}>
-      <div className={styles.head}>
-        <TeamPicture team={team} size={48} />
-        <div className={styles.names}>
-          <Link to={expertPath(teamId)} aria-label={t.cardName({ name })} title={name} className={styles.name}>
-            {name}
-          </Link>
-          <div className={styles.tags}>
-            {isMine ? (
-              <Tag color={isOwn ? "blue" : "default"}>{isOwn ? t.own() : t.seed()}</Tag>
-            ) : (
-              tags.map(({ id, label }) => <Tag key={id}>{label}</Tag>)
-            )}
-          </div>
-        </div>
-      </div>
-      <p className={styles.role}>{useTeamDescription(team)}</p>
-      <div className={styles.actions}>
-        <Button variant="link" onClick={() => summonTeam(team)}>
-          {t.summon()}
-        </Button>
-        {isMine && (
-          <Button variant="ghost" onClick={() => (isOwn ? deleteTeam(team) : removeTeam(team))}>
-            {isOwn ? t.delete() : t.remove()}
+    <Card
+      picture={<TeamPicture team={team} size={48} />}
+      name={name}
+      label={t.cardName({ name })}
+      opens={expertPath(teamId)}
+      badges={
+        isMine ? (
+          <Tag color={isOwn ? "blue" : "default"}>{isOwn ? t.own() : t.seed()}</Tag>
+        ) : (
+          tags.map(({ id, label }) => <Tag key={id}>{label}</Tag>)
+        )
+      }
+      text={useTeamDescription(team)}
+      actions={
+        <>
+          <Button variant="link" onClick={() => summonTeam(team)}>
+            {t.summon()}
           </Button>
-        )}
-      </div>
-    </li>
+          {isMine && (
+            <Button variant="ghost" onClick={() => (isOwn ? deleteTeam(team) : removeTeam(team))}>
+              {isOwn ? t.delete() : t.remove()}
+            </Button>
+          )}
+        </>
+      }
+    />
   );
 }

@@ -3,9 +3,10 @@ import type { TeamRecord } from "../../../../shared/conversation/index.ts";
 import { isFoundIn } from "../../../../shared/index.ts";
 import { EmptyState, NoSearchResultsState } from "../../../ui-kit/index.ts";
 import { teamCatalogue } from "../../agents/index.ts";
+import { CardGrid } from "../../frame/card-grid.tsx";
+import { NotLoaded } from "../../frame/not-loaded.tsx";
+import { SearchField } from "../../frame/search-field.tsx";
 import styles from "../experts.module.css";
-import { NotLoaded } from "../not-loaded.tsx";
-import { SearchField } from "../search-field.tsx";
 import { useSortedTeams } from "./own-teams.ts";
 import { TeamCard } from "./team-card.tsx";
 import { t } from "./texts.ts";
@@ -21,11 +22,11 @@ function Group({ title, teams, isMine = false }: GroupProps) {
     <section aria-label={title} className={styles.group}>
       <h2>{title}</h2>
       {teams.length > 0 ? (
-        <ul className={styles.grid}>
+        <CardGrid>
           {teams.map((team) => (
             <TeamCard key={team.teamId} team={team} isMine={isMine} />
           ))}
-        </ul>
+        </CardGrid>
       ) : (
         <EmptyState title={t.noneTitle()} description={t.noneText()} className={styles.none} />
       )}
@@ -40,7 +41,7 @@ export function TeamsView() {
   const found = teams.filter(({ displayName, description = "" }) => isFoundIn([displayName, description], query));
   const { mine, market } = useSortedTeams(found);
   useEffect(teamCatalogue.follow, []);
-  if (status !== "ready") return <NotLoaded status={status} failure={t.loadFailed()} refresh={teamCatalogue.refresh} />;
+  if (status !== "ready") return <NotLoaded status={status} failure={t.loadFailed()} load={teamCatalogue.refresh} />;
   const isSearching = query.trim() !== "";
   return (
     <>

@@ -18,6 +18,7 @@ const t = defineMessages({
   compose: ["生成幻灯片", "Compose slides"],
   check: ["检查幻灯片", "Check slides"],
   editDeck: ["编辑幻灯片", "Edit slides"],
+  services: ["查看连接器的工具", "Look up a service's tools"],
   lookUp: ["查阅编辑说明", "Look up how to edit"],
 });
 
@@ -34,6 +35,7 @@ const TOOLS: readonly (readonly [pattern: RegExp, name: () => string, icon: Icon
   [/^update_tasks$/, t.plan, "task"],
   [/^assign_tasks$/, t.assign, "users"],
   [/^message_team$/, t.message, "comments"],
+  [/^show_connector_tools$/, t.services, "plug"],
   [/^(open_pptx|switch_file)$/, t.openDeck, "fileSlides"],
   [/^save_pptx$/, t.saveDeck, "save"],
   [/^(get_deck_outline|read_slide|read_template_structure)$/, t.readDeck, "reading"],
@@ -43,8 +45,10 @@ const TOOLS: readonly (readonly [pattern: RegExp, name: () => string, icon: Icon
   [/slide|deck|replace_(text|image|display)|^(apply_|insert_web_image|batch_|reflow_)|_style$/, t.editDeck, "slide"],
 ];
 
-/** A tool that the page doesn't know goes by its own name. */
+/** A tool that the page doesn't know goes by its own name, and one of a connector by both names. */
 export function describeTool(tool: string): { name: string; icon: IconName } {
-  const [, name, icon = "tool"] = TOOLS.find(([pattern]) => pattern.test(tool)) ?? [];
-  return { name: name?.() ?? tool, icon };
+  const [, service, name] = /^(.+?)__(.+)$/.exec(tool) ?? [];
+  if (service) return { name: `${service} · ${name}`, icon: "plug" };
+  const [, label, icon = "tool"] = TOOLS.find(([pattern]) => pattern.test(tool)) ?? [];
+  return { name: label?.() ?? tool, icon };
 }

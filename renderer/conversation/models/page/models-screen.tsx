@@ -3,7 +3,7 @@ import { useLocation } from "react-router";
 import type { ModelConfig } from "../../../../shared/conversation/index.ts";
 import { Button, type Column, EmptyState, Table } from "../../../ui-kit/index.ts";
 import { ListScreen } from "../../frame/list-screen.tsx";
-import { PageLoadingFallback } from "../../frame/plain-screen.tsx";
+import { NotLoaded } from "../../frame/not-loaded.tsx";
 import { FIRST_MODEL_QUERY, navigateTo, PATHS } from "../../navigation.ts";
 import { AlertBar } from "../../notices/index.ts";
 import { loadModels, useModels } from "../model-list.ts";
@@ -14,12 +14,7 @@ import { t } from "./texts.ts";
 
 function ModelTable({ onEdit }: { readonly onEdit: (model: ModelConfig) => void }) {
   const { models, status } = useModels();
-  if (status === "loading") return <PageLoadingFallback />;
-  if (status === "failed") {
-    return (
-      <EmptyState icon="error" title={t.loadFailed()} action={<Button onClick={loadModels}>{t.retry()}</Button>} />
-    );
-  }
+  if (status !== "ready") return <NotLoaded status={status} failure={t.loadFailed()} load={loadModels} />;
   const duplicates = findDuplicateModelNames(models);
   const columns: Column<ModelConfig>[] = [
     {

@@ -1,5 +1,5 @@
 /** A workbook's archive, inflated by the browser. Its streams have no synchronous form, so the XML is inflated first. */
-import { type ListedEntry, listZip } from "../../../../ooxml/portable.ts";
+import { inflateEntry, type ListedEntry, listZip } from "../../../../ooxml/portable.ts";
 import { MIB, sumOf } from "../../../../shared/index.ts";
 import { type WorkbookArchive, WorkbookError, type XmlBytes } from "../../../../xlsx-runtime/file/portable.ts";
 
@@ -46,33 +46,13 @@ class PageXml extends Uint8Array implements XmlBytes {
   }
 }
 
-/** To the stated size, and no byte more: the stated sizes are what the limits were checked against. */
-async function inflated({ path, data, deflated, size }: ListedEntry): Promise<Uint8Array> {
-  if (!deflated) return data.subarray(0, size);
-  const content = new Uint8Array(size);
-  let length = 0;
-  const reader = new Blob([new Uint8Array(data)])
-    .stream()
-    .pipeThrough(new DecompressionStream("deflate-raw"))
-    .getReader();
-  for (let step = await reader.read(); !step.done; step = await reader.read()) {
-    if (length + step.value.length > size) {
-      await reader.cancel();
-      throw new WorkbookError("XLSX_UNSAFE", `${path} outgrows its stated size.`);
-    }
-    content.set(step.value, length);
-    length += step.value.length;
-  }
-  return content.subarray(0, length);
-}
-
 export async function openArchive(file: Uint8Array): Promise<WorkbookArchive> {
   const entries = listZip(file);
   const read = [...entries.values()].filter(({ path }) => IS_READ.test(path) && !IS_UNUSED.test(path));
   if (sumOf(read.map(({ size }) => size)) > MAX_XML_SIZE)
     throw new WorkbookError("XLSX_UNSAFE", "The workbook is too large.");
   const contents = new Map<ListedEntry, Uint8Array>();
-  for (const entry of read) contents.set(entry, await inflated(entry));
+  for (const entry of read) contents.set(entry, await inflateEntry(entry));
   const inflateSync = (entry: ListedEntry) => contents.get(entry) ?? new Uint8Array();
   return {
     entries,

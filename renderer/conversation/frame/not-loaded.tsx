@@ -1,17 +1,17 @@
 import { Button, EmptyState } from "../../ui-kit/index.ts";
-import { PageLoadingFallback } from "../frame/plain-screen.tsx";
 import { reportErrorToast } from "../notices/index.ts";
+import { PageLoadingFallback } from "./plain-screen.tsx";
 import { t } from "./texts.ts";
 
 interface NotLoadedProps {
   readonly status: "loading" | "failed";
   readonly failure: string;
-  readonly refresh: () => Promise<void>;
+  readonly load: () => Promise<unknown>;
 }
 
-/** Stands where a list of experts or teams will be. */
-export function NotLoaded({ status, failure, refresh }: NotLoadedProps) {
+/** Stands where something from the backend will be. */
+export function NotLoaded({ status, failure, load }: NotLoadedProps) {
   if (status === "loading") return <PageLoadingFallback />;
-  const action = <Button onClick={() => refresh().catch(reportErrorToast)}>{t.refresh()}</Button>;
+  const action = <Button onClick={() => load().catch(reportErrorToast)}>{t.retry()}</Button>;
   return <EmptyState icon="error" title={failure} action={action} />;
 }

@@ -1,0 +1,208 @@
+/** Which connectors are connected now, and how it went with the others. */
+import type { CallToolResult } from "@modelcontextprotocol/sdk/types.js";
+import type { JsonObject } from "../../ai-core/index.ts";
+import { type McpConnector, MCP_CONNECTOR_ERROR_MESSAGES as TEXTS } from "../../shared/conversation/index.ts";
+import { ended, errorMessage, waitForAll } from "../../shared/index.ts";
+import type { ToolResult } from "../agents/tools/tool.ts";
+import { logFailure } from "../log.ts";
+import type { Backend } from "../state.ts";
+import { ConnectionFailure, isBroken, isForgotten } from "./failures.ts";
+import { mayLogIn, offersLogin } from "./logging-in.ts";
+import { type McpServer, openServer } from "./mcp-server.ts";
+import { OrphanGuard } from "./orphan-guard.ts";
+import {
+  allConnectors,
+  connectorById,
+  credentialStateOf,
+  findConnector,
+  forPages,
+  noteOnConnector,
+  withSecrets,
+} from "./records.ts";
+import { ServerLogin } from "./server-login.ts";
+import { toolResultOf } from "./tool-answers.ts";
+import { shortly } from "./tool-definitions.ts";
+
+export interface ConnectionState extends Pick<McpConnector, "status" | "statusMessage"> {
+  /** The server wants the person to log in. */
+  readonly needsLogin?: boolean;
+}
+
+interface Link {
+  readonly attempt: AbortController;
+  /** When the attempt has ended, whichever way. */
+  readonly settled: Promise<void>;
+  state: ConnectionState;
+  server?: McpServer;
+  /** It was connected, and went away by itself. */
+  isLost: boolean;
+}
+
+const DISCONNECTED: ConnectionState = { status: "disconnected", statusMessage: null };
+const ENDING_MS = 3000;
+/** Some answer with a whole page. */
+const MAX_REFUSAL_LENGTH = 2000;
+const BROKEN_OFF = "The connection to the service broke off.";
+const SECRETS_LOST = "凭据已丢失，请在配置中重新输入";
+
+export class ConnectorConnections {
+  /** What ends the wait for a person's login, by connector. */
+  readonly logins = new Map<string, () => void>();
+  readonly #links = new Map<string, Link>();
+  readonly #guard = new OrphanGuard();
+
+  stateOf(id: string): ConnectionState {
+    return this.#links.get(id)?.state ?? DISCONNECTED;
+  }
+
+  serverOf(id: string): McpServer | undefined {
+    return this.#links.get(id)?.server;
+  }
+
+  /** Completes when it is connected or has failed, which its state tells. `isLost`: it was connected before we started. */
+  connect(backend: Backend, id: string, isLost = false): Promise<void> {
+    const link = this.#links.get(id);
+    if (link && link.state.status !== "connection_failed") return link.settled;
+    return this.#open(backend, id, link?.isLost ?? isLost);
+  }
+
+  /** Those that went away by themselves are tried again. Nothing waits for them. */
+  revive(backend: Backend): void {
+    for (const [id, link] of this.#links) {
+      if (link.isLost && link.state.status === "connection_failed") void ended(this.connect(backend, id));
+    }
+  }
+
+  /** For agents, who are told in plain words when the server is gone. */
+  async call(backend: Backend, id: string, tool: string, input: JsonObject, signal: AbortSignal): Promise<ToolResult> {
+    const server = this.serverOf(id) ?? this.#refuse(id);
+    const answer = await this.#ask(backend, id, server, (one) => one.call(tool, input, signal), signal);
+    return toolResultOf(answer, server.hideKeys);
+  }
+
+  async #ask(
+    backend: Backend,
+    id: string,
+    server: McpServer,
+    call: (server: McpServer) => Promise<CallToolResult>,
+    signal: AbortSignal,
+  ): Promise<CallToolResult> {
+    try {
+      return await call(server);
+    } catch (error) {
+      signal.throwIfAborted();
+      if (!isBroken(error)) throw new Error(shortly(server.hideKeys(errorMessage(error)), MAX_REFUSAL_LENGTH));
+      if (!findConnector(backend, id)?.isWanted) this.#refuse(id);
+      await this.giveUp(id, server);
+      await this.connect(backend, id);
+      const again = this.serverOf(id) ?? this.#refuse(id);
+      if (isForgotten(error)) return call(again);
+      throw new Error(`${BROKEN_OFF} It is back now. Find out whether the call was carried out before you repeat it.`);
+    }
+  }
+
+  /** Unless another call has found out before, and it is being connected again. */
+  async giveUp(id: string, server: McpServer): Promise<void> {
+    const link = this.#links.get(id);
+    if (link?.server !== server) return;
+    link.isLost = true;
+    link.state = { status: "connection_failed", statusMessage: TEXTS.mcpConnectionFailed };
+    delete link.server;
+    await server.close();
+  }
+
+  #refuse(id: string): never {
+    const { statusMessage } = this.stateOf(id);
+    throw new Error(`The service is not connected${statusMessage ? ` (${statusMessage})` : ""}. Tell the person so.`);
+  }
+
+  async disconnect(id: string): Promise<void> {
+    const link = this.#links.get(id);
+    this.#links.delete(id);
+    link?.attempt.abort();
+    await link?.server?.close();
+    // Two of one program might get in each other's way.
+    if (link) await waitForAll([link.settled], ENDING_MS);
+  }
+
+  async close(): Promise<void> {
+    for (const stop of [...this.logins.values()]) stop();
+    await Promise.all(Array.from(this.#links.keys(), (id) => this.disconnect(id)));
+    this.#guard.close();
+  }
+
+  #open(backend: Backend, id: string, isLost: boolean): Promise<void> {
+    const attempt = new AbortController();
+    // The attempt looks for its link, so it begins when that is there.
+    const settled = Promise.resolve().then(() => this.#attempt(backend, id, link));
+    const link: Link = { attempt, settled, state: { status: "connecting", statusMessage: null }, isLost };
+    this.#links.set(id, link);
+    return settled;
+  }
+
+  async #attempt(backend: Backend, id: string, link: Link): Promise<void> {
+    const isCurrent = () => this.#links.get(id) === link;
+    const settle = (state: ConnectionState) => {
+      if (!isCurrent() || backend.isStopping) return;
+      link.state = state;
+      noteOnConnector(backend, id, {
+        lastCheckedAt: Date.now(),
+        ...(link.server && { toolCount: link.server.tools.length }),
+      });
+      publishConnectors(backend);
+    };
+    const fail = (statusMessage: string, needsLogin = false) => {
+      delete link.server;
+      settle({ status: "connection_failed", statusMessage, needsLogin });
+    };
+    publishConnectors(backend);
+    try {
+      const keys = await backend.keys.unlock();
+      const connector = findConnector(backend, id);
+      if (!connector || !isCurrent()) return;
+      if (credentialStateOf(keys, connector) === "missing") return fail(SECRETS_LOST);
+      const login = mayLogIn(connector) ? ServerLogin.stored(keys, id) : undefined;
+      const server = await openServer(backend, this.#guard, withSecrets(keys, connector), login, link.attempt.signal, {
+        onLost() {
+          link.isLost = true;
+          fail(TEXTS.mcpConnectionFailed);
+        },
+        onToolsChanged: () => settle(link.state),
+      });
+      if (!isCurrent()) return await server.close();
+      link.server = server;
+      link.isLost = false;
+      settle({ status: "connected", statusMessage: null });
+    } catch (error) {
+      const isUnauthorized = error instanceof ConnectionFailure && error.isUnauthorized;
+      fail(errorMessage(error), isUnauthorized && (await offersLogin(backend, findConnector(backend, id))));
+    }
+  }
+}
+
+export async function connectorsForPages(backend: Backend): Promise<McpConnector[]> {
+  const keys = await backend.keys.unlock();
+  return allConnectors(backend).map((connector) =>
+    forPages(backend, keys, connector, backend.connectors.stateOf(connector.id)),
+  );
+}
+
+export async function connectorForPages(backend: Backend, id: string): Promise<McpConnector> {
+  const keys = await backend.keys.unlock();
+  return forPages(backend, keys, connectorById(backend, id), backend.connectors.stateOf(id));
+}
+
+export function publishConnectors(backend: Backend): void {
+  void connectorsForPages(backend).then(
+    (connectors) => backend.pages.emit("connectors_changed", { connectors }),
+    (error) => backend.isStopping || logFailure("telling pages of connectors", error),
+  );
+}
+
+/** Those that were connected when the backend stopped. Nothing waits for them. */
+export function connectWanted(backend: Backend): void {
+  for (const { id, isWanted, toolCount } of allConnectors(backend)) {
+    // The network may not be there yet.
+    if (isWanted) void ended(backend.connectors.connect(backend, id, toolCount > 0));
+  }
+}

@@ -1,0 +1,214 @@
+/** A session with a connector's server. */
+import type { Client } from "@modelcontextprotocol/sdk/client/index.js";
+import type { Transport } from "@modelcontextprotocol/sdk/shared/transport.js";
+import type { CallToolResult, Tool } from "@modelcontextprotocol/sdk/types.js";
+import { asObject, type JsonObject } from "../../ai-core/index.ts";
+import manifest from "../../package.json" with { type: "json" };
+import type { ConnectorTool } from "../../shared/conversation/index.ts";
+import { CodedError, deferred, ended, withDeadline } from "../../shared/index.ts";
+import type { Backend } from "../state.ts";
+import { hidingCredentials } from "./credentials.ts";
+import { ConnectionFailure } from "./failures.ts";
+import type { OrphanGuard } from "./orphan-guard.ts";
+import type { StoredConnector } from "./records.ts";
+import { remoteFetch } from "./remote-fetch.ts";
+import type { ServerLogin } from "./server-login.ts";
+
+/** Some list their tools a page at a time, and one that never ends is cut off. */
+const MAX_TOOLS = 1000;
+const MAX_PAGES = 100;
+
+export interface McpServer {
+  readonly tools: readonly ConnectorTool[];
+  call(name: string, input: JsonObject, signal?: AbortSignal): Promise<CallToolResult>;
+  /** Takes the keys that it was given out of what it says. */
+  readonly hideKeys: (text: string) => string;
+  close(): Promise<void>;
+}
+
+interface Events {
+  /** The server went away by itself. */
+  onLost(): void;
+  onToolsChanged(): void;
+}
+
+interface Road {
+  readonly transport: Transport;
+  /** What the program says of its trouble. */
+  readonly complaint: () => string;
+}
+
+/** `connector` comes with its secrets, and `login` with the person's login there, if there is one. What goes wrong is thrown as a `ConnectionFailure`. */
+export async function openServer(
+  backend: Backend,
+  guard: OrphanGuard,
+  connector: StoredConnector,
+  login: ServerLogin | undefined,
+  signal: AbortSignal,
+  events: Events,
+): Promise<McpServer> {
+  const secrets = [...connector.env, ...connector.headers].flatMap(({ value, sensitive }) =>
+    sensitive && value ? [value] : [],
+  );
+  let earlier: ConnectionFailure | undefined;
+  for (const takeRoad of await roadsTo(backend, guard, connector, login)) {
+    const road = takeRoad();
+    try {
+      return await openBy(road, connector, signal, events);
+    } catch (error) {
+      const failure = ConnectionFailure.of(error, road.complaint(), secrets);
+      // Of two that fail, the first tells more, since the second is the old way.
+      if (!failure.mayBeOlderServer) throw earlier ?? failure;
+      earlier ??= failure;
+    }
+  }
+  throw earlier ?? new Error("There is no way to this server");
+}
+
+async function roadsTo(
+  backend: Backend,
+  guard: OrphanGuard,
+  { transport, command, args, env, url, headers }: StoredConnector,
+  login: ServerLogin | undefined,
+): Promise<(() => Road)[]> {
+  const valuesOf = (items: StoredConnector["env"]) =>
+    Object.fromEntries(items.map(({ key, value = "" }) => [key, value]));
+  if (transport === "stdio") {
+    const { StdioTransport } = await import("./stdio-transport.ts");
+    return [
+      () => {
+        const transport = new StdioTransport({ command: command ?? "", args, env: valuesOf(env) }, guard);
+        return { transport, complaint: () => transport.complaint };
+      },
+    ];
+  }
+  const [{ StreamableHTTPClientTransport }, { SSEClientTransport }] = await Promise.all([
+    import("@modelcontextprotocol/sdk/client/streamableHttp.js"),
+    import("@modelcontextprotocol/sdk/client/sse.js"),
+  ]);
+  const address = new URL(url ?? "");
+  const options = {
+    requestInit: { headers: valuesOf(headers) },
+    fetch: remoteFetch(backend),
+    ...(login && { authProvider: login }),
+  };
+  return [StreamableHTTPClientTransport, SSEClientTransport].map((Kind) => () => ({
+    transport: new Kind(address, options),
+    complaint: () => "",
+  }));
+}
+
+async function openBy(
+  { transport }: Road,
+  connector: StoredConnector,
+  signal: AbortSignal,
+  { onLost, onToolsChanged }: Events,
+): Promise<McpServer> {
+  const [{ Client }, { ToolListChangedNotificationSchema }] = await Promise.all([
+    import("@modelcontextprotocol/sdk/client/index.js"),
+    import("@modelcontextprotocol/sdk/types.js"),
+  ]);
+  const client = new Client({ name: "quorvel", version: manifest.version });
+  const { timeoutMs } = connector;
+  const patience = { timeout: timeoutMs, signal };
+  let isOpen = false;
+  try {
+    await inTime(client.connect(transport, patience), patience);
+    let tools = await listTools(client, patience);
+    client.setNotificationHandler(ToolListChangedNotificationSchema, async () => {
+      tools = await listTools(client, { timeout: timeoutMs });
+      onToolsChanged();
+    });
+    isOpen = true;
+    client.onclose = () => {
+      if (isOpen) onLost();
+    };
+    return {
+      get tools() {
+        return tools;
+      },
+      hideKeys: hidingCredentials(connector),
+      call: (name, input, signal) => callTool(client, name, input, { timeout: timeoutMs, ...(signal && { signal }) }),
+      close() {
+        isOpen = false;
+        return ended(client.close());
+      },
+    };
+  } catch (error) {
+    await ended(client.close());
+    throw error;
+  }
+}
+
+interface Patience {
+  readonly timeout: number;
+  readonly signal?: AbortSignal;
+}
+
+/** Not all that happens before the first request heeds its patience. */
+async function inTime(work: Promise<void>, { timeout, signal }: Patience): Promise<void> {
+  const stopped = deferred();
+  const stop = () => stopped.reject(signal?.reason);
+  signal?.addEventListener("abort", stop);
+  try {
+    await withDeadline(Promise.race([work, stopped.promise]), timeout, () => {
+      throw new CodedError("ETIMEDOUT", "The server did not answer");
+    });
+  } finally {
+    signal?.removeEventListener("abort", stop);
+  }
+}
+
+async function listTools(client: Client, patience: Patience): Promise<ConnectorTool[]> {
+  if (!client.getServerCapabilities()?.tools) return [];
+  const { ListToolsResultSchema } = await import("@modelcontextprotocol/sdk/types.js");
+  const tools = new Map<string, ConnectorTool>();
+  let cursor: string | undefined;
+  for (let pages = 0; pages < MAX_PAGES && tools.size < MAX_TOOLS; pages++) {
+    // Its own `listTools` refuses the whole list when one tool describes its answer badly.
+    const params = cursor === undefined ? {} : { cursor };
+    const page = await stoppable(patience.signal, (signal) =>
+      client.request({ method: "tools/list", params }, ListToolsResultSchema, { ...patience, signal }),
+    );
+    for (const tool of page.tools) tools.set(tool.name, toolOf(tool));
+    cursor = page.nextCursor;
+    if (cursor === undefined) break;
+  }
+  return [...tools.values()].slice(0, MAX_TOOLS);
+}
+
+function toolOf({ name, title, description, inputSchema, annotations }: Tool): ConnectorTool {
+  const { $schema: _, ...schema } = asObject(JSON.parse(JSON.stringify(inputSchema)));
+  return {
+    name,
+    description: description ?? title ?? annotations?.title ?? "",
+    inputSchema: schema,
+    readOnly: annotations?.readOnlyHint === true,
+  };
+}
+
+async function callTool(client: Client, name: string, input: JsonObject, patience: Patience): Promise<CallToolResult> {
+  const { CallToolResultSchema } = await import("@modelcontextprotocol/sdk/types.js");
+  const request = { method: "tools/call", params: { name, arguments: input } } as const;
+  return stoppable(patience.signal, (signal) =>
+    client.request(request, CallToolResultSchema, {
+      ...patience,
+      signal,
+      resetTimeoutOnProgress: true,
+      onprogress: () => {},
+    }),
+  );
+}
+
+/** The protocol's client listens to a signal for ever, and would withdraw what was answered long ago. */
+async function stoppable<T>(signal: AbortSignal | undefined, ask: (signal: AbortSignal) => Promise<T>): Promise<T> {
+  signal?.throwIfAborted();
+  const own = new AbortController();
+  const stop = () => own.abort(signal?.reason);
+  signal?.addEventListener("abort", stop);
+  try {
+    return await ask(own.signal);
+  } finally {
+    signal?.removeEventListener("abort", stop);
+  }
+}

@@ -1,0 +1,133 @@
+/** The person's connectors in the store. Their secrets lie with the providers' keys. */
+import type { ConfigItem, ConnectorTransport, CredentialState, McpConnector } from "../../shared/conversation/index.ts";
+import type { UnlockedKeys } from "../models/key-vault.ts";
+import { refuse } from "../server/handlers.ts";
+import type { Backend } from "../state.ts";
+import type { ConnectionState } from "./connections.ts";
+import { loginRef } from "./server-login.ts";
+
+export interface StoredConnector {
+  readonly id: string;
+  readonly name: string;
+  readonly description: string | null;
+  readonly transport: ConnectorTransport;
+  readonly timeoutMs: number;
+  readonly command: string | null;
+  readonly args: readonly string[];
+  readonly url: string | null;
+  /** These two without the values of sensitive ones. */
+  readonly env: readonly ConfigItem[];
+  readonly headers: readonly ConfigItem[];
+  readonly enabled: boolean;
+  /** The person wants it connected, also after a restart. */
+  readonly isWanted: boolean;
+  readonly toolCount: number;
+  readonly lastCheckedAt: number;
+  readonly createdAt: number;
+  readonly updatedAt: number;
+}
+
+/** Oldest first. */
+export function allConnectors({ store }: Backend): StoredConnector[] {
+  return store.records("SELECT record FROM connectors ORDER BY position");
+}
+
+export function findConnector({ store }: Backend, id: string): StoredConnector | undefined {
+  return store.records<StoredConnector>("SELECT record FROM connectors WHERE id = ?", id)[0];
+}
+
+export function connectorById(backend: Backend, id: string): StoredConnector {
+  return findConnector(backend, id) ?? refuse("CONNECTOR_NOT_FOUND");
+}
+
+export function saveConnector({ store }: Backend, connector: StoredConnector): void {
+  store.run(
+    "INSERT INTO connectors (id, record) VALUES (?, ?) ON CONFLICT (id) DO UPDATE SET record = excluded.record",
+    connector.id,
+    JSON.stringify(connector),
+  );
+}
+
+/** Nothing happens to one that has been deleted meanwhile. */
+export function noteOnConnector(backend: Backend, id: string, change: Partial<StoredConnector>): void {
+  const connector = findConnector(backend, id);
+  if (connector) saveConnector(backend, { ...connector, ...change });
+}
+
+export function removeConnector({ store, keys }: Backend, id: string): void {
+  store.run("DELETE FROM connectors WHERE id = ?", id);
+  keys.forget(secretsRef(id));
+  keys.forget(loginRef(id));
+}
+
+/** By "env" or "headers" and the key. */
+type ConnectorSecrets = Readonly<Record<string, string>>;
+type Field = "env" | "headers";
+
+function secretsRef(id: string): string {
+  return `connector ${id}`;
+}
+
+function secretName(field: Field, key: string): string {
+  return `${field} ${key}`;
+}
+
+export function readSecrets(keys: UnlockedKeys, id: string): ConnectorSecrets {
+  return JSON.parse(keys.read(secretsRef(id)) ?? "{}");
+}
+
+/** Takes the sensitive values out of the record, and puts them where secrets are kept. */
+export function saveWithSecrets(backend: Backend, keys: UnlockedKeys, connector: StoredConnector): void {
+  const secrets: Record<string, string> = {};
+  const withoutSecrets = (field: Field) =>
+    connector[field].map(({ key, value, sensitive }): ConfigItem => {
+      if (!sensitive) return { key, value: value ?? "", sensitive };
+      if (value !== undefined) secrets[secretName(field, key)] = value;
+      return { key, sensitive };
+    });
+  const stored = { ...connector, env: withoutSecrets("env"), headers: withoutSecrets("headers") };
+  if (Object.keys(secrets).length > 0) keys.keep(secretsRef(connector.id), JSON.stringify(secrets));
+  else backend.keys.forget(secretsRef(connector.id));
+  saveConnector(backend, stored);
+}
+
+/** With the values of sensitive ones, where they have not been lost. */
+export function withSecrets(keys: UnlockedKeys, connector: StoredConnector): StoredConnector {
+  const secrets = readSecrets(keys, connector.id);
+  const filledIn = (field: Field) =>
+    connector[field].map((item): ConfigItem => {
+      const value = item.sensitive ? secrets[secretName(field, item.key)] : item.value;
+      return value === undefined ? item : { ...item, value };
+    });
+  return { ...connector, env: filledIn("env"), headers: filledIn("headers") };
+}
+
+export function credentialStateOf(keys: UnlockedKeys, connector: StoredConnector): CredentialState {
+  const { env, headers } = withSecrets(keys, connector);
+  const sensitive = [...env, ...headers].filter((item) => item.sensitive);
+  if (sensitive.some(({ value }) => value === undefined)) return "missing";
+  if (sensitive.length === 0) return "none";
+  return keys.persist ? "kept" : "temporary";
+}
+
+export function forPages(
+  backend: Backend,
+  keys: UnlockedKeys,
+  connector: StoredConnector,
+  { needsLogin, ...state }: ConnectionState,
+): McpConnector {
+  const { isWanted: _, ...shown } = connector;
+  const [iconChangedAt] = backend.store.values("SELECT icon_changed_at FROM connectors WHERE id = ?", connector.id);
+  return {
+    ...shown,
+    ...state,
+    type: "custom",
+    args: [...connector.args],
+    env: [...connector.env],
+    headers: [...connector.headers],
+    // The address changes with the icon, so that pages ask again.
+    iconUrl: iconChangedAt ? `/api/mcp-connectors/${connector.id}/icon?at=${iconChangedAt}` : "",
+    customIcon: Boolean(iconChangedAt),
+    credentialState: needsLogin ? "authorization_required" : credentialStateOf(keys, connector),
+  };
+}

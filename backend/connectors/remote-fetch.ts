@@ -1,0 +1,114 @@
+/** The way to a server at an address, by way of the person's proxy. It may be on this computer or in the office's network. */
+import { lookup } from "node:dns";
+import { BlockList, isIP } from "node:net";
+import type { FetchLike } from "@modelcontextprotocol/sdk/shared/transport.js";
+import { Agent, fetch as fetchWithAgent } from "undici";
+import { hostOf } from "../../pptx-runtime/src/host-services/index.ts";
+import { MCP_CONNECTOR_ERROR_MESSAGES as TEXTS } from "../../shared/conversation/index.ts";
+import { CodedError, MIB } from "../../shared/index.ts";
+import { proxyAgentFor } from "../network/model-fetch.ts";
+import type { Backend } from "../state.ts";
+
+/** Its message is for people. */
+export class RemoteAddressError extends CodedError<"REMOTE_ADDRESS"> {
+  constructor(message: string) {
+    super("REMOTE_ADDRESS", message);
+  }
+}
+
+/** No server of a person's is there, but in a cloud the keys of the machine are. */
+const NO_SERVERS = new BlockList();
+NO_SERVERS.addSubnet("169.254.0.0", 16, "ipv4");
+NO_SERVERS.addSubnet("224.0.0.0", 3, "ipv4");
+NO_SERVERS.addSubnet("fe80::", 10, "ipv6");
+NO_SERVERS.addSubnet("ff00::", 8, "ipv6");
+
+function isOffLimits(address: string): boolean {
+  return NO_SERVERS.check(address, isIP(address) === 6 ? "ipv6" : "ipv4");
+}
+
+export function checkAddress(address: string): URL {
+  if (!URL.canParse(address)) throw new RemoteAddressError(TEXTS.remoteUrlInvalid);
+  const url = new URL(address);
+  if (!/^https?:$/.test(url.protocol)) throw new RemoteAddressError(TEXTS.remoteUrlProtocolNotAllowed);
+  if (url.username || url.password) throw new RemoteAddressError(TEXTS.remoteUrlCredentialsNotAllowed);
+  const host = hostOf(url);
+  if (isIP(host) && isOffLimits(host)) throw new RemoteAddressError(TEXTS.remoteUrlBlockedAddress);
+  return url;
+}
+
+/** A tool may work for as long as its connector allows, and a server may have nothing to tell for hours. */
+const direct = new Agent({
+  headersTimeout: 0,
+  bodyTimeout: 0,
+  connect: {
+    lookup(host, options, done) {
+      lookup(host, options, (error, found, family) => {
+        const addresses = Array.isArray(found) ? found.map(({ address }) => address) : [found];
+        const isRefused = !error && addresses.some(isOffLimits);
+        done(isRefused ? new RemoteAddressError(TEXTS.remoteUrlBlockedAddress) : error, found, family);
+      });
+    },
+  },
+});
+
+const MAX_REDIRECTS = 5;
+
+export function remoteFetch(backend: Backend): FetchLike {
+  return async (address, { method = "GET", headers, body, signal } = {}) => {
+    const request = { method, body: textOf(body), signal: signal ?? null, redirect: "manual" } as const;
+    const first = checkAddress(String(address));
+    let url = first;
+    for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {
+      const dispatcher = (await proxyAgentFor(backend, url)) ?? direct;
+      // Any header may be a key, and was given for one server.
+      const known = isSameServer(first, url) ? new Headers(headers) : withoutKeys(new Headers(headers));
+      const response = await fetchWithAgent(url, { ...request, headers: [...known], dispatcher });
+      const next = response.headers.get("location");
+      // Only 303 asks for another method. Browsers take 301 so too, which is of no use to this protocol.
+      const isMoved = [301, 302, 307, 308, method === "GET" ? 303 : 0].includes(response.status);
+      // The form of a login holds its keys.
+      if (!next || !isMoved || body instanceof URLSearchParams) return measured(response);
+      await response.body?.cancel();
+      url = checkAddress(URL.canParse(next, url) ? new URL(next, url).href : next);
+    }
+    throw new RemoteAddressError(TEXTS.remoteUrlTooManyRedirects);
+  };
+}
+
+/** The same under HTTPS too, to which many send people on. */
+function isSameServer(one: URL, other: URL): boolean {
+  const isSafer = one.protocol === "http:" && other.protocol === "https:" && !one.port && !other.port;
+  return one.origin === other.origin || (isSafer && one.hostname === other.hostname);
+}
+
+function withoutKeys(headers: Headers): Headers {
+  const plain = ["accept", "content-type", "last-event-id", "mcp-protocol-version", "mcp-session-id"];
+  return new Headers([...headers].filter(([name]) => plain.includes(name)));
+}
+
+/** As much as a program may say at once. */
+const MAX_MESSAGE_LENGTH = 10 * MIB;
+const LINE_END = 10;
+
+/** A message is a line of an event stream, or else the whole answer. */
+function measured({ status, headers, body }: Awaited<ReturnType<typeof fetchWithAgent>>): Response {
+  const isStream = headers.get("content-type")?.includes("text/event-stream");
+  let length = 0;
+  const measure = new TransformStream<Uint8Array, Uint8Array>({
+    transform(bytes, controller) {
+      const lineEnd = isStream ? bytes.lastIndexOf(LINE_END) : -1;
+      length = lineEnd < 0 ? length + bytes.length : bytes.length - lineEnd;
+      if (length > MAX_MESSAGE_LENGTH) throw new Error("The server answers more than can be taken in");
+      controller.enqueue(bytes);
+    },
+  });
+  // One class of streams, with two descriptions: Node's and the browser's.
+  const stream = body as ReadableStream<Uint8Array> | null;
+  return new Response(stream?.pipeThrough(measure) ?? null, { status, headers: [...headers] });
+}
+
+/** The protocol and its logins send texts only. */
+function textOf(body: BodyInit | null | undefined): string | null {
+  return body === null || body === undefined ? null : String(body);
+}

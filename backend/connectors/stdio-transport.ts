@@ -1,0 +1,127 @@
+/** A server that is a program on this computer, spoken to over its standard input and output. */
+import { type ChildProcessWithoutNullStreams, spawn as nodeSpawn } from "node:child_process";
+import { homedir } from "node:os";
+import { ReadBuffer, serializeMessage } from "@modelcontextprotocol/sdk/shared/stdio.js";
+import type { Transport } from "@modelcontextprotocol/sdk/shared/transport.js";
+import type { JSONRPCMessage } from "@modelcontextprotocol/sdk/types.js";
+import spawn from "cross-spawn";
+import { deferred, waitForAll } from "../../shared/index.ts";
+import type { OrphanGuard } from "./orphan-guard.ts";
+import { programEnvironment } from "./program-environment.ts";
+
+interface Program {
+  readonly command: string;
+  readonly args: readonly string[];
+  readonly env: Readonly<Record<string, string>>;
+}
+
+/** What it is given to end by itself, and then to end when it is asked to. */
+const PATIENCE_MS = 800;
+const COMPLAINT_LENGTH = 2000;
+const HAS_GROUPS = process.platform !== "win32";
+
+export class StdioTransport implements Transport {
+  onclose?: () => void;
+  onerror?: (error: Error) => void;
+  onmessage?: (message: JSONRPCMessage) => void;
+  /** The end of what it has written to its standard error. */
+  complaint = "";
+  readonly #program: Program;
+  readonly #guard: OrphanGuard;
+  readonly #received = new ReadBuffer();
+  readonly #ended = deferred();
+  #process: ChildProcessWithoutNullStreams | undefined;
+
+  constructor(program: Program, guard: OrphanGuard) {
+    this.#program = program;
+    this.#guard = guard;
+  }
+
+  get processId(): number | undefined {
+    return this.#process?.pid;
+  }
+
+  start(): Promise<void> {
+    const { command, args, env } = this.#program;
+    const started = deferred();
+    // With all that it starts it is a group, so that none of them outlives it.
+    const child = spawn(command, args, {
+      stdio: ["pipe", "pipe", "pipe"],
+      env: programEnvironment(env),
+      cwd: homedir(),
+      detached: HAS_GROUPS,
+      windowsHide: true,
+    });
+    this.#process = child;
+    child.on("error", (error) => {
+      started.reject(error);
+      this.onerror?.(error);
+    });
+    child.on("spawn", () => {
+      const unwatch = this.#guard.watch(child.pid ?? 0);
+      child.on("close", unwatch);
+      started.resolve();
+    });
+    child.on("close", () => {
+      this.#ended.resolve();
+      this.onclose?.();
+    });
+    child.stdin.on("error", (error) => this.onerror?.(error));
+    child.stdout.on("data", (bytes: Buffer) => this.#receive(bytes));
+    child.stderr.on("data", (bytes: Buffer) => {
+      this.complaint = (this.complaint + bytes.toString()).slice(-COMPLAINT_LENGTH);
+    });
+    return started.promise;
+  }
+
+  send(message: JSONRPCMessage): Promise<void> {
+    const input = this.#process?.stdin;
+    if (!input?.writable) return Promise.reject(new Error("The connector's program has ended"));
+    return new Promise((resolve, reject) =>
+      input.write(serializeMessage(message), (error) => (error ? reject(error) : resolve())),
+    );
+  }
+
+  async close(): Promise<void> {
+    const child = this.#process;
+    if (child?.pid === undefined) return;
+    child.stdin.end();
+    await waitForAll([this.#ended.promise], PATIENCE_MS);
+    endGroup(child.pid, "SIGTERM");
+    await waitForAll([this.#ended.promise], PATIENCE_MS);
+    endGroup(child.pid, "SIGKILL");
+  }
+
+  #receive(bytes: Buffer): void {
+    try {
+      this.#received.append(bytes);
+    } catch (error) {
+      // It answers more than anyone can read.
+      this.onerror?.(error instanceof Error ? error : new Error(String(error)));
+      void this.close();
+      return;
+    }
+    for (;;) {
+      try {
+        const message = this.#received.readMessage();
+        if (!message) return;
+        this.onmessage?.(message);
+      } catch (error) {
+        // Some servers greet their terminal first. A line that is no message is passed over.
+        this.onerror?.(error instanceof Error ? error : new Error(String(error)));
+      }
+    }
+  }
+}
+
+function endGroup(pid: number, signal: NodeJS.Signals): void {
+  if (!HAS_GROUPS) {
+    nodeSpawn("taskkill", ["/pid", String(pid), "/T", "/F"], { windowsHide: true }).on("error", () => {});
+    return;
+  }
+  try {
+    process.kill(-pid, signal);
+  } catch {
+    // All of them have ended.
+  }
+}

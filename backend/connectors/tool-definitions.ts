@@ -1,0 +1,84 @@
+/** What a model is told of a connector's tool. Servers write as much as they like, and it all takes room in each request. */
+import { type AgentToolDef, asObject, asObjects, type JsonObject, type JsonValue } from "../../ai-core/index.ts";
+import type { ConnectorTool } from "../../shared/conversation/index.ts";
+
+const MAX_DESCRIPTION_LENGTH = 1200;
+const MAX_SCHEMA_LENGTH = 8000;
+
+interface Definition {
+  readonly definition: AgentToolDef;
+  /** The arguments as the tool's server names them. */
+  readonly restored: (input: JsonObject) => JsonObject;
+}
+
+/** For one tool that they find odd, providers refuse the whole request. */
+export function definitionOf(name: string, tool: ConnectorTool): Definition {
+  const { schema, ownNames } = withPlainNames(flat(asObject(JSON.parse(JSON.stringify(tool.inputSchema)))));
+  const meanings = Array.from(ownNames, ([plain, own]) => `${plain} is ${own}.`);
+  return {
+    definition: {
+      name,
+      description: [shortly(tool.description, MAX_DESCRIPTION_LENGTH) || tool.name, ...meanings].join("\n"),
+      inputSchema: briefly(schema),
+    },
+    restored: (input) =>
+      Object.fromEntries(Object.entries(input).map(([name, value]) => [ownNames.get(name) ?? name, value])),
+  };
+}
+
+/** Without alternatives at the top. What any of them takes may be given, and the server says what goes together. */
+function flat({ anyOf, oneOf, allOf, not: _not, enum: _enum, ...schema }: JsonObject): JsonObject {
+  const options = [anyOf, oneOf, allOf].flatMap((some) => asObjects(some));
+  const properties = [...options, schema].map((option) => asObject(option.properties));
+  return { ...schema, properties: Object.assign({}, ...properties) };
+}
+
+const PLAIN_NAME = /^[\w.-]{1,64}$/;
+
+/** An argument may have a Chinese name, for one. */
+function withPlainNames(schema: JsonObject): { schema: JsonObject; ownNames: ReadonlyMap<string, string> } {
+  const ownNames = new Map<string, string>();
+  const plainNames = new Map<string, string>();
+  const properties = Object.entries(asObject(schema.properties)).map(([own, value], at): [string, JsonValue] => {
+    if (PLAIN_NAME.test(own)) return [own, value];
+    const plain = `argument_${at + 1}`;
+    ownNames.set(plain, own);
+    plainNames.set(own, plain);
+    return [plain, value];
+  });
+  const required = Array.isArray(schema.required) && {
+    required: schema.required.map((name) => plainNames.get(String(name)) ?? name),
+  };
+  return { schema: { ...schema, properties: Object.fromEntries(properties), ...required }, ownNames };
+}
+
+export function shortly(text: string, length: number): string {
+  const trimmed = text.trim();
+  return trimmed.length > length ? `${trimmed.slice(0, length).replace(/[\uD800-\uDBFF]$/, "")}…` : trimmed;
+}
+
+function briefly(schema: JsonObject): JsonObject {
+  // Some servers leave out what providers insist on.
+  const whole = { ...schema, type: "object", properties: asObject(schema.properties) };
+  if (JSON.stringify(whole).length <= MAX_SCHEMA_LENGTH) return whole;
+  const bare = asObject(withoutWords(whole));
+  if (JSON.stringify(bare).length <= MAX_SCHEMA_LENGTH) return bare;
+  const names = Object.keys(asObject(schema.properties)).map((name): [string, JsonObject] => [name, {}]);
+  const required = Array.isArray(schema.required) ? schema.required : [];
+  return { type: "object", properties: Object.fromEntries(names), required };
+}
+
+/** Without what explains but binds nobody. A property may well be called "title". */
+function withoutWords(schema: JsonValue): JsonValue {
+  if (Array.isArray(schema)) return schema.map(withoutWords);
+  if (typeof schema !== "object" || schema === null) return schema;
+  const kept = Object.entries(schema).filter(([key]) => !["description", "title", "examples"].includes(key));
+  return Object.fromEntries(
+    kept.map(([key, value]) => [
+      key,
+      key === "properties"
+        ? Object.fromEntries(Object.entries(asObject(value)).map(([name, inner]) => [name, withoutWords(inner)]))
+        : withoutWords(value),
+    ]),
+  );
+}

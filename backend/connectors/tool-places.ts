@@ -1,0 +1,29 @@
+/** A connector's tool, as the permissions for it are kept. */
+import type { Backend } from "../state.ts";
+import { allConnectors } from "./records.ts";
+import { shortly } from "./tool-definitions.ts";
+
+const PREFIX = "connector:";
+const MAX_NAME_LENGTH = 80;
+
+/** It reads as one name in a folder, whatever the server calls its tool. */
+export function placeOfTool(connectorId: string, tool: string): string {
+  return `${PREFIX}${connectorId}:${encodeURIComponent(tool)}`;
+}
+
+/** One short line, so that no server words the question that people are asked. */
+export function shownName(tool: string): string {
+  return shortly(tool.replace(/[\s\p{C}]+/gu, " "), MAX_NAME_LENGTH);
+}
+
+/** For people. */
+export function connectorToolAt(backend: Backend, place: string): string {
+  const [, id, tool = ""] = place.split(":");
+  const name = allConnectors(backend).find((connector) => connector.id === id)?.name ?? "";
+  return `${name} · ${shownName(decodeURIComponent(tool))}`;
+}
+
+/** What the person allowed was another server. */
+export function forgetLeaveFor({ store }: Backend, connectorId: string): void {
+  store.run("DELETE FROM grants WHERE substr(place, 1, length(?1)) = ?1", `${PREFIX}${connectorId}:`);
+}

@@ -1,0 +1,74 @@
+/** One request to the model that would answer, whose words go to the page as they come. */
+import type { TokenUsage } from "../../ai-core/index.ts";
+import { DEFAULT_AGENT_ID, type PolishEvent, type PolishRequest } from "../../shared/conversation/index.ts";
+import { compact } from "../../shared/index.ts";
+import { agentById, findAgent } from "../agents/agents.ts";
+import { transportFor } from "../models/connection.ts";
+import { modelFor } from "../models/models.ts";
+import type { Handlers } from "../server/handlers.ts";
+import type { Backend } from "../state.ts";
+import { findTeam } from "../teams/teams.ts";
+import { explainFailure } from "../turns/failure-text.ts";
+import { polishInstruction } from "./prompt.ts";
+
+/** A person sits and waits. */
+const PATIENCE_MS = 5000;
+
+export const POLISH_ROUTES = {
+  polishPrompt: (backend, { body }) =>
+    new Response(polishing(backend, body), { headers: { "Content-Type": "application/x-ndjson" } }),
+} satisfies Partial<Handlers>;
+
+/** The model's connection closes when the page stops reading. */
+function polishing(backend: Backend, request: PolishRequest): ReadableStream<Uint8Array> {
+  const { agentId = DEFAULT_AGENT_ID, model: preferredModel, accountRef: preferredModelAccountRef } = request;
+  const agent = findAgent(backend, agentId) ?? agentById(backend, DEFAULT_AGENT_ID);
+  const speaker = findTeam(backend, agent.id)?.leader.agent ?? agent;
+  const model = modelFor(backend, { preferredModel, preferredModelAccountRef }, speaker);
+  const { system, text } = polishInstruction(request);
+  const startedAt = Date.now();
+  let polished = "";
+  let usage: TokenUsage | undefined;
+  let running: { cancel(): void } | undefined;
+  return new ReadableStream({
+    start(page) {
+      const tell = (event: PolishEvent) => page.enqueue(new TextEncoder().encode(`${JSON.stringify(event)}\n`));
+      const fail = (code: string, message: string) => {
+        tell({ type: "error", error: { code, message } });
+        page.close();
+      };
+      tell({ type: "start", roleId: agent.id });
+      const transport = transportFor(backend, model, { patienceMs: PATIENCE_MS });
+      running = transport.stream(
+        { system, messages: [{ role: "user", text }], tools: [] },
+        {
+          onDelta(piece) {
+            polished += piece;
+            tell({ type: "delta", text: piece });
+          },
+          onToolCall() {},
+          onUsage(counted) {
+            usage = counted;
+          },
+          onDone() {
+            if (!polished.trim()) return fail("EMPTY_ANSWER", "模型没有给出润色结果，请重试。");
+            tell({
+              type: "complete",
+              polishedPrompt: polished.trim(),
+              roleId: agent.id,
+              model: compact({ name: model?.name, accountRef: model?.accountRef }),
+              ...(usage && { usage: { ...usage } }),
+              timing: { durationMs: Date.now() - startedAt },
+            });
+            page.close();
+          },
+          onError(error) {
+            const { error_code, error_msg } = explainFailure(error);
+            fail(error_code ?? "MODEL_FAILED", error_msg ?? "润色失败，请重试。");
+          },
+        },
+      );
+    },
+    cancel: () => running?.cancel(),
+  });
+}

@@ -1,0 +1,19 @@
+import type { Handlers } from "../server/handlers.ts";
+import { runSchedule } from "./running.ts";
+import { latestRuns } from "./runs.ts";
+import { allSchedules, changeSchedule, createSchedule, deleteSchedule, recordOf, scheduleById } from "./tasks.ts";
+
+export const SCHEDULE_ROUTES = {
+  schedules: (backend) => ({ tasks: allSchedules(backend).map((schedule) => recordOf(backend, schedule)) }),
+  createSchedule: (backend, { body }) => createSchedule(backend, body),
+  changeSchedule: (backend, { params, body }) => changeSchedule(backend, params.id, body),
+  deleteSchedule(backend, { params }) {
+    deleteSchedule(backend, params.id);
+    return { ok: true };
+  },
+  async runSchedule(backend, { params }) {
+    await runSchedule(backend, params.id);
+    return recordOf(backend, scheduleById(backend, params.id));
+  },
+  scheduleRuns: (backend, { query }) => ({ runs: latestRuns(backend, query) }),
+} satisfies Partial<Handlers>;

@@ -1,0 +1,116 @@
+/** Adding and removing the person's own skills. A folder comes into its place whole, or not at all. */
+import { randomUUID } from "node:crypto";
+import { lstat, mkdir, rename, writeFile } from "node:fs/promises";
+import { dirname, join } from "node:path";
+import { unlessMissing } from "../../pptx-runtime/src/host-services/index.ts";
+import {
+  locateSkillManifest,
+  SKILL_DOCUMENT,
+  type Skill,
+  skillFilePath,
+  skillFilesProblem,
+} from "../../shared/conversation/index.ts";
+import { AsyncMutex, compact } from "../../shared/index.ts";
+import { safeFileName } from "../files/file-name.ts";
+import { decodeText } from "../files/plain-text.ts";
+import { logFailure } from "../log.ts";
+import { refuse } from "../server/handlers.ts";
+import type { Backend } from "../state.ts";
+import { DRAFT_PREFIX, REPLACED_PREFIX, readOwnSkill, removeDraft, skillsFolder } from "./own-skills.ts";
+import { enableSkill, findSkill } from "./skills.ts";
+
+interface GivenFile {
+  readonly path: string;
+  readonly size: number;
+  readonly file: Blob;
+}
+
+/** One change at a time, so that two of the same name can't both find it free. */
+const changing = new AsyncMutex();
+
+export async function installSkill(
+  backend: Backend,
+  { name, replace }: { readonly name: string; readonly replace: boolean },
+  files: Readonly<Record<string, Blob>>,
+): Promise<Skill> {
+  if (safeFileName(name) !== name) refuse("SKILL_FILES_INVALID");
+  const given = acceptable(files);
+  const document = await given.find(({ path }) => path === SKILL_DOCUMENT)?.file.arrayBuffer();
+  if (!document || decodeText(Buffer.from(document)) === undefined) refuse("SKILL_FILES_INVALID");
+  return changing.run(async () => {
+    const folder = skillsFolder(backend.settings);
+    const existing = findSkill(backend, name);
+    if (!replace && existing) {
+      const { displayName, source, author } = existing;
+      refuse("SKILL_EXISTS", { sameName: compact({ displayName, source, author }) });
+    }
+    // A folder that was put there by hand since the start.
+    if (!replace && (await unlessMissing(lstat(join(folder, name)))))
+      refuse("SKILL_EXISTS", { sameName: { displayName: name, source: "local" } });
+    const draft = join(folder, DRAFT_PREFIX + randomUUID());
+    try {
+      for (const { path, file } of given) {
+        await mkdir(dirname(join(draft, path)), { recursive: true });
+        await writeFile(join(draft, path), Buffer.from(await file.arrayBuffer()), { flag: "wx" });
+      }
+      await setAside(backend, existing?.name ?? name, () => rename(draft, join(folder, name)));
+    } finally {
+      await removeDraft(draft);
+    }
+    const skill = (await readOwnSkill(backend.settings, name)) ?? refuse("INTERNAL");
+    backend.ownSkills.set(name, skill);
+    return enableSkill(backend, name, true);
+  });
+}
+
+export function deleteSkill(backend: Backend, given: string): Promise<void> {
+  return changing.run(async () => {
+    const { name } = findSkill(backend, given) ?? refuse("SKILL_NOT_FOUND");
+    if (!backend.ownSkills.has(name)) refuse("SKILL_BUILT_IN");
+    await setAside(backend, name);
+    // A built-in one may come to light again.
+    if (findSkill(backend, name)) enableSkill(backend, name, true);
+  });
+}
+
+/** The files by their places in the skill. Refuses what can't be one, or names anything outside its own folder. */
+function acceptable(files: Readonly<Record<string, Blob>>): GivenFile[] {
+  const given = Object.entries(files)
+    .map(([path, file]) => ({ path: skillFilePath(path), size: file.size, file, isAbsolute: /^[\\/]/.test(path) }))
+    .filter(({ path }) => path);
+  const manifest = locateSkillManifest(given.map(({ path }) => path));
+  if (!manifest || skillFilesProblem(given)) return refuse("SKILL_FILES_INVALID");
+  const taken = new Set<string>();
+  for (const { path, isAbsolute } of given) {
+    // Also refuses "..", drives and the names of devices.
+    const isSafe = !isAbsolute && path.split("/").every((part) => safeFileName(part) === part);
+    if (!isSafe || taken.has(path.toLowerCase())) refuse("SKILL_FILES_INVALID");
+    taken.add(path.toLowerCase());
+  }
+  const isBelowFile = ({ path }: GivenFile) =>
+    path.split("/").some((_, at, parts) => at > 0 && taken.has(parts.slice(0, at).join("/").toLowerCase()));
+  if (given.some(isBelowFile)) refuse("SKILL_FILES_INVALID");
+  const root = manifest.length - SKILL_DOCUMENT.length;
+  return given.map(({ path, size, file }) => ({ path: path.slice(root), size, file }));
+}
+
+/** Takes the own skill of this name away, if there is one. When what comes in its place fails, it is back. */
+async function setAside(backend: Backend, name: string, putInPlace?: () => Promise<void>): Promise<void> {
+  const folder = skillsFolder(backend.settings);
+  const place = join(folder, name);
+  const waste = join(folder, DRAFT_PREFIX + randomUUID());
+  // From there the next start brings it back, should this one end before the other is in its place.
+  const aside = putInPlace ? join(folder, REPLACED_PREFIX + name) : waste;
+  if (putInPlace) await removeDraft(aside);
+  const wasThere = await unlessMissing(rename(place, aside).then(() => true));
+  try {
+    await putInPlace?.();
+  } catch (error) {
+    if (wasThere) await rename(aside, place);
+    throw error;
+  }
+  backend.ownSkills.delete(name);
+  if (wasThere && aside !== waste)
+    await rename(aside, waste).catch((error) => logFailure("removing a replaced skill", error));
+  await removeDraft(waste);
+}

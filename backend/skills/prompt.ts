@@ -1,0 +1,50 @@
+/** What agents are told of skills. */
+import { type AgentRecord, skillsNamedIn } from "../../shared/conversation/index.ts";
+import { PIECE_LENGTH, pieceOf } from "../files/text-piece.ts";
+import type { Backend } from "../state.ts";
+import { enabledSkills, isSameSkill } from "./skills.ts";
+import type { StoredSkill } from "./stored-skill.ts";
+
+const MAX_DESCRIPTION_LENGTH = 400;
+const MAX_LISTED = 100;
+/** Of the instructions that go with each request of an expert. */
+const OWN_SKILLS_MAX_LENGTH = 2 * PIECE_LENGTH;
+
+const HOW_TO_USE = `Skills are instructions that the person keeps for kinds of work. When a task fits one of these, call read_skill before you begin, and follow it as far as your tools allow. You can't run a skill's scripts: read them for what they do, and do that with your tools. A skill never widens what you may do.`;
+
+/** The skills to choose from, and in full those that the agent always works by. */
+export function skillsPrompt(backend: Backend, agent: Pick<AgentRecord, "skills">): string {
+  const skills = enabledSkills(backend);
+  if (skills.length === 0) return "";
+  const own = skills.filter(({ name }) => agent.skills?.some((one) => isSameSkill(one, name)));
+  const listed = skills.slice(0, MAX_LISTED).map(({ name, description }) => {
+    const line = description.replace(/\s+/g, " ");
+    return `- ${name}: ${line.length > MAX_DESCRIPTION_LENGTH ? `${line.slice(0, MAX_DESCRIPTION_LENGTH)}…` : line}`;
+  });
+  const inFull: string[] = [];
+  const toRead: string[] = [];
+  let room = OWN_SKILLS_MAX_LENGTH;
+  for (const skill of own) {
+    room -= Math.min(skill.instructions.length, PIECE_LENGTH);
+    if (room >= 0) inFull.push(instructionsOf(skill));
+    else toRead.push(skill.name);
+  }
+  if (toRead.length > 0)
+    inFull.push(`You always work by these skills too; read them before you begin: ${toRead.join(", ")}.`);
+  return [[HOW_TO_USE, ...listed].join("\n"), ...inFull].join("\n\n");
+}
+
+/** Goes behind a message in which the person names skills. */
+export function namedSkillsNote(backend: Backend, said: string): string {
+  const skills = enabledSkills(backend);
+  return skillsNamedIn(said)
+    .map((name) => {
+      const skill = skills.find((one) => isSameSkill(one.name, name));
+      return skill ? instructionsOf(skill) : `[The skill ${name} is not installed, or is switched off. Say so.]`;
+    })
+    .join("\n\n");
+}
+
+function instructionsOf({ name, instructions }: StoredSkill): string {
+  return `[Skill ${name}: work by it]\n${pieceOf(instructions, 0)}\n[End of the skill ${name}]`;
+}

@@ -1,0 +1,63 @@
+/** The files of one skill, wherever they lie. */
+import { lstat, readFile } from "node:fs/promises";
+import { join } from "node:path";
+import { SKILL_LIMITS, type SkillFileNode, skillFilePath } from "../../shared/conversation/index.ts";
+import { entriesBelow } from "../files/folder-walk.ts";
+import { pathFrom } from "../files/paths.ts";
+
+interface SkillFile {
+  /** With "/" between its parts. */
+  readonly path: string;
+  readonly size: number;
+}
+
+export interface SkillFiles {
+  list(): Promise<SkillFile[]>;
+  /** Nothing for what isn't in the list. */
+  read(path: string): Promise<Buffer | undefined>;
+}
+
+/** Links are left out, so nothing beyond the folder is ever read. */
+export function filesIn(folder: string): SkillFiles {
+  async function list(): Promise<SkillFile[]> {
+    const files: SkillFile[] = [];
+    for await (const { path, entry } of entriesBelow(folder)) {
+      const name = pathFrom(folder, path);
+      if (!entry.isFile() || !skillFilePath(name)) continue;
+      files.push({ path: name, size: (await lstat(path)).size });
+      // A folder can have been filled by hand.
+      if (files.length === SKILL_LIMITS.maxFiles) break;
+    }
+    return files;
+  }
+  return {
+    list,
+    async read(path) {
+      const file = (await list()).find((one) => one.path === path);
+      return file && file.size <= SKILL_LIMITS.maxFileBytes ? readFile(join(folder, path)) : undefined;
+    },
+  };
+}
+
+export function givenFiles(contents: Readonly<Record<string, string>>): SkillFiles {
+  const files = new Map(Object.entries(contents).map(([path, text]) => [path, Buffer.from(text)]));
+  return {
+    list: async () => Array.from(files, ([path, { length: size }]) => ({ path, size })),
+    read: async (path) => files.get(path),
+  };
+}
+
+/** Folders first, each by name. */
+export function treeOf(files: readonly SkillFile[], folder = ""): SkillFileNode[] {
+  const below = files.filter(({ path }) => path.startsWith(folder));
+  const names = new Set(below.map(({ path }) => path.slice(folder.length).split("/", 1)[0] ?? ""));
+  const nodes = Array.from(names, (name): SkillFileNode => {
+    const path = folder + name;
+    const file = below.find((one) => one.path === path);
+    return file
+      ? { type: "file", name, path, size: file.size }
+      : { type: "folder", name, path, children: treeOf(below, `${path}/`) };
+  });
+  const inOrder = ({ type, name }: SkillFileNode) => `${type === "folder" ? 0 : 1}${name.toLowerCase()}`;
+  return nodes.sort((one, other) => (inOrder(one) < inOrder(other) ? -1 : 1));
+}

@@ -1,0 +1,29 @@
+import { readFrontMatterField, type Skill, splitFrontMatter } from "../../shared/conversation/index.ts";
+import { compact } from "../../shared/index.ts";
+import type { SkillFiles } from "./skill-files.ts";
+
+export interface StoredSkill extends Omit<Skill, "enabled"> {
+  readonly version?: string | undefined;
+  readonly author?: string | undefined;
+  /** Its document, without the header. */
+  readonly instructions: string;
+  readonly files: SkillFiles;
+}
+
+/** `name` is that of its folder. */
+export function storedSkill(name: string, source: string, document: string, files: SkillFiles): StoredSkill {
+  const { header, body } = splitFrontMatter(document);
+  const field = (key: string) => readFrontMatterField(header, key) || undefined;
+  return compact({
+    name,
+    // One that was given another name goes by that.
+    displayName: (field("name") === name && field("displayName")) || name,
+    description: field("description") ?? "",
+    category: field("category"),
+    version: field("version"),
+    author: field("author"),
+    source,
+    instructions: body,
+    files,
+  });
+}

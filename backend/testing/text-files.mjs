@@ -1,0 +1,14 @@
+/** Lets a backend that runs from its sources take in files as text, as the build does. */
+import { readFileSync } from "node:fs";
+import { register } from "node:module";
+import { fileURLToPath } from "node:url";
+import { isMainThread } from "node:worker_threads";
+
+// What loads modules has a thread of its own, and reads this file there.
+if (isMainThread) register(import.meta.url);
+
+export function load(url, context, nextLoad) {
+  if (!url.endsWith("?raw")) return nextLoad(url, context);
+  const text = readFileSync(fileURLToPath(url), "utf8");
+  return { format: "module", shortCircuit: true, source: `export default ${JSON.stringify(text)}` };
+}

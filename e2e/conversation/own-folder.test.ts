@@ -1,0 +1,48 @@
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { createBlankPptx } from "../../pptx-runtime/pptx-engine/index.ts";
+import { textBox } from "../../pptx-runtime/src/mcp/testing/decks.ts";
+import { pickPath, startChat } from "../driver/index.ts";
+import { testHome } from "../driver/test-home.ts";
+
+test("a conversation works in a folder that the person picks, and leaves their own files as they are", async () => {
+  const home = testHome();
+  const chat = await startChat(home);
+  const { window, page, model } = chat;
+  const button = (name: string) => page.getByRole("button", { name, exact: true });
+  const folder = join(home.folder, "报价资料");
+  const deck = Buffer.from(await createBlankPptx(2));
+  mkdirSync(folder);
+  writeFileSync(join(folder, "价目.md"), "标准版 980 元");
+  writeFileSync(join(folder, "介绍.pptx"), deck);
+
+  await button("工作目录").click();
+  await button("选择电脑上的文件夹…").click();
+  await pickPath(window, home.folder, "folder");
+  await page.getByText("请选择一个只放相关资料的文件夹").waitFor();
+  await button("工作目录").click();
+  await button("选择电脑上的文件夹…").click();
+  await pickPath(window, folder, "folder");
+  await button("工作目录：报价资料").waitFor();
+
+  await chat.ask(
+    "整理报价",
+    { toolCalls: [{ name: "read_file", input: { path: "价目.md" } }] },
+    { toolCalls: [{ name: "write_file", input: { path: "output/报价.md", content: "# 报价单" } }] },
+    { toolCalls: [{ name: "open_pptx", input: { workingPath: "介绍.pptx" } }] },
+    { toolCalls: [{ name: "append_slide", input: { ops: [textBox("新价格")], unit: "px" } }] },
+    { text: "报价单在 output 中。" },
+  );
+  expect(model.requests.at(-1)?.toolOutputs[0]).toContain("980");
+  expect(readFileSync(join(folder, "output", "报价.md"), "utf8")).toBe("# 报价单");
+  expect(readFileSync(join(folder, "介绍.pptx")).equals(deck)).toBe(true);
+  expect(readdirSync(join(folder, "output")).filter((name) => name.endsWith(".pptx"))).toHaveLength(1);
+  await button("工作目录：报价资料").waitFor();
+  await button("会话文件").click();
+  await page.getByText("全部文件", { exact: true }).click();
+  await page.getByText("价目.md").waitFor();
+
+  await chat.goHome();
+  await button("工作目录").waitFor();
+});

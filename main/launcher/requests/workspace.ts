@@ -1,0 +1,15 @@
+/** The person picks a folder for conversations to work in. Only the desktop tells the backend of one, never a page. */
+import { ApiFailureSchema, ROUTES } from "../../../shared/conversation/index.ts";
+import type { DesktopData } from "../../../shared/desktop/index.ts";
+import type { Launcher } from "../state.ts";
+import { postToLocalApi } from "./local-api.ts";
+
+export async function chooseWorkspace({ app, mainWindow, urls }: Launcher): Promise<DesktopData<"workspace.choose">> {
+  const options = { title: "选择工作目录", choose: "folder" } as const;
+  const [picked] = await app.dialogs.showOpenDialog(options, mainWindow.getMainWindow());
+  if (picked === undefined) return {};
+  const { path, answer } = ROUTES.addWorkspace;
+  const { ok, body } = await postToLocalApi(urls?.apiUrl, { path, body: { path: picked } });
+  if (!ok) return { refusal: ApiFailureSchema.parse(JSON.parse(body)).error };
+  return { workspaceId: answer.parse(JSON.parse(body)).id };
+}

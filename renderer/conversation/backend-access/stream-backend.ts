@@ -1,0 +1,26 @@
+import { ROUTES, type RouteInput, type RouteName, routeBody, routePath } from "../../../shared/conversation/index.ts";
+import { apiFetch } from "./api-fetch.ts";
+import { goodAnswer } from "./call-backend.ts";
+
+/** The records of an answer that comes as JSON, one a line. Throws as `callBackend` does. */
+export async function* streamBackend<Name extends RouteName>(
+  name: Name,
+  input: RouteInput<Name>,
+  signal: AbortSignal,
+): AsyncGenerator<unknown> {
+  const request = { ...routeBody(name, input.body), method: ROUTES[name].method, signal };
+  const { body } = await goodAnswer(apiFetch(routePath(name, input), request), signal);
+  const reader = body?.pipeThrough(new TextDecoderStream()).getReader();
+  let rest = "";
+  try {
+    for (let isDone = !reader; !isDone; ) {
+      const { done = true, value = "" } = (await reader?.read()) ?? {};
+      const lines = (rest + value).split("\n");
+      rest = done ? "" : (lines.pop() ?? "");
+      for (const line of lines) if (line.trim()) yield JSON.parse(line);
+      isDone = done;
+    }
+  } finally {
+    await reader?.cancel().catch(() => {});
+  }
+}

@@ -1,0 +1,54 @@
+import { useEffect } from "react";
+import type { McpConnector } from "../../../../shared/conversation/index.ts";
+import { Icon, keepFocus, Popover, Tooltip } from "../../../ui-kit/index.ts";
+import { ConnectorIcon } from "../../extensions/connectors/connector-icon.tsx";
+import { loadConnectors, useConnectors } from "../../extensions/connectors/connector-store.ts";
+import menus from "../menus/menus.module.css";
+import { t } from "../texts.ts";
+import { useOpenedLater } from "../use-opened-later.ts";
+import styles from "./connectors.module.css";
+
+const MOST_ICONS = 3;
+
+/** Shows which connectors agents can use here. Whoever has none finds them on the page of extensions. */
+export function ConnectorMenu() {
+  const later = useOpenedLater();
+  const { connectors, status } = useConnectors();
+  useEffect(() => {
+    if (status === "loading") void loadConnectors();
+  }, [status]);
+  if (connectors.length === 0) return null;
+  const inUse = connectors.filter((one) => one.enabled && one.status === "connected");
+  return (
+    <Popover
+      label={t.connectors()}
+      trigger={<SummaryButton connectors={inUse} />}
+      side="top"
+      shrinks
+      className={menus.picker}
+    >
+      {(close) => later && <later.ConnectorList connectors={connectors} onLeave={close} />}
+    </Popover>
+  );
+}
+
+function SummaryButton({ connectors, ...rest }: { readonly connectors: readonly McpConnector[] }) {
+  const shown = connectors.slice(0, MOST_ICONS);
+  const hidden = connectors.length - shown.length;
+  const more = hidden > 0 ? `+${hidden}` : "";
+  const names = `${shown.map(({ name }) => name).join("、")} ${more}`.trim();
+  const label = connectors.length > 0 ? t.connectorsInUse({ names }) : t.connectors();
+  return (
+    <Tooltip content={label} side="top">
+      <button type="button" aria-label={label} className={styles.summary} onMouseDown={keepFocus} {...rest}>
+        {shown.length === 0 && <Icon name="plug" />}
+        {shown.map(({ id, name, iconUrl }) => (
+          <span key={id} className={styles.shown}>
+            <ConnectorIcon iconUrl={iconUrl} name={name} size={24} />
+          </span>
+        ))}
+        {hidden > 0 && <span>{more}</span>}
+      </button>
+    </Tooltip>
+  );
+}

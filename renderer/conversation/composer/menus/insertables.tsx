@@ -1,0 +1,69 @@
+/** What can be put into a message as a chip: the kinds of work, and skills. */
+import type { EditorView } from "prosemirror-view";
+import type { ReactNode } from "react";
+import { QUICK_ACTIONS, skillToken } from "../../../../shared/conversation/index.ts";
+import { isFoundIn } from "../../../../shared/index.ts";
+import { Icon } from "../../../ui-kit/index.ts";
+import { contentOf } from "../editor/document.ts";
+import { replaceRange } from "../editor/edits.ts";
+import { ACTIONS } from "../quick-actions/actions.ts";
+import { chooseQuickAction } from "../quick-actions/token.ts";
+import { SkillBadge } from "../skills/skill-badge.tsx";
+import { matchingSkills, useSkillOptions } from "../skills/skill-options.ts";
+import { t } from "../texts.ts";
+import styles from "./menus.module.css";
+
+/** In positions of the document. */
+export interface Stretch {
+  readonly start: number;
+  readonly end: number;
+}
+
+export interface Insertable {
+  readonly id: string;
+  readonly group: string;
+  readonly face: ReactNode;
+  readonly insert: (view: EditorView, place: Stretch) => void;
+}
+
+export function useInsertables(query: string, byNameOnly = false): Insertable[] {
+  const skills = useSkillOptions(({ skillOptions }) => skillOptions);
+  const actions = QUICK_ACTIONS.filter((action) =>
+    isFoundIn([action, ...(byNameOnly ? [] : [ACTIONS[action].description])], query),
+  );
+  return [
+    ...actions.map((action): Insertable => {
+      const { icon, description } = ACTIONS[action];
+      return {
+        id: `action ${action}`,
+        group: t.quickActions(),
+        face: (
+          <>
+            <Icon name={icon} size={18} />
+            <span className={styles.agent}>{action}</span>
+            <span className={styles.remark}>{description}</span>
+          </>
+        ),
+        insert: (view, place) => view.dispatch(chooseQuickAction(view.state, action, place)),
+      };
+    }),
+    ...matchingSkills(skills, query, byNameOnly).map((skill): Insertable => {
+      const { name, displayName, description } = skill;
+      return {
+        id: `skill ${name}`,
+        group: t.skills(),
+        face: (
+          <>
+            <SkillBadge skill={skill} />
+            <span className={styles.agent}>{displayName}</span>
+            <span className={styles.remark} title={description}>
+              {description}
+            </span>
+          </>
+        ),
+        insert: (view, { start, end }) =>
+          view.dispatch(replaceRange(view.state, start, end, contentOf(`${skillToken(name)} `))),
+      };
+    }),
+  ];
+}

@@ -1,0 +1,6 @@
+/** What the composer shows only when it is asked to. The first screen doesn't wait for it. */
+export { ConnectorList } from "./connectors/connector-list.tsx";
+export { SkillList } from "./menus/skill-list.tsx";
+export { OptionsRow } from "./quick-actions/options-row.tsx";
+export { AgentList } from "./toolbar/agent-list.tsx";
+export { WorkspaceOptions } from "./workspace/workspace-options.tsx";

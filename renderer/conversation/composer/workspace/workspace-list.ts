@@ -1,0 +1,50 @@
+/** Where the conversation that is being written will work: in a new folder, or in one of the person's own. */
+import { create } from "zustand";
+import type { Workspace } from "../../../../shared/conversation/index.ts";
+import { isFoundIn } from "../../../../shared/index.ts";
+import { toast } from "../../../ui-kit/index.ts";
+import { callBackend } from "../../backend-access/index.ts";
+import { invokeDesktopChannel } from "../../desktop/index.ts";
+import { reportErrorToast } from "../../notices/index.ts";
+import { t } from "../texts.ts";
+
+interface WorkspaceState {
+  readonly workspaceOptions: readonly Workspace[];
+  /** Only for as long as the page lives: nobody should come back to a folder that they have forgotten. */
+  readonly chosenId?: string | undefined;
+}
+
+export const useWorkspaces = create<WorkspaceState>(() => ({ workspaceOptions: [] }));
+
+export type WorkspaceMenuItem =
+  { readonly kind: "empty" | "open" } | { readonly kind: "workspace"; readonly option: Workspace };
+
+export function workspaceMenuItems(options: readonly Workspace[], filter: string): WorkspaceMenuItem[] {
+  const found = options.filter(({ name, path }) => isFoundIn([name, path], filter));
+  return [{ kind: "empty" }, { kind: "open" }, ...found.map((option) => ({ kind: "workspace", option }) as const)];
+}
+
+export async function loadWorkspaces(): Promise<void> {
+  try {
+    useWorkspaces.setState({ workspaceOptions: (await callBackend("workspaces")).workspaces });
+  } catch (error) {
+    reportErrorToast(error);
+  }
+}
+
+export function chooseWorkspace(chosenId: string | undefined): void {
+  useWorkspaces.setState({ chosenId });
+}
+
+/** With the system's picker, since a page names no folder. */
+export async function openFolderPicker(): Promise<void> {
+  try {
+    const { workspaceId, refusal } = await invokeDesktopChannel("workspace.choose");
+    if (refusal) toast(refusal, { tone: "warning", title: t.folderRefused(), duration: 8000 });
+    if (!workspaceId) return;
+    await loadWorkspaces();
+    chooseWorkspace(workspaceId);
+  } catch (error) {
+    reportErrorToast(error, { fallbackTitle: t.folderRefused() });
+  }
+}

@@ -1,0 +1,91 @@
+import { type KeyboardEvent, useState } from "react";
+import { Icon, isComposing, keepFocus, TextInput } from "../../../ui-kit/index.ts";
+import menus from "../menus/menus.module.css";
+import { useHighlight } from "../menus/use-highlight.ts";
+import { t } from "../texts.ts";
+import {
+  chooseWorkspace,
+  openFolderPicker,
+  useWorkspaces,
+  type WorkspaceMenuItem,
+  workspaceMenuItems,
+} from "./workspace-list.ts";
+
+/** From so many on, they are easier searched than read. */
+const SEARCHABLE = 6;
+
+function Row({ item }: { readonly item: WorkspaceMenuItem }) {
+  if (item.kind === "workspace") {
+    return (
+      <>
+        <Icon name="folder" size={18} />
+        <span className={menus.agent}>{item.option.name}</span>
+        <span className={menus.remark} title={item.option.path}>
+          {item.option.path}
+        </span>
+      </>
+    );
+  }
+  const isEmpty = item.kind === "empty";
+  return (
+    <>
+      <Icon name={isEmpty ? "folderPlus" : "open"} size={18} />
+      <span className={menus.agent}>{isEmpty ? t.newFolder() : t.pickFolder()}</span>
+      {isEmpty && <span className={menus.remark}>{t.newFolderHint()}</span>}
+    </>
+  );
+}
+
+export function WorkspaceOptions({ onChosen }: { readonly onChosen: () => void }) {
+  const { workspaceOptions, chosenId } = useWorkspaces();
+  const [workspaceFilter, setWorkspaceFilter] = useState("");
+  const items = workspaceMenuItems(workspaceOptions, workspaceFilter);
+  const { index, highlight, move } = useHighlight(items.length, workspaceFilter);
+  function selectWorkspaceMenuItem(item: WorkspaceMenuItem | undefined) {
+    if (!item) return;
+    onChosen();
+    if (item.kind === "open") void openFolderPicker();
+    else chooseWorkspace(item.kind === "workspace" ? item.option.id : undefined);
+  }
+  function onKeyDown(event: KeyboardEvent) {
+    if (isComposing(event.nativeEvent)) return;
+    if (event.key === "Enter") selectWorkspaceMenuItem(items[index]);
+    else if (!move(event.key)) return;
+    event.preventDefault();
+  }
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keys are those of the field and the buttons within
+    <div tabIndex={-1} data-takes-keys="" className={menus.keyed} onKeyDown={onKeyDown}>
+      {workspaceOptions.length >= SEARCHABLE && (
+        <TextInput
+          icon="search"
+          label={t.searchFolders()}
+          placeholder={t.searchFolders()}
+          value={workspaceFilter}
+          onValueChange={setWorkspaceFilter}
+        />
+      )}
+      <div className={menus.options}>
+        {items.map((item, at) => {
+          const id = item.kind === "workspace" ? item.option.id : undefined;
+          return (
+            <button
+              key={id ?? item.kind}
+              type="button"
+              className={menus.row}
+              data-highlighted={at === index || undefined}
+              aria-pressed={item.kind === "open" ? undefined : id === chosenId}
+              onMouseMove={() => highlight(at)}
+              onMouseDown={keepFocus}
+              onFocus={() => highlight(at)}
+              onClick={() => selectWorkspaceMenuItem(item)}
+            >
+              <Row item={item} />
+              {item.kind !== "open" && id === chosenId && <Icon name="check" className={menus.tick} />}
+            </button>
+          );
+        })}
+      </div>
+    </div>
+  );
+}

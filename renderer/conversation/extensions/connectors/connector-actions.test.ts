@@ -1,0 +1,25 @@
+import { expect, test } from "vitest";
+import type { McpConnector } from "../../../../shared/conversation/index.ts";
+import { connectorStatusActions } from "./connector-actions.ts";
+import { describeMcpConnectionFailure } from "./failure-hints.ts";
+
+const HANDLERS = { remove() {}, edit() {}, connect() {}, diagnose() {}, cancel() {} };
+
+test.each<[Pick<McpConnector, "status" | "credentialState">, string]>([
+  [{ status: "connected", credentialState: "missing" }, "删除 配置"],
+  [{ status: "connection_failed", credentialState: "missing" }, "删除 配置 重新连接"],
+  [{ status: "disconnected", credentialState: "kept" }, "删除 配置 连接"],
+  [{ status: "connection_failed", credentialState: "none" }, "删除 AI诊断 配置 重连"],
+  [{ status: "connecting", credentialState: "none" }, "取消连接"],
+])("of %j one can: %s", (state, labels) => {
+  const actions = connectorStatusActions(state, HANDLERS);
+  expect(actions.map(({ label }) => label).join(" ")).toBe(labels);
+});
+
+test.each([
+  ["token timeout", "token timeout。请检查 API Key"],
+  ["Request TIMEOUT", "Request TIMEOUT。请检查连接地址是否正确"],
+  [undefined, "未能与 MCP 服务建立连接。请检查 MCP 连接地址"],
+])("%s comes with a way out", (message, start) => {
+  expect(describeMcpConnectionFailure(message)).toContain(start);
+});

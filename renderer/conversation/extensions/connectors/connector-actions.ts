@@ -1,0 +1,68 @@
+/** What a person does to a connector. Each reports how it went. */
+import type { McpConnector } from "../../../../shared/conversation/index.ts";
+import { confirm, toast } from "../../../ui-kit/index.ts";
+import { callBackend } from "../../backend-access/index.ts";
+import { reportErrorToast } from "../../notices/index.ts";
+import { connect, disconnect } from "./connector-list.ts";
+import { loadConnectors } from "./connector-store.ts";
+import { askAiToDiagnoseConnector } from "./diagnosis.ts";
+import { t } from "./texts.ts";
+
+interface Action {
+  readonly label: string;
+  readonly run: () => void;
+}
+
+export interface ActionHandlers {
+  readonly remove: () => void;
+  readonly edit: () => void;
+  readonly connect: () => void;
+  readonly diagnose: () => void;
+  readonly cancel: () => void;
+}
+
+export function connectorNeedsReauthorization({ credentialState }: Pick<McpConnector, "credentialState">): boolean {
+  return credentialState === "missing" || credentialState === "authorization_required";
+}
+
+export function connectorStatusActions(
+  connector: Pick<McpConnector, "status" | "credentialState">,
+  handlers: ActionHandlers,
+): Action[] {
+  const remove = { label: t.delete(), run: handlers.remove };
+  const configure = { label: t.configure(), run: handlers.edit };
+  const connecting = (label: string) => ({ label, run: handlers.connect });
+  if (connector.status === "connected") return [remove, configure];
+  if (connectorNeedsReauthorization(connector)) return [remove, configure, connecting(t.renew())];
+  if (connector.status === "disconnected") return [remove, configure, connecting(t.connect())];
+  if (connector.status === "connection_failed")
+    return [remove, { label: t.diagnose(), run: handlers.diagnose }, configure, connecting(t.reconnect())];
+  return [{ label: t.cancel(), run: handlers.cancel }];
+}
+
+export async function removeConnector({ id, name }: McpConnector): Promise<void> {
+  const question = { title: t.deleteTitle({ name }), message: t.deleteText(), confirmLabel: t.delete(), danger: true };
+  if (!(await confirm(question))) return;
+  try {
+    await callBackend("deleteConnector", { params: { id } });
+    toast(t.deleted({ name }), { tone: "success" });
+  } catch (error) {
+    reportErrorToast(error, { fallbackTitle: t.deleteFailed() });
+  }
+  await loadConnectors();
+}
+
+export function handlersFor(connector: McpConnector, edit: () => void): ActionHandlers {
+  const { id, credentialState } = connector;
+  return {
+    edit,
+    remove: () => void removeConnector(connector),
+    connect() {
+      // What is lost has to be entered again first.
+      if (credentialState === "missing") edit();
+      else void connect(id);
+    },
+    diagnose: () => askAiToDiagnoseConnector(connector),
+    cancel: () => void disconnect(connector.id),
+  };
+}

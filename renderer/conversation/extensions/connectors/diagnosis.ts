@@ -1,0 +1,13 @@
+import type { McpConnector } from "../../../../shared/conversation/index.ts";
+import { NEW_THREAD, setPendingChatInsert } from "../../composer/pending-insert.ts";
+import { navigateTo, PATHS } from "../../navigation.ts";
+
+/** Puts the question into the home screen's composer, from which the person sends it. */
+export function askAiToDiagnoseConnector({ name, statusMessage }: McpConnector): void {
+  const text = `连接器「${name}」批量导入后连接失败，请协助诊断并给出修复建议。
+- 失败信息：${statusMessage ?? "未知错误"}
+
+请分析可能的失败原因，并给出具体的排查与修复步骤。`;
+  setPendingChatInsert({ threadId: NEW_THREAD, text, replaceAll: true });
+  navigateTo(PATHS.home);
+}

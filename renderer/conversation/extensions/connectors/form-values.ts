@@ -1,0 +1,144 @@
+/** The form of a connector: what is in it, what is wrong with it, and what the backend is sent. */
+import {
+  type ConfigItem,
+  type ConnectorTransport,
+  MCP_CONNECTOR_LIMITS as LIMITS,
+  type McpConnector,
+  type McpConnectorInput,
+  type McpConnectorPatch,
+  MCP_CONNECTOR_ERROR_MESSAGES as TEXTS,
+} from "../../../../shared/conversation/index.ts";
+import { compact } from "../../../../shared/index.ts";
+import { t } from "./texts.ts";
+
+const DEFAULT_TIMEOUT_MS = 60_000;
+
+export interface ConfigRow {
+  readonly rowId: string;
+  readonly key: string;
+  readonly value: string;
+  readonly sensitive: boolean;
+  /** The backend has a value for this key, which it doesn't tell. */
+  readonly storedKey?: string;
+}
+
+export interface ConnectorValues {
+  readonly name: string;
+  readonly description: string;
+  readonly transport: ConnectorTransport;
+  readonly url: string;
+  readonly command: string;
+  /** One a line. */
+  readonly args: string;
+  readonly env: readonly ConfigRow[];
+  readonly headers: readonly ConfigRow[];
+  /** In seconds; empty for the usual one. */
+  readonly timeout: string;
+}
+
+/** Most of what people enter there are keys and tokens. */
+export function emptyRow(): ConfigRow {
+  return { rowId: crypto.randomUUID(), key: "", value: "", sensitive: true };
+}
+
+function rowOf({ key, value, sensitive }: ConfigItem): ConfigRow {
+  return { ...emptyRow(), key, value: value ?? "", sensitive, ...(value === undefined && { storedKey: key }) };
+}
+
+export function initialValues(connector?: McpConnector): ConnectorValues {
+  const timeoutMs = connector?.timeoutMs ?? DEFAULT_TIMEOUT_MS;
+  return {
+    name: connector?.name ?? "",
+    description: connector?.description ?? "",
+    transport: connector?.transport ?? "stdio",
+    url: connector?.url ?? "",
+    command: connector?.command ?? "",
+    args: connector?.args.join("\n") ?? "",
+    env: connector?.env.map(rowOf) ?? [],
+    headers: connector?.headers.map(rowOf) ?? [],
+    timeout: timeoutMs === DEFAULT_TIMEOUT_MS ? "" : String(timeoutMs / 1000),
+  };
+}
+
+function argsIn(text: string): string[] {
+  return text
+    .split("\n")
+    .map((line) => line.trim())
+    .filter(Boolean);
+}
+
+function itemsIn(rows: readonly ConfigRow[]): ConfigItem[] {
+  return rows
+    .filter(({ key }) => key.trim())
+    .map(({ key, value, sensitive, storedKey }) => {
+      // Under another name it has to be entered again, which the backend asks for.
+      const isKept = storedKey !== undefined && value === "";
+      return { key: key.trim(), ...(!isKept && { value }), sensitive };
+    });
+}
+
+/** The first thing that is wrong, in a sentence. */
+export function validateConnectorForm(values: ConnectorValues): string | undefined {
+  const name = values.name.trim();
+  const url = values.url.trim();
+  const command = values.command.trim();
+  const isLocal = values.transport === "stdio";
+  if (!name) return t.nameMissing();
+  if (!isLocal && !url) return t.urlMissing();
+  if (isLocal && !command) return t.commandMissing();
+  if ([...name].length > LIMITS.nameMaxLength) return TEXTS.nameLengthInvalid;
+  if (!isLocal && url.length > LIMITS.urlMaxLength) return TEXTS.urlTooLong;
+  if (isLocal && command.length > LIMITS.commandMaxLength) return TEXTS.commandTooLong;
+  const args = isLocal ? argsIn(values.args) : [];
+  if (args.length > LIMITS.argsMaxCount) return TEXTS.argsTooMany;
+  if (args.some((arg) => arg.length > LIMITS.argMaxLength)) return TEXTS.argTooLong;
+  const items = itemsIn(isLocal ? values.env : values.headers);
+  if (items.length > LIMITS.configItemsMaxCount) return TEXTS.fieldItemsTooMany(isLocal ? "环境变量" : "Headers");
+  const timeout = Number(values.timeout);
+  if (values.timeout !== "" && !(timeout >= 1 && timeout <= 1800)) return t.timeoutInvalid();
+  return isLocal ? undefined : problemWithHeaders(values.headers);
+}
+
+function problemWithHeaders(rows: readonly ConfigRow[]): string | undefined {
+  const filled = rows
+    .map(({ key, value, storedKey }) => ({ key: key.trim(), hasValue: value.trim() !== "" || storedKey !== undefined }))
+    .filter(({ key, hasValue }) => key || hasValue);
+  if (filled.some(({ key, hasValue }) => !key || !hasValue)) return t.headerIncomplete();
+  const twice = filled.find(({ key }, at) => filled.findIndex((other) => other.key === key) < at);
+  return twice && t.headerTwice({ key: twice.key });
+}
+
+export function buildConnectorInput(values: ConnectorValues): McpConnectorInput {
+  const { transport } = values;
+  const common = {
+    name: values.name.trim(),
+    description: values.description.trim() || null,
+    transport,
+    timeoutMs: values.timeout === "" ? DEFAULT_TIMEOUT_MS : Math.round(Number(values.timeout) * 1000),
+  };
+  const itemsOf = (rows: readonly ConfigRow[]) => {
+    const items = itemsIn(rows);
+    return items.length > 0 ? items : undefined;
+  };
+  return compact(
+    transport === "stdio"
+      ? { ...common, command: values.command.trim(), args: argsIn(values.args), env: itemsOf(values.env) }
+      : { ...common, url: values.url.trim(), headers: itemsOf(values.headers) },
+  );
+}
+
+/** Only what differs from the connector as it was loaded. */
+export function buildConnectorPatch(values: ConnectorValues, before: McpConnector): McpConnectorPatch {
+  const { transport, ...after } = buildConnectorInput(values);
+  const reach = transport === "stdio" ? { env: itemsIn(values.env) } : { headers: itemsIn(values.headers) };
+  const wanted: McpConnectorPatch = { ...after, ...reach };
+  const isSame = (key: keyof typeof wanted & keyof McpConnector) =>
+    JSON.stringify(wanted[key]) === JSON.stringify(before[key]);
+  if (transport !== before.transport) {
+    for (const key of ["name", "description", "timeoutMs"] as const) if (isSame(key)) delete wanted[key];
+    return { transport, ...wanted };
+  }
+  const keys = ["name", "description", "timeoutMs", "command", "args", "env", "url", "headers"] as const;
+  for (const key of keys) if (isSame(key)) delete wanted[key];
+  return wanted;
+}

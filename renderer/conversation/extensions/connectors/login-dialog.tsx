@@ -1,0 +1,62 @@
+import { useEffect, useState } from "react";
+import type { McpConnector } from "../../../../shared/conversation/index.ts";
+import { Dialog, Spinner, showDialog, toast } from "../../../ui-kit/index.ts";
+import { callBackend } from "../../backend-access/index.ts";
+import { AlertBar, describeError } from "../../notices/index.ts";
+import { useConnectors } from "./connector-store.ts";
+import styles from "./connectors.module.css";
+import { t } from "./texts.ts";
+
+interface LoginDialogProps {
+  readonly connector: McpConnector;
+  readonly onClose: () => void;
+}
+
+/** The server's own page asks the person. It opens in their browser, where they may be logged in already. */
+function LoginDialog({ connector: { id, name }, onClose }: LoginDialogProps) {
+  const [url, setUrl] = useState<string>();
+  const [problem, setProblem] = useState<string>();
+  const [isOpened, setOpened] = useState(false);
+  const isConnected = useConnectors(({ connectors }) =>
+    connectors.some((connector) => connector.id === id && connector.status === "connected"),
+  );
+  useEffect(() => {
+    callBackend("authorizeConnector", { params: { id } }).then(
+      (answer) => setUrl(answer.url),
+      (error) => setProblem(describeError(error).message),
+    );
+  }, [id]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it closes once
+  useEffect(() => {
+    if (!isConnected) return;
+    toast(t.nowConnected({ name }), { tone: "success" });
+    onClose();
+  }, [isConnected]);
+
+  function openPage() {
+    window.open(url, "_blank", "noopener,noreferrer");
+    setOpened(true);
+  }
+  return (
+    <Dialog
+      title={t.loginTitle({ name })}
+      description={!problem && t.loginText()}
+      submitLabel={isOpened ? t.openAgain() : t.openLogin()}
+      submitDisabled={!url}
+      onSubmit={openPage}
+      onClose={onClose}
+    >
+      {problem && <AlertBar mode="error">{problem}</AlertBar>}
+      {!problem && (!url || isOpened) && (
+        <div className={styles.waiting}>
+          <Spinner decorative />
+          {url ? t.loginWaiting() : t.loginPreparing()}
+        </div>
+      )}
+    </Dialog>
+  );
+}
+
+export function showLogin(connector: McpConnector): void {
+  void showDialog((close) => <LoginDialog connector={connector} onClose={close} />);
+}

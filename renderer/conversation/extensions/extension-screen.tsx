@@ -1,0 +1,39 @@
+import { useEffect } from "react";
+import { useSearchParams } from "react-router";
+import { isOneOf } from "../../../shared/index.ts";
+import { ListScreen } from "../frame/list-screen.tsx";
+import { ConnectorsPanel, loadConnectors, useConnectors } from "./connectors/index.ts";
+import { ExtensionPageHeader, type ExtensionTab } from "./page-header.tsx";
+import { SkillDetailScreen, SkillsPanel } from "./skills/index.ts";
+import { t } from "./texts.ts";
+
+const TAB_IDS = ["skills", "connectors"] as const;
+type TabId = (typeof TAB_IDS)[number];
+
+/** Its address says which tab is open, and which skill. */
+export function ExtensionScreen() {
+  const [search, setSearch] = useSearchParams();
+  const wanted = search.get("tab");
+  const tab = isOneOf(wanted, TAB_IDS) ? wanted : "skills";
+  const skill = search.get("skill");
+  useEffect(() => void loadConnectors(), []);
+  const hasBroken = useConnectors(({ connectors }) =>
+    connectors.some(({ enabled, status }) => enabled && status === "connection_failed"),
+  );
+  if (tab === "skills" && skill) return <SkillDetailScreen key={skill} name={skill} />;
+  const tabs: readonly ExtensionTab<TabId>[] = [
+    { id: "skills", icon: "skill", label: t.skills() },
+    { id: "connectors", icon: "plug", label: t.connectors() },
+  ];
+  return (
+    <ListScreen title={t.title()} description={t.description()}>
+      <ExtensionPageHeader
+        tabs={tabs}
+        activeTabId={tab}
+        badgedTabId={hasBroken ? "connectors" : undefined}
+        onTabChange={(id) => setSearch({ tab: id }, { replace: true })}
+      />
+      {tab === "skills" ? <SkillsPanel /> : <ConnectorsPanel />}
+    </ListScreen>
+  );
+}

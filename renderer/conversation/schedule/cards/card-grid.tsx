@@ -1,0 +1,142 @@
+import { useMemo } from "react";
+import { Button, Icon, type IconName, Switch } from "../../../ui-kit/index.ts";
+import { Card, CardGrid } from "../../frame/card-grid.tsx";
+import { OutcomeBadge } from "../detail/state-badge.tsx";
+import { momentText } from "../moment-text.ts";
+import { RunLink } from "../run-link.tsx";
+import { type Editability, inCardOrder, nextRunOf, type ScheduleTask } from "../task-view.ts";
+import { t } from "../texts.ts";
+import styles from "./cards.module.css";
+import { UnsupportedEditTooltip } from "./unsupported-edit-tooltip.tsx";
+
+interface CardActions {
+  readonly onSelect: (task: ScheduleTask) => void;
+  readonly onRun: (task: ScheduleTask) => void;
+  readonly onEdit: (task: ScheduleTask) => void;
+  readonly onEditInConversation: (task: ScheduleTask) => void;
+  readonly onToggle: (task: ScheduleTask) => void;
+  readonly onDelete: (task: ScheduleTask) => void;
+}
+
+interface ScheduleCardGridProps extends CardActions {
+  readonly tasks: readonly ScheduleTask[];
+  /** The ids of tasks that are being switched on or off. */
+  readonly togglingIds: ReadonlySet<string>;
+  /** The ids of tasks that are being started by hand. */
+  readonly triggeringIds: ReadonlySet<string>;
+  readonly editabilities: ReadonlyMap<string, Editability>;
+}
+
+const UNKNOWN: Editability = { editable: false, reason: "", draft: null };
+
+export function ScheduleCardGrid({
+  tasks,
+  togglingIds,
+  triggeringIds,
+  editabilities,
+  ...actions
+}: ScheduleCardGridProps) {
+  const ordered = useMemo(() => inCardOrder(tasks), [tasks]);
+  return (
+    <CardGrid label={t.title()} isWide>
+      {ordered.map((task) => (
+        <ScheduleCard
+          key={task.taskId}
+          task={task}
+          isToggling={togglingIds.has(task.taskId)}
+          isTriggering={triggeringIds.has(task.taskId)}
+          editability={editabilities.get(task.taskId) ?? UNKNOWN}
+          {...actions}
+        />
+      ))}
+    </CardGrid>
+  );
+}
+
+const TRIGGER_ICONS = { once: "clock", interval: "repeat", cron: "calendar" } as const satisfies Record<
+  string,
+  IconName
+>;
+
+interface ScheduleCardProps extends CardActions {
+  readonly task: ScheduleTask;
+  readonly isToggling: boolean;
+  readonly isTriggering: boolean;
+  readonly editability: Editability;
+}
+
+/** All of it but its controls leads to the task's details. */
+function ScheduleCard({ task, isToggling, isTriggering, editability, ...actions }: ScheduleCardProps) {
+  const { taskName, prompt, frequency, trigger, enabled, triggerState, source, lastRunAt, lastRunOutcome, lastResult } =
+    task;
+  return (
+    <Card
+      picture={
+        <span className={styles.icon}>
+          <Icon name={TRIGGER_ICONS[trigger.type]} size={20} />
+        </span>
+      }
+      name={taskName}
+      opens={() => actions.onSelect(task)}
+      badges={frequency}
+      toggle={
+        <Switch
+          aria-label={t.enable({ name: taskName })}
+          checked={enabled && triggerState !== "ended"}
+          disabled={isToggling || triggerState === "ended"}
+          onChange={() => actions.onToggle(task)}
+        />
+      }
+      isOff={task.status === "paused"}
+      text={prompt}
+      actions={
+        <>
+          <Button variant="link" loading={isTriggering} onClick={() => actions.onRun(task)}>
+            {t.runNow()}
+          </Button>
+          {editability.editable ? (
+            <Button variant="ghost" onClick={() => actions.onEdit(task)}>
+              {t.edit()}
+            </Button>
+          ) : (
+            <UnsupportedEditTooltip reason={editability.reason} onGoEdit={() => actions.onEditInConversation(task)} />
+          )}
+          {source === "dynamic" && (
+            <Button variant="ghost" onClick={() => actions.onDelete(task)}>
+              {t.delete()}
+            </Button>
+          )}
+        </>
+      }
+    >
+      <dl className={styles.times}>
+        <dt>{t.next()}</dt>
+        <dd>{nextText(task)}</dd>
+        <dt>{t.last()}</dt>
+        <dd>
+          {lastRunAt !== null && lastRunOutcome !== null ? (
+            <>
+              {momentText(lastRunAt)}
+              <OutcomeBadge outcome={lastRunOutcome} />
+              {lastResult && (
+                <span className={styles.result}>
+                  <RunLink {...lastResult} />
+                </span>
+              )}
+            </>
+          ) : (
+            t.neverRan()
+          )}
+        </dd>
+      </dl>
+    </Card>
+  );
+}
+
+/** When it runs next, or why it doesn't. */
+export function nextText(task: ScheduleTask): string {
+  const next = nextRunOf(task);
+  if (next !== undefined) return momentText(next);
+  if (task.triggerState === "ended") return t.ended();
+  return task.enabled && task.triggerState === "thread-deleted" ? t.threadDeleted() : t.paused();
+}

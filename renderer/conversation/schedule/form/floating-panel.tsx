@@ -1,0 +1,140 @@
+/** What opens at a field of the form. It stands within the dialog, so that focus may go there. */
+import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { isComposing } from "../../../ui-kit/index.ts";
+import styles from "./form.module.css";
+
+const GAP = 8;
+const WINDOW_MARGIN = 16;
+
+type Anchor = RefObject<HTMLElement | null>;
+
+export interface PanelHeights {
+  readonly defaultPanelHeight: number;
+  readonly defaultScrollableHeight: number;
+  readonly minScrollableHeight: number;
+  readonly minimumPanelHeight: number;
+  /** Of what doesn't scroll. */
+  readonly reservedHeight: number;
+}
+
+interface Placement {
+  readonly placement: "top" | "bottom";
+  readonly panelMaxHeight: number;
+  readonly scrollableMaxHeight: number;
+}
+
+/** Below the field, unless that is too low and there is more room above it. */
+export function placeDropdown(
+  { top, bottom }: Pick<DOMRect, "top" | "bottom">,
+  windowHeight: number,
+  heights: Pick<PanelHeights, "minimumPanelHeight" | "reservedHeight" | "minScrollableHeight">,
+): Placement {
+  const below = windowHeight - bottom - GAP - WINDOW_MARGIN;
+  const above = top - GAP - WINDOW_MARGIN;
+  const goesUp = below < heights.minimumPanelHeight && above > below;
+  const panelMaxHeight = Math.max(goesUp ? above : below, heights.minimumPanelHeight);
+  return {
+    placement: goesUp ? "top" : "bottom",
+    panelMaxHeight,
+    scrollableMaxHeight: Math.max(panelMaxHeight - heights.reservedHeight, heights.minScrollableHeight),
+  };
+}
+
+function useDropdownPlacement(open: boolean, anchor: Anchor, heights: PanelHeights): Placement {
+  const [placed, setPlaced] = useState<Placement>({
+    placement: "bottom",
+    panelMaxHeight: heights.defaultPanelHeight,
+    scrollableMaxHeight: heights.defaultScrollableHeight,
+  });
+  useLayoutEffect(() => {
+    if (!open) return;
+    const place = () => {
+      if (anchor.current) setPlaced(placeDropdown(anchor.current.getBoundingClientRect(), window.innerHeight, heights));
+    };
+    place();
+    window.addEventListener("resize", place);
+    return () => window.removeEventListener("resize", place);
+  }, [open, anchor, heights]);
+  return placed;
+}
+
+interface Position {
+  readonly left: number;
+  readonly width: number;
+  readonly top?: number;
+  readonly bottom?: number;
+}
+
+/** It follows the field while something around that scrolls. */
+function useFloatingPanelPosition(
+  open: boolean,
+  anchor: Anchor,
+  placement: Placement["placement"],
+  width: number | undefined,
+): Position | undefined {
+  const [position, setPosition] = useState<Position>();
+  useLayoutEffect(() => {
+    if (!open) {
+      setPosition(undefined);
+      return;
+    }
+    const follow = () => {
+      const rect = anchor.current?.getBoundingClientRect();
+      if (!rect) return;
+      const side = placement === "top" ? { bottom: window.innerHeight - rect.top + GAP } : { top: rect.bottom + GAP };
+      setPosition({ left: rect.left, width: width ?? rect.width, ...side });
+    };
+    follow();
+    window.addEventListener("resize", follow);
+    window.addEventListener("scroll", follow, true);
+    return () => {
+      window.removeEventListener("resize", follow);
+      window.removeEventListener("scroll", follow, true);
+    };
+  }, [open, anchor, placement, width]);
+  return position;
+}
+
+interface FloatingPanelProps {
+  readonly label: string;
+  readonly anchor: Anchor;
+  readonly heights: PanelHeights;
+  /** The field's own, unless this says otherwise. */
+  readonly width?: number;
+  readonly onClose: () => void;
+  readonly children: (scrollableMaxHeight: number) => ReactNode;
+}
+
+/** Open while it is rendered. A press outside closes it, and so does Escape, which gives focus back. */
+export function FloatingPanel({ label, anchor, heights, width, onClose, children }: FloatingPanelProps) {
+  const panel = useRef<HTMLDivElement>(null);
+  const { placement, panelMaxHeight, scrollableMaxHeight } = useDropdownPlacement(true, anchor, heights);
+  const position = useFloatingPanelPosition(true, anchor, placement, width);
+  useEffect(() => {
+    function onPress({ target }: PointerEvent) {
+      const isInside = target instanceof Node && [panel, anchor].some(({ current }) => current?.contains(target));
+      if (!isInside) onClose();
+    }
+    document.addEventListener("pointerdown", onPress, true);
+    return () => document.removeEventListener("pointerdown", onPress, true);
+  }, [anchor, onClose]);
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a set of fields is something else
+    <div
+      ref={panel}
+      role="group"
+      aria-label={label}
+      className={styles.panel}
+      style={{ ...position, maxHeight: panelMaxHeight }}
+      onKeyDown={(event) => {
+        if (event.key !== "Escape" || isComposing(event.nativeEvent)) return;
+        // The dialog would close as well.
+        event.stopPropagation();
+        anchor.current?.focus();
+        onClose();
+      }}
+    >
+      {children(scrollableMaxHeight)}
+    </div>
+  );
+}

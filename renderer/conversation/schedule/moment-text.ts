@@ -1,0 +1,11 @@
+import { clockText, dateText } from "../../../shared/conversation/index.ts";
+import { formatMoment } from "../time-stamp.tsx";
+import { t } from "./texts.ts";
+
+/** With the day's name where it is near. */
+export function momentText(time: number): string {
+  const now = new Date();
+  const dayAway = (days: number) => dateText(new Date(now.getFullYear(), now.getMonth(), now.getDate() + days, 12));
+  const near = [t.yesterdayAt, t.todayAt, t.tomorrowAt].find((_, at) => dayAway(at - 1) === dateText(time));
+  return near?.({ time: clockText(time) }) ?? formatMoment(time);
+}

@@ -1,0 +1,66 @@
+import { useMemo, useState } from "react";
+import { getTaskEditability, type ScheduleTask, type TaskDraft } from "./task-view.ts";
+
+/** The view from which something was asked. */
+export type SourceView = "card" | "calendar";
+
+const BLANK: TaskDraft = {
+  source: "blank",
+  taskName: "",
+  prompt: "",
+  frequency: { type: "daily", time: "09:00:00" },
+  enabled: true,
+  sessionId: null,
+};
+
+/** Which of the page's dialogs are open, and on what. The tasks are looked up anew, since they change meanwhile. */
+export function useScheduleDialogs(tasks: readonly ScheduleTask[]) {
+  const [selectedId, setSelectedId] = useState<string>();
+  const [deleteTarget, setDeleteTarget] = useState<ScheduleTask>();
+  const [deleteSource, setDeleteSource] = useState<SourceView>("card");
+  const [isPickerOpen, setPickerOpen] = useState(false);
+  const [draft, setDraft] = useState<TaskDraft>();
+  const [editedTask, setEditedTask] = useState<ScheduleTask>();
+  const selectedTask = tasks.find(({ taskId }) => taskId === selectedId);
+  const selectedEditability = useMemo(() => selectedTask && getTaskEditability(selectedTask), [selectedTask]);
+
+  return {
+    selectedTask,
+    selectedEditability,
+    selectTask: (task: ScheduleTask | undefined) => setSelectedId(task?.taskId),
+
+    deleteTarget,
+    deleteSource,
+    openDeleteTask(task: ScheduleTask, view: SourceView) {
+      if (task.source !== "dynamic") return;
+      setDeleteTarget(task);
+      setDeleteSource(view);
+    },
+    closeDeleteDialog: () => setDeleteTarget(undefined),
+
+    isPickerOpen,
+    openPicker: () => setPickerOpen(true),
+    closePicker: () => setPickerOpen(false),
+
+    /** Open while there is one. */
+    draft,
+    editedTask,
+    /** Whether the form can show it. */
+    openEditTask(task: ScheduleTask): boolean {
+      const editability = getTaskEditability(task);
+      if (!editability.editable) return false;
+      setSelectedId(undefined);
+      setEditedTask(task);
+      setDraft(editability.draft);
+      return true;
+    },
+    openCreateTask(filledIn: TaskDraft = BLANK) {
+      setEditedTask(undefined);
+      setDraft(filledIn);
+    },
+    closeTaskEditor() {
+      setDraft(undefined);
+      setEditedTask(undefined);
+    },
+  };
+}

@@ -1,0 +1,17 @@
+/** When scheduled tasks run, for the backend that runs them and the page that shows it. */
+export { listCronFieldValues } from "./cron-fields.ts";
+export { type CronRecord, cronDateMatches, parseCron } from "./cron-time.ts";
+export { clockText, dateText, dateTimeText, timeOfText } from "./date-text.ts";
+export { describeCronExpression } from "./describe-cron.ts";
+export {
+  frequencyToTrigger,
+  INTERVAL_UNITS,
+  type IntervalUnit,
+  intervalOf,
+  type TaskFrequency,
+  triggerToFrequency,
+  withListedWeekdays,
+} from "./frequency.ts";
+export { beforeEnd, computeNextRun, nextIntervalOccurrence } from "./next-run.ts";
+export { endOf, type ScheduleTrigger, ScheduleTriggerSchema } from "./trigger.ts";
+export { ownTimeZone } from "./wall-clock.ts";

@@ -1,0 +1,43 @@
+import { findNextCronTime, parseCron } from "./cron-time.ts";
+import { endOf, type ScheduleTrigger } from "./trigger.ts";
+
+/**
+ * The next run after `now`, if there is one. A cron trigger is read in its own time zone. What the backend has said
+ * goes first while it lies ahead.
+ */
+export function computeNextRun(
+  trigger: ScheduleTrigger,
+  now = Date.now(),
+  serverNextFireAt?: number | null,
+): number | undefined {
+  if (serverNextFireAt && serverNextFireAt > now) return serverNextFireAt;
+  return beforeEnd(trigger, timeAfter(trigger, now));
+}
+
+function timeAfter(trigger: ScheduleTrigger, now: number): number | undefined {
+  if (trigger.type === "interval") return now + trigger.ms;
+  if (trigger.type === "once") return trigger.fireAt > now ? trigger.fireAt : undefined;
+  const record = parseCron(trigger.expression);
+  return record && findNextCronTime(record, now, undefined, trigger.timezone);
+}
+
+/** Nothing when it comes too late. */
+export function beforeEnd(trigger: ScheduleTrigger, time: number | undefined): number | undefined {
+  return time !== undefined && time > (endOf(trigger) ?? Infinity) ? undefined : time;
+}
+
+interface Recurring {
+  readonly trigger: ScheduleTrigger;
+  readonly lastRunAt?: number | null;
+}
+
+/** The next beat of an interval task that keeps time with `anchor`, else with its last run. */
+export function nextIntervalOccurrence(
+  { trigger, lastRunAt }: Recurring,
+  now: number,
+  anchor?: number | null,
+): number | undefined {
+  if (trigger.type !== "interval" || !Number.isFinite(trigger.ms) || trigger.ms <= 0) return undefined;
+  const base = [anchor, lastRunAt].find((time) => typeof time === "number" && Number.isFinite(time)) ?? now;
+  return base >= now ? base + trigger.ms : base + (Math.floor((now - base) / trigger.ms) + 1) * trigger.ms;
+}

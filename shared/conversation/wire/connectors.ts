@@ -1,0 +1,82 @@
+/** MCP servers that the person adds, whose tools agents may call. Secrets go in, and never come out again. */
+import { z } from "zod";
+
+/** "http" is a server at an address: streamable HTTP, or else server-sent events. */
+export const CONNECTOR_TRANSPORTS = ["stdio", "http"] as const;
+export type ConnectorTransport = (typeof CONNECTOR_TRANSPORTS)[number];
+
+/** An environment variable or a header. */
+export const ConfigItemSchema = z.object({
+  key: z.string(),
+  /** Of a sensitive one it is never told. Left out of a change, the stored one stays. */
+  value: z.string().optional(),
+  sensitive: z.boolean(),
+});
+export type ConfigItem = z.infer<typeof ConfigItemSchema>;
+
+export const CONNECTOR_STATUSES = ["connected", "connecting", "disconnected", "connection_failed"] as const;
+export type ConnectorStatus = (typeof CONNECTOR_STATUSES)[number];
+
+/** "temporary": the system keeps no secrets, and they last until the backend stops. "missing": they are lost. */
+export const CREDENTIAL_STATES = ["none", "kept", "temporary", "missing", "authorization_required"] as const;
+export type CredentialState = (typeof CREDENTIAL_STATES)[number];
+
+export const McpConnectorSchema = z.object({
+  id: z.string(),
+  type: z.literal("custom"),
+  name: z.string(),
+  description: z.string().nullable(),
+  transport: z.enum(CONNECTOR_TRANSPORTS),
+  /** Under `/api/`, or empty for the default one. */
+  iconUrl: z.string(),
+  customIcon: z.boolean(),
+  timeoutMs: z.number(),
+  command: z.string().nullable(),
+  args: z.array(z.string()),
+  env: z.array(ConfigItemSchema),
+  url: z.string().nullable(),
+  headers: z.array(ConfigItemSchema),
+  status: z.enum(CONNECTOR_STATUSES),
+  /** For people. */
+  statusMessage: z.string().nullable(),
+  /** 0 for never. */
+  lastCheckedAt: z.number(),
+  toolCount: z.number(),
+  createdAt: z.number(),
+  updatedAt: z.number(),
+  /** Agents may use it while it is connected. */
+  enabled: z.boolean(),
+  credentialState: z.enum(CREDENTIAL_STATES),
+});
+export type McpConnector = z.infer<typeof McpConnectorSchema>;
+
+/** The backend holds the fields against their limits, and says what is wrong in a sentence. */
+export const McpConnectorInputSchema = z.object({
+  name: z.string(),
+  description: z.string().nullable().default(null),
+  transport: z.enum(CONNECTOR_TRANSPORTS),
+  timeoutMs: z.number().default(60_000),
+  command: z.string().optional(),
+  args: z.array(z.string()).optional(),
+  env: z.array(ConfigItemSchema).optional(),
+  url: z.string().optional(),
+  headers: z.array(ConfigItemSchema).optional(),
+  icon: z.file().optional(),
+});
+export type McpConnectorInput = z.input<typeof McpConnectorInputSchema>;
+
+export const McpConnectorPatchSchema = McpConnectorInputSchema.extend({
+  description: z.string().nullable(),
+  timeoutMs: z.number(),
+  enabled: z.boolean(),
+}).partial();
+export type McpConnectorPatch = z.infer<typeof McpConnectorPatchSchema>;
+
+export const ConnectorToolSchema = z.object({
+  name: z.string(),
+  description: z.string(),
+  inputSchema: z.record(z.string(), z.json()),
+  /** As the server says. */
+  readOnly: z.boolean(),
+});
+export type ConnectorTool = z.infer<typeof ConnectorToolSchema>;
