@@ -2,11 +2,11 @@
 import { lookup } from "node:dns";
 import { BlockList, isIP } from "node:net";
 import type { FetchLike } from "@modelcontextprotocol/sdk/shared/transport.js";
-import { Agent, fetch as fetchWithAgent } from "undici";
+import type { Agent, Response as ServerResponse } from "undici";
 import { hostOf } from "../../pptx-runtime/src/host-services/index.ts";
 import { MCP_CONNECTOR_ERROR_MESSAGES as TEXTS } from "../../shared/conversation/index.ts";
 import { CodedError, MIB } from "../../shared/index.ts";
-import { proxyAgentFor } from "../network/model-fetch.ts";
+import { loadUndici, proxyAgentFor } from "../network/model-fetch.ts";
 import type { Backend } from "../state.ts";
 
 /** Its message is for people. */
@@ -37,20 +37,26 @@ export function checkAddress(address: string): URL {
   return url;
 }
 
+let directAgent: Agent | undefined;
+
 /** A tool may work for as long as its connector allows, and a server may have nothing to tell for hours. */
-const direct = new Agent({
-  headersTimeout: 0,
-  bodyTimeout: 0,
-  connect: {
-    lookup(host, options, done) {
-      lookup(host, options, (error, found, family) => {
-        const addresses = Array.isArray(found) ? found.map(({ address }) => address) : [found];
-        const isRefused = !error && addresses.some(isOffLimits);
-        done(isRefused ? new RemoteAddressError(TEXTS.remoteUrlBlockedAddress) : error, found, family);
-      });
+async function direct(): Promise<Agent> {
+  const { Agent } = await loadUndici();
+  directAgent ??= new Agent({
+    headersTimeout: 0,
+    bodyTimeout: 0,
+    connect: {
+      lookup(host, options, done) {
+        lookup(host, options, (error, found, family) => {
+          const addresses = Array.isArray(found) ? found.map(({ address }) => address) : [found];
+          const isRefused = !error && addresses.some(isOffLimits);
+          done(isRefused ? new RemoteAddressError(TEXTS.remoteUrlBlockedAddress) : error, found, family);
+        });
+      },
     },
-  },
-});
+  });
+  return directAgent;
+}
 
 const MAX_REDIRECTS = 5;
 
@@ -58,12 +64,13 @@ export function remoteFetch(backend: Backend): FetchLike {
   return async (address, { method = "GET", headers, body, signal } = {}) => {
     const request = { method, body: textOf(body), signal: signal ?? null, redirect: "manual" } as const;
     const first = checkAddress(String(address));
+    const undici = await loadUndici();
     let url = first;
     for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {
-      const dispatcher = (await proxyAgentFor(backend, url)) ?? direct;
+      const dispatcher = (await proxyAgentFor(backend, url)) ?? (await direct());
       // Any header may be a key, and was given for one server.
       const known = isSameServer(first, url) ? new Headers(headers) : withoutKeys(new Headers(headers));
-      const response = await fetchWithAgent(url, { ...request, headers: [...known], dispatcher });
+      const response = await undici.fetch(url, { ...request, headers: [...known], dispatcher });
       const next = response.headers.get("location");
       // Only 303 asks for another method. Browsers take 301 so too, which is of no use to this protocol.
       const isMoved = [301, 302, 307, 308, method === "GET" ? 303 : 0].includes(response.status);
@@ -92,7 +99,7 @@ const MAX_MESSAGE_LENGTH = 10 * MIB;
 const LINE_END = 10;
 
 /** A message is a line of an event stream, or else the whole answer. */
-function measured({ status, headers, body }: Awaited<ReturnType<typeof fetchWithAgent>>): Response {
+function measured({ status, headers, body }: ServerResponse): Response {
   const isStream = headers.get("content-type")?.includes("text/event-stream");
   let length = 0;
   const measure = new TransformStream<Uint8Array, Uint8Array>({

@@ -1,5 +1,5 @@
 /** `fetch` for models, by way of the proxy that is set. */
-import { fetch as fetchWithAgent, ProxyAgent } from "undici";
+import type { ProxyAgent } from "undici";
 import { errorCode, errorMessage, getOrCreate } from "../../shared/index.ts";
 import type { Backend } from "../state.ts";
 import { goesDirect } from "./exceptions.ts";
@@ -11,6 +11,9 @@ export const PROXY_FAILED = "The network proxy gave no way to the AI provider";
 export const PROXY_REFUSED = "The network proxy refused the login";
 
 export class ProxyError extends Error {}
+
+/** What can go through a proxy is large, and not needed for the backend's start. */
+export const loadUndici = () => import("undici");
 
 interface Request {
   readonly method: string;
@@ -31,8 +34,9 @@ export async function fetchModel(backend: Backend, address: string, request: Req
   const proxy = await proxyFor(backend, new URL(address));
   if (!proxy) return fetch(address, request);
   try {
-    const dispatcher = backend.proxies.agentFor(proxy);
-    const { body, status, headers } = await fetchWithAgent(address, { ...request, dispatcher });
+    const dispatcher = await backend.proxies.agentFor(proxy);
+    const undici = await loadUndici();
+    const { body, status, headers } = await undici.fetch(address, { ...request, dispatcher });
     // One class of streams, with two descriptions: Node's and the browser's.
     return new Response(body as ReadableStream | null, { status, headers: [...headers] });
   } catch (error) {
@@ -69,7 +73,8 @@ async function proxyFor(backend: Backend, url: URL): Promise<Proxy | undefined> 
 export class ProxyAgents {
   readonly #agents = new Map<string, ProxyAgent>();
 
-  agentFor({ address, authorization }: Proxy): ProxyAgent {
+  async agentFor({ address, authorization }: Proxy): Promise<ProxyAgent> {
+    const { ProxyAgent } = await loadUndici();
     return getOrCreate(this.#agents, JSON.stringify([address, authorization]), () => {
       // Only HTTPS is tunnelled: few proxies let anything else through that way.
       return new ProxyAgent({ uri: address, token: authorization, proxyTunnel: false });

@@ -15,8 +15,10 @@ test("an answer becomes a Word file and a PDF, with its drawings in them", async
     await chat.replies.getByRole("button", { name: "导出", exact: true }).click();
     await pickFromMenu(chat.page, `导出为 ${format}`);
     await pickPath(chat.window, home.path(name));
-    await chat.page.getByText(outcome).waitFor();
-    await chat.page.getByText(outcome).waitFor({ state: "hidden" });
+    const notice = chat.page.getByRole("region", { name: "通知" }).getByRole("dialog", { name: outcome });
+    // It would stay for as long as the person is away.
+    await notice.getByRole("button", { name: "关闭" }).click();
+    await notice.waitFor({ state: "hidden" });
     return home.path(name);
   }
   const parts = unzipSync(readFileSync(await exportAs("Word", "小结.docx")));

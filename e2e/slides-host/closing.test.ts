@@ -51,6 +51,7 @@ test.each([
     await answerDialog(editor.window, "取消");
     expect(textInFile(path)).toBe("Original");
 
+    await expect.poll(() => editor.page.evaluate("document.hasFocus()")).toBe(true);
     await editor.type("ing");
     await leave();
     await editor.window.getByRole("dialog").waitFor();

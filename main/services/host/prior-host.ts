@@ -32,12 +32,15 @@ export async function waitForPriorShutdown(site: Site, { timeoutMs = 60_000, pol
   const marker = shutdownMarkerPath(placeOf(site));
   if (!existsSync(marker)) return;
   appendLog("[services] prior shutdown in progress, waiting for it to finish...", "WARN");
-  for (const deadline = Date.now() + timeoutMs; Date.now() < deadline; ) {
+  const deadline = Date.now() + timeoutMs;
+  // The last look comes after the deadline, when a marker that is too old can be told.
+  for (let now = 0; now <= deadline; ) {
     await sleep(pollIntervalMs);
+    now = Date.now();
     if (!existsSync(marker)) return appendLog("[services] prior shutdown marker cleared");
     const pid = ownerOf(marker);
     // A marker that was cut off names nobody, and would block every start from now on. No stop takes this long.
-    const isStale = pid === undefined ? !wasModifiedSince(marker, Date.now() - timeoutMs) : !isPidAlive(pid);
+    const isStale = pid === undefined ? !wasModifiedSince(marker, now - timeoutMs) : !isPidAlive(pid);
     if (isStale) {
       appendLog(
         `[services] prior shutdown stop process ${pid ?? "(unnamed)"} no longer running; removing stale marker`,
