@@ -1,6 +1,7 @@
 import { rm } from "node:fs/promises";
 import { join } from "node:path";
-import sqlite, { type Database, type JSValue } from "node-sqlite3-wasm";
+import { setFlagsFromString } from "node:v8";
+import type { Database, JSValue } from "node-sqlite3-wasm";
 import { makePrivateFolder, OsDocumentOwnershipGuard } from "../../pptx-runtime/src/host-services/index.ts";
 import { MIGRATIONS } from "./migrations.ts";
 
@@ -26,7 +27,7 @@ export class Store {
     try {
       // SQLite's own lock is a folder here, which outlives a kill.
       await rm(`${path}.lock`, { recursive: true, force: true });
-      database = new sqlite.Database(path);
+      database = await openDatabase(path);
       const store = new Store(database, guard);
       store.#prepare();
       return store;
@@ -87,4 +88,11 @@ export class Store {
       this.#database.exec(`PRAGMA user_version = ${MIGRATIONS.length}`);
     });
   }
+}
+
+async function openDatabase(path: string): Promise<Database> {
+  // SQLite would be compiled on every core at once, which the browser needs as it starts beside us.
+  setFlagsFromString("--wasm-num-compilation-tasks=1");
+  const { default: sqlite } = await import("node-sqlite3-wasm");
+  return new sqlite.Database(path);
 }
