@@ -10,7 +10,9 @@ export function storedState<Value>(
 ) {
   const store = create<Value>(() => {
     try {
-      return schema.parse(JSON.parse(window[storage].getItem(key) ?? ""));
+      const stored = window[storage].getItem(key);
+      // Most are absent at a first start, and a syntax error has the browser parse the whole script again.
+      return stored === null ? initial : schema.parse(JSON.parse(stored));
     } catch {
       return initial;
     }

@@ -32,6 +32,7 @@ export { followPointer } from "./follow-pointer.ts";
 export { Icon, MaskIcon, SelectChevron, VarnIcons, WarningTriangleIcon } from "./icons/icon.tsx";
 export type { IconName } from "./icons/icon-table.ts";
 export { EXPERT_DEBATE_ICON, type TaskType, ThreadTaskIcon, taskIconForTitle } from "./icons/task-icon.tsx";
+export { later } from "./later.tsx";
 export { EmptyDataState, EmptyState, NoSearchResultsState } from "./layout/empty-state.tsx";
 export { ProgressBar, Spinner } from "./layout/progress.tsx";
 export { PaneSection, SidePane } from "./layout/side-pane.tsx";

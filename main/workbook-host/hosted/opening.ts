@@ -4,6 +4,7 @@ import { fileNameOf, withDeadline } from "../../../shared/index.ts";
 import type { HostedEditorSnapshot } from "../../../shared/surfaces/index.ts";
 import type { HostedEditorOpenRequest } from "../../editor-surface/index.ts";
 import { resolveAttestedFile } from "../grants/attested-files.ts";
+import { followSystem } from "../lifecycle/surroundings.ts";
 import { newAgentCapability } from "../runtime.ts";
 import { assertActive, requireSupervisor, type WorkbookHost } from "../state/host.ts";
 import { send, type XlsxHostedWorkbook } from "../state/hosted.ts";
@@ -41,6 +42,7 @@ export async function createHostedEditor(
   shellKey: string,
 ): Promise<HostedEditorSnapshot> {
   assertActive(host);
+  followSystem(host);
   const { path, threadId } = await resolveSource(host, request);
   const seat = await makeSeat(host, shellKey, path);
   const { page } = seat.view ?? seat.window;

@@ -2,15 +2,13 @@
 import { join } from "node:path";
 import type { DesktopPage, Sender, Unsubscribe } from "@quorvel/desktop";
 import { ended, errorMessage } from "../../../shared/index.ts";
-import { WORKBOOK_CHANNELS, type WorkbookTheme } from "../../../shared/workbook/index.ts";
+import { WORKBOOK_CHANNELS } from "../../../shared/workbook/index.ts";
 import {
   configureSheetsRuntime,
-  normalizeLang,
   registerXlsxFetchImageIpc,
   type SaveOwner,
   SidecarSupervisor,
   setSheetsWorkbookSessionOpenedHook,
-  setUiLang,
   XLSX_HOST_VERSION,
   XlsxAgentIpcRouter,
 } from "../../../xlsx-runtime/host/index.ts";
@@ -26,7 +24,7 @@ import { captureSavedTarget } from "../recovery/capture.ts";
 import { handleSidecarInvalidation } from "../sidecar/resync.ts";
 import { confirmWorkbookOpened, onWorkbookSessionOpened } from "../sidecar/switching.ts";
 import { requireSupervisor, type WorkbookHost } from "../state/host.ts";
-import { findByPage, isReady, send } from "../state/hosted.ts";
+import { findByPage, isReady } from "../state/hosted.ts";
 import { logHost } from "../state/log.ts";
 
 /** The name under which the workbook's page and its bridge script are built. */
@@ -37,7 +35,6 @@ export function start(host: WorkbookHost): void {
   if (host.supervisor) return;
   const { app, installation, devRendererUrl } = host.options;
   if (host.signalRequested) host.sheets.markSheetsShuttingDown();
-  void ended(followSystem(host));
   const supervisor = new SidecarSupervisor({ binaryPath: join(installation.buildFolder, "xlsx-sidecar", "main.js") });
   host.supervisor = supervisor;
   const attachments = new PptxAttachmentBroker(join(app.paths.userData, "xlsx-attachments"));
@@ -63,21 +60,6 @@ export function start(host: WorkbookHost): void {
   );
   setSheetsWorkbookSessionOpenedHook((page, sessionId) => onWorkbookSessionOpened(host, page, sessionId));
   logHost(`host started (host=${XLSX_HOST_VERSION})`);
-}
-
-/** The desktop may take a second to tell, which nothing here has to wait for. */
-async function followSystem(host: WorkbookHost): Promise<void> {
-  const { system } = host.options.app;
-  setUiLang(normalizeLang(process.env.QUORVEL_XLSX_LANG || (await system.locale())));
-  const screen = await system.screen();
-  // A page that follows the system looks again what that is.
-  host.subscriptions.push(screen.on("theme-changed", () => setTheme(host, host.theme)));
-}
-
-/** The one chosen in the conversation page. Without that page, workbooks follow the system. */
-export function setTheme(host: WorkbookHost, theme: WorkbookTheme): void {
-  host.theme = theme;
-  for (const hosted of host.hosted.values()) send(hosted, "themeChanged", theme);
 }
 
 /** What the engine leaves to the host. */

@@ -67,6 +67,8 @@ export interface WorkbookHost {
 
   readonly sheets: Sheets;
   theme: WorkbookTheme;
+  /** From the first workbook on. */
+  followsSystem?: Promise<void>;
   /** While the host runs. */
   supervisor?: SidecarSupervisor | undefined;
   /** The process has been told to end: nothing more is opened unless that is called off. */

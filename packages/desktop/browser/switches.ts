@@ -62,6 +62,8 @@ const ALWAYS = [
   "--disable-backgrounding-occluded-windows",
   "--disable-renderer-backgrounding",
   "--disable-background-timer-throttling",
+  // Else the first error or refusal that a script meets has the browser parse all of it again, to tell where that was.
+  "--js-flags=--no-enable-lazy-source-positions",
   `--disable-features=${UNUSED_FEATURES.join()}`,
 ];
 

@@ -1,5 +1,5 @@
 /** How shapes and pictures look: the Shape tab, the format pane, and colour pickers that know the theme. */
-import { lazy } from "react";
+import { later } from "../../ui-kit/index.ts";
 
 export { changeShapeAt } from "./change-shape.tsx";
 export { setPictureTransparency } from "./effects.ts";
@@ -13,4 +13,4 @@ export { SIZE_GROUP } from "./ribbon/size-group.tsx";
 export { availableFor, isPicture, targetsOf } from "./targets.ts";
 export { ThemeColorButton, ThemeColorPicker, useThemeColors } from "./theme-colors.tsx";
 
-export const FormatPanel = lazy(async () => ({ default: (await import("./pane/format-panel.tsx")).FormatPanel }));
+export const FormatPanel = later(async () => (await import("./pane/format-panel.tsx")).FormatPanel);

@@ -1,6 +1,6 @@
 /** The pane beside the stage. There is one at a time, and its code loads when it first opens. */
 
-import { type ComponentType, Suspense } from "react";
+import type { ComponentType } from "react";
 import { defineMessages, Splitter } from "../../ui-kit/index.ts";
 import { AiPanel } from "../ai/index.ts";
 import { AnimationPane } from "../animations/index.ts";
@@ -31,9 +31,7 @@ export function OpenPane() {
     <>
       <Splitter label={t.width()} pane="right" {...width} />
       <div className={styles.pane} style={{ width: width.value }}>
-        <Suspense>
-          <Content />
-        </Suspense>
+        <Content />
       </div>
     </>
   );

@@ -1,7 +1,7 @@
 /** The tasks of a team's run, who does them, and how far they are, in the panel beside the thread. */
-import { lazy, Suspense, useState } from "react";
+import { useState } from "react";
 import type { PanoramaTask } from "../../../../shared/conversation/index.ts";
-import { EmptyState, Icon, IconButton, Select, Spinner } from "../../../ui-kit/index.ts";
+import { EmptyState, Icon, IconButton, later, Select, Spinner } from "../../../ui-kit/index.ts";
 import { useThreadState } from "../../chat/index.ts";
 import { type PanelTab, usePanel } from "../../panel/index.ts";
 import { formatMoment } from "../../time-stamp.tsx";
@@ -13,7 +13,10 @@ import { chooseRun, closeOverview, openOverview, toggleOverview, useChosenRun } 
 import styles from "./overview.module.css";
 import { TaskDetails } from "./task-details.tsx";
 
-const TaskGraph = lazy(async () => ({ default: (await import("./task-graph-view.tsx")).TaskGraph }));
+const TaskGraph = later(
+  async () => (await import("./task-graph-view.tsx")).TaskGraph,
+  () => <Spinner size={20} className={styles.loading} />,
+);
 const TAB_ID = "team-overview";
 
 interface OfThread {
@@ -111,9 +114,7 @@ function Tasks({ threadId, run }: OfRun) {
   const task = run.tasks.find(({ taskId }) => taskId === chosenId);
   return (
     <>
-      <Suspense fallback={<Spinner size={20} className={styles.loading} />}>
-        <TaskGraph run={run} chosenId={chosenId} onChoose={(id) => choose(id === chosenId ? undefined : id)} />
-      </Suspense>
+      <TaskGraph run={run} chosenId={chosenId} onChoose={(id) => choose(id === chosenId ? undefined : id)} />
       {task && <TaskDetails threadId={threadId} run={run} task={task} onClose={() => choose(undefined)} />}
     </>
   );
