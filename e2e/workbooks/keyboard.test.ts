@@ -71,3 +71,37 @@ test("a cell with a list takes what is typed, and nothing that is not in the lis
   expect(problems).toEqual([]);
   await close();
 });
+
+test("keys choose from a cell's list, filter a column and enter today's date", async () => {
+  const list = `<dataValidation type="list" sqref="C1:C9"><formula1>"Paid,Open"</formula1></dataValidation>`;
+  const rows = [5, 6, 7].map((value, at) => `<row r="${at + 1}"><c r="A${at + 1}"><v>${value}</v></c></row>`).join("");
+  const after = `<autoFilter ref="A1:A3"/><dataValidations count="1">${list}</dataValidations>`;
+  const { page, host, problems, close } = await openWorkbookPage({
+    bytes: smallWorkbook([{ rows, after }]),
+    name: "a.xlsx",
+  });
+  await page.getByText("已打开 a.xlsx").first().waitFor();
+  await page.keyboard.press("Alt+ArrowDown");
+  await page.getByPlaceholder("使用空格分隔关键字").fill("7");
+  await page.getByText("(1/1)").waitFor();
+  await page.keyboard.press("Enter");
+  await page.getByPlaceholder("使用空格分隔关键字").waitFor({ state: "hidden" });
+
+  const place = page.getByRole("textbox", { name: "名称框" });
+  await place.fill("C1");
+  await place.press("Enter");
+  await expect.poll(() => place.inputValue()).toBe("C1");
+  await page.keyboard.press("Alt+ArrowDown");
+  await page.getByText("Open", { exact: true }).waitFor();
+  for (const key of ["ArrowDown", "ArrowDown", "Enter"]) await page.keyboard.press(key);
+  await page.getByText("Open", { exact: true }).waitFor({ state: "hidden" });
+  await page.keyboard.press("Tab");
+  await page.keyboard.press("Control+;");
+  await page.keyboard.press("Control+s");
+  await expect.poll(() => host.saved.length).toBe(1);
+  const saved = await openWorkbookBytes(host.saved[0] ?? new Uint8Array(), "a.xlsx");
+  expect(cellsOf(saved)).toMatchObject({ C1: "Open", D1: expect.any(Number) });
+  expect(saved.file.sheets[0]?.filterColumns).toMatchObject([{ colId: 0, values: ["7"] }]);
+  expect(problems).toEqual([]);
+  await close();
+});

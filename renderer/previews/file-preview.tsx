@@ -92,10 +92,12 @@ interface FilePreviewProps {
   readonly file: PreviewFile;
   /** Another one whenever files of the project may have changed. */
   readonly changes?: string;
+  /** Without the toolbar. */
+  readonly isBare?: boolean;
 }
 
 /** Fills a flex column with the view for the file's kind, under its toolbar. */
-export function FilePreview({ file: first, changes = "" }: FilePreviewProps) {
+export function FilePreview({ file: first, changes = "", isBare = false }: FilePreviewProps) {
   const [history, setHistory] = useState<History<PreviewFile>>({ back: [], current: first, forward: [] });
   const [refreshes, setRefreshes] = useState(0);
   const session = useMemo((): PreviewSession => {
@@ -109,8 +111,9 @@ export function FilePreview({ file: first, changes = "" }: FilePreviewProps) {
       navigateTo: (path) => setHistory(visit(history, { ...file, path, name: fileNameOf(path) })),
       goBack: going(stepBack(history)),
       goForward: going(stepForward(history)),
+      isBare,
     };
-  }, [history, changes, refreshes]);
+  }, [history, changes, refreshes, isBare]);
   return (
     <PreviewSessionProvider value={session}>
       <FileView key={session.file.path} {...session} />

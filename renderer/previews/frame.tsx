@@ -9,9 +9,10 @@ import { PreviewToolbar, type ToolbarProps } from "./toolbar/toolbar.tsx";
 
 /** The content is a flex item of a column, and scrolls by itself. */
 export function PreviewFrame({ children, ...toolbar }: ToolbarProps & { readonly children: ReactNode }) {
+  const { isBare } = usePreviewSession();
   return (
     <div className={styles.frame}>
-      <PreviewToolbar {...toolbar} />
+      {!isBare && <PreviewToolbar {...toolbar} />}
       <div className={styles.body}>{children}</div>
     </div>
   );

@@ -1,5 +1,6 @@
 import { createContext, useContext } from "react";
 import type { RouteAnswer, RouteInput, RouteName } from "../../shared/conversation/index.ts";
+import type { PageStorage } from "./html/page-storage.ts";
 
 /** Throws a sentence for people. */
 export type CallBackend = <Name extends RouteName>(
@@ -17,6 +18,8 @@ export interface PreviewHost {
   /** In a tab of its own. */
   readonly openFile: (path: string) => void;
   readonly openLink: (url: string, title?: string) => void;
+  /** Where web pages keep what a person enters there. */
+  readonly pageStorage?: PageStorage;
   /** To the thread, as the person. Gives whether it was taken; the host tells them why not. */
   readonly sendMessage: (message: { readonly content: string; readonly agentContent: string }) => Promise<boolean>;
 }

@@ -12,6 +12,8 @@ export interface PreviewSession {
   readonly navigateTo: (path: string) => void;
   readonly goBack: (() => void) | undefined;
   readonly goForward: (() => void) | undefined;
+  /** Without the toolbar. */
+  readonly isBare: boolean;
 }
 
 export const PreviewSessionProvider = createContext<PreviewSession | undefined>(undefined);

@@ -22,6 +22,8 @@ export const t = defineMessages({
   linkRefused: ["只能打开网页和本项目中的文件", "Only web pages and this project's files can be opened"],
 
   retry: ["重试", "Try again"],
+  ok: ["确定", "OK"],
+  cancel: ["取消", "Cancel"],
   toolbar: ["预览工具", "Preview tools"],
   more: ["更多", "More"],
   refresh: ["刷新", "Refresh"],

@@ -66,8 +66,34 @@ export function cellCountOf(area: CellArea): number {
   return (area.endRow - area.startRow + 1) * (area.endColumn - area.startColumn + 1);
 }
 
+export function cellArea(row: number, column: number): CellArea {
+  return { startRow: row, endRow: row, startColumn: column, endColumn: column };
+}
+
+/** Whole rows and columns can come without bounds, as `NaN`. They end where the sheet does, and so does any other area. */
+export function boundedArea(area: CellArea, rows: number, columns: number): CellArea {
+  const within = (end: number, count: number) => (Number.isNaN(end) ? count - 1 : Math.min(end, count - 1));
+  return {
+    startRow: Math.max(area.startRow || 0, 0),
+    startColumn: Math.max(area.startColumn || 0, 0),
+    endRow: within(area.endRow, rows),
+    endColumn: within(area.endColumn, columns),
+  };
+}
+
 export function areaContains(area: CellArea, row: number, column: number): boolean {
   return row >= area.startRow && row <= area.endRow && column >= area.startColumn && column <= area.endColumn;
+}
+
+/** Whether all of the inner one lies in the outer one. */
+export function areaHolds(outer: CellArea, inner: CellArea): boolean {
+  return areaContains(outer, inner.startRow, inner.startColumn) && areaContains(outer, inner.endRow, inner.endColumn);
+}
+
+export function isSameArea(a: CellArea, b: CellArea): boolean {
+  return (
+    a.startRow === b.startRow && a.endRow === b.endRow && a.startColumn === b.startColumn && a.endColumn === b.endColumn
+  );
 }
 
 export function areasTouch(a: CellArea, b: CellArea): boolean {

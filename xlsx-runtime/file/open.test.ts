@@ -145,3 +145,9 @@ it.each([
 ])("refuses a file with %s", async (_, bytes, code) => {
   await expect(open(bytes)).rejects.toMatchObject({ code });
 });
+
+it("takes texts and pages that are called .xls for what they are, and nothing else", async () => {
+  for (const text of ["7\tb", "<table><tr><td>7</td><td>b</td></tr></table>"])
+    expect(read(await open(Buffer.from(text), "old.xls"), "A1:B1").cells.map(({ value }) => value)).toEqual([7, "b"]);
+  await expect(open(Buffer.from([1, 0, 65, 66]), "old.xls")).rejects.toMatchObject({ code: "XLSX_NOT_A_WORKBOOK" });
+});

@@ -67,6 +67,8 @@ export async function openWorkbookBytes(
 const IMPORTED = new Set(["xls", "csv", "tsv"]);
 const ZIP_SIGNATURE = "504b0304";
 const COMPOUND_SIGNATURE = "d0cf11e0";
+/** Before files had folders inside, they began with the record that opens a sheet. */
+const OLDEST_XLS = /^09(00|02|04|08)/;
 
 /** The content decides before the name does: exports are often called what they are not. */
 function converterFor(bytes: Buffer, extension: string) {
@@ -78,8 +80,12 @@ function converterFor(bytes: Buffer, extension: string) {
     return convertXls;
   }
   if (!IMPORTED.has(extension)) return undefined;
-  const isText = !bytes.includes(0) && !/^\W*</.test(bytes.toString("latin1", 0, 256));
-  return extension !== "xls" || isText ? convertCsv : convertXls;
+  if (extension !== "xls") return convertCsv;
+  if (OLDEST_XLS.test(signature) || /^\W*</.test(bytes.toString("latin1", 0, 256))) return convertXls;
+  // The converter would show any other bytes as a text in a cell. Wide letters have zeros, and say so at the start.
+  if (bytes.includes(0) && !/^(fffe|feff)/.test(signature))
+    throw new WorkbookError("XLSX_NOT_A_WORKBOOK", "The file is not a workbook.");
+  return convertCsv;
 }
 
 function asWorkbookError(cause: unknown): unknown {

@@ -8,6 +8,7 @@ export {
   type WorkbookParts,
   type XmlBytes,
 } from "./package/index.ts";
+export { mediaTypeOf } from "./reading/drawings/media.ts";
 export { boxOfAnchor, gridOf, rowAttribute } from "./reading/drawings/placement.ts";
 export { builtInLook } from "./reading/formats/table-looks.ts";
 export { cellsOfRow } from "./reading/sheets/cells.ts";

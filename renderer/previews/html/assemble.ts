@@ -2,7 +2,7 @@
 import type { LocalFile } from "../../../shared/conversation/index.ts";
 import { toProjectRelativePath } from "../../../shared/index.ts";
 import type { CallBackend } from "../host.ts";
-import { injectChartRuntime, injectReporters, scriptUrl } from "./page-scripts.ts";
+import { injectChartRuntime, injectHelpers, scriptUrl } from "./page-scripts.ts";
 import { type Place, placeOf, placeUnder, webAddressOf } from "./references.ts";
 import { pageResources, type Resources } from "./resources.ts";
 import { inlineCssImports } from "./style-sheets.ts";
@@ -77,7 +77,7 @@ export async function assemblePage(
   dropAlternatives(page);
   const start = place ?? { projectPath: "", folder: "", address: webAddressOf(base, {}) };
   await rewriteInlinedResources(page, start, pageResources(call, start.projectPath, signal));
-  injectReporters(page);
+  injectHelpers(page);
   injectBaseHref(page);
   const doctype = page.doctype ? `${new XMLSerializer().serializeToString(page.doctype)}\n` : "";
   return { text, html: doctype + page.documentElement.outerHTML, place };

@@ -12,6 +12,7 @@ import type { PreviewProps } from "../source.ts";
 import { t } from "../texts.ts";
 import { buildCopyToolbarItem } from "../toolbar/items.ts";
 import { type AssembledPage, assemblePage } from "./assemble.ts";
+import { usePageStorage } from "./page-storage.ts";
 import { prefetchedPage } from "./prefetch.ts";
 import { candidatesFor } from "./references.ts";
 
@@ -25,12 +26,14 @@ interface PageFrameProps {
 }
 
 function PageFrame({ page: { html, place }, title, onRefused }: PageFrameProps) {
-  const { openFile, openLink } = usePreviewHost();
+  const { openFile, openLink, pageStorage } = usePreviewHost();
+  const { complete, takeMessage } = usePageStorage(pageStorage);
   const { navigateTo } = usePreviewSession();
   const frame = useRef<HTMLIFrameElement>(null);
   useEffect(() => {
     function follow({ source, data }: MessageEvent) {
       if (source !== frame.current?.contentWindow || !isRecord(data)) return;
+      takeMessage(data);
       if (typeof data.refusedAddress === "string") onRefused(data.refusedAddress);
       if (typeof data.followLink !== "string") return;
       // The page's own scripts can say the same, without anybody having clicked in it.
@@ -44,8 +47,8 @@ function PageFrame({ page: { html, place }, title, onRefused }: PageFrameProps) 
     }
     addEventListener("message", follow);
     return () => removeEventListener("message", follow);
-  }, [place, navigateTo, openFile, openLink, onRefused]);
-  return <ScriptFrame ref={frame} title={title} html={html} offline className={styles.page} />;
+  }, [place, navigateTo, openFile, openLink, onRefused, takeMessage]);
+  return <ScriptFrame ref={frame} title={title} html={html} complete={complete} offline className={styles.page} />;
 }
 
 /** Says why something on the page may be missing. */

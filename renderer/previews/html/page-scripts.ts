@@ -1,8 +1,8 @@
 /** What the preview adds to a page. */
+import { isChartLibrary } from "../../../shared/conversation/index.ts";
+import { dialogsScript } from "./page-dialogs.ts";
 
 const CHART_PAGE = /echarts|chart-(box|container|demo|full)|chartDemo/i;
-/** The library itself: its extensions, maps and a page's own "echarts-setup.js" stay. */
-const CHART_LIBRARY = /(^|\/)echarts(@[^/]*|(\.(common|simple|min))*\.js)([?#]|$)/i;
 
 /** The panel's width changes far more often than a window's, for which the page was written. */
 const RESIZE_CHARTS = `addEventListener("resize", () => {
@@ -22,6 +22,43 @@ const REPORT_REFUSALS = `addEventListener("securitypolicyviolation", ({ blockedU
   if (/^(https?|wss?):/i.test(blockedURI)) parent.postMessage({ refusedAddress: blockedURI }, "*");
 });`;
 
+/** The frame may send no form anywhere, and so its pages would never hear that one was submitted. */
+const SUBMIT_FORMS = `{
+  const submit = (form, submitter) => {
+    if (!form.noValidate && !submitter?.formNoValidate && !form.reportValidity()) return;
+    const goesOn = form.dispatchEvent(new SubmitEvent("submit", { submitter, bubbles: true, cancelable: true }));
+    if (goesOn && form.method === "dialog") form.closest("dialog")?.close(submitter?.value);
+  };
+  const isSubmitter = ({ type }) => type === "submit" || type === "image";
+  HTMLFormElement.prototype.requestSubmit = function (submitter) { submit(this, submitter); };
+  addEventListener("click", (event) => {
+    const button = event.target.closest?.("button, input");
+    if (!button?.form || !isSubmitter(button) || event.defaultPrevented) return;
+    event.preventDefault();
+    submit(button.form, button);
+  });
+  addEventListener("keydown", (event) => {
+    const { form } = event.target;
+    if (event.key !== "Enter" || event.isComposing || event.defaultPrevented || !event.target.matches("input")) return;
+    if (form && ![...form.elements].some(isSubmitter)) submit(form);
+  });
+}`;
+
+/** The frame may not use the clipboard's own interface, but may copy as an editor does. */
+const COPY_TEXTS = `Object.defineProperty(navigator, "clipboard", { value: {
+  async writeText(text) {
+    const fill = (event) => {
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      event.clipboardData.setData("text/plain", text);
+    };
+    addEventListener("copy", fill, true);
+    const isCopied = document.execCommand("copy");
+    removeEventListener("copy", fill, true);
+    if (!isCopied) throw new DOMException("Only when somebody asks for it", "NotAllowedError");
+  },
+} });`;
+
 export const scriptUrl = (source: string) => `data:text/javascript;charset=utf-8,${encodeURIComponent(source)}`;
 
 function prependScripts(page: Document, ...sources: string[]): void {
@@ -30,9 +67,9 @@ function prependScripts(page: Document, ...sources: string[]): void {
   );
 }
 
-/** The frame tells the preview where its links lead, and what it wanted of the web. */
-export function injectReporters(page: Document): void {
-  prependScripts(page, REPORT_LINKS, REPORT_REFUSALS);
+/** The frame tells the preview where its links lead, and what it wanted of the web. Forms, copying and dialogs work within it. */
+export function injectHelpers(page: Document): void {
+  prependScripts(page, REPORT_LINKS, REPORT_REFUSALS, SUBMIT_FORMS, COPY_TEXTS, dialogsScript());
 }
 
 /** Charts are drawn without the network, by the library that we carry. */
@@ -40,7 +77,7 @@ export async function injectChartRuntime(page: Document, text: string): Promise<
   if (!CHART_PAGE.test(text)) return;
   const { default: runtime } = await import("echarts/dist/echarts.min.js?raw");
   for (const script of page.querySelectorAll("script[src]")) {
-    if (CHART_LIBRARY.test(script.getAttribute("src") ?? "")) script.remove();
+    if (isChartLibrary(script.getAttribute("src") ?? "")) script.remove();
   }
   prependScripts(page, runtime, RESIZE_CHARTS);
 }

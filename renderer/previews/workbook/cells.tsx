@@ -2,26 +2,20 @@
 // biome-ignore-all lint/a11y/useFocusableInteractive: the grid has the focus, and names the selected cell
 /** The cells of one part of a grid. */
 import { type CSSProperties, Fragment, memo } from "react";
-import { areaContains, type CellArea } from "../../../shared/workbook/index.ts";
-import type { CellLook, PreviewCell, PreviewRow } from "./protocol.ts";
-import type { SheetModel } from "./sheet-model.ts";
+import { areaContains, type CellArea, isSameArea } from "../../../shared/workbook/index.ts";
+import type { CellLook, PreviewCell } from "./protocol.ts";
+import { type SheetModel, writtenIn } from "./sheet-model.ts";
 import styles from "./workbook.module.css";
-
-/** A text runs on over the empty cells beside it; a number that were cut would be another number. */
-function textWidth(model: SheetModel, row: PreviewRow, { c }: PreviewCell, look: CellLook | undefined) {
-  if (look?.textAlign || look?.whiteSpace) return undefined;
-  const next = row.find((other) => other.c > c && other.t !== undefined);
-  return model.columns.start(next?.c ?? model.columns.count) - model.columns.start(c);
-}
 
 interface CellProps {
   readonly cell: PreviewCell;
-  readonly look: CellLook | undefined;
+  readonly looks: readonly CellLook[];
   readonly place: CSSProperties;
   readonly textWidth: number | undefined;
 }
 
-function Cell({ cell, look, place, textWidth }: CellProps) {
+function Cell({ cell, looks, place, textWidth }: CellProps) {
+  const look = looks[cell.s ?? -1];
   return (
     <div
       role="gridcell"
@@ -31,7 +25,21 @@ function Cell({ cell, look, place, textWidth }: CellProps) {
       data-runs-on={textWidth !== undefined || undefined}
       style={{ ...look, ...place }}
     >
-      {cell.t !== undefined && <span style={{ maxWidth: textWidth }}>{cell.t}</span>}
+      {cell.t !== undefined && (
+        <span style={{ maxWidth: textWidth }}>
+          {writtenIn(cell, looks).map(([text, own], at) =>
+            own === undefined ? (
+              text
+            ) : (
+              // biome-ignore lint/suspicious/noArrayIndexKey: a part of a text is known by its place
+              <span key={at} style={looks[own]}>
+                {text}
+              </span>
+            ),
+          )}
+        </span>
+      )}
+      {cell.n !== undefined && <i className={styles.note} />}
     </div>
   );
 }
@@ -41,6 +49,10 @@ interface CellsProps {
   readonly looks: readonly CellLook[];
   readonly area: CellArea;
 }
+
+/** Choosing another cell draws none of them anew. */
+const isUnchanged = (before: CellsProps, now: CellsProps) =>
+  before.model === now.model && before.looks === now.looks && isSameArea(before.area, now.area);
 
 export const Cells = memo(function Cells({ model, looks, area }: CellsProps) {
   const { rows, columns, sheet } = model;
@@ -67,6 +79,25 @@ export const Cells = memo(function Cells({ model, looks, area }: CellsProps) {
           ))}
         </div>
       )}
+      {sheet.bands
+        .filter((band) => band.startColumn <= area.endColumn && band.endColumn >= area.startColumn)
+        .map(({ startColumn, endColumn, color }) => (
+          <i
+            key={startColumn}
+            aria-hidden
+            className={styles.merged}
+            style={{
+              ...overLines(
+                model.box({
+                  ...area,
+                  startColumn: Math.max(startColumn, area.startColumn),
+                  endColumn: Math.min(endColumn, area.endColumn),
+                }),
+              ),
+              backgroundColor: color,
+            }}
+          />
+        ))}
       {indexes.map((index) => {
         const row = model.row(index);
         const startingMerges = merges.filter(({ startRow }) => Math.max(startRow, area.startRow) === index);
@@ -76,15 +107,14 @@ export const Cells = memo(function Cells({ model, looks, area }: CellsProps) {
         return (
           <div key={index} role="row" aria-rowindex={index + 1}>
             {shown.map((cell) => {
-              const look = looks[cell.s ?? -1];
               const alone = { startRow: index, endRow: index, startColumn: cell.c, endColumn: cell.c };
               return (
                 <Cell
                   key={cell.c}
                   cell={cell}
-                  look={look}
+                  looks={looks}
                   place={overLines(model.box(alone))}
-                  textWidth={textWidth(model, row, cell, look)}
+                  textWidth={model.roomForText(row, cell, looks[cell.s ?? -1])}
                 />
               );
             })}
@@ -99,7 +129,7 @@ export const Cells = memo(function Cells({ model, looks, area }: CellsProps) {
                     className={styles.merged}
                     style={{ ...box, width: box.width - 1, height: box.height - 1 }}
                   />
-                  <Cell cell={cell} look={looks[cell.s ?? -1]} place={overLines(box)} textWidth={undefined} />
+                  <Cell cell={cell} looks={looks} place={overLines(box)} textWidth={undefined} />
                 </Fragment>
               );
             })}
@@ -108,7 +138,7 @@ export const Cells = memo(function Cells({ model, looks, area }: CellsProps) {
       })}
     </div>
   );
-});
+}, isUnchanged);
 
 /** A cell's own lines lie on those of the grid above it and to its left. */
 function overLines({ top, left, width, height }: ReturnType<SheetModel["box"]>): CSSProperties {

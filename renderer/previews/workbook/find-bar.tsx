@@ -1,22 +1,57 @@
-import { useDeferredValue, useEffect, useMemo, useState } from "react";
+import { type RefObject, useCallback, useDeferredValue, useEffect, useMemo, useRef, useState } from "react";
 import { IconButton, isComposing, TextInput } from "../../ui-kit/index.ts";
 import { t as previewTexts } from "../texts.ts";
-import { findMatches, MAX_MATCHES, type Match } from "./finding.ts";
-import type { PreviewSheet } from "./protocol.ts";
+import { MAX_MATCHES } from "./finding.ts";
 import { t } from "./texts.ts";
 import styles from "./workbook.module.css";
 
-interface FindBarProps {
-  readonly sheets: readonly PreviewSheet[];
-  readonly onFound: (match: Match) => void;
-  readonly onClose: () => void;
+export interface Finding {
+  readonly isOpen: boolean;
+  readonly field: RefObject<HTMLInputElement | null>;
+  /** Where the bar is open already, its text can be typed over. */
+  readonly open: () => void;
+  /** Focus goes back to where it was. */
+  readonly close: () => void;
 }
 
-export function FindBar({ sheets, onFound, onClose }: FindBarProps) {
+export function useFinding(): Finding {
+  const [isOpen, setOpen] = useState(false);
+  const field = useRef<HTMLInputElement>(null);
+  const origin = useRef<Element>(null);
+  const open = useCallback(() => {
+    if (!field.current) origin.current = document.activeElement;
+    field.current?.focus();
+    field.current?.select();
+    setOpen(true);
+  }, []);
+  const close = useCallback(() => {
+    setOpen(false);
+    if (origin.current instanceof HTMLElement) origin.current.focus({ preventScroll: true });
+  }, []);
+  return { isOpen, field, open, close };
+}
+
+type PressedKey = Pick<KeyboardEvent, "key" | "ctrlKey" | "metaKey" | "preventDefault">;
+
+/** For whatever has the workbook within it. */
+export function openOnFindKey(event: PressedKey, open: Finding["open"]): void {
+  if (!(event.ctrlKey || event.metaKey) || event.key.toLowerCase() !== "f") return;
+  event.preventDefault();
+  open();
+}
+
+interface FindBarProps<Match> {
+  readonly finding: Finding;
+  /** Keeps its identity for as long as the workbook is the same. */
+  readonly find: (sought: string) => readonly Match[];
+  readonly onFound: (match: Match) => void;
+}
+
+export function FindBar<Match>({ finding, find, onFound }: FindBarProps<Match>) {
   const [sought, setSought] = useState("");
   const [at, setAt] = useState(0);
   const settled = useDeferredValue(sought);
-  const matches = useMemo(() => findMatches(sheets, settled), [sheets, settled]);
+  const matches = useMemo(() => find(settled), [find, settled]);
   const match = matches[at];
   useEffect(() => {
     if (match) onFound(match);
@@ -29,7 +64,7 @@ export function FindBar({ sheets, onFound, onClose }: FindBarProps) {
       data-density="compact"
       onKeyDown={(event) => {
         if (isComposing(event.nativeEvent)) return;
-        if (event.key === "Escape") onClose();
+        if (event.key === "Escape") finding.close();
         else if (event.key === "Enter") step(event.shiftKey ? -1 : 1);
         else return;
         event.preventDefault();
@@ -37,6 +72,7 @@ export function FindBar({ sheets, onFound, onClose }: FindBarProps) {
       }}
     >
       <TextInput
+        ref={finding.field}
         autoFocus
         label={t.find()}
         icon="search"
@@ -51,7 +87,7 @@ export function FindBar({ sheets, onFound, onClose }: FindBarProps) {
       </span>
       <IconButton size="sm" icon="chevronUp" label={previewTexts.previous()} onClick={() => step(-1)} />
       <IconButton size="sm" icon="chevronDown" label={previewTexts.next()} onClick={() => step(1)} />
-      <IconButton size="sm" icon="close" label={previewTexts.close()} onClick={onClose} />
+      <IconButton size="sm" icon="close" label={previewTexts.close()} onClick={finding.close} />
     </search>
   );
 }

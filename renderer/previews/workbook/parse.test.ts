@@ -34,7 +34,7 @@ afterEach(() => {
 });
 
 it("ends a worker whose formulas have no end, and shows the workbook without their results", async () => {
-  const parsed = parseWorkbook(new ArrayBuffer(8), new AbortController().signal);
+  const parsed = parseWorkbook(new ArrayBuffer(8), "a.xlsx", new AbortController().signal);
   await vi.runAllTimersAsync();
   expect(await parsed).toBe(PREVIEW);
   expect(StuckWorker.all.map(({ isEnded }) => isEnded)).toEqual([true, true]);
@@ -42,7 +42,7 @@ it("ends a worker whose formulas have no end, and shows the workbook without the
 
 it("ends its worker, and starts no other, once nobody waits for it", async () => {
   const reader = new AbortController();
-  const parsed = parseWorkbook(new ArrayBuffer(8), reader.signal);
+  const parsed = parseWorkbook(new ArrayBuffer(8), "a.xlsx", reader.signal);
   reader.abort(new Error("closed"));
   await expect(parsed).rejects.toThrow("closed");
   expect(StuckWorker.all.map(({ isEnded }) => isEnded)).toEqual([true]);

@@ -1,6 +1,6 @@
 /** Has a workbook read by a worker of its own, which is ended with its answer. */
 import { deferred } from "../../../shared/index.ts";
-import type { WorkbookPreview, XlsxPreviewAnswer, XlsxPreviewRequest } from "./protocol.ts";
+import type { XlsxPreview, XlsxPreviewAnswer, XlsxPreviewRequest } from "./protocol.ts";
 import { t } from "./texts.ts";
 
 /** Formulas can go on for ever within one call, where no clock is looked at. */
@@ -9,10 +9,13 @@ const READING_MS = 60_000;
 
 class WorkerFailure extends Error {}
 
-function parseOnce(bytes: ArrayBuffer, evaluates: boolean, signal: AbortSignal): Promise<WorkbookPreview> {
+function parseOnce(request: Omit<XlsxPreviewRequest, "type">, signal: AbortSignal): Promise<XlsxPreview> {
   const worker = new Worker(new URL("./xlsx-preview.worker.ts", import.meta.url), { type: "module" });
-  const { promise, resolve, reject } = deferred<WorkbookPreview>();
-  const tooLong = setTimeout(() => reject(new WorkerFailure(t.tooSlow())), evaluates ? EVALUATING_MS : READING_MS);
+  const { promise, resolve, reject } = deferred<XlsxPreview>();
+  const tooLong = setTimeout(
+    () => reject(new WorkerFailure(t.tooSlow())),
+    request.evaluates ? EVALUATING_MS : READING_MS,
+  );
   const abort = () => reject(signal.reason);
   signal.addEventListener("abort", abort);
   worker.onmessage = ({ data }: MessageEvent<XlsxPreviewAnswer>) =>
@@ -21,7 +24,7 @@ function parseOnce(bytes: ArrayBuffer, evaluates: boolean, signal: AbortSignal):
     event.preventDefault();
     reject(new WorkerFailure(event.message || t.workerFailed()));
   };
-  worker.postMessage({ type: "parse", bytes, evaluates } satisfies XlsxPreviewRequest);
+  worker.postMessage({ type: "parse", ...request } satisfies XlsxPreviewRequest);
   return promise.finally(() => {
     clearTimeout(tooLong);
     signal.removeEventListener("abort", abort);
@@ -29,11 +32,11 @@ function parseOnce(bytes: ArrayBuffer, evaluates: boolean, signal: AbortSignal):
   });
 }
 
-export async function parseWorkbook(bytes: ArrayBuffer, signal: AbortSignal): Promise<WorkbookPreview> {
+export async function parseWorkbook(bytes: ArrayBuffer, title: string, signal: AbortSignal): Promise<XlsxPreview> {
   try {
-    return await parseOnce(bytes, true, signal);
+    return await parseOnce({ bytes, title, evaluates: true }, signal);
   } catch (error) {
     if (!(error instanceof WorkerFailure) || signal.aborted) throw error;
-    return parseOnce(bytes, false, signal);
+    return parseOnce({ bytes, title, evaluates: false }, signal);
   }
 }

@@ -1,19 +1,28 @@
 /** What the page and its worker say to each other. The worker reads one file, answers once, and is ended. */
 import type { ChartModel } from "../../../pptx-runtime/pptx-engine/portable.ts";
-import type { CellArea } from "../../../shared/workbook/index.ts";
+import type { CellArea, VisualObject } from "../../../shared/workbook/index.ts";
 
 export interface XlsxPreviewRequest {
   readonly type: "parse";
   readonly bytes: ArrayBuffer;
   /** Formulas without a stored result are worked out. */
   readonly evaluates: boolean;
+  readonly title: string;
 }
 
 export type XlsxPreviewAnswer =
-  | { readonly type: "preview"; readonly preview: WorkbookPreview }
+  | { readonly type: "preview"; readonly preview: XlsxPreview }
   | { readonly type: "error"; readonly problem: PreviewProblem };
 
 export type PreviewProblem = "notAWorkbook" | "encrypted" | "refused" | "damaged";
+
+export type XlsxPreview = WorkbookPreview | DocumentPreview;
+
+/** A workbook with drawings over its cells, as a document that holds all it needs. */
+export interface DocumentPreview {
+  readonly mode: "html";
+  readonly html: string;
+}
 
 export interface WorkbookPreview {
   readonly mode: "workbook";
@@ -44,7 +53,11 @@ export interface PreviewSheet {
   readonly frozenColumns: number;
   readonly showGridLines: boolean;
   readonly merges: readonly CellArea[];
+  /** The colours of columns that are filled as a whole. */
+  readonly bands: readonly { readonly startColumn: number; readonly endColumn: number; readonly color: string }[];
+  /** Shown below the cells. */
   readonly charts: readonly PreviewChart[];
+  readonly drawings: readonly Drawing[];
 }
 
 export const ROWS_PER_BLOCK = 256;
@@ -62,20 +75,32 @@ export interface PreviewCell {
   readonly f?: string;
   /** The index of its look. */
   readonly s?: number;
+  /** The parts of a text that is not all of one font, each with the index of its look. */
+  readonly r?: readonly (readonly [text: string, look?: number])[];
+  /** What somebody noted on it. */
+  readonly n?: string;
 }
 
 /** A subset of CSS. */
 export interface CellLook {
   readonly backgroundColor?: string;
+  readonly backgroundImage?: string;
+  readonly backgroundSize?: string;
+  readonly backgroundPosition?: string;
   readonly color?: string;
   readonly fontFamily?: string;
   readonly fontSize?: number;
-  readonly fontWeight?: "bold";
-  readonly fontStyle?: "italic";
+  readonly fontWeight?: "bold" | "normal";
+  readonly fontStyle?: "italic" | "normal";
   readonly textDecoration?: string;
   readonly textAlign?: "left" | "center" | "right" | "justify";
-  readonly alignItems?: "flex-start" | "center";
+  readonly verticalAlign?: "sub" | "super";
+  readonly writingMode?: "vertical-rl";
+  readonly textOrientation?: "upright";
+  readonly rotate?: string;
+  readonly alignItems?: "flex-start" | "center" | "flex-end";
   readonly whiteSpace?: "pre-wrap";
+  readonly overflow?: "clip";
   readonly paddingLeft?: number;
   readonly borderTop?: string;
   readonly borderRight?: string;
@@ -83,7 +108,31 @@ export interface CellLook {
   readonly borderLeft?: string;
 }
 
+export interface Box {
+  readonly left: number;
+  readonly top: number;
+  readonly width: number;
+  readonly height: number;
+}
+
+/** Over the cells, in the sheet's pixels: a picture by an address that holds it, or a shape. */
+export type Drawing = { readonly visual: VisualObject; readonly box: Box } & (
+  | { readonly kind: "picture"; readonly address: string }
+  | { readonly kind: "shape"; readonly equation?: MathPiece }
+);
+
+/** A text, or an element of MathML. */
+export type MathPiece =
+  | string
+  | {
+      readonly name: string;
+      readonly attributes?: Readonly<Record<string, string>>;
+      readonly pieces: readonly MathPiece[];
+    };
+
 export interface PreviewChart {
+  /** Among the workbook's drawings. */
+  readonly id: string;
   readonly name: string;
   readonly width: number;
   readonly height: number;

@@ -1,6 +1,15 @@
 // biome-ignore-all lint/a11y/useSemanticElements: a table can't leave out the rows that are out of sight
 // biome-ignore-all lint/a11y/useFocusableInteractive: the grid has the focus, and names the selected cell
-import { type KeyboardEvent, type PointerEvent, type ReactNode, useId, useLayoutEffect, useRef } from "react";
+import {
+  type KeyboardEvent,
+  lazy,
+  type PointerEvent,
+  type ReactNode,
+  Suspense,
+  useId,
+  useLayoutEffect,
+  useRef,
+} from "react";
 import { type CellArea, type CellPosition, cellAddress, columnLabel } from "../../../shared/workbook/index.ts";
 import { isComposing } from "../../ui-kit/index.ts";
 import { Cells } from "./cells.tsx";
@@ -10,6 +19,8 @@ import type { SheetModel } from "./sheet-model.ts";
 import { t } from "./texts.ts";
 import { useVisibleArea } from "./visible-area.ts";
 import styles from "./workbook.module.css";
+
+const DrawingLayer = lazy(async () => ({ default: (await import("./drawing-layer.tsx")).DrawingLayer }));
 
 const HEADER_HEIGHT = 24;
 const DIGIT_WIDTH = 8;
@@ -96,6 +107,12 @@ export function SheetGrid({ model, looks, selected, onSelect, onCopy }: SheetGri
     };
     return one.endRow >= one.startRow && one.endColumn >= one.startColumn ? one : undefined;
   };
+  const whole = (rowsFrozen: boolean, columnsFrozen: boolean): CellArea => ({
+    startRow: rowsFrozen ? 0 : frozenRows,
+    endRow: (rowsFrozen ? frozenRows : rows.count) - 1,
+    startColumn: columnsFrozen ? 0 : frozenColumns,
+    endColumn: (columnsFrozen ? frozenColumns : columns.count) - 1,
+  });
   const layer = (rowsFrozen: boolean, columnsFrozen: boolean, headers?: ReactNode) => {
     const shown = part(rowsFrozen, columnsFrozen);
     const holdsSelected = selected.row < frozenRows === rowsFrozen && selected.column < frozenColumns === columnsFrozen;
@@ -108,6 +125,11 @@ export function SheetGrid({ model, looks, selected, onSelect, onCopy }: SheetGri
         <div className={styles.layerOrigin} style={{ top: HEADER_HEIGHT, left: headerWidth }}>
           {shown && (rowsFrozen || columnsFrozen) && <div className={styles.paper} style={model.box(shown)} />}
           {shown && <Cells model={model} looks={looks} area={shown} />}
+          {shown && sheet.drawings.length > 0 && (
+            <Suspense>
+              <DrawingLayer model={model} part={whole(rowsFrozen, columnsFrozen)} area={shown} />
+            </Suspense>
+          )}
           {holdsSelected && <SelectedCell id={selectedId} model={model} cell={selected} />}
         </div>
         {headers}
@@ -136,8 +158,8 @@ export function SheetGrid({ model, looks, selected, onSelect, onCopy }: SheetGri
         style={{ width: headerWidth + columns.start(columns.count), height: HEADER_HEIGHT + rows.start(rows.count) }}
       >
         {layer(false, false)}
-        {layer(true, false, <ColumnHeaders {...header} area={part(false, false)} />)}
-        {layer(false, true, <RowHeaders {...header} area={part(false, false)} />)}
+        {layer(true, false, <ColumnHeaders {...header} area={part(false, false) ?? part(true, false)} />)}
+        {layer(false, true, <RowHeaders {...header} area={part(false, false) ?? part(false, true)} />)}
         {layer(
           true,
           true,

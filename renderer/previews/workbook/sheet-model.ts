@@ -1,7 +1,7 @@
 /** A sheet on the page: where its lines lie, and the cells of the rows in sight. */
 import { clamp, getOrCreate, LruCache } from "../../../shared/index.ts";
 import { areaContains, areasTouch, type CellArea, type CellPosition } from "../../../shared/workbook/index.ts";
-import { type PreviewCell, type PreviewRow, type PreviewSheet, ROWS_PER_BLOCK } from "./protocol.ts";
+import { type CellLook, type PreviewCell, type PreviewRow, type PreviewSheet, ROWS_PER_BLOCK } from "./protocol.ts";
 
 const KEPT_BLOCKS = 32;
 
@@ -47,6 +47,15 @@ export class Lines {
   }
 }
 
+/** What is written in a cell, in parts of one look each. Without wrapping, it stands in one line whatever its breaks. */
+export function writtenIn(
+  { t = "", r = [[t]], s }: PreviewCell,
+  looks: readonly CellLook[],
+): NonNullable<PreviewCell["r"]> {
+  if (!t.includes("\n") || looks[s ?? -1]?.whiteSpace) return r;
+  return r.map(([text, look]) => [text.replaceAll("\n", " "), look]);
+}
+
 export class SheetModel {
   readonly rows: Lines;
   readonly columns: Lines;
@@ -65,6 +74,13 @@ export class SheetModel {
 
   cell({ row, column }: CellPosition): PreviewCell | undefined {
     return this.row(row).find(({ c }) => c === column);
+  }
+
+  /** A text runs on over the empty cells beside it; a number that were cut would be another number. */
+  roomForText(row: PreviewRow, { c }: PreviewCell, look: CellLook | undefined): number | undefined {
+    if ((look?.textAlign ?? "left") !== "left" || look?.whiteSpace || look?.writingMode) return undefined;
+    const next = row.find((other) => other.c > c && other.t !== undefined);
+    return this.columns.start(next?.c ?? this.columns.count) - this.columns.start(c);
   }
 
   mergesWithin(area: CellArea): readonly CellArea[] {

@@ -8,7 +8,7 @@ export const t = defineMessages({
     "The workbook is too complex to preview. Open it in its default app.",
   ],
   notAWorkbook: [
-    "无法预览：请使用 .xlsx / .xlsm 或 .csv。旧版 .xls 请用 Excel 另存为 .xlsx 后再预览。",
+    "无法预览：请使用 .xlsx / .xlsm，或 UTF-8 编码的 .csv。旧版 .xls 请用 Excel 另存为 .xlsx 后再预览。",
     "This is no .xlsx, .xlsm or .csv file. Save an old .xls file as .xlsx to preview it.",
   ],
   encrypted: ["此工作簿有密码保护，请用默认应用打开。", "This workbook has a password. Open it in its default app."],

@@ -1,6 +1,6 @@
 /** Which rows and columns of a scrolled grid are in sight. */
 import { type RefObject, useLayoutEffect, useState } from "react";
-import type { CellArea } from "../../../shared/workbook/index.ts";
+import { type CellArea, isSameArea } from "../../../shared/workbook/index.ts";
 import type { SheetModel } from "./sheet-model.ts";
 
 /** Drawn beyond the edges, so that a turn of the wheel finds them there. */
@@ -28,7 +28,7 @@ export function useVisibleArea(model: SheetModel, scroller: RefObject<HTMLElemen
     if (!element) return;
     const look = () => {
       const area = areaInSight(model, element);
-      setSeen((before) => (before?.model === model && isSame(before.area, area) ? before : { model, area }));
+      setSeen((before) => (before?.model === model && isSameArea(before.area, area) ? before : { model, area }));
     };
     look();
     element.addEventListener("scroll", look, { passive: true });
@@ -40,10 +40,4 @@ export function useVisibleArea(model: SheetModel, scroller: RefObject<HTMLElemen
     };
   }, [model, scroller]);
   return seen?.model === model ? seen.area : undefined;
-}
-
-function isSame(a: CellArea, b: CellArea): boolean {
-  return (
-    a.startRow === b.startRow && a.endRow === b.endRow && a.startColumn === b.startColumn && a.endColumn === b.endColumn
-  );
 }

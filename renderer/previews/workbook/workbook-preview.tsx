@@ -1,24 +1,32 @@
-import { useState } from "react";
+import { useCallback } from "react";
 import { PreviewFailure, PreviewFrame, PreviewLoading } from "../frame.tsx";
 import { OpenExternalButton } from "../no-preview.tsx";
 import { usePreviewBytes } from "../reading.ts";
 import type { PreviewProps } from "../source.ts";
+import { useFinding } from "./find-bar.tsx";
 import { parseWorkbook } from "./parse.ts";
 import { t } from "./texts.ts";
+import { WorkbookDocumentView } from "./workbook-document-view.tsx";
 import { WorkbookSheetsView } from "./workbook-sheets-view.tsx";
 
 export function WorkbookPreview({ source }: PreviewProps) {
-  const loaded = usePreviewBytes(source, parseWorkbook);
-  const [isFinding, setFinding] = useState(false);
-  const find = { id: "find", title: t.find(), icon: "search", onClick: () => setFinding(!isFinding) } as const;
+  const { name } = source;
+  const parse = useCallback((bytes: ArrayBuffer, signal: AbortSignal) => parseWorkbook(bytes, name, signal), [name]);
+  const loaded = usePreviewBytes(source, parse);
+  const finding = useFinding();
+  const onClick = finding.isOpen ? finding.close : finding.open;
+  const find = { id: "find", title: t.find(), icon: "search", onClick } as const;
   return (
     <PreviewFrame items={loaded.status === "ok" ? [find] : []}>
       {loaded.status === "loading" && <PreviewLoading text={t.parsing()} />}
       {loaded.status === "error" && (
         <PreviewFailure message={loaded.message} remedy={<OpenExternalButton source={source} />} />
       )}
-      {loaded.status === "ok" && (
-        <WorkbookSheetsView preview={loaded.value} title={source.name} isFinding={isFinding} onFind={setFinding} />
+      {loaded.status === "ok" && loaded.value.mode === "workbook" && (
+        <WorkbookSheetsView preview={loaded.value} title={name} finding={finding} />
+      )}
+      {loaded.status === "ok" && loaded.value.mode === "html" && (
+        <WorkbookDocumentView html={loaded.value.html} title={name} finding={finding} />
       )}
     </PreviewFrame>
   );

@@ -3,11 +3,12 @@ import { type CellPosition, cellAddress } from "../../../shared/workbook/index.t
 import { EmptyState, Tabs, toast } from "../../ui-kit/index.ts";
 import { usePreviewHost } from "../host.ts";
 import { t as previewTexts } from "../texts.ts";
-import { FindBar } from "./find-bar.tsx";
-import type { Match } from "./finding.ts";
+import { CellBar } from "./cell-bar.tsx";
+import { FindBar, type Finding, openOnFindKey } from "./find-bar.tsx";
+import { findMatches, type Match } from "./finding.ts";
 import type { WorkbookPreview } from "./protocol.ts";
 import { SheetGrid } from "./sheet-grid.tsx";
-import { modelOf, type SheetModel } from "./sheet-model.ts";
+import { modelOf } from "./sheet-model.ts";
 import { t } from "./texts.ts";
 import styles from "./workbook.module.css";
 
@@ -15,27 +16,13 @@ const ChartPanel = lazy(async () => ({ default: (await import("./chart-panel.tsx
 
 const FIRST_CELL: CellPosition = { row: 0, column: 0 };
 
-function CellBar({ model, cell }: { readonly model: SheetModel; readonly cell: CellPosition }) {
-  const content = model.cell(cell);
-  return (
-    <section aria-label={t.cell()} className={styles.bar}>
-      <span className={styles.address}>{cellAddress(cell.row, cell.column)}</span>
-      <span className={styles.content}>
-        {content?.t}
-        {content?.f && content.f !== content.t && <span className={styles.formula}> {content.f}</span>}
-      </span>
-    </section>
-  );
-}
-
 interface WorkbookSheetsViewProps {
   readonly preview: WorkbookPreview;
   readonly title: string;
-  readonly isFinding: boolean;
-  readonly onFind: (isFinding: boolean) => void;
+  readonly finding: Finding;
 }
 
-export function WorkbookSheetsView({ preview, title, isFinding, onFind }: WorkbookSheetsViewProps) {
+export function WorkbookSheetsView({ preview, title, finding }: WorkbookSheetsViewProps) {
   const { sheets, looks, activeSheet } = preview;
   const { copyText } = usePreviewHost();
   const [chosen, setChosen] = useState(activeSheet);
@@ -46,6 +33,7 @@ export function WorkbookSheetsView({ preview, title, isFinding, onFind }: Workbo
     setChosen(found);
     setSelected({ row, column });
   }, []);
+  const find = useCallback((sought: string) => findMatches(sheets, sought), [sheets]);
   if (!sheet) return <EmptyState icon="table" title={t.emptyFile()} className={styles.empty} />;
 
   const model = modelOf(sheet);
@@ -55,20 +43,13 @@ export function WorkbookSheetsView({ preview, title, isFinding, onFind }: Workbo
     row: Math.min(selected.row, sheet.rowCount - 1),
     column: Math.min(selected.column, sheet.columnCount - 1),
   };
+  const content = model.cell(cell);
   async function copy() {
-    const text = model.cell(cell)?.t;
+    const text = content?.t;
     if (text) toast((await copyText(text)) ? previewTexts.copied() : previewTexts.copyFailed(), { duration: 2200 });
   }
   return (
-    <section
-      aria-label={title}
-      className={styles.workbook}
-      onKeyDown={(event) => {
-        if (!(event.ctrlKey || event.metaKey) || event.key.toLowerCase() !== "f") return;
-        event.preventDefault();
-        onFind(true);
-      }}
-    >
+    <section aria-label={title} className={styles.workbook} onKeyDown={(event) => openOnFindKey(event, finding.open)}>
       {sheets.length > 1 && (
         <Tabs
           label={t.sheets()}
@@ -81,12 +62,19 @@ export function WorkbookSheetsView({ preview, title, isFinding, onFind }: Workbo
           className={styles.tabs}
         />
       )}
-      {isFinding && <FindBar sheets={sheets} onFound={showMatch} onClose={() => onFind(false)} />}
-      {hasGrid && <CellBar model={model} cell={cell} />}
+      {finding.isOpen && <FindBar finding={finding} find={find} onFound={showMatch} />}
+      {hasGrid && (
+        <CellBar
+          address={cellAddress(cell.row, cell.column)}
+          text={content?.t}
+          formula={content?.f}
+          note={content?.n}
+        />
+      )}
       {hasGrid && (
         <SheetGrid model={model} looks={looks} selected={cell} onSelect={setSelected} onCopy={() => void copy()} />
       )}
-      {sheet.isCut && <p className={styles.note}>{t.isCut({ n: sheet.rowCount })}</p>}
+      {sheet.isCut && <p className={styles.notice}>{t.isCut({ n: sheet.rowCount })}</p>}
       {sheet.charts.length > 0 && (
         <Suspense>
           <ChartPanel charts={sheet.charts} />

@@ -3,7 +3,7 @@ import { buildXlsxPreview, problemOf } from "./reading/preview.ts";
 
 self.onmessage = async ({ data }: MessageEvent<XlsxPreviewRequest>) => {
   const bytes = new Uint8Array(data.bytes);
-  const answer = await buildXlsxPreview(bytes, data.evaluates).then(
+  const answer = await buildXlsxPreview(bytes, data).then(
     (preview): XlsxPreviewAnswer => ({ type: "preview", preview }),
     (error): XlsxPreviewAnswer => ({ type: "error", problem: problemOf(error, bytes) }),
   );

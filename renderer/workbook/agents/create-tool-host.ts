@@ -1,6 +1,8 @@
 import {
   areaAddress,
+  areaAround,
   type CellArea,
+  cellArea,
   cellCountOf,
   MAX_AGGREGATE_TOP_VALUES,
   parseCell,
@@ -57,20 +59,9 @@ const MAX_JOINED_CELLS = 20_000;
 /** One area around all the cells when it is small; else each cell by itself. */
 function areasOf(addresses: readonly string[]): CellArea[] {
   const cells = addresses.flatMap((address) => parseCell(address) ?? []);
-  const single = cells.map(({ row, column }) => ({
-    startRow: row,
-    endRow: row,
-    startColumn: column,
-    endColumn: column,
-  }));
+  const single = cells.map(({ row, column }) => cellArea(row, column));
   if (single.length === 0) return [];
-  const [rows, columns] = [cells.map(({ row }) => row), cells.map(({ column }) => column)];
-  const around = {
-    startRow: Math.min(...rows),
-    endRow: Math.max(...rows),
-    startColumn: Math.min(...columns),
-    endColumn: Math.max(...columns),
-  };
+  const around = single.reduce(areaAround);
   return cellCountOf(around) <= MAX_JOINED_CELLS ? [around] : single;
 }
 

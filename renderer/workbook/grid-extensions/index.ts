@@ -1,7 +1,7 @@
 /** Where the grid does not do what people who use spreadsheets expect, it is taught here. */
 import { IUniverInstanceService, UniverInstanceType, type Workbook } from "@univerjs/core";
 import { whenSheetsStart } from "../formulas/engine/install.ts";
-import type { Disposer } from "../formulas/engine/patches.ts";
+import { type Disposer, inReverse } from "../formulas/engine/patches.ts";
 import type { GridRuntime } from "../grid/index.ts";
 import { patchMergedCopyText } from "./clipboard/copy-text.ts";
 import { installFilteredCopyHook } from "./clipboard/filtered-rows.ts";
@@ -20,6 +20,7 @@ import { installListArrows } from "./rendering/list-arrows.ts";
 import { patchMergedBorders } from "./rendering/merged-borders.ts";
 import { installMirroredSheets } from "./rendering/mirrored-sheets.ts";
 import { patchNarrowNumbers } from "./rendering/narrow-numbers.ts";
+import { drawWithoutLayerCopies } from "./rendering/plain-layers.ts";
 import { patchRichTextOrder } from "./rendering/rich-text-order.ts";
 import { patchRowHeights } from "./rendering/row-heights.ts";
 import { patchRtlText } from "./rendering/text-direction.ts";
@@ -43,6 +44,7 @@ export function installGridExtensions(runtime: GridRuntime): Disposer {
   patchMirroredArrows();
   patchRichTextOrder();
   const disposers = [
+    drawWithoutLayerCopies(runtime),
     installMirroredSheets(runtime),
     installArrowMoveGuard(runtime),
     installBackwardMoves(runtime),
@@ -64,14 +66,10 @@ export function installGridExtensions(runtime: GridRuntime): Disposer {
         installCopiedRuleOrder(runtime),
         installEditorScrollFollow(runtime),
       ];
-      return () => {
-        for (const dispose of started) dispose();
-      };
+      return inReverse(started);
     }),
   ];
-  return () => {
-    for (const dispose of disposers.reverse()) dispose();
-  };
+  return inReverse(disposers);
 }
 
 function patchNewWorkbooks({ univer }: GridRuntime): Disposer {

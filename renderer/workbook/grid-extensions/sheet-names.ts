@@ -1,5 +1,5 @@
 import type { Workbook } from "@univerjs/core";
-import { type Disposer, wrapMethod } from "../formulas/engine/patches.ts";
+import { type Disposer, inReverse, wrapMethod } from "../formulas/engine/patches.ts";
 
 /** Lets the shown sheet take its own name in other letters, as from Sales to SALES. */
 export function patchSheetNameCheck(workbook: Workbook): Disposer {
@@ -26,7 +26,5 @@ export function patchSheetNameCheck(workbook: Workbook): Disposer {
       return workbook.getSheets().some((sheet) => sheet !== active && isSame(sheet.getName()));
     }),
   ];
-  return () => {
-    for (const dispose of disposers.reverse()) dispose();
-  };
+  return inReverse(disposers);
 }

@@ -29,7 +29,7 @@ export {
   type StructuralOp,
   type VisualEdit,
 } from "./edit-journal.ts";
-export { type JournalChange, type JournaledWorkbook, sheetNames } from "./journal-change.ts";
+export { type JournalChange, type JournaledWorkbook, joined, sheetNames } from "./journal-change.ts";
 export { normalizeLinkTarget } from "./link-targets.ts";
 export { countPendingEdits, journalCellEdits } from "./pending-edits.ts";
 export {

@@ -3,6 +3,7 @@ import type { FWorksheet } from "@univerjs/sheets/facade";
 import {
   areaAddress,
   areaAround,
+  areaHolds,
   type CellArea,
   type CellPosition,
   cellCountOf,
@@ -99,16 +100,6 @@ function withMargins(window: CellArea, rows: number, columns: number): CellArea 
   };
 }
 
-function covers(outer: CellArea | undefined, inner: CellArea): boolean {
-  return (
-    outer !== undefined &&
-    outer.startRow <= inner.startRow &&
-    outer.startColumn <= inner.startColumn &&
-    outer.endRow >= inner.endRow &&
-    outer.endColumn >= inner.endColumn
-  );
-}
-
 /** True once the window's cells are in the grid. Of each sheet, one area is held; the one before gives way. */
 export async function installWindow(
   sheet: FWorksheet,
@@ -119,7 +110,7 @@ export async function installWindow(
   const { state: lazy, runtime } = task;
   const sheetId = sheet.getSheetId();
   const before = lazy.loadedRanges.get(sheetId);
-  if (lazy.flags.preloadComplete || covers(before, window)) return true;
+  if (lazy.flags.preloadComplete || (before && areaHolds(before, window))) return true;
   const read = await readScreen(lazy, sheetId, window);
   if (!read || !task.isCurrent()) return false;
   const { cells, rows, merges } = read.screen;

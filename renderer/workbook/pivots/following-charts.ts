@@ -1,5 +1,11 @@
 /** Charts that show a pivot table go on showing all of it when it changes. */
-import type { CellArea, CellScalar, ChartSeries, VisualObject } from "../../../shared/workbook/index.ts";
+import {
+  type CellArea,
+  type CellScalar,
+  type ChartSeries,
+  cellArea,
+  type VisualObject,
+} from "../../../shared/workbook/index.ts";
 import { changeVisual } from "../agents/applying/drawings/change-visual.ts";
 import { editOneChart } from "../agents/applying/drawings/charts.ts";
 import { type PlanTarget, sheetOf } from "../agents/applying/target.ts";
@@ -17,8 +23,7 @@ async function seriesAt(target: PlanTarget, sheetId: string, { startRow, startCo
       ),
     );
   }
-  const corner = { startRow, startColumn, endRow: startRow, endColumn: startColumn };
-  const found = await pivotChartAt(target.state, sheetId, corner, readValues);
+  const found = await pivotChartAt(target.state, sheetId, cellArea(startRow, startColumn), readValues);
   return found ? pivotSeries(found.chart, sheetOf(target, sheetId).getSheetName()) : [];
 }
 

@@ -1,6 +1,6 @@
 /** What a chart shows of a pivot table: its members and their values, without the totals. */
 import {
-  areaContains,
+  areaHolds,
   type CellArea,
   type CellScalar,
   type ChartSeries,
@@ -147,11 +147,7 @@ export async function pivotChartAt(
   const pivot = filePivotAt(state, sheetId, area);
   const record = pivot ? pivot.relayout : sessionPivotAt(state, sheetId, area);
   const location = pivot?.location ?? record?.location;
-  const isWithin =
-    location &&
-    areaContains(location, area.startRow, area.startColumn) &&
-    areaContains(location, area.endRow, area.endColumn);
-  if (!isWithin) return undefined;
+  if (!location || !areaHolds(location, area)) return undefined;
   const charted = record
     ? chartedRecord(record)
     : pivot && chartedDefinition(location, await readDefinition(state, pivot));

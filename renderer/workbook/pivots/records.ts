@@ -1,9 +1,11 @@
 /** The pivot tables that the journal describes as a whole: new ones, and those of the file that got another layout. */
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { areaAddress, type WorkbookPivotAdd } from "../../../shared/workbook/index.ts";
-import { type PlanTarget, replaceInJournal, setJournalEntry } from "../agents/applying/target.ts";
+import { changeJournal, type PlanTarget } from "../agents/applying/target.ts";
+import { acrossSaves, type PivotRefreshUpdate } from "../journal/index.ts";
 import type { LazyWorkbook } from "../loader/lazy-workbook.ts";
 import { type HiddenMembers, type PivotPlan, SHARE_FORMAT } from "./compute.ts";
+import { filePivots } from "./file-pivots.ts";
 
 /** Where a pivot table lies in the file. */
 export interface PivotPart {
@@ -23,22 +25,52 @@ export function recordedPivots({ editJournal }: Pick<LazyWorkbook, "editJournal"
   return [...editJournal.pivotAdds.map((record) => ({ record })), ...relaid];
 }
 
+const laidOut = ({ path, cachePath }: PivotPart, record: WorkbookPivotAdd): PivotRefreshUpdate => ({
+  cachePath,
+  sheetId: record.sheetId,
+  newOutputRef: areaAddress(record.location),
+  relayout: record,
+  // Names the table among those that share its cache.
+  removePivotPath: path,
+});
+
+/** For when a save has put the one into the file by now: that is laid out as the other, or goes without one. */
+function swapAnew(state: LazyWorkbook, from: WorkbookPivotAdd | undefined, to: WorkbookPivotAdd | undefined): void {
+  const { pivotAdds, pivotRefreshUpdates } = state.editJournal;
+  const isFrom = (one: Pick<WorkbookPivotAdd, "sheetId" | "location">) =>
+    from?.sheetId === one.sheetId && areaAddress(one.location) === areaAddress(from.location);
+  const added = pivotAdds.findIndex(isFrom);
+  const stored = filePivots(state).find(isFrom);
+  if (added >= 0) pivotAdds.splice(added, 1, ...(to ? [to] : []));
+  else if (stored && stored.cachePath !== null) {
+    const { path, cachePath, sheetId, location } = stored;
+    const removal = { cachePath, sheetId, newOutputRef: areaAddress(location), removePivotPath: path };
+    pivotRefreshUpdates.set(path, to ? laidOut({ path, cachePath }, to) : removal);
+  } else if (to) pivotAdds.push(to);
+}
+
 export function recordPivot(target: PlanTarget, record: WorkbookPivotAdd, before?: Partial<RecordedPivot>): void {
-  const { pivotAdds, pivotRefreshUpdates } = target.state.editJournal;
-  const { part } = before ?? {};
-  if (!part) {
-    replaceInJournal(target, pivotAdds, before?.record, record);
-    return;
-  }
-  const { path, cachePath } = part;
-  setJournalEntry(target, pivotRefreshUpdates, path, {
-    cachePath,
-    sheetId: record.sheetId,
-    newOutputRef: areaAddress(record.location),
-    relayout: record,
-    // Names the table among those that share its cache.
-    removePivotPath: path,
-  });
+  const { editJournal } = target.state;
+  const { pivotAdds, pivotRefreshUpdates } = editJournal;
+  const { part, record: former } = before ?? {};
+  const swap = (from: WorkbookPivotAdd | undefined, to: WorkbookPivotAdd | undefined) => () => {
+    const at = from ? pivotAdds.indexOf(from) : pivotAdds.length;
+    if (at >= 0) pivotAdds.splice(at, from ? 1 : 0, ...(to ? [to] : []));
+  };
+  const known = part && pivotRefreshUpdates.get(part.path);
+  const put = (update: PivotRefreshUpdate | undefined) => () => {
+    if (part && update) pivotRefreshUpdates.set(part.path, update);
+    else if (part) pivotRefreshUpdates.delete(part.path);
+  };
+  const exact = part
+    ? { redo: put(laidOut(part, record)), undo: put(known) }
+    : { redo: swap(former, record), undo: swap(record, former) };
+  const anew = {
+    redo: () => swapAnew(target.state, former, record),
+    undo: () => swapAnew(target.state, record, former),
+  };
+  // How the file itself had laid a table out is in no words that a save could write.
+  changeJournal(target, { ...acrossSaves(editJournal, exact, anew), outlivesSaves: !part || former !== undefined });
 }
 
 /** Shares are shown as such without anybody's asking, and only for as long as they are shares. */

@@ -8,7 +8,7 @@ import {
 import { writeGridCells } from "../agents/applying/grid-cells.ts";
 import { movePivotLook } from "../agents/applying/table-look.ts";
 import { changeJournal, type PlanTarget, sheetOf } from "../agents/applying/target.ts";
-import type { PivotRefreshUpdate } from "../journal/index.ts";
+import { acrossSaves, type PivotRefreshUpdate } from "../journal/index.ts";
 import { buildPivot, claimPlace, pivotCellData, refreshRecordedPivot, writePivotCells } from "./build-pivot.ts";
 import type { PivotValue } from "./compute.ts";
 import { layoutOfDefinition, pivotSpecCheck } from "./dialog/specification.ts";
@@ -137,7 +137,7 @@ export async function showPivot(
   const isResized = areaAddress(area) !== areaAddress(location);
   const hiddenItems = hiddenItemsOf(definition, next, update?.hiddenItems);
   const isMarked = cachePath === null || pivotCacheRefresh.has(cachePath);
-  changeJournal(target, {
+  const exact = {
     redo() {
       pivotDefinitions.set(path, next);
       if (cachePath === null) return;
@@ -156,7 +156,30 @@ export async function showPivot(
       else pivotRefreshUpdates.delete(path);
       also?.undo();
     },
-  });
+  };
+  /** The file has the table by now as it came to be, and is told of its former size again. */
+  const tellAnew = (from: WorkbookPivotDefinition, to: WorkbookPivotDefinition, place: CellArea) => () => {
+    pivotDefinitions.set(path, to);
+    if (cachePath === null) return;
+    const items = hiddenItemsOf(from, to);
+    pivotCacheRefresh.add(cachePath);
+    pivotRefreshUpdates.set(path, {
+      ...{ cachePath, sheetId, newOutputRef: areaAddress(place) },
+      ...(items && { hiddenItems: items }),
+    });
+  };
+  const [forth, back] = [tellAnew(definition, next, area), tellAnew(next, definition, location)];
+  const anew = {
+    redo() {
+      forth();
+      also?.redo();
+    },
+    undo() {
+      back();
+      also?.undo();
+    },
+  };
+  changeJournal(target, acrossSaves(editJournal, exact, anew));
   await updateCharts(area);
 }
 

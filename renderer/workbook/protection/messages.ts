@@ -11,6 +11,10 @@ export const t = defineMessages({
     "数据透视表中的单元格不能直接更改。请更改数据源后刷新，或编辑数据透视表的布局",
     "Cells of a PivotTable can't be changed directly. Change its source and refresh, or edit its layout",
   ],
+  pivotIsWhole: [
+    "这项更改会拆散数据透视表，不能进行。行和列可以插在数据透视表的外面；排序请使用它的字段",
+    "This would break a PivotTable up, so it can't be done. Rows and columns can come outside it, and its fields sort it",
+  ],
   structureIsProtected: [
     "工作簿结构受保护，不能添加、删除、重命名或移动工作表",
     "The workbook's structure is protected, so sheets can't be added, deleted, renamed or moved",

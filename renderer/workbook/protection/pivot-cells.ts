@@ -1,12 +1,24 @@
 /** A pivot table's cells are its own: what is typed there would be gone with the next refresh. Their formats are free. */
 import {
+  AddWorksheetMergeMutation,
+  type IAddWorksheetMergeMutationParams,
+  type IInsertRowMutationParams,
   type IMoveRangeMutationParams,
+  type IMoveRowsMutationParams,
+  InsertColMutation,
+  InsertRowMutation,
+  type IReorderRangeMutationParams,
   type ISetRangeValuesMutationParams,
+  MoveColsMutation,
   MoveRangeMutation,
+  MoveRowsMutation,
+  RemoveColMutation,
+  RemoveRowMutation,
+  ReorderRangeMutation,
   SetRangeValuesMutation,
 } from "@univerjs/sheets";
 import { isRecord } from "../../../shared/index.ts";
-import { areaContains } from "../../../shared/workbook/index.ts";
+import { areaContains, areasTouch, type CellArea } from "../../../shared/workbook/index.ts";
 import { cellsOfMatrix } from "../journal/cells/merge-cell.ts";
 import type { LazyWorkbook } from "../loader/lazy-workbook.ts";
 import { pivotAreas, touchesPivot } from "../pivots/file-pivots.ts";
@@ -28,4 +40,55 @@ export function writesIntoPivot(state: LazyWorkbook, id: string, params: object)
     if (isContent && pivots.some((pivot) => areaContains(pivot, row, column))) return true;
   }
   return false;
+}
+
+/** Whether the rows or columns that come, go, move, are merged or sorted would leave a pivot table in pieces. */
+export function breaksPivot(state: LazyWorkbook, id: string, params: object): boolean {
+  if (state.flags.runsCommand || !RESHAPING.has(id)) return false;
+  const { subUnitId } = params as { readonly subUnitId: string };
+  return pivotAreas(state, subUnitId).some((pivot) => isBroken(pivot, id, params));
+}
+
+const RESHAPING: ReadonlySet<string> = new Set(
+  [
+    InsertRowMutation,
+    InsertColMutation,
+    RemoveRowMutation,
+    RemoveColMutation,
+    MoveRowsMutation,
+    MoveColsMutation,
+    ReorderRangeMutation,
+    AddWorksheetMergeMutation,
+  ].map((mutation) => mutation.id),
+);
+
+function isBroken(pivot: CellArea, id: string, params: object): boolean {
+  const rows = [pivot.startRow, pivot.endRow] as const;
+  const columns = [pivot.startColumn, pivot.endColumn] as const;
+  /** A line that comes or lands between two of the pivot table's own. */
+  const isWithin = ([first, last]: readonly [number, number], at: number) => at > first && at <= last;
+  const takesPart = ([first, last]: readonly [number, number], from: number, to: number) =>
+    from <= last && to >= first && !(from <= first && to >= last);
+  const { range } = params as IInsertRowMutationParams;
+  switch (id) {
+    case InsertRowMutation.id:
+      return isWithin(rows, range.startRow);
+    case InsertColMutation.id:
+      return isWithin(columns, range.startColumn);
+    case RemoveRowMutation.id:
+      return takesPart(rows, range.startRow, range.endRow);
+    case RemoveColMutation.id:
+      return takesPart(columns, range.startColumn, range.endColumn);
+    case MoveRowsMutation.id:
+    case MoveColsMutation.id: {
+      const { sourceRange: from, targetRange: to } = params as IMoveRowsMutationParams;
+      return id === MoveRowsMutation.id
+        ? takesPart(rows, from.startRow, from.endRow) || isWithin(rows, to.startRow)
+        : takesPart(columns, from.startColumn, from.endColumn) || isWithin(columns, to.startColumn);
+    }
+    case ReorderRangeMutation.id:
+      return areasTouch(pivot, (params as IReorderRangeMutationParams).range);
+    default:
+      return (params as IAddWorksheetMergeMutationParams).ranges.some((merged) => areasTouch(pivot, merged));
+  }
 }

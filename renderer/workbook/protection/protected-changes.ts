@@ -50,19 +50,26 @@ import {
   SetSheetsFilterCriteriaMutation,
   SetSheetsFilterRangeMutation,
 } from "@univerjs/sheets-filter";
-import { areaContains, type CellArea, type ProtectedAction } from "../../../shared/workbook/index.ts";
+import {
+  areaContains,
+  boundedArea,
+  type CellArea,
+  cellArea,
+  type ProtectedAction,
+} from "../../../shared/workbook/index.ts";
 import { cellsOfMatrix } from "../journal/cells/merge-cell.ts";
 import type { LazyWorkbook } from "../loader/lazy-workbook.ts";
 import { isCellLocked, openAreas } from "./cell-locks.ts";
 import { t } from "./messages.ts";
-import { writesIntoPivot } from "./pivot-cells.ts";
+import { breaksPivot, writesIntoPivot } from "./pivot-cells.ts";
 import { isSheetProtected, isStructureProtected } from "./protection.ts";
 
-export type Refusal = "cell" | "sheet" | "structure" | "pivot";
+export type Refusal = "cell" | "sheet" | "structure" | "pivot" | "part of a pivot";
 
 export function refusalText(refusal: Refusal): string {
   if (refusal === "structure") return t.structureIsProtected();
   if (refusal === "pivot") return t.pivotIsKept();
+  if (refusal === "part of a pivot") return t.pivotIsWhole();
   return refusal === "sheet" ? t.sheetIsProtected() : t.cellIsLocked();
 }
 
@@ -122,7 +129,7 @@ function changedCells(id: string, params: object): [sheetId: string, areas: IRan
     const isFormat = (data: unknown) =>
       typeof data === "object" && data !== null && Object.keys(data).every((key) => key === "s");
     return [
-      [subUnitId, cells.map(([row, column]) => cellRange(row, column)), !cells.every(([, , data]) => isFormat(data))],
+      [subUnitId, cells.map(([row, column]) => cellArea(row, column)), !cells.every(([, , data]) => isFormat(data))],
     ];
   }
   if (id === MoveRangeMutation.id) {
@@ -148,13 +155,6 @@ function changedCells(id: string, params: object): [sheetId: string, areas: IRan
   return [];
 }
 
-const cellRange = (row: number, column: number): IRange => ({
-  startRow: row,
-  endRow: row,
-  startColumn: column,
-  endColumn: column,
-});
-
 export function refusalOf(
   state: LazyWorkbook,
   workbook: Workbook,
@@ -164,6 +164,7 @@ export function refusalOf(
   if (OF_THE_STRUCTURE.has(id)) return isStructureProtected(state) ? "structure" : undefined;
   const allowed = (sheetId: string, action: ProtectedAction) =>
     state.sheetProtections.get(sheetId)?.allows?.includes(action) === true;
+  if (breaksPivot(state, id, params)) return "part of a pivot";
   const action = OF_A_SHEET.get(id);
   if (action) {
     const { subUnitId } = params;
@@ -188,12 +189,10 @@ export function hasLockedCell(
   areas: readonly CellArea[],
 ): boolean {
   const open = openAreas(state, sheet.getSheetId());
-  const [lastRow, lastColumn] = [sheet.getRowCount() - 1, sheet.getColumnCount() - 1];
-  // Whole rows and columns may come without bounds.
-  const within = (end: number, last: number) => (Number.isNaN(end) ? last : Math.min(end, last));
-  return areas.some(({ startRow, endRow, startColumn, endColumn }) => {
-    for (let row = startRow || 0; row <= within(endRow, lastRow); row++)
-      for (let column = startColumn || 0; column <= within(endColumn, lastColumn); column++)
+  return areas.some((area) => {
+    const { startRow, endRow, startColumn, endColumn } = boundedArea(area, sheet.getRowCount(), sheet.getColumnCount());
+    for (let row = startRow; row <= endRow; row++)
+      for (let column = startColumn; column <= endColumn; column++)
         if (!open.some((area) => areaContains(area, row, column)) && isCellLocked(workbook, sheet, row, column))
           return true;
     return false;

@@ -75,3 +75,25 @@ test("a protected sheet keeps its objects, unless the file leaves them open", as
   state.editJournal.sheetProtection.set("sheet-1", { protected: true });
   expect(keepsObjects(state, "sheet-1")).toBe(true);
 });
+
+test("rows, columns and sorting go around a pivot table, and never through it", async () => {
+  const { sheet, state, refused } = await openProtected("");
+  const area = { startRow: 0, startColumn: 0, endRow: 3, endColumn: 1 };
+  state.editJournal.pivotAdds.push({
+    ...{ sheetId: "sheet-1", sourceSheetId: "sheet-1", sourceArea: area, name: "P", fieldNames: ["a"] },
+    ...{ location: { startRow: 5, startColumn: 5, endRow: 8, endColumn: 7 }, rowFields: [0], values: [] },
+  } as unknown as (typeof state.editJournal.pivotAdds)[number]);
+  const isRefused = (act: () => unknown) => {
+    const before = refused.length;
+    act();
+    return refused.slice(before).includes(t.pivotIsWhole());
+  };
+  expect(isRefused(() => sheet.insertRows(6, 1))).toBe(true);
+  expect(isRefused(() => sheet.deleteRows(8, 2))).toBe(true);
+  expect(isRefused(() => sheet.insertColumns(7, 1))).toBe(true);
+  expect(isRefused(() => sheet.getRange("E5:G9").merge())).toBe(true);
+  expect(isRefused(() => sheet.insertRows(5, 1))).toBe(false);
+  expect(state.editJournal.pivotAdds[0]?.location).toMatchObject({ startRow: 6, endRow: 9 });
+  expect(isRefused(() => sheet.insertRows(10, 1))).toBe(false);
+  expect(isRefused(() => sheet.deleteRows(6, 4))).toBe(false);
+});

@@ -4,6 +4,7 @@ import { followLinkClicks } from "../features/index.ts";
 import { readSelectionState } from "../panels/selection/selection-state.ts";
 import { watchList } from "../panels/watch/watch-list.ts";
 import { forgetPageBreakPreviews } from "./commands/page-breaks.ts";
+import { followTypedNumbers } from "./commands/room-for-numbers.ts";
 import { followContextMenu } from "./context-menu.tsx";
 import { installGridKeys } from "./keys/grid-keys.ts";
 import { sortAsPeopleDo } from "./sort-order.ts";
@@ -32,19 +33,20 @@ export function connectRibbon(host: RibbonHost): () => void {
   }
   /** A change often comes with many commands of the grid, and is shown once. */
   function refreshSoon(): void {
-    frame ||= requestAnimationFrame(() => {
-      frame = 0;
-      try {
-        followWorkbook();
-        if (runtime) sortAsPeopleDo(runtime);
-        ribbonStore.setState({
-          ...readSelectionState(host.commandContext(), ribbonStore.getState()),
-          painting: injector.get(IFormatPainterService).getStatus() !== FormatPainterStatus.OFF,
-        });
-      } catch {
-        // The workbook is just being replaced, and the next change comes with the new one.
-      }
-    });
+    frame ||= requestAnimationFrame(refresh);
+  }
+  function refresh(): void {
+    frame = 0;
+    try {
+      followWorkbook();
+      if (runtime) sortAsPeopleDo(runtime);
+      ribbonStore.setState({
+        ...readSelectionState(host.commandContext(), ribbonStore.getState()),
+        painting: injector.get(IFormatPainterService).getStatus() !== FormatPainterStatus.OFF,
+      });
+    } catch {
+      // The workbook is just being replaced, and the next change comes with the new one.
+    }
   }
   refreshSelectionFormatRef.current = refreshSoon;
   const commands = runtime.api.onCommandExecuted(refreshSoon);
@@ -52,6 +54,7 @@ export function connectRibbon(host: RibbonHost): () => void {
     .get(IUndoRedoService)
     .undoRedoStatus$.subscribe(({ undos, redos }) => ribbonStore.setState({ canUndo: undos > 0, canRedo: redos > 0 }));
   const contextMenu = followContextMenu(runtime);
+  const typedNumbers = followTypedNumbers(runtime, host.commandContext());
   const keys = installGridKeys(host);
   const grid = host.gridElement();
   const links = grid && followLinkClicks(grid, host.commandContext);
@@ -61,6 +64,7 @@ export function connectRibbon(host: RibbonHost): () => void {
     commands.dispose();
     history.unsubscribe();
     contextMenu.dispose();
+    typedNumbers.dispose();
     keys();
     links?.();
     ribbonStore.setState({ host: null });

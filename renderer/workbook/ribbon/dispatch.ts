@@ -6,6 +6,7 @@ import { TABLE_COMMANDS } from "../tables/commands.tsx";
 import { VISUAL_COMMANDS } from "../visuals/commands/handlers.ts";
 import type { ViewCommandContext } from "../window/index.ts";
 import { CELL_COMMANDS } from "./commands/cells.ts";
+import { CHOICE_COMMANDS } from "./commands/choices.ts";
 import { DATA_COMMANDS } from "./commands/data.ts";
 import { EDITING_COMMANDS } from "./commands/editing.ts";
 import { FILE_COMMANDS } from "./commands/files.ts";
@@ -22,6 +23,7 @@ const HANDLERS: CommandHandlers = {
   ...FORMAT_COMMANDS,
   ...CELL_COMMANDS,
   ...DATA_COMMANDS,
+  ...CHOICE_COMMANDS,
   ...TABLE_COMMANDS,
   ...PIVOT_COMMANDS,
   ...FORMULA_COMMANDS,

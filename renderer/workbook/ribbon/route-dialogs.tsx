@@ -1,8 +1,8 @@
 /** The command texts that open a dialog instead of changing the workbook. */
-import { lazy, type ReactNode, Suspense, useState } from "react";
+import { type ReactNode, useState } from "react";
 import { cellAddress } from "../../../shared/workbook/index.ts";
 import { sheetPrefix } from "../../../xlsx-runtime/formulas/index.ts";
-import { showDialog } from "../../ui-kit/index.ts";
+import { later, showDialog } from "../../ui-kit/index.ts";
 import { consolidate } from "../panels/consolidate/consolidate.ts";
 import { ConsolidateDialog } from "../panels/consolidate/consolidate-dialog.tsx";
 import { SeriesDialog } from "../panels/fill-series/series-dialog.tsx";
@@ -21,6 +21,7 @@ import { changePageSetup, setHeaderFooter } from "../panels/page/page-setup.ts";
 import { PageSetupDialog } from "../panels/page/page-setup-dialog.tsx";
 import { AllowEditDialog } from "../panels/protection/allow-edit-dialog.tsx";
 import { readAllowEditRanges, setAllowEditRanges } from "../panels/protection/allow-edit-ranges.ts";
+import { InsertDeleteDialog } from "../panels/small-dialogs/insert-delete.tsx";
 import { LinkDialog } from "../panels/small-dialogs/link.tsx";
 import { RemoveDuplicatesDialog } from "../panels/small-dialogs/remove-duplicates.tsx";
 import { RowColSizeDialog } from "../panels/small-dialogs/row-col-size.tsx";
@@ -41,8 +42,8 @@ interface Opening {
   readonly onClose: () => void;
 }
 
-const FormatCellsDialog = lazy(() =>
-  import("../panels/format-cells/format-cells-dialog.tsx").then((module) => ({ default: module.FormatCellsDialog })),
+const FormatCellsDialog = later(
+  async () => (await import("../panels/format-cells/format-cells-dialog.tsx")).FormatCellsDialog,
 );
 
 /** Such as `=Sheet1!$A$1:$C$9`. */
@@ -53,14 +54,12 @@ function absoluteReference({ sheet, range }: GridTarget): string {
 
 const DIALOGS: Readonly<Record<string, (opening: Opening) => ReactNode>> = {
   "format-cells": ({ target, onCommand, onClose }) => (
-    <Suspense>
-      <FormatCellsDialog
-        start={formatFormFrom(ribbonStore.getState().selectionFormat ?? {})}
-        sample={activeCellOf(target).getRawValue() ?? null}
-        onCommands={(commands) => inOneStep(target, () => commands.forEach(onCommand))}
-        onClose={onClose}
-      />
-    </Suspense>
+    <FormatCellsDialog
+      start={formatFormFrom(ribbonStore.getState().selectionFormat ?? {})}
+      sample={activeCellOf(target).getRawValue() ?? null}
+      onCommands={(commands) => inOneStep(target, () => commands.forEach(onCommand))}
+      onClose={onClose}
+    />
   ),
   "fill-series-open": ({ host, target, onClose }) => (
     <SeriesDialog
@@ -72,6 +71,8 @@ const DIALOGS: Readonly<Record<string, (opening: Opening) => ReactNode>> = {
   ),
   "row-height-open": (dialog) => <RowColSizeDialog axis="row" {...dialog} />,
   "col-width-open": (dialog) => <RowColSizeDialog axis="column" {...dialog} />,
+  "insert-cells-open": (dialog) => <InsertDeleteDialog kind="insert" {...dialog} />,
+  "delete-cells-open": (dialog) => <InsertDeleteDialog kind="delete" {...dialog} />,
   "link-open": (dialog) => (
     <LinkDialog currentTarget={ribbonStore.getState().selectionFormat?.link ?? null} {...dialog} />
   ),

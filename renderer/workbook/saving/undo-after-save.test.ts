@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import type { WorkbookBridge, WorkbookOperation } from "../../../shared/workbook/index.ts";
 import { type OpenedWorkbook, openWorkbookBytes } from "../../../xlsx-runtime/file/index.ts";
 import { cellsOf, windowOf } from "../../../xlsx-runtime/testing/saves.ts";
@@ -7,6 +7,8 @@ import { openForAgents } from "../agents/testing/agent-on-file.ts";
 import { createTestHost } from "../testing/host.ts";
 import { registerSaveBaseline } from "./baseline.ts";
 import { saveWorkbook } from "./saving.ts";
+
+afterEach(() => void vi.unstubAllGlobals());
 
 const text = (address: string, value: string) => `<c r="${address}" t="inlineStr"><is><t>${value}</t></is></c>`;
 const number = (address: string, value: number) => `<c r="${address}"><v>${value}</v></c>`;
@@ -25,7 +27,7 @@ const sheetId = "sheet-1";
 
 /** What people would miss in a file. */
 function contentOf(opened: OpenedWorkbook) {
-  return opened.file.sheets.map(({ id, name, tables, sparklines = [], pageSetup = {} }) => {
+  return opened.file.sheets.map(({ id, name, tables, pivotTables, sparklines = [], pageSetup = {} }) => {
     const { merges, rows, hyperlinks } = windowOf(opened, id);
     return {
       name,
@@ -34,6 +36,7 @@ function contentOf(opened: OpenedWorkbook) {
       heights: rows.flatMap(({ height }) => height ?? []),
       links: hyperlinks.map(({ row, column, target }) => [row, column, target]),
       tables: tables.map((table) => [table.name, table.range]),
+      pivots: pivotTables.map(({ outputRef }) => outputRef),
       sparklines: sparklines.map(({ type, cells }) => [type, cells]),
       orientation: pageSetup.orientation ?? "portrait",
       visuals: opened.file.visuals
@@ -58,6 +61,9 @@ async function openBook(bytes: Uint8Array) {
     onSaved() {},
   };
   const bridge = host.answers as unknown as WorkbookBridge;
+  const readPivotDefinition: WorkbookBridge["readPivotDefinition"] = async (request) =>
+    bridge.readPivotDefinition(request);
+  vi.stubGlobal("window", { workbookHost: { readPivotDefinition } });
   return {
     ...book,
     /** What the file holds then. */
@@ -71,6 +77,11 @@ async function openBook(bytes: Uint8Array) {
 const CHART: WorkbookOperation = { op: "add_chart", sheetId, chartType: "column", dataRange: "A1:B3", title: "Units" };
 const SHAPE: WorkbookOperation = { op: "add_shape", sheetId, shapeType: "textbox", anchorCell: "J2", text: "Look" };
 
+const PIVOT: WorkbookOperation = {
+  ...{ op: "add_pivot", sheetId, sourceRange: "A1:B3", targetSheetId: "sheet-2", targetCell: "F2" },
+  ...{ rowFields: ["Region"], values: [{ field: "Units", agg: "sum" }] },
+};
+
 const STEPS: readonly { readonly what: string; readonly operations: readonly WorkbookOperation[] }[] = [
   { what: "a chart beside new cells", operations: [{ op: "set_cell", sheetId, address: "C1", value: "New" }, CHART] },
   { what: "a shape", operations: [SHAPE] },
@@ -81,6 +92,7 @@ const STEPS: readonly { readonly what: string; readonly operations: readonly Wor
   },
   { what: "a link", operations: [{ op: "set_hyperlink", sheetId, address: "A2", target: "https://a.example/" }] },
   { what: "the page", operations: [{ op: "set_page_setup", sheetId, orientation: "landscape" }] },
+  { what: "a pivot table", operations: [PIVOT] },
   { what: "a removed sheet", operations: [{ op: "delete_sheet", sheetId: "sheet-2" }] },
 ];
 
@@ -94,6 +106,24 @@ test.each(STEPS)("undo takes back $what after a save, and redo brings it again",
   expect(after).not.toEqual(before);
   await book.runtime.api.undo();
   expect(await book.save()).toEqual(before);
+  await book.runtime.api.redo();
+  expect(await book.save()).toEqual(after);
+});
+
+test("a pivot table goes back to what it was before a refresh that is saved", async () => {
+  const book = await openBook(BOOK);
+  await book.change(PIVOT);
+  const before = await book.save();
+  await book.change({ op: "set_cell", sheetId, address: "A3", value: "North" });
+  const moved = await book.save();
+  await book.change({ op: "refresh_pivot", sheetId: "sheet-2" });
+  const after = await book.save();
+  expect(after[1]?.pivots).toEqual(["F2:G4"]);
+  await book.runtime.api.undo();
+  expect(await book.save()).toEqual(moved);
+  await book.runtime.api.undo();
+  expect(await book.save()).toEqual(before);
+  await book.runtime.api.redo();
   await book.runtime.api.redo();
   expect(await book.save()).toEqual(after);
 });

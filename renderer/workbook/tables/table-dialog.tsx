@@ -1,7 +1,7 @@
 import { useState } from "react";
-import { errorMessage } from "../../../shared/index.ts";
 import { parseArea } from "../../../shared/workbook/index.ts";
 import { Checkbox, Dialog, defineMessages, Field, Select, TextInput } from "../../ui-kit/index.ts";
+import { useClosingChange } from "../panels/closing-change.ts";
 
 const t = defineMessages({
   title: ["创建表格", "Create Table"],
@@ -42,19 +42,14 @@ interface TableDialogProps {
 
 export function TableDialog({ start, onApply, onClose }: TableDialogProps) {
   const [choice, setChoice] = useState<TableChoice>({ range: start, style: "TableStyleMedium2", bandedRows: true });
-  const [error, setError] = useState<string>();
-  async function submit() {
+  const { error, setError, busy, make } = useClosingChange(onClose);
+  function submit() {
     const area = parseArea(choice.range.trim().toUpperCase());
     if (!area || area.endRow === area.startRow) return setError(t.invalidRange());
-    try {
-      await onApply({ ...choice, range: choice.range.trim().toUpperCase().replaceAll("$", "") });
-      onClose();
-    } catch (failure) {
-      setError(errorMessage(failure));
-    }
+    void make(() => onApply({ ...choice, range: choice.range.trim().toUpperCase().replaceAll("$", "") }));
   }
   return (
-    <Dialog title={t.title()} width={380} onClose={onClose} onSubmit={() => void submit()}>
+    <Dialog title={t.title()} width={380} onClose={onClose} onSubmit={submit} busy={busy}>
       <Field label={t.range()} hint={t.rangeHint()} {...(error && { error })}>
         <TextInput
           autoFocus

@@ -3,6 +3,10 @@ import { defineMessages } from "../../ui-kit/index.ts";
 export const t = defineMessages({
   appBridgeUnavailable: ["无法连接到程序，请重新打开这个窗口", "The program can't be reached. Open this window again"],
   appOpened: ["已打开 {name}", "Opened {name}"],
+  appOpenedOld: [
+    "已打开 {name}。这是旧版格式，字体、填充和图形没有带过来；原文件不变，保存时会另存为 .xlsx",
+    "Opened {name}. Its old format leaves out fonts, fills and drawings. The file stays as it is, and is saved as .xlsx",
+  ],
   appOpenCanceled: ["已取消打开", "Nothing was opened"],
   appOpenFailed: ["无法打开工作簿", "The workbook could not be opened"],
   appCrossHighlightOn: ["已打开十字高亮", "Row and column are highlighted"],

@@ -43,7 +43,8 @@ export async function openWorkbook(reloadAfterSaveId?: string): Promise<void> {
     if (!isBound || view.lazyWorkbookRef.current?.file.sessionId !== chosen.sessionId) return;
     await window.workbookHost.notifyWorkbookOpened(chosen.sessionId);
     // Said below the grid only: the workbook itself is what people look for.
-    useWindow.setState({ message: t.appOpened({ name: chosen.name }) });
+    const isOld = chosen.needsSaveAs && /\.xls$/i.test(chosen.name);
+    useWindow.setState({ message: (isOld ? t.appOpenedOld : t.appOpened)({ name: chosen.name }) });
   } catch (error) {
     setMessage(errorMessage(error) || t.appOpenFailed());
   } finally {

@@ -1,6 +1,6 @@
 /** Whether a workbook may close: its user decides about what is not saved. */
 import type { DesktopPage, DesktopWindow, MessageHub, Sender, Unsubscribe } from "@quorvel/desktop";
-import { type Deferred, deferred, ended } from "../../../shared/index.ts";
+import { type Deferred, deferred, ended, fileNameOf } from "../../../shared/index.ts";
 import { WORKBOOK_CHANNELS } from "../../../shared/workbook/index.ts";
 import { removeCopy, returnToRestored } from "../recovery/copies.ts";
 import { requireRuntime, viewOf } from "../state/runtime.ts";
@@ -25,11 +25,13 @@ async function mayClose(view: SheetsView, parent: DesktopWindow): Promise<boolea
   // It may be saved and closed in a moment, without a question.
   if (view.resident) return false;
   if (view.pendingEdits === 0) return true;
+  // A quit asks for one after another, also for those out of sight.
+  const path = view.bound?.target?.path;
   const { button } = await requireRuntime().options.app.dialogs.showMessageBox(
     {
       type: "warning",
       message: "此工作簿有未保存的更改。",
-      detail: "关闭前是否保存？",
+      detail: path ? `关闭前是否保存“${fileNameOf(path)}”？` : "关闭前是否保存？",
       buttons: ["保存", "不保存", "取消"],
       cancelButton: 2,
     },

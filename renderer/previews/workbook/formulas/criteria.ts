@@ -1,36 +1,30 @@
 /** Conditions such as ">=10", "<>" or "A*", as COUNTIFS and its like take them. */
 import type { CellContent, Scalar } from "fast-formula-parser";
+import { ORDERS } from "./operators.ts";
 
 const COMPARISON = /^(<=|>=|<>|=|<|>)?(.*)$/s;
 
-const COMPARE: Readonly<Record<string, (a: number, b: number) => boolean>> = {
-  "<": (a, b) => a < b,
-  ">": (a, b) => a > b,
-  "<=": (a, b) => a <= b,
-  ">=": (a, b) => a >= b,
-};
-
-function wildcards(pattern: string): RegExp {
-  const source = pattern.replace(/~([*?~])|([*?])|([.+^${}()|[\]\\])/g, (_, literal, wild, special) => {
+/** A pattern's regular expression. */
+export function wildcards(pattern: string): string {
+  return pattern.replace(/~([*?~])|([*?])|([.+^${}()|[\]\\])/g, (_, literal, wild, special) => {
     if (wild) return wild === "*" ? "[^]*" : "[^]";
     return `\\${literal ?? special}`;
   });
-  return new RegExp(`^${source}$`, "i");
 }
 
 export function condition(criterion: Scalar): (value: CellContent) => boolean {
   if (typeof criterion !== "string") return (value) => value === (criterion ?? 0);
   const [, operator = "=", operand = ""] = COMPARISON.exec(criterion) ?? [];
   const number = operand.trim() === "" ? Number.NaN : Number(operand);
-  const compare = COMPARE[operator];
-  if (compare && Number.isNaN(number)) {
+  const isInOrder = /^[<>]=?$/.test(operator) ? ORDERS.get(operator) : undefined;
+  if (isInOrder && Number.isNaN(number)) {
     return (value) =>
       typeof value === "string" &&
       value !== "" &&
-      compare(value.localeCompare(operand, undefined, { sensitivity: "accent" }), 0);
+      isInOrder(value.localeCompare(operand, undefined, { sensitivity: "accent" }));
   }
-  if (compare) return (value) => typeof value === "number" && compare(value, number);
-  const pattern = wildcards(operand);
+  if (isInOrder) return (value) => typeof value === "number" && isInOrder(value - number);
+  const pattern = new RegExp(`^${wildcards(operand)}$`, "i");
   const equals = (value: CellContent) =>
     operand === ""
       ? value === null || value === ""

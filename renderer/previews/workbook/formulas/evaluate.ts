@@ -1,13 +1,18 @@
 /** Results for formulas that the file has none for: programs that write workbooks leave them to the next reader. */
 import FormulaParser, { type CellContent, type CellReference, type RangeReference } from "fast-formula-parser";
-import { getOrCreate } from "../../../../shared/index.ts";
-import { type CellScalar, MAX_CELL_TEXT, type WorkbookCellRecord } from "../../../../shared/workbook/index.ts";
+import { LruCache } from "../../../../shared/index.ts";
+import { type CellScalar, cellKey, MAX_CELL_TEXT, type WorkbookCellRecord } from "../../../../shared/workbook/index.ts";
 import type { ReadableSheet } from "../../../../xlsx-runtime/file/portable.ts";
+import { resolveTableReferences } from "../../../../xlsx-runtime/formulas/index.ts";
 import type { BookCells } from "../reading/book-cells.ts";
 import { FUNCTIONS } from "./functions.ts";
+import { chosenByIf, workOnRanges } from "./operators.ts";
 
 const TIME_LIMIT_MS = 5000;
+const CONDITIONS_LIMIT_MS = 2000;
 const MAX_RANGE = 2_000_000;
+/** A column of running sums has a range for each of its rows. */
+const KEPT_RANGES = 64;
 const ONE_CELL = /^(?:(?:'(?:[^']|'')+'|[\p{L}_][\p{L}\w.]*)!)?\$?[A-Z]{1,3}\$?\d+$/iu;
 const ERROR = /^#(?:DIV\/0!|N\/A|NAME\?|NULL!|NUM!|REF!|VALUE!)$/;
 
@@ -31,17 +36,18 @@ const isOpen = (cell: WorkbookCellRecord) => cell.value === null && cell.formula
  * back until that is done: calls within calls would exhaust the stack in a long chain.
  */
 class Evaluation {
-  readonly #deadline = performance.now() + TIME_LIMIT_MS;
+  readonly #deadline: number;
   readonly #waiting = new Set<WorkbookCellRecord>();
   readonly #failed = new Set<WorkbookCellRecord>();
   /** They refer to an empty cell: one sees nothing, and other formulas find the number 0. */
   readonly #blank = new Set<WorkbookCellRecord>();
-  readonly #ranges = new Map<string, CellContent[][]>();
+  readonly #ranges = new LruCache<string, CellContent[][]>(KEPT_RANGES);
   /** What the formula at work came upon. */
   #needed: OpenFormula[] = [];
 
   readonly #parser = new FormulaParser({
     functions: FUNCTIONS,
+    functionsNeedContext: { IF: chosenByIf },
     onCell: ({ sheet = "", row, col }: CellReference) => {
       const cell = this.cells.cell(this.#sheetOf(sheet), row - 1, col - 1);
       const value = this.#valueOf(sheet, cell);
@@ -49,13 +55,19 @@ class Evaluation {
       return value;
     },
     onRange: (reference: RangeReference) =>
-      getOrCreate(this.#ranges, JSON.stringify(reference), () => this.#readRange(reference)),
+      this.#ranges.getOrCreate(JSON.stringify(reference), () => this.#readRange(reference)),
     onVariable: () => {
       throw new Error("Names are not looked up");
     },
   });
 
-  constructor(private readonly cells: BookCells) {}
+  constructor(
+    private readonly cells: BookCells,
+    timeLimit: number,
+  ) {
+    this.#deadline = performance.now() + timeLimit;
+    workOnRanges(this.#parser);
+  }
 
   get isOver(): boolean {
     return performance.now() > this.#deadline;
@@ -83,7 +95,8 @@ class Evaluation {
   }
 
   #resultOf(sheet: string, cell: WorkbookCellRecord): CellScalar {
-    const formula = (cell.formula ?? "").slice(1);
+    const place = { sheetName: sheet, row: cell.row };
+    const formula = resolveTableReferences((cell.formula ?? "").slice(1), this.cells.tables, place);
     const result = this.#parser.parse(formula, { sheet, row: cell.row + 1, col: cell.column + 1 });
     if (result === null && ONE_CELL.test(formula)) this.#blank.add(cell);
     if (result === null) return "";
@@ -135,10 +148,36 @@ export function evaluateWorkbookFormulas(cells: BookCells, sheets: readonly Name
   for (const { name, sheet } of sheets) {
     for (const { row, hasFormula } of sheet.xml.rows) {
       for (const cell of hasFormula ? cells.unfinished(sheet, row) : []) {
-        evaluation ??= new Evaluation(cells);
+        evaluation ??= new Evaluation(cells, TIME_LIMIT_MS);
         if (evaluation.isOver) return;
         evaluation.evaluate({ sheet: name, cell });
       }
     }
+  }
+}
+
+/** These depend on the cell that they stand in, also where they name none. */
+const ASKS_OWN_PLACE = /\b(?:ROW|COLUMN)\(\s*\)/i;
+
+/** Results of formulas that stand in no cell, such as the condition of a format. All of them share a few seconds. */
+export class Conditions {
+  #evaluation: Evaluation | undefined;
+  readonly #results = new LruCache<string, CellScalar>(10_000);
+
+  constructor(private readonly cells: BookCells) {}
+
+  get isOver(): boolean {
+    return this.#evaluation?.isOver ?? false;
+  }
+
+  /** As it is at a cell; null without a result. */
+  valueOf(sheet: string, formula: string, row: number, column: number): CellScalar {
+    const place = ASKS_OWN_PLACE.test(formula) ? cellKey(row, column) : "";
+    return this.#results.getOrCreate(`${place} ${sheet} ${formula}`, () => {
+      this.#evaluation ??= new Evaluation(this.cells, CONDITIONS_LIMIT_MS);
+      const cell: WorkbookCellRecord = { row, column, value: null, formula: `=${formula}` };
+      this.#evaluation.evaluate({ sheet, cell });
+      return cell.value;
+    });
   }
 }

@@ -14,23 +14,43 @@ declare module "fast-formula-parser" {
   type Scalar = string | number | boolean | null;
   /** A cell may hold an error, which formulas pass on. */
   type CellContent = Scalar | Error;
+  type Operand = CellContent | CellContent[][];
 
   interface Argument {
-    readonly value: CellContent | CellContent[][];
+    readonly value: Operand;
     readonly isArray?: boolean;
     readonly omitted?: boolean;
   }
+
+  type SheetFunction = (...args: Argument[]) => Operand;
 
   interface Configuration {
     readonly onCell?: (reference: CellReference) => CellContent;
     readonly onRange?: (reference: RangeReference) => CellContent[][];
     readonly onVariable?: (name: string, sheet: string) => CellReference | RangeReference | null;
-    readonly functions?: Readonly<Record<string, (...args: Argument[]) => unknown>>;
+    readonly functions?: Readonly<Record<string, SheetFunction>>;
+    /** IF is among those that get references as they are. */
+    readonly functionsNeedContext?: Readonly<Record<string, (parser: FormulaParser, ...args: unknown[]) => unknown>>;
   }
 
   export default class FormulaParser {
     constructor(configuration?: Configuration);
-    parse(formula: string, position: CellReference, allowsArray?: boolean): unknown;
+    readonly functions: Record<string, SheetFunction>;
+    readonly utils: {
+      extractRefValue(operand: unknown): { readonly val: Operand };
+      applyInfix(left: unknown, operator: string, right: unknown): Operand;
+      applyPrefix(signs: readonly string[], operand: unknown): Operand;
+      /** Of single values. */
+      _applyInfix(
+        left: { readonly val: CellContent },
+        operator: string,
+        right: { readonly val: CellContent },
+      ): CellContent;
+      _applyPrefix(signs: readonly string[], value: CellContent): CellContent;
+    };
+    parse(formula: string, position: CellReference): CellContent;
+    /** What `parse` gives for the value or reference that a formula comes to. */
+    checkFormulaResult(operand: unknown): CellContent;
     /** Errors such as #DIV/0!, which functions throw and formulas give. */
     static readonly FormulaError: {
       new (name: string): Error;

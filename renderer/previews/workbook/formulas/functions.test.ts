@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
-import { smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
+import { mainXml, smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
 import type { PreviewRow } from "../protocol.ts";
-import { buildXlsxPreview } from "../reading/preview.ts";
 import { rowXml } from "../testing/budget.ts";
+import { previewedGrid } from "../testing/previewed.ts";
 
 /** Names, amounts and regions, with a gap. */
 const DATA = [
@@ -11,6 +11,34 @@ const DATA = [
   ["丙", null, "East"],
   ["丁", 20, "Eastern"],
 ] as const;
+
+test("a formula leaves the cells as they are for the next", async () => {
+  const rows = [rowXml(1, [2, 5, "=SUMPRODUCT(A1:A2,B1:B2)", "=SUM(A1:A2)"]), rowXml(2, [3, 7])];
+  const [sheet] = (await previewedGrid(smallWorkbook([{ rows: rows.join("") }]))).sheets;
+  const [first]: PreviewRow[] = JSON.parse(sheet?.blocks[0] ?? "[]");
+  expect(first?.map(({ t }) => t)).toEqual(["2", "5", "31", "5"]);
+});
+
+test("a formula may name tables and their columns", async () => {
+  const table = {
+    kind: "table",
+    path: "xl/tables/table1.xml",
+    content: mainXml(
+      "table",
+      '<tableColumns count="2"><tableColumn id="1" name="单价"/><tableColumn id="2" name="数量"/></tableColumns>',
+      'id="1" name="销售" displayName="销售" ref="A1:B3"',
+    ),
+  };
+  const rows = [
+    rowXml(1, ["单价", "数量"]),
+    rowXml(2, [2, 5, "=销售[[#This Row],[单价]]*销售[[#This Row],[数量]]"]),
+    rowXml(3, [3, 7, "=SUM(销售[数量])"]),
+  ];
+  const after = '<tableParts count="1"><tablePart r:id="rId1"/></tableParts>';
+  const [sheet] = (await previewedGrid(smallWorkbook([{ rows: rows.join(""), after, parts: [table] }]))).sheets;
+  const cells: PreviewRow[] = JSON.parse(sheet?.blocks[0] ?? "[]");
+  expect(cells.slice(1).map((row) => row.at(-1)?.t)).toEqual(["10", "12"]);
+});
 
 test.each([
   ["MAX(B1:B4)-MIN(B1:B4)", "20"],
@@ -31,10 +59,19 @@ test.each([
   ['TEXTJOIN("、",TRUE,A1:A2)', "甲、乙"],
   ['IF(AND(B1>B2,C1="East"),"是","否")', "是"],
   ["SUM(B1:B4)*10%", "6"],
+  ['SUMPRODUCT((C1:C4="east")*(B1:B4>=10)*B1:B4)', "30"],
+  ['SUMPRODUCT(--(LEFT(C1:C4,4)="East"),B1:B4)', "50"],
+  ["SUMPRODUCT(1/COUNTIF(C1:C4,C1:C4))", "3"],
+  ['SUM(IF(C1:C4="West",0,B1:B4))', "50"],
+  ['IF(B3="","无","有")', "无"],
+  ['XLOOKUP("丁",A1:A4,B1:B4)&XLOOKUP("戊",A1:A4,B1:B4,"无")', "20无"],
+  ['SWITCH(C2,"East","东","West","西","其他")', "西"],
+  ['TEXT(EDATE(DATE(2024,1,31),1),"m月d日")', "2月29日"],
+  ['SEARCH("S?E","Eastern")', "3"],
 ])("%s is %s", async (formula, result) => {
   const rows = DATA.map((contents, at) => rowXml(at + 1, contents));
   const bytes = smallWorkbook([{ rows: [...rows, rowXml(5, [`=${formula}`])].join("") }]);
-  const [sheet] = (await buildXlsxPreview(bytes, true)).sheets;
+  const [sheet] = (await previewedGrid(bytes)).sheets;
   const cells: PreviewRow[] = JSON.parse(sheet?.blocks[0] ?? "[]");
   expect(cells[4]?.[0]?.t).toBe(result);
 });

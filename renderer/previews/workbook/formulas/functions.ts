@@ -1,8 +1,10 @@
-/** Common functions that the formula parser lacks, or that it has but counts empty cells in. */
-import FormulaParser, { type Argument, type CellContent, type Scalar } from "fast-formula-parser";
+/** Common functions that the formula parser lacks or gets wrong: it counts empty cells, for one. */
+import FormulaParser, { type Argument, type CellContent, type Scalar, type SheetFunction } from "fast-formula-parser";
+import { format } from "numfmt";
 import { sumOf } from "../../../../shared/index.ts";
 import { MAX_CELL_TEXT } from "../../../../shared/workbook/index.ts";
-import { condition } from "./criteria.ts";
+import { condition, wildcards } from "./criteria.ts";
+import { overCells } from "./operators.ts";
 
 const { FormulaError } = FormulaParser;
 
@@ -89,15 +91,14 @@ function matchingNumbers(values: Argument, pairs: readonly Argument[]): number[]
   });
 }
 
+const isSameAs = (wanted: Scalar) =>
+  typeof wanted === "string" ? condition(wanted.replace(/^(?=[<>=])/, "=")) : (value: CellContent) => value === wanted;
+
 function match(sought: Argument, range: Argument, mode?: Argument): number {
   const wanted = scalar(sought);
   const cells = cellsOf(range);
   const kind = number(mode, 1);
-  const isSame =
-    typeof wanted === "string"
-      ? condition(wanted.replace(/^(?=[<>=])/, "="))
-      : (value: CellContent) => value === wanted;
-  let found = kind === 0 ? cells.findIndex(isSame) : -1;
+  let found = kind === 0 ? cells.findIndex(isSameAs(wanted)) : -1;
   if (kind !== 0 && wanted !== null) {
     // The last one before the order is broken, as in a sorted list.
     for (const [at, value] of cells.entries()) {
@@ -110,7 +111,40 @@ function match(sought: Argument, range: Argument, mode?: Argument): number {
   return found + 1;
 }
 
-type SheetFunction = (...args: Argument[]) => unknown;
+const DAY_MS = 86_400_000;
+const FIRST_DAY = Date.UTC(1899, 11, 30);
+
+/** The same day of another month, or that month's last. */
+function monthsLater(start: number, months: number): number {
+  const date = new Date(FIRST_DAY + Math.floor(start) * DAY_MS);
+  const [year, month] = [date.getUTCFullYear(), date.getUTCMonth() + Math.trunc(months)];
+  const lastDay = new Date(Date.UTC(year, month + 1, 0)).getUTCDate();
+  return (Date.UTC(year, month, Math.min(date.getUTCDate(), lastDay)) - FIRST_DAY) / DAY_MS;
+}
+
+function formatted(value: Scalar, code: string): string {
+  try {
+    return format(code, value);
+  } catch {
+    throw FormulaError.VALUE;
+  }
+}
+
+function sumOfProducts(args: readonly Argument[]): number {
+  const [first = [], ...others] = args.map(cellsOf);
+  if (others.some(({ length }) => length !== first.length)) throw FormulaError.VALUE;
+  const factor = (value: CellContent = null) => {
+    if (value instanceof Error) throw value;
+    return typeof value === "number" ? value : 0;
+  };
+  return sumOf(first.map((value, at) => others.reduce((product, cells) => product * factor(cells[at]), factor(value))));
+}
+
+function rank(value: Argument, range: Argument, order?: Argument): number {
+  const [own, all] = [number(value), numbers([range])];
+  if (!all.includes(own)) throw FormulaError.NA;
+  return all.filter((other) => (number(order) ? other < own : other > own)).length + 1;
+}
 
 const AGGREGATES: Readonly<Record<string, SheetFunction>> = {
   AVERAGE: (...args) => mean(numbers(args)),
@@ -139,11 +173,8 @@ export const FUNCTIONS: Readonly<Record<string, SheetFunction>> = {
   QUARTILE: (range, quarter) => quantile(numbers([range]), number(quarter) / 4),
   LARGE: (range, place) => ranked(numbers([range]), number(place), -1),
   SMALL: (range, place) => ranked(numbers([range]), number(place), 1),
-  RANK: (value, range, order) => {
-    const [own, all] = [number(value), numbers([range])];
-    if (!all.includes(own)) throw FormulaError.NA;
-    return all.filter((other) => (number(order) ? other < own : other > own)).length + 1;
-  },
+  RANK: rank,
+  "RANK.EQ": rank,
   // 101 to 111 also leave out the rows that someone hid.
   SUBTOTAL: (kind, ...args) => {
     const aggregate = SUBTOTALS[(number(kind) % 100) - 1];
@@ -151,13 +182,40 @@ export const FUNCTIONS: Readonly<Record<string, SheetFunction>> = {
     return aggregate(...args);
   },
   COUNTBLANK: (range) => cellsOf(range).filter((value) => value === null || value === "").length,
-  COUNTIF: (...pair) => matching(pair).length,
+  COUNTIF: (range, { value: criteria }) =>
+    overCells([criteria], ([value = null]) => matching([range, { value }]).length),
   COUNTIFS: (...pairs) => matching(pairs).length,
   SUMIFS: (values, ...pairs) => sumOf(matchingNumbers(values, pairs)),
   AVERAGEIFS: (values, ...pairs) => mean(matchingNumbers(values, pairs)),
   MAXIFS: (values, ...pairs) => max(matchingNumbers(values, pairs)),
   MINIFS: (values, ...pairs) => min(matchingNumbers(values, pairs)),
   MATCH: match,
+  XLOOKUP: (sought, range, results, fallback, ...modes) => {
+    const [keys, values] = [cellsOf(range), cellsOf(results)];
+    if (modes.length > 0 || keys.length !== values.length) throw new Error("Such a search isn't known");
+    const at = keys.findIndex(isSameAs(scalar(sought)));
+    if (at < 0 && !fallback) throw FormulaError.NA;
+    return at < 0 ? scalar(fallback) : (values[at] ?? 0);
+  },
+  SWITCH: (value, ...rest) => {
+    const at = rest.findIndex(
+      (one, index) => index % 2 === 0 && index + 1 < rest.length && isSameAs(scalar(one))(scalar(value)),
+    );
+    if (at < 0 && rest.length % 2 === 0) throw FormulaError.NA;
+    return scalar(rest[at < 0 ? rest.length - 1 : at + 1]);
+  },
+  SUMPRODUCT: (...args) => sumOfProducts(args),
+  ISBLANK: ({ value }) => value === null,
+  EDATE: (start, months) => monthsLater(number(start), number(months)),
+  TEXT: (value, code) => formatted(scalar(value, 0), text(code)),
+  SEARCH: (sought, within, start) => {
+    const from = number(start, 1) - 1;
+    const at = text(within)
+      .slice(from)
+      .search(new RegExp(wildcards(text(sought)), "i"));
+    if (at < 0 || from < 0) throw FormulaError.VALUE;
+    return from + at + 1;
+  },
   LEN: (value) => text(value).length,
   UPPER: (value) => text(value).toUpperCase(),
   VALUE: (value) => number(value),

@@ -1,6 +1,11 @@
 /** The cells of an opened workbook, by place. */
 import { getOrCreate } from "../../../../shared/index.ts";
-import { type CellArea, FORMULA_MAX_COLUMN, type WorkbookCellRecord } from "../../../../shared/workbook/index.ts";
+import {
+  type CellArea,
+  type CellScalar,
+  FORMULA_MAX_COLUMN,
+  type WorkbookCellRecord,
+} from "../../../../shared/workbook/index.ts";
 import {
   cellsOfRow,
   FormulaResolver,
@@ -8,15 +13,27 @@ import {
   rowPosition,
   type WorkbookReading,
 } from "../../../../xlsx-runtime/file/portable.ts";
+import type { FormulaTable } from "../../../../xlsx-runtime/formulas/index.ts";
+
+/** Formulas may name these. */
+function tablesOf({ sheets }: WorkbookReading["contents"]): FormulaTable[] {
+  return sheets.flatMap(({ name: sheetName, tables }) =>
+    tables.flatMap(({ name, range: area, headerRowCount: headerRows, totalsRowCount: totalsRows = 0, columns = [] }) =>
+      name ? [{ name, sheetName, area, headerRows, totalsRows, columns }] : [],
+    ),
+  );
+}
 
 export type CellRow = readonly WorkbookCellRecord[];
 
 export class BookCells {
+  readonly tables: readonly FormulaTable[];
   readonly #sheets = new Map<string, ReadableSheet>();
   /** Rows that formulas and charts have asked for; the results of formulas are put into them. */
   readonly #rows = new Map<ReadableSheet, Map<number, Map<number, WorkbookCellRecord>>>();
 
   constructor(private readonly reading: WorkbookReading) {
+    this.tables = tablesOf(reading.contents);
     for (const { id, name } of reading.contents.sheets) {
       const sheet = reading.sheets.get(id);
       if (sheet) this.#sheets.set(name.toLowerCase(), sheet);
@@ -39,6 +56,18 @@ export class BookCells {
             resolver.resolve(cell),
           );
       yield { row: span.row, cells };
+    }
+  }
+
+  /** The values in an area, for a look at all of them: unlike what formulas ask for, they aren't kept. */
+  *values(sheet: ReadableSheet, { startRow, endRow, startColumn, endColumn }: CellArea): Generator<CellScalar> {
+    const { rows, bytes } = sheet.xml;
+    for (let at = rowPosition(sheet.xml, startRow); at < rows.length; at++) {
+      const span = rows[at];
+      if (!span || span.row > endRow) return;
+      const read = this.#rows.get(sheet)?.get(span.row)?.values();
+      for (const { column, value } of read ?? cellsOfRow(bytes, span, startColumn, endColumn, this.reading.context))
+        if (column >= startColumn && column <= endColumn) yield value;
     }
   }
 

@@ -2,12 +2,7 @@
 import { parseXml, XmlElement } from "../../../../ooxml/portable.ts";
 import { parseTheme, readChartSpace, type ThemeModel } from "../../../../pptx-runtime/pptx-engine/portable.ts";
 import { EMU_PER_PX } from "../../../../shared/index.ts";
-import {
-  parseArea,
-  type VisualObject,
-  type WorkbookCellRecord,
-  type WorksheetMetadata,
-} from "../../../../shared/workbook/index.ts";
+import type { VisualObject, WorkbookCellRecord, WorksheetMetadata } from "../../../../shared/workbook/index.ts";
 import {
   boxOfAnchor,
   gridOf,
@@ -18,9 +13,8 @@ import {
   type WorkbookReading,
 } from "../../../../xlsx-runtime/file/portable.ts";
 import type { PreviewChart } from "../protocol.ts";
-import type { BookCells } from "./book-cells.ts";
+import type { AreaReader } from "./areas.ts";
 
-const MAX_POINTS = 10_000;
 const MAX_CHARTS = 100;
 const SMALLEST = 160;
 const LARGEST = 1600;
@@ -64,30 +58,13 @@ function prepared(
   return hasPoints ? copy : cacheOf(copy, pointsOf(copy.child("c:f")?.text ?? ""), textOf);
 }
 
-const REFERENCE = /^(?:'((?:[^']|'')+)'|([^'!]+))!([$A-Z\d:]+)$/i;
-
-function pointsIn(cells: BookCells, own: string): PointsOf {
-  return (reference) => {
-    const [, quoted, plain, address = reference] = REFERENCE.exec(reference.trim()) ?? [];
-    const sheet = cells.sheet(quoted?.replaceAll("''", "'") ?? plain ?? own);
-    const area = parseArea(address);
-    if (!sheet || !area) return [];
-    const points: (WorkbookCellRecord | undefined)[] = [];
-    for (const row of cells.area(sheet, area)) {
-      for (const cell of row) points.push(cell);
-      if (points.length > MAX_POINTS) break;
-    }
-    return points.slice(0, MAX_POINTS);
-  };
-}
-
 export class ChartReader {
   private readonly theme: ThemeModel | undefined;
 
   constructor(
     private readonly parts: WorkbookParts,
     workbookPath: string,
-    private readonly cells: BookCells,
+    private readonly areaOf: AreaReader,
     private readonly book: WorkbookReading["contents"],
   ) {
     const theme = parts.text(parts.linked(workbookPath, "theme")[0]);
@@ -104,7 +81,7 @@ export class ChartReader {
         const model = this.#model(visual, metadata.name);
         const { width, height } = boxOfAnchor(visual.anchor, grid);
         const name = visual.chart?.title || visual.name || "";
-        return model ? [{ name, width: side(width), height: side(height), model }] : [];
+        return model ? [{ id: visual.id, name, width: side(width), height: side(height), model }] : [];
       });
   }
 
@@ -112,6 +89,9 @@ export class ChartReader {
     const root = parseXml(this.parts.text(chartPath) ?? "").children[0];
     if (!root) return undefined;
     const textOf = (cell: WorkbookCellRecord) => shownText(cell, this.book);
-    return readChartSpace(prepared(root, pointsIn(this.cells, sheetName), textOf), this.theme);
+    return readChartSpace(
+      prepared(root, (reference) => this.areaOf(reference, sheetName), textOf),
+      this.theme,
+    );
   }
 }

@@ -6,10 +6,12 @@ import {
   type BorderEdge,
   type CellScalar,
   type CellStyle,
+  type RichRun,
   type SheetTable,
   type WorkbookCellRecord,
 } from "../../../../shared/workbook/index.ts";
 import type { CellLook } from "../protocol.ts";
+import type { Highlight } from "./conditional/formats.ts";
 
 const PX_PER_PT = 4 / 3;
 const INDENT = 9;
@@ -72,25 +74,101 @@ function tableLook(table: SheetTable, row: number, column: number): CellLook {
   return { backgroundColor: side ?? stripe ?? table.wholeTableFill, color: table.bodyFontColor };
 }
 
+const fontSize = (points: number | undefined) => points && Math.round(points * PX_PER_PT * 10) / 10;
+
+const linesOf = ({ underline, strikethrough }: Pick<CellStyle, "underline" | "strikethrough">) =>
+  [underline && "underline", strikethrough && "line-through"].filter(Boolean).join(" ") || undefined;
+
+/** From this angle on, a text is set upright: cells are too narrow for slanted ones. */
+const UPRIGHT = 45;
+const STACKED = 255;
+
+/** Cells reach over the lines above them and to their left, and leave these free. */
+const NO_LINE = "1px solid transparent";
+
+/** Across the text's own direction, which is down the cell. Upwards is the same, turned about. */
+const DOWN = { left: "flex-end", center: "center", right: "flex-start" } as const;
+const UP = { left: "flex-start", center: "center", right: "flex-end" } as const;
+
+function turnedLook(style: CellStyle): CellLook | undefined {
+  const { textRotation = 0, verticalAlignment, horizontalAlignment } = style;
+  const isUp = textRotation >= UPRIGHT && textRotation <= 90;
+  const isDown = textRotation >= 90 + UPRIGHT;
+  if (!isUp && !isDown) return undefined;
+  const side = isOneOf(horizontalAlignment, ["center", "right"] as const) ? horizontalAlignment : "left";
+  const isTop = verticalAlignment === "top";
+  return compact({
+    writingMode: "vertical-rl",
+    textOrientation: textRotation === STACKED ? "upright" : undefined,
+    textAlign: verticalAlignment === "center" ? "center" : isTop === isUp ? "right" : "left",
+    alignItems: (isUp ? UP : DOWN)[side],
+    ...(isUp && {
+      rotate: "180deg",
+      borderTop: edge(style.borderBottom) ?? "0",
+      borderRight: edge(style.borderLeft) ?? NO_LINE,
+      borderBottom: edge(style.borderTop) ?? NO_LINE,
+      borderLeft: edge(style.borderRight) ?? "0",
+    }),
+  });
+}
+
+/** A part of a text. One without a font of its own has the cell's. */
+function runLook({ size, family, color, vertAlign, ...flags }: RichRun): CellLook {
+  const isPlain = !(size || family || color || vertAlign || flags.bold || flags.italic || linesOf(flags));
+  return compact({
+    color,
+    fontFamily: fontList(family),
+    fontSize: fontSize(size),
+    fontWeight: isPlain ? undefined : flags.bold ? "bold" : "normal",
+    fontStyle: isPlain ? undefined : flags.italic ? "italic" : "normal",
+    textDecoration: linesOf(flags),
+    verticalAlign: vertAlign && (vertAlign === "subscript" ? "sub" : "super"),
+  });
+}
+
 function cellLook(style: CellStyle | undefined, value: CellScalar, color: string | undefined): CellLook {
-  const lines = [style?.underline && "underline", style?.strikethrough && "line-through"].filter(Boolean).join(" ");
   return compact({
     backgroundColor: style?.fillColor,
     color: color ?? (style?.fontColor === "#000000" ? undefined : style?.fontColor),
     fontFamily: fontList(style?.fontFamily),
-    fontSize: style?.fontSize && Math.round(style.fontSize * PX_PER_PT * 10) / 10,
+    fontSize: fontSize(style?.fontSize),
     fontWeight: style?.bold ? "bold" : undefined,
     fontStyle: style?.italic ? "italic" : undefined,
-    textDecoration: lines || undefined,
+    textDecoration: style && linesOf(style),
     textAlign: alignmentOf(style, value),
     alignItems: VERTICAL.get(style?.verticalAlignment),
     whiteSpace: style?.wrapText ? "pre-wrap" : undefined,
+    overflow: style?.wrapText ? "clip" : undefined,
     paddingLeft: style?.indent ? style.indent * INDENT : undefined,
     borderTop: edge(style?.borderTop),
     borderRight: edge(style?.borderRight),
     borderBottom: edge(style?.borderBottom),
     borderLeft: edge(style?.borderLeft),
+    ...(style && turnedLook(style)),
   });
+}
+
+/** Behind a cell's text: a bar, an icon or a sparkline. */
+export interface CellPicture {
+  /** As CSS. */
+  readonly image: string;
+  readonly size: string;
+  readonly position: string;
+}
+
+/** A cell without a format of its own. */
+export const PLAIN_STYLE: CellStyle = {
+  ...{ bold: false, italic: false, underline: false, strikethrough: false, wrapText: false },
+  ...{ diagonalUp: false, diagonalDown: false },
+};
+
+function picturesLook(pictures: readonly CellPicture[]): CellLook {
+  const list = (part: (picture: CellPicture) => string) => pictures.map(part).join(", ");
+  return {
+    backgroundImage: list(({ image }) => image),
+    backgroundSize: list(({ size }) => size),
+    backgroundPosition: list(({ position }) => position),
+  };
 }
 
 type LookedCell = Pick<WorkbookCellRecord, "row" | "column" | "value" | "styleIndex">;
@@ -105,17 +183,27 @@ export class Looks {
   constructor(private readonly styles: readonly CellStyle[]) {}
 
   /** Absent for a plain cell. */
-  indexOf(cell: LookedCell, tables: readonly SheetTable[]): number | undefined {
+  indexOf(cell: LookedCell, tables: readonly SheetTable[], marks?: Highlight): number | undefined {
     const { row, column, value, styleIndex = 0 } = cell;
-    const style = this.styles[styleIndex];
+    const own = this.styles[styleIndex];
+    const style = marks?.style ? { ...PLAIN_STYLE, ...own, ...marks.style } : own;
     const code = typeof value === "number" ? style?.numberFormat : undefined;
     const color = code && COLOR_TAG.test(code) ? colorFrom(code, Number(value)) : undefined;
     const table = tables.find(({ range }) => areaContains(range, row, column));
-    if (table || color)
-      return this.#index({ ...(table && tableLook(table, row, column)), ...cellLook(style, value, color) });
+    if (table || color || marks)
+      return this.#index({
+        ...(table && tableLook(table, row, column)),
+        ...cellLook(style, value, color),
+        ...(marks?.fill && { backgroundColor: marks.fill }),
+        ...(marks?.pictures?.length && picturesLook(marks.pictures)),
+      });
     const key = styleIndex * ALIGNMENTS.length + ALIGNMENTS.indexOf(alignmentOf(style, value));
     if (!this.#plain.has(key)) this.#plain.set(key, this.#index(cellLook(style, value, undefined)));
     return this.#plain.get(key);
+  }
+
+  indexOfRun(run: RichRun): number | undefined {
+    return this.#index(runLook(run));
   }
 
   #index(look: CellLook): number | undefined {

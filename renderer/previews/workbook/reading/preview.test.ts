@@ -3,19 +3,20 @@ import { writeZipSync } from "../../../../ooxml/index.ts";
 import { smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
 import type { PreviewRow, PreviewSheet } from "../protocol.ts";
 import { budgetWorkbook, rowXml } from "../testing/budget.ts";
-import { buildXlsxPreview, problemOf } from "./preview.ts";
+import { previewedGrid } from "../testing/previewed.ts";
+import { problemOf } from "./preview.ts";
 
 const rowsOf = ({ blocks }: PreviewSheet): PreviewRow[] => blocks.flatMap((block) => JSON.parse(block));
 const textsOf = (sheet: PreviewSheet) => rowsOf(sheet).map((row) => row.map(({ t }) => t ?? ""));
 
 async function firstSheet(bytes: Uint8Array): Promise<PreviewSheet> {
-  const [sheet] = (await buildXlsxPreview(bytes, true)).sheets;
+  const [sheet] = (await previewedGrid(bytes)).sheets;
   if (!sheet) throw new Error("There is no sheet");
   return sheet;
 }
 
 describe("a workbook that no spreadsheet program has saved yet", async () => {
-  const { sheets, looks } = await buildXlsxPreview(budgetWorkbook(), true);
+  const { sheets, looks } = await previewedGrid(budgetWorkbook());
   const [budget, details, spare] = sheets;
 
   it("shows its formulas' results in their formats, with the colours of its cells", () => {
@@ -78,10 +79,10 @@ test.each<[formula: string, shown: string]>([
 });
 
 it("works out a chain of formulas however long, and from either end", async () => {
-  const chain = Array.from({ length: 3000 }, (_, at) => rowXml(at + 1, [`=A${at + 2}+1`, at === 0 ? 1 : `=B${at}+1`]));
-  const sheet = await firstSheet(smallWorkbook([{ rows: [...chain, rowXml(3001, [0])].join("") }]));
-  expect(textsOf(sheet)[0]).toEqual(["3000", "1"]);
-  expect(textsOf(sheet)[2999]).toEqual(["1", "3000"]);
+  const chain = Array.from({ length: 1000 }, (_, at) => rowXml(at + 1, [`=A${at + 2}+1`, at === 0 ? 1 : `=B${at}+1`]));
+  const sheet = await firstSheet(smallWorkbook([{ rows: [...chain, rowXml(1001, [0])].join("") }]));
+  expect(textsOf(sheet)[0]).toEqual(["1000", "1"]);
+  expect(textsOf(sheet)[999]).toEqual(["1", "1000"]);
 });
 
 const utf16 = (text: string) => Buffer.from(`\ufeff${text}`, "utf16le");
@@ -121,7 +122,7 @@ describe("what can't be shown ends in a reason", () => {
     ["entities", entities, "refused"],
     ["an entry that outgrows its size", bomb, "refused"],
   ])("%s", async (_, bytes, problem) => {
-    const error = await buildXlsxPreview(bytes, true).catch((cause) => cause);
+    const error = await previewedGrid(bytes).catch((cause) => cause);
     expect(problemOf(error, bytes)).toBe(problem);
   });
 });

@@ -1,42 +1,10 @@
 /** From the bytes of a file to what the page shows of it. */
 import { errorCode } from "../../../../shared/index.ts";
-import { openPackage, readWorkbook, separatedRows } from "../../../../xlsx-runtime/file/portable.ts";
-import { evaluateWorkbookFormulas } from "../formulas/evaluate.ts";
-import type { CellLook, PreviewProblem, PreviewSheet, WorkbookPreview } from "../protocol.ts";
-import { openArchive } from "./archive.ts";
-import { BookCells } from "./book-cells.ts";
-import { ChartReader } from "./charts.ts";
-import { Looks } from "./looks.ts";
-import { previewSheet, RowBlocks } from "./sheet.ts";
+import { separatedRows } from "../../../../xlsx-runtime/file/portable.ts";
+import type { CellLook, PreviewProblem, PreviewSheet, WorkbookPreview, XlsxPreview } from "../protocol.ts";
+import { RowBlocks } from "./sheet.ts";
 import { textWidth } from "./sizes.ts";
-
-const SHORT_DATE = "yyyy/m/d";
-
-async function workbookPreview(bytes: Uint8Array, evaluates: boolean): Promise<WorkbookPreview> {
-  const opened = await openPackage(await openArchive(bytes));
-  const reading = readWorkbook(opened, SHORT_DATE);
-  const { contents: book } = reading;
-  const cells = new BookCells(reading);
-  const all = book.sheets.flatMap((metadata) => {
-    const sheet = reading.sheets.get(metadata.id);
-    return sheet ? [{ name: metadata.name, metadata, sheet }] : [];
-  });
-  if (evaluates) evaluateWorkbookFormulas(cells, all);
-  const looks = new Looks(book.styles);
-  const charts = new ChartReader(opened.parts, opened.workbookPath, cells, book);
-  const visible = all.filter(({ metadata }) => !metadata.hidden);
-  return {
-    mode: "workbook",
-    sheets: visible.map(({ metadata, sheet }) =>
-      previewSheet(metadata, sheet, cells, book, looks, charts.read(metadata, sheet)),
-    ),
-    activeSheet: Math.max(
-      0,
-      visible.findIndex(({ metadata }) => metadata === book.sheets[book.activeTab ?? 0]),
-    ),
-    looks: looks.list,
-  };
-}
+import { type Settings, workbookPreview } from "./workbook.ts";
 
 const CSV_TEXT: CellLook = { fontSize: 13, alignItems: "center" };
 const CSV = {
@@ -75,7 +43,9 @@ function separatedPreview(bytes: Uint8Array): WorkbookPreview {
     frozenColumns: 0,
     showGridLines: true,
     merges: [],
+    bands: [],
     charts: [],
+    drawings: [],
   };
   return { mode: "workbook", sheets: [sheet], activeSheet: 0, looks: CSV.looks };
 }
@@ -86,8 +56,8 @@ const ARCHIVE = [0x50, 0x4b];
 const COMPOUND = [0xd0, 0xcf, 0x11, 0xe0];
 
 /** The content decides, since exports are often called what they are not. */
-export async function buildXlsxPreview(bytes: Uint8Array, evaluates: boolean): Promise<WorkbookPreview> {
-  if (startsWith(bytes, ARCHIVE)) return workbookPreview(bytes, evaluates);
+export async function buildXlsxPreview(bytes: Uint8Array, settings: Settings): Promise<XlsxPreview> {
+  if (startsWith(bytes, ARCHIVE)) return workbookPreview(bytes, settings);
   const isUtf16 = startsWith(bytes, [0xff, 0xfe]) || startsWith(bytes, [0xfe, 0xff]);
   if (!isUtf16 && bytes.subarray(0, 65_536).includes(0)) throw new NotAWorkbook(startsWith(bytes, COMPOUND));
   return separatedPreview(bytes);

@@ -1,6 +1,12 @@
 /** A sheet as the page shows it. */
 import { compact, sumOf } from "../../../../shared/index.ts";
-import { cellKey, type WorkbookCellRecord, type WorksheetMetadata } from "../../../../shared/workbook/index.ts";
+import {
+  type CellStyle,
+  cellKey,
+  type RichRun,
+  type WorkbookCellRecord,
+  type WorksheetMetadata,
+} from "../../../../shared/workbook/index.ts";
 import {
   type ReadableSheet,
   rowRecord,
@@ -15,8 +21,15 @@ import {
   ROWS_PER_BLOCK,
 } from "../protocol.ts";
 import type { BookCells, CellRow } from "./book-cells.ts";
-import type { Looks } from "./looks.ts";
+import { type Looks, PLAIN_STYLE } from "./looks.ts";
+import type { Marks, SheetMarks } from "./marks.ts";
 import { columnWidthsOf, contentHeight, defaultRowHeightOf, statedHeight, textWidth } from "./sizes.ts";
+
+/** How many rows and columns something takes. */
+export interface Reach {
+  readonly rows: number;
+  readonly columns: number;
+}
 
 /** For a text that runs on past the last column. */
 const MAX_EXTRA_COLUMNS = 12;
@@ -53,21 +66,54 @@ export class RowBlocks {
   }
 }
 
+export interface SheetSource {
+  readonly metadata: WorksheetMetadata;
+  readonly sheet: ReadableSheet;
+  readonly cells: BookCells;
+  readonly book: WorkbookReading["contents"];
+  readonly looks: Looks;
+  readonly charts: readonly PreviewChart[];
+  readonly marks: SheetMarks;
+  /** What lies over the cells may reach farther than they do. */
+  readonly reach: Reach;
+}
+
+const isSeenWhenEmpty = (style: CellStyle | undefined) =>
+  Boolean(style?.fillColor ?? style?.borderTop ?? style?.borderBottom);
+
 /** Without a format, a fraction shows only as many digits as a column has room for. */
 function rounded({ value, styleIndex = 0 }: WorkbookCellRecord, { styles }: WorkbookReading["contents"]) {
   const hasFormat = (styles[styleIndex]?.numberFormat ?? "General") !== "General";
   return typeof value !== "number" || hasFormat || Number.isInteger(value) ? value : Number(value.toPrecision(10));
 }
 
+/** Without a look of its own, a part must not name one: JSON knows no absent item. */
+function partOf(run: RichRun, looks: Looks): readonly [text: string, look?: number] {
+  const look = looks.indexOfRun(run);
+  return look === undefined ? [run.text] : [run.text, look];
+}
+
 function previewCell(
   cell: WorkbookCellRecord,
   look: number | undefined,
-  book: WorkbookReading["contents"],
+  { book, looks }: Pick<SheetSource, "book" | "looks">,
+  marks: Marks | undefined,
 ): PreviewCell {
-  const text =
-    shownText({ ...cell, value: rounded(cell, book) }, book).trimEnd() ||
-    (cell.value === null ? cell.formula : undefined);
-  return compact({ c: cell.column, t: text || undefined, f: cell.formula, s: look });
+  const format = marks?.style?.numberFormat;
+  const value =
+    format === undefined
+      ? shownText({ ...cell, value: rounded(cell, book) }, book)
+      : shownText({ value: cell.value }, { ...book, styles: [{ ...PLAIN_STYLE, numberFormat: format }] });
+  const text = marks?.hidesText ? undefined : value.trimEnd() || (cell.value === null ? cell.formula : undefined);
+  const runs = (text && cell.rich?.map((run) => partOf(run, looks))) || undefined;
+  return compact({
+    c: cell.column,
+    t: text || undefined,
+    f: cell.formula,
+    s: look,
+    r: runs,
+    n: marks?.note,
+  });
 }
 
 /** The rows from the top down, with the room that their texts need where the file leaves that open. */
@@ -80,15 +126,15 @@ class SheetRows {
   /** The text of a merged area has more room than its first column. */
   private readonly merged: ReadonlySet<number>;
   private readonly starts: readonly number[];
+  /** The formats of rows that are filled as a whole. */
+  readonly #styles = new Map<number, number>();
 
   constructor(
-    private readonly metadata: WorksheetMetadata,
-    private readonly sheet: ReadableSheet,
-    private readonly book: WorkbookReading["contents"],
-    private readonly looks: Looks,
+    private readonly source: SheetSource,
     private readonly widths: Float32Array,
     rowCount: number,
   ) {
+    const { metadata, sheet, book } = source;
     this.merged = new Set(sheet.features.merges.map(({ startRow, startColumn }) => cellKey(startRow, startColumn)));
     let start = 0;
     this.starts = Array.from(widths, (width) => {
@@ -99,51 +145,73 @@ class SheetRows {
     for (const span of sheet.xml.rows) {
       const layout = span.row < rowCount ? rowRecord(sheet.xml.bytes, span) : undefined;
       this.heights[span.row] = (layout && statedHeight(layout)) ?? Number.NaN;
+      if (layout?.styleIndex && isSeenWhenEmpty(book.styles[layout.styleIndex]))
+        this.#styles.set(span.row, layout.styleIndex);
     }
   }
 
   add(row: number, cells: CellRow): void {
     const isOpen = Number.isNaN(this.heights[row]);
-    if (isOpen) this.heights[row] = defaultRowHeightOf(this.metadata);
-    const shown = cells.filter(({ column }) => column < this.widths.length);
-    this.blocks.add(
-      row,
-      shown.map((cell) => {
-        const one = previewCell(cell, this.looks.indexOf(cell, this.metadata.tables), this.book);
-        if (one.t !== undefined) this.#makeRoom(one.t, cell, isOpen);
-        return one;
-      }),
-    );
+    const { metadata, marks, looks } = this.source;
+    if (isOpen) this.heights[row] = defaultRowHeightOf(metadata);
+    const stored = cells.filter(({ column }) => column < this.widths.length);
+    const missing = marks.missing(row, stored, this.widths.length, this.#styles.get(row));
+    const shown = missing.length > 0 ? [...stored, ...missing].sort((a, b) => a.column - b.column) : stored;
+    const previews = shown.map((cell) => {
+      const own = marks.of(cell);
+      return previewCell(cell, looks.indexOf(cell, metadata.tables, own), this.source, own);
+    });
+    this.blocks.add(row, previews);
+    const last = previews.findLast(({ t }) => t !== undefined);
+    for (const [at, cell] of shown.entries()) {
+      const text = previews[at]?.t;
+      if (text !== undefined) this.#makeRoom(text, cell, isOpen, previews[at] === last);
+    }
   }
 
-  #makeRoom(text: string, { row, column, styleIndex = 0 }: WorkbookCellRecord, isOpen: boolean): void {
+  #makeRoom(text: string, { row, column, styleIndex = 0 }: WorkbookCellRecord, isOpen: boolean, isLast: boolean): void {
     this.hasText = true;
-    const style = this.book.styles[styleIndex];
+    const style = this.source.book.styles[styleIndex];
     const isMerged = this.merged.has(cellKey(row, column));
     if (isOpen) {
       const height = contentHeight(text, style, isMerged ? Infinity : this.widths[column]);
       this.heights[row] = Math.max(this.heights[row] ?? 0, height);
     }
-    if (!style?.wrapText && !isMerged && column >= this.sheet.xml.extent.right)
+    if (isLast && !style?.wrapText && !isMerged)
       this.textEnd = Math.max(this.textEnd, (this.starts[column] ?? 0) + textWidth(text));
   }
 }
 
-export function previewSheet(
-  metadata: WorksheetMetadata,
-  sheet: ReadableSheet,
-  cells: BookCells,
-  book: WorkbookReading["contents"],
-  looks: Looks,
-  charts: readonly PreviewChart[],
-): PreviewSheet {
+/** Also the rows that the file leaves out. */
+function* withGaps(rows: Iterable<{ row: number; cells: CellRow }>, end: number) {
+  let next = 0;
+  for (const one of rows) {
+    for (; next < Math.min(one.row, end); next++) yield { row: next, cells: [] };
+    yield one;
+    next = Math.max(next, one.row + 1);
+  }
+  for (; next < end; next++) yield { row: next, cells: [] };
+}
+
+function bandsOf({ metadata, book }: SheetSource): PreviewSheet["bands"] {
+  return metadata.columnWidths.flatMap(({ startColumn, endColumn, styleIndex = 0 }) => {
+    const color = book.styles[styleIndex]?.fillColor;
+    return color ? [{ startColumn, endColumn, color }] : [];
+  });
+}
+
+export function previewSheet(source: SheetSource): PreviewSheet {
+  const { metadata, sheet, cells, charts, marks, reach } = source;
   const { extent } = sheet.xml;
   const isEmpty = sheet.xml.rows.length === 0;
-  const rowCount = isEmpty ? 0 : Math.min(metadata.rowCount, extent.bottom + 1 + EMPTY_ROWS);
-  const stored = isEmpty ? 0 : Math.min(metadata.columnCount, Math.max(extent.right, 0) + 1 + EMPTY_COLUMNS);
-  const rows = new SheetRows(metadata, sheet, book, looks, columnWidthsOf(metadata, stored), rowCount);
+  const storedRows = isEmpty ? 0 : Math.min(metadata.rowCount, extent.bottom + 1 + EMPTY_ROWS);
+  const rowCount = Math.max(storedRows, reach.rows);
+  const columns = isEmpty ? 0 : Math.min(metadata.columnCount, Math.max(extent.right, 0) + 1 + EMPTY_COLUMNS);
+  const stored = Math.max(columns, reach.columns);
+  const rows = new SheetRows(source, columnWidthsOf(metadata, stored), rowCount);
   let end = rowCount;
-  for (const { row, cells: found } of cells.rowsOf(sheet)) {
+  const read = cells.rowsOf(sheet);
+  for (const { row, cells: found } of marks.isEmpty ? read : withGaps(read, rowCount)) {
     if (row >= rowCount) break;
     if (rows.blocks.length > MAX_TEXT_LENGTH) {
       end = row;
@@ -168,6 +236,8 @@ export function previewSheet(
     frozenColumns: metadata.freeze?.frozenColumns ?? 0,
     showGridLines: metadata.showGridLines,
     merges: sheet.features.merges.filter(({ startRow, startColumn }) => startRow < end && startColumn < columnCount),
+    bands: bandsOf(source),
     charts,
+    drawings: [],
   };
 }

@@ -17,7 +17,7 @@ export function describedTable(
   { state }: PlanTarget,
   { area, style = "", bandedRows }: Pick<WorkbookTableAdd, "area" | "style" | "bandedRows">,
 ): SheetTable {
-  const look = builtInLook(style, state.file.themeColors ?? []);
+  const look = builtInLook(style, state.file.themeColors);
   return { range: area, headerRowCount: 1, showRowStripes: bandedRows, showColumnStripes: false, ...look };
 }
 
@@ -27,7 +27,7 @@ export function showTableLook(target: PlanTarget, table: WorkbookTableAdd): void
 }
 
 /** The look that a save gives to new pivot tables. */
-const newPivotLook = ({ state }: PlanTarget) => builtInLook("PivotStyleLight16", state.file.themeColors ?? []);
+const newPivotLook = ({ state }: PlanTarget) => builtInLook("PivotStyleLight16", state.file.themeColors);
 
 export function showPivotLook(target: PlanTarget, sheetId: string, area: CellArea, firstDataRow: number): void {
   const look = newPivotLook(target);

@@ -65,17 +65,3 @@ export function setJournalEntry<Key, Value>(
   };
   changeJournal(target, { redo: put(value), undo: put(before) });
 }
-
-/** And for an item of a list, which it joins, leaves or is replaced in. */
-export function replaceInJournal<Item>(
-  target: PlanTarget,
-  items: Item[],
-  before: Item | undefined,
-  after: Item | undefined,
-): void {
-  const swap = (from: Item | undefined, to: Item | undefined) => () => {
-    const at = from === undefined ? items.length : items.indexOf(from);
-    if (at >= 0) items.splice(at, from === undefined ? 0 : 1, ...(to === undefined ? [] : [to]));
-  };
-  changeJournal(target, { redo: swap(before, after), undo: swap(after, before) });
-}

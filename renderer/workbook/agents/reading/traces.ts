@@ -5,6 +5,7 @@ import {
   type CellArea,
   type CellScalar,
   cellAddress,
+  cellArea,
   cellCountOf,
   parseCell,
 } from "../../../../shared/workbook/index.ts";
@@ -145,7 +146,7 @@ export async function tracePrecedents(
 ): Promise<PrecedentsResult> {
   const sheet = findSheet(access, sheetId);
   const { row = 0, column = 0 } = parseCell(address) ?? {};
-  const at = { startRow: row, endRow: row, startColumn: column, endColumn: column };
+  const at = cellArea(row, column);
   const { formula } = (await readShownCells(access, sheet.id, at)).at(row, column);
   if (formula === undefined) return { precedents: [] };
   const sheets = listSheets(access)?.sheets ?? [];

@@ -1,15 +1,21 @@
 import { ICommandService } from "@univerjs/core";
+import type { FWorksheet } from "@univerjs/sheets/facade";
 import {
   CustomFilterOperator,
+  type ICustomFilters,
   type ISetSheetsFilterCriteriaCommandParams,
   SetSheetsFilterCriteriaCommand,
+  SheetsFilterService,
 } from "@univerjs/sheets-filter";
-import { parseDate } from "numfmt";
-import { DAYS_FROM_1900 } from "../../../../xlsx-runtime/formulas/index.ts";
-import type { Disposer } from "../../formulas/engine/patches.ts";
+import { format, parseDate } from "numfmt";
+import { DAYS_FROM_1900, showsDays } from "../../../../xlsx-runtime/formulas/index.ts";
+import { type Disposer, wrapMethod } from "../../formulas/engine/patches.ts";
 import type { GridRuntime } from "../../grid/runtime.ts";
 import type { LazyWorkbook } from "../../loader/lazy-workbook.ts";
 import type { Ref } from "../../window/view-context.ts";
+
+const OPEN_PANEL = "sheet.operation.open-filter-panel";
+const CHOOSE_KIND = "sheet.operation.apply-filter";
 
 const COMPARISONS: ReadonlySet<unknown> = new Set(Object.values(CustomFilterOperator));
 
@@ -22,16 +28,73 @@ function dayOf(text: string): number | undefined {
   return Number.isNaN(Number(text)) ? parseDate(plain)?.value : undefined;
 }
 
-/** Dates are numbers in the cells, so that one in a filter's comparison would leave no row in sight. */
-export function installDateComparisons({ univer }: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
-  const commands = univer.__getInjector().get(ICommandService);
+/**
+ * Dates are numbers in the cells, so that one in a filter's comparison would leave no row in sight. People read and write
+ * them as dates all the same.
+ */
+export function installDateComparisons(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
+  const commands = runtime.univer.__getInjector().get(ICommandService);
+  const firstDay = () => (lazyWorkbookRef.current?.file.date1904 ? DAYS_FROM_1900 : 0);
   const hook = commands.beforeCommandExecuted(({ id, params }) => {
     if (id !== SetSheetsFilterCriteriaCommand.id) return;
     const { criteria } = params as ISetSheetsFilterCriteriaCommandParams;
     for (const filter of criteria?.customFilters?.customFilters ?? []) {
       const day = filter && COMPARISONS.has(filter.operator) ? dayOf(String(filter.val)) : undefined;
-      if (day !== undefined) filter.val = day - (lazyWorkbookRef.current?.file.date1904 ? DAYS_FROM_1900 : 0);
+      if (day !== undefined) filter.val = day - firstDay();
     }
   });
-  return () => hook.dispose();
+  const panel = showDatesInPanel(runtime, firstDay);
+  return () => {
+    hook.dispose();
+    panel();
+  };
+}
+
+/** The panel takes its texts from the filter when it opens, and when people choose another kind of condition. */
+function showDatesInPanel({ univer, api }: GridRuntime, firstDay: () => number): Disposer {
+  const injector = univer.__getInjector();
+  const commands = injector.get(ICommandService);
+  let column = -1;
+  let restore: Disposer | undefined;
+  const before = commands.beforeCommandExecuted(({ id, params }) => {
+    if (id === OPEN_PANEL) column = Number(params && Reflect.get(params, "col"));
+    else if (id !== CHOOSE_KIND) return;
+    restore?.();
+    restore = undefined;
+    const sheet = api.getActiveWorkbook()?.getActiveSheet();
+    const filter = injector.get(SheetsFilterService).activeFilterModel?.getFilterColumn(column);
+    if (!sheet || !filter || !holdsDates(sheet, column)) return;
+    restore = wrapMethod(filter, "getColumnData", (own) => () => {
+      const { customFilters, ...data } = own();
+      return customFilters ? { ...data, customFilters: withDates(customFilters, firstDay()) } : data;
+    });
+  });
+  const after = commands.onCommandExecuted(({ id }) => {
+    if (id !== OPEN_PANEL && id !== CHOOSE_KIND) return;
+    restore?.();
+    restore = undefined;
+  });
+  return () => {
+    before.dispose();
+    after.dispose();
+    restore?.();
+  };
+}
+
+/** By the first number below the column's heading. */
+function holdsDates(sheet: FWorksheet, column: number): boolean {
+  const area = sheet.getFilter()?.getRange().getRange();
+  const cells = sheet.getSheet();
+  for (let row = (area?.startRow ?? 0) + 1; row <= (area?.endRow ?? 0); row++)
+    if (typeof cells.getCellRaw(row, column)?.v === "number")
+      return showsDays(sheet.getRange(row, column).getCellStyleData("cell")?.n?.pattern ?? "");
+  return false;
+}
+
+function withDates(filters: ICustomFilters, firstDay: number): ICustomFilters {
+  const [first, second] = filters.customFilters.map((filter) => {
+    const day = filter && filter.val !== "" && COMPARISONS.has(filter.operator) ? Number(filter.val) : Number.NaN;
+    return filter && Number.isInteger(day) ? { ...filter, val: format("yyyy/m/d", day + firstDay) } : filter;
+  });
+  return first ? { ...filters, customFilters: second ? [first, second] : [first] } : filters;
 }

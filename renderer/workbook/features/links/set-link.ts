@@ -3,7 +3,7 @@ import { CustomRangeType, type ICellData, type IDocumentData, IUndoRedoService, 
 import { SetRangeValuesCommand } from "@univerjs/sheets";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { getOrCreate } from "../../../../shared/index.ts";
-import { type CellPosition, parseCell, type WorkbookOperationOf } from "../../../../shared/workbook/index.ts";
+import { type CellPosition, cellArea, parseCell, type WorkbookOperationOf } from "../../../../shared/workbook/index.ts";
 import { targetOf } from "../../grid/mutations.ts";
 import type { GridRuntime } from "../../grid/runtime.ts";
 import {
@@ -61,7 +61,7 @@ export function setCellLink(
   const top = runtime.univer.__getInjector().get(IUndoRedoService).pitchTopUndoElement();
   const s = styleEditToGridStyle(target === null ? PLAIN_LOOK : LINK_LOOK);
   const cell = { s, ...withoutLinks(sheet.getSheet().getCellRaw(row, column)?.p) };
-  const range = { startRow: row, endRow: row, startColumn: column, endColumn: column };
+  const range = cellArea(row, column);
   const place = { ...targetOf(sheet), range, value: { [row]: { [column]: cell } } };
   if (!runtime.api.syncExecuteCommand(SetRangeValuesCommand.id, place))
     throw new Error(`The grid refused the change (${SetRangeValuesCommand.id}).`);

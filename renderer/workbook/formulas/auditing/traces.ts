@@ -1,5 +1,11 @@
 /** Where a formula takes its values from, and which formulas use a cell. */
-import { areaContains, type CellArea, type CellPosition, isInOrder } from "../../../../shared/workbook/index.ts";
+import {
+  areaContains,
+  type CellArea,
+  type CellPosition,
+  isInOrder,
+  isSameArea,
+} from "../../../../shared/workbook/index.ts";
 import { LAST_INDEX, readFormulaReferences, sheetNameMatches } from "../../../../xlsx-runtime/formulas/index.ts";
 import type { FormulaCell } from "./formula-cells.ts";
 
@@ -36,12 +42,6 @@ export function precedentAreas(formula: string, sheetName: string, limits: Sheet
     if (isInOrder(clipped) && !areas.some((known) => isSameArea(known, clipped))) areas.push(clipped);
   }
   return { areas, offSheet };
-}
-
-function isSameArea(a: CellArea, b: CellArea): boolean {
-  return (
-    a.startRow === b.startRow && a.endRow === b.endRow && a.startColumn === b.startColumn && a.endColumn === b.endColumn
-  );
 }
 
 export interface SheetDependents {

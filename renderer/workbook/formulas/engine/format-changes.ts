@@ -5,7 +5,7 @@
 import { type ICellData, type IObjectMatrixPrimitiveType, type Nullable, ObjectMatrix } from "@univerjs/core";
 import { FormulaDataModel } from "@univerjs/engine-formula";
 import type { GridRuntime } from "../../grid/runtime.ts";
-import { type Disposer, wrapMethod } from "./patches.ts";
+import { type Disposer, inReverse, wrapMethod } from "./patches.ts";
 
 type Cells = IObjectMatrixPrimitiveType<Nullable<ICellData>>;
 
@@ -37,7 +37,5 @@ export function installFormatChanges({ univer }: GridRuntime): Disposer {
       (own) => (unit, sheet, cells) => own(unit, sheet, contentsIn(cells)),
     ),
   ];
-  return () => {
-    for (const dispose of disposers) dispose();
-  };
+  return inReverse(disposers);
 }

@@ -6,7 +6,7 @@ import {
   spellOutSingleOperators,
 } from "../../../../xlsx-runtime/formulas/index.ts";
 import { maskFormulaLineBreaks, unmaskLineBreaks, unmaskTree } from "./line-breaks.ts";
-import { type Disposer, wrapMethod } from "./patches.ts";
+import { type Disposer, inReverse, wrapMethod } from "./patches.ts";
 
 export function patchFormulaLexer(lexer: LexerTreeBuilder, tables: () => readonly FormulaTable[]): Disposer {
   const inEngineWords = (formula: string) => resolveTableReferences(spellOutSingleOperators(formula), tables());
@@ -45,7 +45,5 @@ export function patchFormulaLexer(lexer: LexerTreeBuilder, tables: () => readonl
       );
     }),
   ];
-  return () => {
-    for (const dispose of disposers.reverse()) dispose();
-  };
+  return inReverse(disposers);
 }

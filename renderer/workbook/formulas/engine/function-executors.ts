@@ -5,7 +5,7 @@ import type { GridRuntime } from "../../grid/runtime.ts";
 import type { LazyWorkbook } from "../../loader/lazy-workbook.ts";
 import type { Ref } from "../../window/view-context.ts";
 import { createCellFunction } from "./cell-function.ts";
-import type { Disposer } from "./patches.ts";
+import { type Disposer, inReverse } from "./patches.ts";
 
 export function registerFormulaExecutors({ univer }: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
   const registry = univer.__getInjector().get(IFunctionService);
@@ -16,7 +16,5 @@ export function registerFormulaExecutors({ univer }: GridRuntime, lazyWorkbookRe
       { name: FUNCTION_NAMES_INFORMATION.CELL, make: (own) => own && createCellFunction(own, { file }) },
     ]),
   ];
-  return () => {
-    for (const dispose of disposers) dispose();
-  };
+  return inReverse(disposers);
 }

@@ -10,7 +10,7 @@ import { installFormatChanges } from "./format-changes.ts";
 import { installFormatOnlyUndo } from "./format-undo.ts";
 import { patchFormulaLexer } from "./formula-text.ts";
 import { registerFormulaExecutors } from "./function-executors.ts";
-import type { Disposer } from "./patches.ts";
+import { type Disposer, inReverse } from "./patches.ts";
 import { installResults } from "./results.ts";
 import { installRulePositions } from "./rule-positions.ts";
 import { installCachedValueInterceptor } from "./shown-cells.ts";
@@ -29,9 +29,7 @@ export function installFormulaEngine(runtime: GridRuntime, lazyWorkbookRef: Ref<
     whenSheetsStart(runtime, () => installRulePositions(runtime)),
     whenSheetsStart(runtime, () => installCachedValueInterceptor(runtime, lazyWorkbookRef)),
   ];
-  return () => {
-    for (const dispose of disposers.reverse()) dispose();
-  };
+  return inReverse(disposers);
 }
 
 /** What belongs to sheets exists from the first workbook on. */

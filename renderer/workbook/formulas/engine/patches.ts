@@ -1,6 +1,13 @@
 /** Undoes a change to the grid framework. */
 export type Disposer = () => void;
 
+/** One for all of these. What was done last is undone first. */
+export function inReverse(disposers: readonly Disposer[]): Disposer {
+  return () => {
+    for (const dispose of disposers.toReversed()) dispose();
+  };
+}
+
 /** Puts another method in the place of a service's own, which the new one is given. */
 export function wrapMethod<Service extends object, Name extends keyof Service>(
   service: Service,

@@ -1,5 +1,5 @@
 import { SheetCopyCommand, SheetCutCommand } from "@univerjs/sheets-ui";
-import { type Disposer, wrapMethod } from "../../formulas/engine/patches.ts";
+import { type Disposer, inReverse, wrapMethod } from "../../formulas/engine/patches.ts";
 import type { GridRuntime } from "../../grid/index.ts";
 import type { LazyWorkbook } from "../../loader/index.ts";
 import type { MessageSink, Ref } from "../../window/view-context.ts";
@@ -21,7 +21,5 @@ export function loadCopiedCells(
       return answer === "grid" && injector.invoke((now) => copy(now, params));
     }),
   );
-  return () => {
-    for (const dispose of disposers) dispose();
-  };
+  return inReverse(disposers);
 }

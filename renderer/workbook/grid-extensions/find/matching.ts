@@ -1,7 +1,7 @@
 /** What the find panel's question finds in a cell, and what a replacement makes of it. */
 import { FindBy, type IFindMatch, type IFindQuery } from "@univerjs/find-replace";
 import { isRecord } from "../../../../shared/index.ts";
-import type { CellScalar } from "../../../../shared/workbook/index.ts";
+import { type CellScalar, cellArea } from "../../../../shared/workbook/index.ts";
 
 export type Question = Pick<IFindQuery, "findString" | "caseSensitive" | "findBy" | "matchesTheWholeCell">;
 
@@ -56,7 +56,7 @@ export function buildExtraMatch(
     replaceable: isFormula ? inFormulas : value !== null,
     matchedText: isFormula && inFormulas ? formula : textOf(value),
     ...(!isFormula && { rawValue: value }),
-    range: { subUnitId: sheetId, range: { startRow: row, startColumn: column, endRow: row, endColumn: column } },
+    range: { subUnitId: sheetId, range: cellArea(row, column) },
   };
 }
 

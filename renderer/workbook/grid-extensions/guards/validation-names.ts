@@ -1,6 +1,6 @@
 import { DataValidationType, type IDataValidationRuleBase } from "@univerjs/core";
 import { DataValidatorRegistryService, FORMULA1, FORMULA2 } from "@univerjs/data-validation";
-import { type Disposer, wrapMethod } from "../../formulas/engine/patches.ts";
+import { type Disposer, inReverse, wrapMethod } from "../../formulas/engine/patches.ts";
 import type { GridRuntime } from "../../grid/index.ts";
 
 const NAMED_BY_SOURCE: readonly DataValidationType[] = [DataValidationType.LIST, DataValidationType.LIST_MULTIPLE];
@@ -29,9 +29,7 @@ export function patchValidationRuleNames({ univer }: GridRuntime): Disposer {
       }),
     ];
   });
-  return () => {
-    for (const dispose of disposers.reverse()) dispose();
-  };
+  return inReverse(disposers);
 }
 
 function sourceOf({ formula1 }: IDataValidationRuleBase): string | undefined {

@@ -10,7 +10,7 @@ import { DataValidatorRegistryService } from "@univerjs/data-validation";
 import type { SpreadsheetSkeleton } from "@univerjs/engine-render";
 import { INTERCEPTOR_POINT, InterceptCellContentPriority, SheetInterceptorService } from "@univerjs/sheets";
 import { SheetDataValidationModel } from "@univerjs/sheets-data-validation";
-import { type Disposer, wrapMethod } from "../../formulas/engine/patches.ts";
+import { type Disposer, inReverse, wrapMethod } from "../../formulas/engine/patches.ts";
 import type { GridRuntime } from "../../grid/index.ts";
 
 /** What the arrow takes of the cell, at its right edge. */
@@ -107,7 +107,5 @@ function patchLists({ univer }: GridRuntime): Disposer {
       return x >= 0 && x <= width && y >= 0 && y <= height;
     }),
   ];
-  return () => {
-    for (const dispose of disposers.reverse()) dispose();
-  };
+  return inReverse(disposers);
 }

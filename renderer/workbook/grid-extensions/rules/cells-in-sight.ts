@@ -1,5 +1,5 @@
 /** The cells of the sheet in front that can be seen, with room around them so that most scrolling changes nothing. */
-import type { CellArea } from "../../../../shared/workbook/index.ts";
+import { areaHolds, type CellArea } from "../../../../shared/workbook/index.ts";
 import type { Disposer } from "../../formulas/engine/patches.ts";
 import type { GridRuntime } from "../../grid/index.ts";
 import { visibleRange } from "../../loader/visible-range.ts";
@@ -34,7 +34,7 @@ export function followCellsInSight({ api }: GridRuntime): CellsInSight {
     if (!workbook || !sheet) return;
     const [unitId, sheetId] = [workbook.getId(), sheet.getSheetId()];
     const seen = visibleRange(sheet) ?? FIRST_SCREEN;
-    if (sight?.unitId === unitId && sight.sheetId === sheetId && main && contains(main, seen)) return;
+    if (sight?.unitId === unitId && sight.sheetId === sheetId && main && areaHolds(main, seen)) return;
     main = withRoom(seen);
     const { xSplit, ySplit } = sheet.getFreeze();
     const rows = spans(ySplit, [main.startRow, main.endRow]);
@@ -65,15 +65,6 @@ export function followCellsInSight({ api }: GridRuntime): CellsInSight {
       for (const subscription of subscriptions) subscription.dispose();
     },
   };
-}
-
-function contains(outer: CellArea, inner: CellArea): boolean {
-  return (
-    outer.startRow <= inner.startRow &&
-    outer.endRow >= inner.endRow &&
-    outer.startColumn <= inner.startColumn &&
-    outer.endColumn >= inner.endColumn
-  );
 }
 
 function withRoom({ startRow, endRow, startColumn, endColumn }: CellArea): CellArea {

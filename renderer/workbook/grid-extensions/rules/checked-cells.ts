@@ -15,7 +15,7 @@ import {
   SheetDataValidationModel,
   SheetsDataValidationValidatorService,
 } from "@univerjs/sheets-data-validation";
-import { type Disposer, wrapMethod } from "../../formulas/engine/patches.ts";
+import { type Disposer, inReverse, wrapMethod } from "../../formulas/engine/patches.ts";
 import type { GridRuntime } from "../../grid/index.ts";
 import type { CellsInSight } from "./cells-in-sight.ts";
 
@@ -67,7 +67,5 @@ export function installCheckedCells({ univer }: GridRuntime, sight: CellsInSight
     ),
   ];
   sight.onMoved(({ unitId, sheetId, areas }) => void checks.validatorRanges(unitId, sheetId, [...areas]));
-  return () => {
-    for (const dispose of disposers.reverse()) dispose();
-  };
+  return inReverse(disposers);
 }

@@ -7,7 +7,7 @@ import { OtherFormulaBizType, RegisterOtherFormulaService, SetOtherFormulaMutati
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { sumOf } from "../../../../shared/index.ts";
 import { type CellArea, cellCountOf } from "../../../../shared/workbook/index.ts";
-import { type Disposer, wrapMethod } from "../../formulas/engine/patches.ts";
+import { type Disposer, inReverse, wrapMethod } from "../../formulas/engine/patches.ts";
 import type { GridRuntime } from "../../grid/index.ts";
 import type { CellsInSight, Sight } from "./cells-in-sight.ts";
 
@@ -117,7 +117,5 @@ export function installRuleFormulas(runtime: GridRuntime, sight: CellsInSight): 
   computing.set(runtime, async (unitId, sheetId, area) => {
     await Promise.all(compute(unitId, sheetId, [area]).map((id) => formulas.getFormulaValue(unitId, sheetId, id)));
   });
-  return () => {
-    for (const dispose of disposers.reverse()) dispose();
-  };
+  return inReverse(disposers);
 }

@@ -8,7 +8,7 @@ import {
   MoveRangeMutation,
   ReorderRangeMutation,
 } from "@univerjs/sheets";
-import type { CellArea } from "../../../../shared/workbook/index.ts";
+import { areaHolds, boundedArea, isInOrder } from "../../../../shared/workbook/index.ts";
 import type { LazyWorkbook } from "../../loader/lazy-workbook.ts";
 import { sheetExtent } from "../../loader/sheet-extent.ts";
 import type { SheetId } from "../edit-journal.ts";
@@ -46,20 +46,7 @@ export function takesMissingCells(state: LazyWorkbook, id: string, params: objec
   const extent = taken && sheetExtent(state, taken[0]);
   if (!extent) return false;
   const [sheetId, range] = taken;
-  const within = (end: number, size: number) => (Number.isNaN(end) ? size - 1 : Math.min(end, size - 1));
-  const area: CellArea = {
-    startRow: range.startRow || 0,
-    startColumn: range.startColumn || 0,
-    endRow: within(range.endRow, extent.rows),
-    endColumn: within(range.endColumn, extent.columns),
-  };
-  if (area.endRow < area.startRow || area.endColumn < area.startColumn) return false;
+  const area = boundedArea(range, extent.rows, extent.columns);
   const loaded = state.loadedRanges.get(sheetId);
-  return (
-    !loaded ||
-    loaded.startRow > area.startRow ||
-    loaded.startColumn > area.startColumn ||
-    loaded.endRow < area.endRow ||
-    loaded.endColumn < area.endColumn
-  );
+  return isInOrder(area) && !(loaded && areaHolds(loaded, area));
 }

@@ -1,7 +1,7 @@
 import { useState } from "react";
-import { errorMessage } from "../../../../shared/index.ts";
 import { Button, Checkbox, Dialog, Field, Select, TextArea } from "../../../ui-kit/index.ts";
 import type { ViewContext } from "../../window/index.ts";
+import { useClosingChange } from "../closing-change.ts";
 import { useRangePicker } from "../range-picker/use-range-picker.tsx";
 import { CONSOLIDATE_FUNCTIONS, type ConsolidateFunction } from "./by-labels.ts";
 import type { ConsolidateRequest } from "./consolidate.ts";
@@ -22,18 +22,10 @@ export function ConsolidateDialog({ context, destination, consolidate, onClose }
   const [name, setName] = useState<ConsolidateFunction>("sum");
   const [text, setText] = useState("");
   const [byLabels, setByLabels] = useState(true);
-  const [error, setError] = useState<string>();
+  const { error, setError, busy, make } = useClosingChange(onClose);
   const lines = text.split(/[\n;]/).flatMap((line) => line.trim() || []);
   // One that was chosen and not added yet is meant too.
   const ranges = [...lines, ...(next.trim() ? [next.trim().replace(/^=/, "")] : [])];
-  async function submit() {
-    try {
-      await consolidate({ function: name, ranges, byLabels });
-      onClose();
-    } catch (failure) {
-      setError(errorMessage(failure));
-    }
-  }
   function addNext() {
     setText(ranges.join("\n"));
     setNext("");
@@ -46,8 +38,9 @@ export function ConsolidateDialog({ context, destination, consolidate, onClose }
       description={t.destination({ cell: destination })}
       width={420}
       onClose={onClose}
-      onSubmit={() => void submit()}
+      onSubmit={() => void make(() => consolidate({ function: name, ranges, byLabels }))}
       submitDisabled={ranges.length === 0}
+      busy={busy}
     >
       <Field label={t.function()}>
         <Select

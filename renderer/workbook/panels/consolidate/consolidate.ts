@@ -1,5 +1,12 @@
 import type { FWorkbook, FWorksheet } from "@univerjs/sheets/facade";
-import { areasTouch, type CellArea, cellAddress, columnLabel, parseArea } from "../../../../shared/workbook/index.ts";
+import {
+  areaAddress,
+  areasTouch,
+  boundedArea,
+  cellAddress,
+  columnLabel,
+  parseArea,
+} from "../../../../shared/workbook/index.ts";
 import { sheetPrefix } from "../../../../xlsx-runtime/formulas/index.ts";
 import { loadRangeIntoGrid } from "../../loader/index.ts";
 import type { GridTarget } from "../../ribbon/grid-target.ts";
@@ -21,35 +28,35 @@ function sourceOf(workbook: FWorkbook, home: FWorksheet, text: string) {
   const area = parseArea(found?.address);
   const sheet = found?.sheet === undefined ? home : workbook.getSheetByName(found.sheet);
   if (!area || !sheet) throw new Error(t.invalidRange({ range: text }));
-  return { sheet, area: withinSheet(area, sheet.getMaxRows() - 1, sheet.getMaxColumns() - 1) };
-}
-
-function withinSheet(area: CellArea, lastRow: number, lastColumn: number): CellArea {
-  return { ...area, endRow: Math.min(area.endRow, lastRow), endColumn: Math.min(area.endColumn, lastColumn) };
+  return { sheet, area: boundedArea(area, sheet.getMaxRows(), sheet.getMaxColumns()) };
 }
 
 /** Writes the result from the target's first cell on. What stands in the way is thrown. */
 export async function consolidate(
-  context: ViewCommandContext,
+  context: Pick<ViewCommandContext, "lazyWorkbookRef" | "setMessage">,
   { runtime, workbook, sheet, range }: GridTarget,
   request: ConsolidateRequest,
 ): Promise<void> {
   const destination = { row: range.getRow(), column: range.getColumn() };
   const sources = request.ranges.map((text) => sourceOf(workbook, sheet, text));
-  for (const source of sources)
-    await loadRangeIntoGrid(runtime, context.lazyWorkbookRef, source.sheet, source.area, context.setMessage);
+  const labels: string[][] = [];
+  // Each at once: what is loaded next may take its place in the grid.
+  if (request.byLabels)
+    for (const [at, source] of sources.entries()) {
+      const column = { ...source.area, endColumn: source.area.startColumn };
+      if (!(await loadRangeIntoGrid(runtime, context.lazyWorkbookRef, source.sheet, column, context.setMessage)))
+        throw new Error(t.unread({ range: request.ranges[at] ?? "" }));
+      const cells = source.sheet.getRange(areaAddress(column)).getDisplayValues();
+      labels.push(cells.map(([label = ""]) => label));
+    }
 
-  const areas = sources.map((source) => {
+  const areas = sources.map((source, at) => {
     const { startRow, startColumn, endRow, endColumn } = source.area;
     const prefix = sheetPrefix(source.sheet.getSheetName());
-    const height = endRow - startRow + 1;
     return {
       width: endColumn - startColumn + 1,
-      height,
-      labels: source.sheet
-        .getRange(startRow, startColumn, height, 1)
-        .getDisplayValues()
-        .map(([label = ""]) => label),
+      height: endRow - startRow + 1,
+      labels: labels[at] ?? [],
       cellReference: (row: number, column: number) => prefix + cellAddress(startRow + row, startColumn + column),
       columnReference(column: number) {
         const letters = columnLabel(startColumn + column);

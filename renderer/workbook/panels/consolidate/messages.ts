@@ -24,6 +24,7 @@ export const t = defineMessages({
   byLabels: ["按首列的标签合并", "By the labels in the first column"],
   destination: ["结果从 {cell} 开始写入。", "The result starts at {cell}."],
   invalidRange: ["“{range}”不是有效的区域。", '"{range}" is not a valid range.'],
+  unread: ["未能读取“{range}”首列的标签。", 'The labels in the first column of "{range}" could not be read.'],
   overlaps: [
     "结果会盖住引用的区域，请先选择别处的单元格。",
     "The result would cover its sources. Select another cell first.",

@@ -1,7 +1,7 @@
 import { useState } from "react";
-import { errorMessage } from "../../../../shared/index.ts";
 import { Dialog, Field, TextInput } from "../../../ui-kit/index.ts";
 import type { ViewContext } from "../../window/index.ts";
+import { useClosingChange } from "../closing-change.ts";
 import { useRangePicker } from "../range-picker/use-range-picker.tsx";
 import { t } from "./messages.ts";
 import type { GoalRequest } from "./seek-goal.ts";
@@ -16,8 +16,7 @@ interface GoalSeekDialogProps {
 
 export function GoalSeekDialog({ context, formulaCell, seek, onClose }: GoalSeekDialogProps) {
   const [form, setForm] = useState({ formulaCell, goal: "", changingCell: "" });
-  const [error, setError] = useState<string>();
-  const [busy, setBusy] = useState(false);
+  const { error, setError, busy, make } = useClosingChange(onClose);
   const [view] = useState(context);
   const { picker, rangeField } = useRangePicker(view);
   const goal = Number(form.goal.trim().replaceAll(",", ""));
@@ -25,16 +24,6 @@ export function GoalSeekDialog({ context, formulaCell, seek, onClose }: GoalSeek
     setForm((before) => ({ ...before, ...edit }));
     setError(undefined);
   };
-  async function submit() {
-    setBusy(true);
-    try {
-      await seek({ ...form, goal });
-      onClose();
-    } catch (failure) {
-      setError(errorMessage(failure));
-      setBusy(false);
-    }
-  }
   if (picker) return picker;
   return (
     <Dialog
@@ -42,7 +31,7 @@ export function GoalSeekDialog({ context, formulaCell, seek, onClose }: GoalSeek
       description={t.note()}
       width={380}
       onClose={onClose}
-      onSubmit={() => void submit()}
+      onSubmit={() => void make(() => seek({ ...form, goal }))}
       submitLabel={t.seek()}
       submitDisabled={!form.formulaCell.trim() || !form.changingCell.trim() || !form.goal.trim() || Number.isNaN(goal)}
       busy={busy}

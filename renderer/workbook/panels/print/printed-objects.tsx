@@ -1,6 +1,7 @@
 /** What lies over a sheet's cells, as it is printed. */
 import type { ReactNode } from "react";
 import type { VisualObject } from "../../../../shared/workbook/index.ts";
+import { ShapeDrawing, Sparkline } from "../../../sheet-drawings/index.ts";
 import { ChartDrawing } from "../../visuals/charts/chart-drawing.tsx";
 import { chartPalette } from "../../visuals/charts/palette.ts";
 import { type Box, boxOfAnchor, boxOfArea, type SheetLines } from "../../visuals/layer/placement.ts";
@@ -8,10 +9,8 @@ import { uprightBox } from "../../visuals/layer/visual-frame.tsx";
 import { placeCellPictures } from "../../visuals/pictures/cell-pictures.ts";
 import { readPicture } from "../../visuals/pictures/picture-reads.ts";
 import type { PictureVisual } from "../../visuals/pictures/workbook-media.ts";
-import { ShapeDrawing } from "../../visuals/shapes/shape-drawing.tsx";
 import { sheetVisuals } from "../../visuals/shown-visuals.ts";
 import { placedSparklines, readSparkline } from "../../visuals/sparklines/shown-sparklines.ts";
-import { Sparkline } from "../../visuals/sparklines/sparkline.tsx";
 import { view } from "../../window/index.ts";
 
 export interface PrintedObject {

@@ -1,6 +1,12 @@
 /** A sheet as it is printed: a table for each run of columns that fits the paper. */
 import type { FWorksheet } from "@univerjs/sheets/facade";
-import { areaContains, type CellArea, columnLabel, type HeaderFooterParts } from "../../../../shared/workbook/index.ts";
+import {
+  areaContains,
+  type CellArea,
+  cellArea,
+  columnLabel,
+  type HeaderFooterParts,
+} from "../../../../shared/workbook/index.ts";
 import { type Box, boxOfArea, intersects, type SheetLines } from "../../visuals/layer/placement.ts";
 import objectStyles from "../../visuals/layer/visuals.module.css?inline";
 import { cellCss } from "./cell-css.ts";
@@ -140,10 +146,6 @@ export function PrintedSheet(props: PrintedSheetProps) {
     </html>
   );
 }
-
-const cellArea = (row: number, column: number): CellArea => ({
-  ...{ startRow: row, endRow: row, startColumn: column, endColumn: column },
-});
 
 function boxOfPage({ rows, lines }: PrintedSheetProps, columns: readonly number[]): Box {
   const [startRow = 0, startColumn = 0] = [rows[0], columns[0]];

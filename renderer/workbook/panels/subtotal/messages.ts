@@ -26,6 +26,7 @@ export const t = defineMessages({
     "请先选择一块带标题的数据，至少要有标题和一行内容。",
     "Select data with headers and at least one row below them first.",
   ],
+  needsTotals: ["这里还没有分类汇总。请先插入汇总行。", "There are no subtotals here yet. Insert them first."],
   inTable: [
     "表格里不能插入分类汇总。请先把表格转换为区域。",
     "Subtotals can't be put into a table. Convert it to a range first.",

@@ -8,6 +8,7 @@ import { insertSubtotals, readSubtotalList, removeSubtotals } from "./subtotals.
 export async function openSubtotals(target: GridTarget, _: string, context: ViewCommandContext): Promise<void> {
   await keepTyping(target.workbook);
   const list = await readSubtotalList(target, context);
+  if (!list) return;
   void showDialog((close) => (
     <SubtotalDialog
       list={list}

@@ -1,6 +1,6 @@
 import { useState } from "react";
-import { errorMessage } from "../../../../shared/index.ts";
 import { Button, Checkbox, Dialog, Field, Select } from "../../../ui-kit/index.ts";
+import { useClosingChange } from "../closing-change.ts";
 import { t } from "./messages.ts";
 import styles from "./subtotal-dialog.module.css";
 import { FUNCTIONS, type SubtotalFunction, type SubtotalList, type SubtotalRequest } from "./subtotals.ts";
@@ -24,18 +24,7 @@ export function SubtotalDialog({ list: { headers }, insert, removeAll, onClose }
       .slice(-1),
     function: "sum",
   });
-  const [error, setError] = useState<string>();
-  const [busy, setBusy] = useState(false);
-  async function run(act: () => Promise<void>) {
-    setBusy(true);
-    try {
-      await act();
-      onClose();
-    } catch (failure) {
-      setError(errorMessage(failure));
-      setBusy(false);
-    }
-  }
+  const { error, busy, make } = useClosingChange(onClose);
   const toggle = (column: number, isOn: boolean) =>
     setForm({ ...form, columns: isOn ? [...form.columns, column] : form.columns.filter((one) => one !== column) });
   return (
@@ -44,10 +33,10 @@ export function SubtotalDialog({ list: { headers }, insert, removeAll, onClose }
       description={t.note()}
       width={400}
       onClose={onClose}
-      onSubmit={() => void run(() => insert(form))}
+      onSubmit={() => void make(() => insert(form))}
       submitDisabled={form.columns.every((column) => column === form.groupBy)}
       busy={busy}
-      footer={<Button onClick={() => void run(removeAll)}>{t.removeAll()}</Button>}
+      footer={<Button onClick={() => void make(removeAll)}>{t.removeAll()}</Button>}
     >
       <Field label={t.groupBy()}>
         <Select

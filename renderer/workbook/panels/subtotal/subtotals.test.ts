@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
-import { cellsOf } from "../../../../xlsx-runtime/testing/saves.ts";
+import { cellsOf, sheetXml } from "../../../../xlsx-runtime/testing/saves.ts";
 import { smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
 import { openForAgents } from "../../agents/testing/agent-on-file.ts";
+import { openLargeList } from "../testing/large-list.ts";
 import { insertSubtotals, readSubtotalList, removeSubtotals } from "./subtotals.ts";
 
 const ROWS = [
@@ -26,22 +27,34 @@ test("each group gets a total, which the next ones take the place of", async () 
   const context = { ...surface.view, setMessage() {}, setPendingEdits() {} };
   const range = sheet.getRange("A1:B4");
   const target = { runtime, api: runtime.api, workbook, sheet, range, ranges: [range.getRange()] };
-  const list = await readSubtotalList(target, context);
+  const list = (await readSubtotalList(target, context))!;
   await insertSubtotals(context, target, list, { groupBy: 0, columns: [1], function: "sum" });
   const totals = {
     ...{ A3: "East 汇总", B3: "=SUBTOTAL(9,B2:B2)", A6: "North 汇总", B6: "=SUBTOTAL(9,B4:B5)" },
     ...{ A7: "总计", B7: "=SUBTOTAL(9,B2:B6)" },
   };
-  expect(cellsOf(await save())).toMatchObject(totals);
+  const first = await save();
+  expect(cellsOf(first)).toMatchObject(totals);
+  const levels = (book: Parameters<typeof sheetXml>[0]) =>
+    [...sheetXml(book).matchAll(/<row [^>]*>/g)].map(([row]) => Number(/outlineLevel="(\d)"/.exec(row)?.[1] ?? 0));
+  expect(levels(first)).toEqual([0, 2, 1, 2, 2, 1, 0]);
 
   const again = { ...target, range: sheet.getRange("A1:B7") };
-  const whole = await readSubtotalList(again, context);
+  const whole = (await readSubtotalList(again, context))!;
   await insertSubtotals(context, again, whole, { groupBy: 0, columns: [1], function: "max" });
   expect(cellsOf(await save())).toMatchObject({ A3: "East 最大值", B7: "=SUBTOTAL(4,B2:B6)" });
   await runtime.api.undo();
   expect(cellsOf(await save())).toMatchObject(totals);
   await removeSubtotals(context, again, whole);
-  expect(cellsOf(await save())).toMatchObject({ A2: "East", A3: "North", A4: "North", B4: 4 });
+  const bare = await save();
+  expect(cellsOf(bare)).toMatchObject({ A2: "East", A3: "North", A4: "North", B4: 4 });
+  expect(levels(bare)).toEqual([0, 0, 0, 0]);
   for (let step = 0; step < 2; step++) await runtime.api.undo();
   expect(pending()).toBe(0);
+});
+
+test("of a list whose cells are not all at hand, none is read", async () => {
+  const { context, target, told } = await openLargeList(120_000);
+  expect(await readSubtotalList(target, context)).toBeUndefined();
+  expect(told).toEqual([expect.stringContaining("A1:B120000")]);
 });

@@ -6,6 +6,7 @@ import { tablesOf } from "../../formulas/engine/workbook-tables.ts";
 import { dataAreaOf, loadForCommand } from "../../ribbon/commands/data-range.ts";
 import type { GridTarget } from "../../ribbon/grid-target.ts";
 import { t } from "./messages.ts";
+import { setOutline, withoutOutline } from "./outline.ts";
 
 /** As SUBTOTAL counts them. */
 export const FUNCTIONS = { sum: 9, count: 3, average: 1, max: 4, min: 5 } as const;
@@ -26,15 +27,18 @@ export interface SubtotalList {
 const MOST_GROUPS = 1000;
 const TOTAL = /^=SUBTOTAL\(/i;
 
-/** The list at the selection. Why there is none is thrown. */
-export async function readSubtotalList(target: GridTarget, context: FileChangeContext): Promise<SubtotalList> {
+/** The list at the selection. Why there is none is thrown; nothing when its cells can't be had, which has been told. */
+export async function readSubtotalList(
+  target: GridTarget,
+  context: FileChangeContext,
+): Promise<SubtotalList | undefined> {
   const area = dataAreaOf(target, context);
   if (area.endRow === area.startRow) throw new Error(t.needsData());
   const state = context.lazyWorkbookRef.current;
   const sheetName = target.sheet.getSheetName();
   if (state && tablesOf(state).some((table) => table.sheetName === sheetName && areasTouch(table.area, area)))
     throw new Error(t.inTable());
-  await loadForCommand(target, area, context);
+  if (!(await loadForCommand(target, area, context))) return undefined;
   const headers = Array.from({ length: area.endColumn - area.startColumn + 1 }, (_, at) => {
     const column = area.startColumn + at;
     const label = target.sheet.getRange(area.startRow, column).getDisplayValue();
@@ -82,7 +86,8 @@ export async function insertSubtotals(
   if (groups.length === 0) throw new Error(t.needsData());
   if (groups.length > MOST_GROUPS) throw new Error(t.tooManyGroups({ count: groups.length, most: MOST_GROUPS }));
 
-  await changeFile(context, async () => {
+  await changeFile(context, async (target) => {
+    withoutOutline(target, sheet, first, former);
     for (const row of former) sheet.deleteRows(row, 1);
     for (const { endRow } of [...groups].reverse()) sheet.insertRowsAfter(endRow, 1);
     const lastTotal = first + labels.length + groups.length - 1;
@@ -105,6 +110,7 @@ export async function insertSubtotals(
             s: { bl: 1 },
           });
     }
+    setOutline(target, sheet, first, [...totals.map(({ row }) => row), lastTotal + 1]);
   });
   context.setMessage(t.inserted({ count: groups.length + 1 }));
 }
@@ -115,8 +121,30 @@ export async function removeSubtotals(
   { area }: SubtotalList,
 ): Promise<void> {
   const rows = totalRows(sheet, area);
-  await changeFile(context, async () => {
+  await changeFile(context, async (target) => {
+    withoutOutline(target, sheet, area.startRow + 1, rows);
     for (const row of rows) sheet.deleteRows(row, 1);
   });
   context.setMessage(t.removed({ count: rows.length }));
+}
+
+/** Leaves the totals of the list in sight alone, or shows all of its rows again. */
+export async function showSubtotalDetails(
+  context: FileChangeContext,
+  target: GridTarget,
+  isShown: boolean,
+): Promise<void> {
+  const list = await readSubtotalList(target, context);
+  if (!list) return;
+  const { area } = list;
+  const totals = new Set(totalRows(target.sheet, area));
+  if (totals.size === 0) throw new Error(t.needsTotals());
+  await changeFile(context, async () => {
+    for (let row = area.startRow + 1, from = row; row <= area.endRow; row++) {
+      if (!totals.has(row)) continue;
+      if (row > from && isShown) target.sheet.showRows(from, row - from);
+      else if (row > from) target.sheet.hideRows(from, row - from);
+      from = row + 1;
+    }
+  });
 }

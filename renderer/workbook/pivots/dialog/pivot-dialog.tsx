@@ -2,6 +2,7 @@ import { useState } from "react";
 import { cellAddress } from "../../../../shared/workbook/index.ts";
 import { sheetPrefix } from "../../../../xlsx-runtime/formulas/index.ts";
 import { Dialog, Field, RadioGroup } from "../../../ui-kit/index.ts";
+import { useClosingChange } from "../../panels/closing-change.ts";
 import { useRangePicker } from "../../panels/range-picker/use-range-picker.tsx";
 import type { ViewContext } from "../../window/index.ts";
 import { refusalText } from "../refusal.ts";
@@ -40,8 +41,7 @@ export function PivotDialog({ context, start, isEditing, onApply, onClose }: Piv
   const [sourceText, setSourceText] = useState(() => referenceOf(context, start.source));
   const [targetText, setTargetText] = useState(start.target ?? "");
   const [sourceError, setSourceError] = useState<string>();
-  const [error, setError] = useState<string>();
-  const [busy, setBusy] = useState(false);
+  const { error, setError, busy, make } = useClosingChange(onClose, refusalText);
   const { picker, rangeField } = useRangePicker(context);
 
   async function rereadPivotSource(text: string): Promise<void> {
@@ -59,24 +59,13 @@ export function PivotDialog({ context, start, isEditing, onApply, onClose }: Piv
     }
   }
 
-  async function submit(): Promise<void> {
-    setBusy(true);
-    try {
-      await onApply({ ...choice, target: choice.target === null ? null : targetText });
-      onClose();
-    } catch (failure) {
-      setError(refusalText(failure));
-      setBusy(false);
-    }
-  }
-
   if (picker) return picker;
   return (
     <Dialog
       title={isEditing ? t.editTitle() : t.createTitle()}
       width={640}
       onClose={onClose}
-      onSubmit={() => void submit()}
+      onSubmit={() => void make(() => onApply({ ...choice, target: choice.target === null ? null : targetText }))}
       submitDisabled={sourceError !== undefined || choice.columns.length === 0}
       busy={busy}
     >

@@ -1,6 +1,7 @@
 /** Rows, columns and cells that come, go and change size. */
 import { measureMaxDigitWidth, pointsToPixels } from "../../loader/digit-width.ts";
 import type { ViewContext } from "../../window/index.ts";
+import { sendCommand } from "../send.ts";
 import { type CommandHandler, type CommandHandlers, gridCommand, keepTyping, onSelection } from "./handlers.ts";
 
 /** What people enter leaves out the cell's margins. */
@@ -30,7 +31,17 @@ function setHidden(axis: "rows" | "columns", hidden: boolean): CommandHandler {
   });
 }
 
+/** Whole rows and columns need no question. */
+const insertOrDelete = (kind: "insert" | "delete") =>
+  onSelection(({ sheet, range }) => {
+    if (range.getWidth() >= sheet.getMaxColumns()) return sendCommand(`${kind}-rows`);
+    return sendCommand(`${kind}-${range.getHeight() >= sheet.getMaxRows() ? "columns" : "cells-open"}`);
+  });
+
 export const CELL_COMMANDS: CommandHandlers = {
+  "insert-open": insertOrDelete("insert"),
+  "delete-open": insertOrDelete("delete"),
+  "sheet-add": gridCommand("sheet.command.insert-sheet"),
   "insert-rows": insert("sheet.command.insert-multi-rows-above", "rows"),
   "insert-columns": insert("sheet.command.insert-multi-cols-before", "columns"),
   "insert-cells-down": gridCommand("sheet.command.insert-range-move-down-confirm"),

@@ -1,30 +1,18 @@
 import type { IRange } from "@univerjs/core";
-import { type CellArea, cellCountOf } from "../../../../shared/workbook/index.ts";
+import { boundedArea, type CellArea } from "../../../../shared/workbook/index.ts";
 import { loadRangeIntoGrid } from "../../loader/index.ts";
 import { tableAwareRange } from "../../tables/data-region.ts";
 import type { ViewCommandContext } from "../../window/index.ts";
 import type { GridTarget } from "../grid-target.ts";
-import { t } from "./messages.ts";
-
-const MOST_CELLS = 200_000;
 
 /** The cells that a command on data means, within what the sheet uses. */
 export function dataAreaOf(
   { sheet, range }: Pick<GridTarget, "sheet" | "range">,
   context: Pick<ViewCommandContext, "lazyWorkbookRef">,
 ): CellArea {
-  const { startRow, startColumn, endRow, endColumn } = range.getRange();
-  const [top, left] = [Math.max(startRow || 0, 0), Math.max(startColumn || 0, 0)];
-  // Whole rows and columns may come without bounds.
-  const within = (end: number, start: number, last: number) =>
-    Math.max(start, Number.isNaN(end) ? last : Math.min(end, last));
-  const selection = {
-    startRow: top,
-    startColumn: left,
-    endRow: within(endRow, top, sheet.getLastRow()),
-    endColumn: within(endColumn, left, sheet.getLastColumn()),
-  };
-  return tableAwareRange(sheet, selection, context.lazyWorkbookRef.current);
+  const used = boundedArea(range.getRange(), sheet.getLastRow() + 1, sheet.getLastColumn() + 1);
+  const [endRow, endColumn] = [Math.max(used.startRow, used.endRow), Math.max(used.startColumn, used.endColumn)];
+  return tableAwareRange(sheet, { ...used, endRow, endColumn }, context.lazyWorkbookRef.current);
 }
 
 /** Of a large file only what was looked at is in the grid; whatever moves or compares cells needs them all. */
@@ -33,12 +21,7 @@ export async function loadForCommand(
   area: CellArea,
   context: Pick<ViewCommandContext, "lazyWorkbookRef" | "setMessage">,
 ): Promise<boolean> {
-  const state = context.lazyWorkbookRef.current;
-  if (!state || state.formulaMode || state.flags.preloadComplete) return true;
-  if (cellCountOf(area) > MOST_CELLS) {
-    context.setMessage(t.appRangeTooManyCells({ max: MOST_CELLS }));
-    return false;
-  }
+  if (context.lazyWorkbookRef.current?.formulaMode) return true;
   return loadRangeIntoGrid(target.runtime, context.lazyWorkbookRef, target.sheet, area, context.setMessage);
 }
 

@@ -4,6 +4,7 @@ import { areaAddress } from "../../../../shared/workbook/index.ts";
 import { importCsvFromFile } from "../../panels/csv/import-csv.ts";
 import { openSort } from "../../panels/sort/open-sort.tsx";
 import { openSubtotals } from "../../panels/subtotal/open-subtotals.tsx";
+import { showSubtotalDetails } from "../../panels/subtotal/subtotals.ts";
 import { dataAreaOf, hasHeaderRow, loadForCommand, rangeOf } from "./data-range.ts";
 import { removeDuplicates } from "./duplicates.ts";
 import { type CommandHandlers, gridCommand, keepTyping, onSelection } from "./handlers.ts";
@@ -54,6 +55,10 @@ export const DATA_COMMANDS: CommandHandlers = {
   "sort-desc": sort("desc"),
   "sort-custom-open": onSelection(openSort),
   "subtotal-open": onSelection(openSubtotals),
+  "subtotal-details": onSelection(async (target, shown, context) => {
+    await keepTyping(target.workbook);
+    return showSubtotalDetails(context, target, shown === "show");
+  }),
   "filter-toggle": gridCommand("sheet.command.smart-toggle-filter"),
   "filter-clear": gridCommand("sheet.command.clear-filter-criteria"),
   "filter-reapply": gridCommand("sheet.command.re-calc-filter"),

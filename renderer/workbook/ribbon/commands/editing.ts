@@ -1,6 +1,7 @@
 /** History, clipboard, clearing, filling and finding. */
 import { runSheetClipboardCommand } from "../../grid/index.ts";
 import { setFormulaAtSelection } from "./contents.ts";
+import { enterNow } from "./enter-now.ts";
 import { type CommandHandler, type CommandHandlers, gridCommand, onSelection } from "./handlers.ts";
 
 const PASTE_KINDS: Readonly<Record<string, string>> = {
@@ -37,6 +38,7 @@ export const EDITING_COMMANDS: CommandHandlers = {
   "select-all": gridCommand("sheet.command.select-all"),
   "find-open": gridCommand("ui.operation.open-find-dialog"),
   "replace-open": gridCommand("ui.operation.open-replace-dialog"),
+  "enter-now": enterNow,
   "set-formula": async (context, formula) => {
     const failure = await setFormulaAtSelection(context, formula);
     if (failure !== null) context.setMessage(failure);

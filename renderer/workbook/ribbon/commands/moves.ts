@@ -35,11 +35,19 @@ const select = (axis: "rows" | "columns") =>
     keepActive(from);
   });
 
+/** To the next sheet that can be seen. */
+const stepSheet = onSelection(({ workbook, sheet }, step) => {
+  const sheets = workbook.getSheets().filter((one) => !one.isSheetHidden());
+  const next = sheets[sheets.findIndex((one) => one.getSheetId() === sheet.getSheetId()) + Number(step)];
+  if (next) workbook.setActiveSheet(next);
+});
+
 /** What is frozen stays in sight by itself. */
 export const MOVE_COMMANDS: CommandHandlers = {
   "go-row-start": goTo((target) => [activeCellOf(target).getRow(), target.sheet.getFrozenColumns()]),
   "go-sheet-start": goTo(({ sheet }) => [sheet.getFrozenRows(), sheet.getFrozenColumns()]),
   "go-sheet-end": goTo(({ sheet }) => [Math.max(sheet.getLastRow(), 0), Math.max(sheet.getLastColumn(), 0)]),
+  "sheet-step": stepSheet,
   "select-rows": select("rows"),
   "select-columns": select("columns"),
 };

@@ -1,8 +1,11 @@
+import { IShortcutService } from "@univerjs/ui";
 import { errorMessage } from "../../../../shared/index.ts";
 import { IS_MAC, isChrome } from "../../../ui-kit/index.ts";
+import { wrapMethod } from "../../formulas/engine/patches.ts";
 import { sendCommand } from "../send.ts";
 import { type RibbonHost, ribbonStore } from "../state.ts";
 import { installClipboardShortcuts, installSaveShortcut, isDialogOpen } from "./capturing.ts";
+import { popupKey } from "./popup-keys.ts";
 import { resolveGridShortcut, ribbonShortcut } from "./shortcuts.ts";
 
 const DIALOGS = { formatCells: "format-cells", goTo: "goto-open" } as const;
@@ -21,6 +24,20 @@ export function installGridKeys(host: RibbonHost): () => void {
   function isForGrid(target: EventTarget | null): boolean {
     return target === document.body || (target instanceof Node && !!host.gridElement()?.contains(target));
   }
+  /** What the view does at a key that it takes from the grid. */
+  function actionFor(event: KeyboardEvent): (() => unknown) | undefined {
+    const inPopup = gridRef.current && popupKey(gridRef.current, event);
+    if (inPopup) return inPopup;
+    const found = resolveGridShortcut(event, {
+      busy: host.isBusy(),
+      modalOpen: isDialogOpen(document),
+      cellEditing: gridRef.current?.api.getActiveWorkbook()?.isCellEditing() ?? false,
+      gridTarget: isForGrid(event.target) && !isChrome(event.target),
+      isMac: IS_MAC,
+    });
+    return found && (() => sendCommand(found.kind === "command" ? found.command : DIALOGS[found.dialog]));
+  }
+
   function onKeyDown(event: KeyboardEvent): void {
     const fold = ribbonShortcut(event, IS_MAC);
     if (fold && !isDialogOpen(document)) {
@@ -29,23 +46,23 @@ export function installGridKeys(host: RibbonHost): () => void {
       ribbonStore.setState(({ ribbonLook }) => ({ ribbonLook: ribbonLook === look ? "full" : look }));
       return;
     }
-    const found = resolveGridShortcut(event, {
-      busy: host.isBusy(),
-      modalOpen: isDialogOpen(document),
-      cellEditing: gridRef.current?.api.getActiveWorkbook()?.isCellEditing() ?? false,
-      gridTarget: isForGrid(event.target) && !isChrome(event.target),
-      isMac: IS_MAC,
-    });
-    if (!found) return;
+    const act = actionFor(event);
+    if (!act) return;
     event.preventDefault();
     event.stopPropagation();
-    sendCommand(found.kind === "command" ? found.command : DIALOGS[found.dialog]);
+    act();
   }
 
+  // The grid hears of a key first, and has other uses for some of these.
+  const shortcuts = gridRef.current?.univer.__getInjector().get(IShortcutService);
+  const restoreShortcuts =
+    shortcuts &&
+    wrapMethod(shortcuts, "dispatch", (dispatch) => (event) => (actionFor(event) ? undefined : dispatch(event)));
   window.addEventListener("keydown", onKeyDown, { capture: true });
   const save = installSaveShortcut({ ...listening, save: host.save });
   const clipboard = installClipboardShortcuts({ ...listening, runtime: () => gridRef.current });
   return () => {
+    restoreShortcuts?.();
     window.removeEventListener("keydown", onKeyDown, { capture: true });
     save.dispose();
     clipboard.dispose();

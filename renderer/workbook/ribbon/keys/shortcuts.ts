@@ -45,14 +45,41 @@ export function resolveGridShortcut(press: KeyPress, state: KeyState): Shortcut 
   if (step && !press.metaKey && !press.ctrlKey && !press.shiftKey)
     return runs(`${press.altKey ? "page-col" : "page-row"}:${step}`);
   if (press.repeat) return undefined;
-  const move = resolveMove(press, code, state.isMac);
-  if (move) return runs(move);
+  const usual = USUAL[chordOf(press, code, state.isMac)] ?? resolveMove(press, code, state.isMac);
+  if (usual) return runs(usual);
   if (hasPrimaryModifier(press, state.isMac) && !press.altKey) {
     const found = press.shiftKey ? withShift(code, state.isMac) : PLAIN[code];
     if (found) return found;
   }
   const chord = resolveFormatChord(press, state.isMac);
   return chord ? runs(chord) : undefined;
+}
+
+/** Keys that people bring along from other spreadsheets. */
+const USUAL: Readonly<Record<string, string>> = {
+  "Alt+ArrowDown": "choices-open",
+  "Alt+Equal": "autofn:SUM",
+  "Mod+Semicolon": "enter-now:date",
+  "Mod+Shift+Semicolon": "enter-now:time",
+  "Mod+PageDown": "sheet-step:1",
+  "Mod+PageUp": "sheet-step:-1",
+  "Shift+F11": "sheet-add",
+  F5: "goto-open",
+  F12: "save-as",
+  "Mod+Digit9": "hide-rows",
+  "Mod+Shift+Digit9": "show-rows",
+  "Mod+Digit0": "hide-columns",
+  "Mod+Shift+Digit0": "show-columns",
+  "Mod+Shift+Equal": "insert-open",
+  "Mod+NumpadAdd": "insert-open",
+  "Mod+Minus": "delete-open",
+  "Mod+NumpadSubtract": "delete-open",
+};
+
+function chordOf(press: KeyPress, code: string, isMac: boolean): string {
+  const isFar = hasPrimaryModifier(press, isMac);
+  if (!isFar && (press.ctrlKey || press.metaKey)) return "";
+  return [isFar && "Mod", press.altKey && "Alt", press.shiftKey && "Shift", code].filter(Boolean).join("+");
 }
 
 /** Keys that lead to the ends of a row or the sheet, or select whole rows and columns. */

@@ -54,6 +54,16 @@ export const DATA_TAB: RibbonTab<RibbonState> = {
               enabled: (state) => hasFile(state) && hasSelection(state),
               whyUnavailable: t.needsFile,
             }),
+            {
+              kind: "menu",
+              label: t.outline,
+              icon: "table",
+              enabled: (state) => hasFile(state) && hasSelection(state),
+              items: [
+                sends("subtotal-details:hide", { label: t.hideDetail }),
+                sends("subtotal-details:show", { label: t.showDetail }),
+              ],
+            },
             sends("goal-seek-open", {
               label: t.goalSeek,
               description: t.goalSeekNote,

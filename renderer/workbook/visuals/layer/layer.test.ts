@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { sparklineBars, sparklineStretches } from "../sparklines/sparkline.tsx";
+import { sparklineBars, sparklineStretches } from "../../../sheet-drawings/index.ts";
 import { draggedBox } from "./frame-drag.ts";
 import { anchorOfBox, boxOfAnchor } from "./placement.ts";
 

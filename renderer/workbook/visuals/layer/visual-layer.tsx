@@ -2,6 +2,7 @@
 import { memo, type UIEvent, useEffect, useMemo, useRef } from "react";
 import { createPortal } from "react-dom";
 import type { CellPosition, VisualObject } from "../../../../shared/workbook/index.ts";
+import { ShapeDrawing, Sparkline } from "../../../sheet-drawings/index.ts";
 import { view } from "../../window/index.ts";
 import { ChartDrawing } from "../charts/chart-drawing.tsx";
 import { chartElementLabel } from "../charts/element-label.ts";
@@ -10,10 +11,8 @@ import { openVisualEditor } from "../editing/open-editor.tsx";
 import { t } from "../messages.ts";
 import { placeCellPictures } from "../pictures/cell-pictures.ts";
 import { WorkbookPicture } from "../pictures/workbook-picture.tsx";
-import { ShapeDrawing } from "../shapes/shape-drawing.tsx";
 import { sheetVisuals } from "../shown-visuals.ts";
 import { type PlacedSparkline, placedSparklines, useSparklineValues } from "../sparklines/shown-sparklines.ts";
-import { Sparkline } from "../sparklines/sparkline.tsx";
 import { removeSparklines } from "../sparklines/sparkline-changes.ts";
 import { SparklineControl } from "../sparklines/sparkline-control.tsx";
 import { openSparklineDialog } from "../sparklines/sparkline-dialog.tsx";

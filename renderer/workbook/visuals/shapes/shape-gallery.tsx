@@ -1,6 +1,6 @@
 import { ADDABLE_SHAPE_TYPES, LINE_SHAPE_TYPES, type ShapeType } from "../../../../shared/workbook/index.ts";
+import { shapeOutlinePath } from "../../../sheet-drawings/index.ts";
 import { shapeTexts } from "./shape-names.ts";
-import { shapeOutlinePath } from "./shape-outline.ts";
 
 type TextKey = keyof typeof shapeTexts;
 

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
+import { shapeOutlinePath } from "../../../sheet-drawings/index.ts";
 import { SHAPE_GALLERY } from "./shape-gallery.tsx";
-import { shapeOutlinePath } from "./shape-outline.ts";
 
 test("every shape of the gallery has an outline", () => {
   const kinds = SHAPE_GALLERY.flatMap(({ shapes }) => shapes.map(({ prst }) => prst));

@@ -2,7 +2,9 @@
 import { errorMessage } from "../../../../shared/index.ts";
 import { parseCell, type SparklineGroup } from "../../../../shared/workbook/index.ts";
 import { changeSparklines, pairSparklineCells, type ShownSparklineGroup } from "../../journal/index.ts";
-import type { ViewContext } from "../../window/index.ts";
+import { t as protectionTexts } from "../../protection/messages.ts";
+import { isSheetProtected } from "../../protection/protection.ts";
+import { setMessage, type ViewContext } from "../../window/index.ts";
 import { commitChange } from "../editing/visual-changes.ts";
 import { t } from "../messages.ts";
 import { placedSparklines } from "./shown-sparklines.ts";
@@ -21,7 +23,15 @@ function record(view: ViewContext, sheetId: string, changes: Changes): void {
   if (lazy) commitChange(view, lazy, changeSparklines(lazy, sheetId, changes));
 }
 
+/** Says so when the sheet is protected: sparklines are of its cells, and no objects that a file may leave open. */
+export function refusesSparklines({ lazyWorkbookRef }: ViewContext, sheetId: string): boolean {
+  const isKept = isSheetProtected(lazyWorkbookRef.current, sheetId);
+  if (isKept) setMessage(protectionTexts.sheetIsProtected());
+  return isKept;
+}
+
 export function removeSparklines(view: ViewContext, sheetId: string, { type, cells }: ShownSparklineGroup): void {
+  if (refusesSparklines(view, sheetId)) return;
   record(view, sheetId, [{ operation: "remove", type, cells: [...cells] }]);
 }
 
@@ -44,6 +54,7 @@ export function setSparklines(
       form.locationRef.replace(/^=/, ""),
     );
     const { sheetId } = pairing;
+    if (isSheetProtected(lazy, sheetId)) return protectionTexts.sheetIsProtected();
     const cells = [...pairing.cells];
     const kept = new Set(cells.map(({ cell }) => cell));
     const left = edited?.cells.filter(({ cell }) => !kept.has(cell)) ?? [];

@@ -4,7 +4,7 @@ import { ColorButton, Dialog, defineMessages, Field, SegmentedControl, showDialo
 import { type ShownSparklineGroup, sparklineGroupRefs } from "../../journal/index.ts";
 import { RangeLegend, useRangePicker } from "../../panels/index.ts";
 import { view } from "../../window/index.ts";
-import { type SparklineForm, setSparklines } from "./sparkline-changes.ts";
+import { refusesSparklines, type SparklineForm, setSparklines } from "./sparkline-changes.ts";
 
 const t = defineMessages({
   create: ["插入迷你图", "Insert sparklines"],
@@ -79,7 +79,9 @@ function SparklineDialog({ start, edited, onClose }: Props) {
 }
 
 export function openSparklineDialog(edited?: ShownSparklineGroup, type: SparklineForm["type"] = "line"): void {
-  const selected = view.gridRef.current?.api.getActiveWorkbook()?.getActiveRange()?.getA1Notation() ?? "";
+  const workbook = view.gridRef.current?.api.getActiveWorkbook();
+  if (workbook && refusesSparklines(view, workbook.getActiveSheet().getSheetId())) return;
+  const selected = workbook?.getActiveRange()?.getA1Notation() ?? "";
   const start = edited
     ? { type: edited.type, color: edited.color ?? DEFAULT_COLOR, ...sparklineGroupRefs([edited]) }
     : { type, color: DEFAULT_COLOR, dataRef: selected, locationRef: "" };

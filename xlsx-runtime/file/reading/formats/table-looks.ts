@@ -2,7 +2,7 @@
 import { compact } from "../../../../shared/index.ts";
 import type { TableLook } from "../../../../shared/workbook/index.ts";
 import { itemsOf } from "../attributes.ts";
-import { tinted } from "./colors.ts";
+import { DEFAULT_THEME, tinted } from "./colors.ts";
 import { differentialStyle, edgeOf, type Formats } from "./styles.ts";
 
 /** A family member's colour from darkest to palest, and what it is set off with. */
@@ -146,8 +146,8 @@ function shadesOf(member: number, theme: readonly string[]): Shades {
   };
 }
 
-/** `theme` begins with the paper and the ink. */
-export function builtInLook(name: string, theme: readonly string[]): TableLook {
+/** `theme` begins with the paper and the ink. Workbooks without one have the usual colours. */
+export function builtInLook(name: string, theme: readonly string[] = DEFAULT_THEME): TableLook {
   const [, kind, weight = "", number] = /^(Table|Pivot)Style(Light|Medium|Dark)(\d+)$/.exec(name) ?? [];
   const position = Number(number) - 1;
   const family = (kind === "Table" ? TABLE_FAMILIES : PIVOT_FAMILIES)[weight]?.[Math.floor(position / FAMILY_SIZE)];

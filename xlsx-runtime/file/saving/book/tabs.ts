@@ -4,6 +4,7 @@ import type { WorkbookSheetOp } from "../../../../shared/workbook/index.ts";
 import { renameSheets, renameTable, type SheetRenaming, sheetsNamed } from "../../../formulas/index.ts";
 import { type Draft, type DraftSheet, renamingsOf, SHEET_ORDER, sheetOf } from "../draft/draft.ts";
 import { refuse } from "../draft/errors.ts";
+import { argbOf } from "../draft/markup.ts";
 import { pivotSources, rewriteAllFormulas } from "../references/everywhere.ts";
 import { tablesOf } from "../sheets/tables.ts";
 
@@ -29,11 +30,7 @@ export function renameAndRemove(draft: Draft, ops: readonly WorkbookSheetOp[]): 
       const properties = sheetOf(draft, op.sheetId).frame.ensure("sheetPr", SHEET_ORDER);
       properties.drop("tabColor");
       if (op.color)
-        properties.add(xmlTag("tabColor", { rgb: `FF${op.color.slice(1).toUpperCase()}` }), [
-          "tabColor",
-          "outlinePr",
-          "pageSetUpPr",
-        ]);
+        properties.add(xmlTag("tabColor", { rgb: argbOf(op.color) }), ["tabColor", "outlinePr", "pageSetUpPr"]);
     }
   }
   const renamings = renamingsOf(draft);

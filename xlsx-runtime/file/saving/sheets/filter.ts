@@ -5,7 +5,7 @@ import { TagCursor } from "../../package/index.ts";
 import { setSheetName } from "../book/names.ts";
 import { type Draft, SHEET_ORDER, worksheetOf } from "../draft/draft.ts";
 import { refuse } from "../draft/errors.ts";
-import { on, valTag } from "../draft/markup.ts";
+import { argbOf, on, valTag } from "../draft/markup.ts";
 import type { XmlNode } from "../draft/node.ts";
 import { addressesOf } from "../references/addresses.ts";
 import { changeRow } from "./structure.ts";
@@ -15,9 +15,9 @@ const FILTER_ORDER = ["filterColumn", "sortState", "extLst"];
 
 function colorXml({ styles }: Draft, { of, value }: NonNullable<FilterColumnState["color"]>): string {
   const isFill = of === "fill";
-  const solid = value && xmlTag("fgColor", { rgb: `FF${value.slice(1)}` });
+  const solid = value && xmlTag("fgColor", { rgb: argbOf(value) });
   const fill = `<fill><patternFill patternType="${solid ? "solid" : "none"}">${solid ?? ""}</patternFill></fill>`;
-  const font = `<font>${value ? xmlTag("color", { rgb: `FF${value.slice(1)}` }) : '<color auto="1"/>'}</font>`;
+  const font = `<font>${value ? xmlTag("color", { rgb: argbOf(value) }) : '<color auto="1"/>'}</font>`;
   return xmlTag("colorFilter", {
     dxfId: styles.differential(xmlTag("dxf", {}, isFill ? fill : font)),
     cellColor: isFill ? undefined : 0,

@@ -1,6 +1,6 @@
 /** A row of numbers drawn into one cell. */
-import { maxOf, minOf } from "../../../../shared/index.ts";
-import type { SparklineGroup } from "../../../../shared/workbook/index.ts";
+import { maxOf, minOf } from "../../shared/index.ts";
+import type { SparklineGroup } from "../../shared/workbook/index.ts";
 
 export interface SparklineDrawing {
   /** Null for a gap. */

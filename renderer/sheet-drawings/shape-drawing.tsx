@@ -5,8 +5,8 @@ import {
   connectorPoints,
   isConnectorPreset,
   presetPath,
-} from "../../../../pptx-runtime/pptx-render/portable.ts";
-import type { VisualObject } from "../../../../shared/workbook/index.ts";
+} from "../../pptx-runtime/pptx-render/portable.ts";
+import type { VisualObject } from "../../shared/workbook/index.ts";
 import { arrowHeadPath, roundPathCoord, shapeOutlinePath } from "./shape-outline.ts";
 
 interface Props {

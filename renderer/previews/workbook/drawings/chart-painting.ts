@@ -1,0 +1,60 @@
+/** Charts, laid out and painted by the code that draws those of presentations. The page does it, and its worker. */
+import { type CanvasPlatform, canvasFont, paintSlide } from "../../../../pptx-runtime/pptx-paint/index.ts";
+import type { TextMetrics, TextRunStyle } from "../../../../pptx-runtime/pptx-render/index.ts";
+import { buildChartNode } from "../../../../pptx-runtime/pptx-render/portable.ts";
+import type { PreviewChart } from "../protocol.ts";
+
+/** Of the canvas, over the chart's own size. */
+export const CHART_PIXEL_RATIO = 2;
+
+function contextOf(canvas: HTMLCanvasElement | OffscreenCanvas) {
+  const context = canvas.getContext("2d");
+  if (!context) throw new Error("The canvas has no 2D context");
+  return context as CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D;
+}
+
+const platform: CanvasPlatform = {
+  createScratch(width, height) {
+    const canvas = new OffscreenCanvas(width, height);
+    return { canvas, ctx: contextOf(canvas) };
+  },
+  createPath: (data) => new Path2D(data),
+};
+
+function canvasMetrics(): TextMetrics {
+  const context = contextOf(new OffscreenCanvas(1, 1));
+  const measured = (text: string, style: TextRunStyle) => {
+    context.font = canvasFont(style);
+    return context.measureText(text);
+  };
+  return {
+    measure: (text, style) => measured(text, style).width,
+    metrics(style) {
+      const { fontBoundingBoxAscent: ascent, fontBoundingBoxDescent: descent } = measured("", style);
+      return { ascent, descent, lineHeight: ascent + descent };
+    },
+  };
+}
+
+/** Gives whether there is anything to see. */
+export function paintChart(
+  canvas: HTMLCanvasElement | OffscreenCanvas,
+  { width, height, model }: Pick<PreviewChart, "width" | "height" | "model">,
+): boolean {
+  const box = { x: 0, y: 0, w: width, h: height, centerX: width / 2, centerY: height / 2 };
+  const viewport = { widthPx: width, heightPx: height, scale: 1 };
+  const node = buildChartNode(
+    "chart",
+    "chart",
+    model,
+    { ...box, rotationDeg: 0, flipH: false, flipV: false },
+    viewport,
+    canvasMetrics(),
+  );
+  if (!node) return false;
+  const context = contextOf(canvas);
+  context.setTransform(CHART_PIXEL_RATIO, 0, 0, CHART_PIXEL_RATIO, 0, 0);
+  const surface = { ctx: context, platform, images: new Map<string, null>() };
+  paintSlide(surface, { ...viewport, background: { kind: "solid", color: "#FFFFFF" }, nodes: [node] });
+  return true;
+}

@@ -1,0 +1,37 @@
+/** How conditional formats compare the values of cells. */
+import type { CellScalar } from "../../../../../shared/workbook/index.ts";
+
+const ERROR = /^#(?:DIV\/0!|N\/A|NAME\?|NULL!|NUM!|REF!|VALUE!|SPILL!|CALC!)$/;
+const ORDER = ["number", "string", "boolean"];
+
+export const isErrorValue = (value: CellScalar) => typeof value === "string" && ERROR.test(value);
+export const isBlank = (value: CellScalar) => value === null || (typeof value === "string" && value.trim() === "");
+
+/** An empty cell is 0 beside a number, and no text beside a text. */
+const filled = (value: CellScalar, other: CellScalar) => value ?? (typeof other === "string" ? "" : 0);
+
+/** Below zero where `a` comes first: numbers stand before texts, and these before truth values. */
+export function compared(a: CellScalar, b: CellScalar): number {
+  const [x, y] = [filled(a, b), filled(b, a)];
+  if (typeof x !== typeof y) return ORDER.indexOf(typeof x) - ORDER.indexOf(typeof y);
+  if (typeof x !== "string" || typeof y !== "string") return Number(x) - Number(y);
+  return x.localeCompare(y, undefined, { sensitivity: "accent" });
+}
+
+type Test = (value: CellScalar, first: CellScalar, second: CellScalar) => boolean;
+
+const isBetween: Test = (value, first, second) => {
+  const [low, high] = compared(first, second) <= 0 ? [first, second] : [second, first];
+  return compared(value, low) >= 0 && compared(value, high) <= 0;
+};
+
+export const COMPARISONS = new Map<string | undefined, Test>([
+  ["equal", (value, first) => compared(value, first) === 0],
+  ["notEqual", (value, first) => compared(value, first) !== 0],
+  ["greaterThan", (value, first) => compared(value, first) > 0],
+  ["greaterThanOrEqual", (value, first) => compared(value, first) >= 0],
+  ["lessThan", (value, first) => compared(value, first) < 0],
+  ["lessThanOrEqual", (value, first) => compared(value, first) <= 0],
+  ["between", isBetween],
+  ["notBetween", (...values) => !isBetween(...values)],
+]);

@@ -1,0 +1,104 @@
+/** A workbook as the page shows it: a grid for each sheet, or one document where drawings lie over the cells. */
+import { maxOf, sumOf } from "../../../../shared/index.ts";
+import type { VisualObject, WorksheetMetadata } from "../../../../shared/workbook/index.ts";
+import { openPackage, readWorkbook } from "../../../../xlsx-runtime/file/portable.ts";
+import type { Drawer } from "../drawings/index.ts";
+import { Conditions, evaluateWorkbookFormulas } from "../formulas/evaluate.ts";
+import type { PreviewSheet, WorkbookPreview, XlsxPreview, XlsxPreviewRequest } from "../protocol.ts";
+import { openArchive } from "./archive.ts";
+import { areaReader } from "./areas.ts";
+import { BookCells } from "./book-cells.ts";
+import { ChartReader } from "./charts.ts";
+import { ConditionalFormats } from "./conditional/formats.ts";
+import { RangeValues } from "./conditional/range-values.ts";
+import { Looks } from "./looks.ts";
+import { SheetMarks } from "./marks.ts";
+import { pictureValues } from "./pictures-in-cells.ts";
+import { placedMarks } from "./placed-marks.ts";
+import { previewSheet, type Reach } from "./sheet.ts";
+
+const SHORT_DATE = "yyyy/m/d";
+
+/** More than a document shows without holding up the page. */
+const MAX_DOCUMENT = { cells: 10_000, rows: 2000, drawings: 400 } as const;
+const MAX_DRAWINGS = 2000;
+/** A drawing far away from all cells doesn't stretch the sheet. */
+const MAX_DRAWN_REACH: Reach = { rows: 500, columns: 100 };
+
+export type Settings = Pick<XlsxPreviewRequest, "evaluates" | "title">;
+
+/** Charts alone don't make a document of a workbook: the grid shows them below its cells. */
+function suitsDocument(sheets: readonly WorksheetMetadata[], visuals: readonly VisualObject[]): boolean {
+  return (
+    visuals.some(({ kind }) => kind !== "chart") &&
+    visuals.length <= MAX_DOCUMENT.drawings &&
+    sumOf(sheets.map(({ storedCellCount = 0 }) => storedCellCount)) <= MAX_DOCUMENT.cells &&
+    sumOf(sheets.map(({ rowCount }) => rowCount)) <= MAX_DOCUMENT.rows
+  );
+}
+
+function reachOf(visuals: readonly VisualObject[], from: Reach): Reach {
+  const reach = (places: readonly number[], most: number, least: number) =>
+    Math.max(least, Math.min(maxOf(places, -2) + 2, most));
+  return {
+    rows: reach(
+      visuals.map(({ anchor }) => anchor.toRow),
+      MAX_DRAWN_REACH.rows,
+      from.rows,
+    ),
+    columns: reach(
+      visuals.map(({ anchor }) => anchor.toColumn),
+      MAX_DRAWN_REACH.columns,
+      from.columns,
+    ),
+  };
+}
+
+export async function workbookPreview(bytes: Uint8Array, { evaluates, title }: Settings): Promise<XlsxPreview> {
+  const opened = await openPackage(await openArchive(bytes));
+  const reading = readWorkbook(opened, SHORT_DATE);
+  const { contents: book, media } = reading;
+  const cells = new BookCells(reading);
+  const all = book.sheets.flatMap((metadata) => {
+    const sheet = reading.sheets.get(metadata.id);
+    return sheet ? [{ name: metadata.name, metadata, sheet }] : [];
+  });
+  if (evaluates) evaluateWorkbookFormulas(cells, all);
+  const visible = all.filter(({ metadata }) => !metadata.hidden);
+  const metadata = visible.map((one) => one.metadata);
+  const visuals = book.visuals.filter(({ sheetId }) => metadata.some(({ id }) => id === sheetId));
+  const isDocument = suitsDocument(metadata, visuals);
+
+  const looks = new Looks(book.styles);
+  const areaOf = areaReader(cells);
+  const charts = new ChartReader(opened.parts, opened.workbookPath, areaOf, book);
+  const conditions = evaluates ? new Conditions(cells) : undefined;
+  let loaded: Promise<Drawer> | undefined;
+  const drawer = () => {
+    loaded ??= import("../drawings/index.ts").then(({ Drawer }) => new Drawer(opened.parts));
+    return loaded;
+  };
+  const sources = { areaOf, media, pictureValues: pictureValues(opened.parts, opened.workbookPath), drawer };
+  const sheets: PreviewSheet[] = [];
+  for (const { name, metadata, sheet } of visible) {
+    const values = new RangeValues(cells, sheet);
+    const ruled = { name, values, dxfStyles: book.dxfStyles, conditions };
+    const formats = new ConditionalFormats(sheet.features.conditionalRules, ruled);
+    const marks = new SheetMarks(formats, await placedMarks(metadata, sheet, sources), sheet.xml.extent);
+    const over = visuals.filter(({ sheetId, kind }) => sheetId === metadata.id && (isDocument || kind !== "chart"));
+    const source = { metadata, sheet, cells, book, looks, marks, reach: reachOf(over, marks.reach) };
+    const shown = previewSheet({ ...source, charts: charts.read(metadata, sheet) });
+    const drawings = over.length > 0 ? await (await drawer()).drawingsOf(shown, over.slice(0, MAX_DRAWINGS)) : [];
+    sheets.push({ ...shown, drawings });
+  }
+  const active = visible.findIndex((one) => one.metadata === book.sheets[book.activeTab ?? 0]);
+  const preview: WorkbookPreview = { mode: "workbook", sheets, activeSheet: Math.max(0, active), looks: looks.list };
+  if (!isDocument) return preview;
+  try {
+    const { workbookToHtml } = await import("../document/index.ts");
+    return { mode: "html", html: workbookToHtml(preview, title.trim() || "Excel") };
+  } catch (error) {
+    console.warn("The workbook is shown as a grid:", error);
+    return preview;
+  }
+}

@@ -1,0 +1,31 @@
+/** A preview alone on its page. The address names its file: `/?name=budget.xlsx&theme=dark`. */
+import { createRoot } from "react-dom/client";
+import { applyTheme, UiRoot } from "../../../../ui-kit/index.ts";
+import { FilePreview, type PreviewHost, PreviewHostProvider } from "../../../index.ts";
+import { sanitizePreviewHtml } from "../../sanitize-html.ts";
+import "../../../../pages/page.css";
+
+const query = new URLSearchParams(location.search);
+const name = query.get("name") ?? "";
+applyTheme(query.get("theme") === "dark" ? "dark" : "business");
+
+const host: PreviewHost = {
+  // A preview of a workbook asks for nothing but this.
+  call: async () => ({ generatedAt: 1, size: 1 }) as never,
+  fetch: (_, options) => fetch(`/files/${encodeURIComponent(name)}`, options),
+  copyText: async () => true,
+  openFile: () => {},
+  openLink: () => {},
+  sendMessage: async () => false,
+};
+
+// For its test, which needs a browser's parser.
+Object.assign(window, { sanitizePreviewHtml });
+
+createRoot(document.getElementById("root") ?? document.body).render(
+  <UiRoot>
+    <PreviewHostProvider value={host}>
+      <FilePreview file={{ path: `/files/${name}`, projectPath: "/files", name }} changes="" />
+    </PreviewHostProvider>
+  </UiRoot>,
+);

@@ -1,0 +1,21 @@
+import { IRenderManagerService } from "@univerjs/engine-render";
+import type { Disposer } from "../../formulas/engine/patches.ts";
+import type { GridRuntime } from "../../grid/index.ts";
+
+/** Cells and headers. */
+const KEPT_LAYERS = [0, 10];
+
+/**
+ * The grid would keep a picture of each of these, as large as itself. They hold up the first sight of a workbook longer
+ * than they ever save, since what is slow to draw is kept by the viewports too.
+ */
+export function drawWithoutLayerCopies({ univer }: GridRuntime): Disposer {
+  const renders = univer.__getInjector().get(IRenderManagerService);
+  const created = renders.created$.subscribe(({ scene }) => {
+    const kept = KEPT_LAYERS.filter((at) =>
+      scene.getLayers().some((layer) => layer.zIndex === at && layer.isAllowCache()),
+    );
+    scene.disableLayerCache(...kept);
+  });
+  return () => created.unsubscribe();
+}

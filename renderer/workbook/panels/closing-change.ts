@@ -1,0 +1,19 @@
+import { useState } from "react";
+import { errorMessage } from "../../../shared/index.ts";
+
+/** For a dialog that closes once its change is made. A failure is shown in it, and it stays open. */
+export function useClosingChange(onClose: () => void, wordsOf: (failure: unknown) => string = errorMessage) {
+  const [error, setError] = useState<string>();
+  const [busy, setBusy] = useState(false);
+  async function make(change: () => Promise<unknown>): Promise<void> {
+    setBusy(true);
+    try {
+      await change();
+      onClose();
+    } catch (failure) {
+      setError(wordsOf(failure));
+      setBusy(false);
+    }
+  }
+  return { error, setError, busy, make };
+}

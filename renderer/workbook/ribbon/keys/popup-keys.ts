@@ -1,0 +1,40 @@
+/** What the grid opens below a cell knows the pointer only: the list of its rule, its column's filter, its note. */
+import { SheetsNotePopupService } from "@univerjs/sheets-note-ui";
+import type { GridRuntime } from "../../grid/index.ts";
+
+const part = (name: string) => `[data-u-comp="${name}"]`;
+const CHOICE = `${part("sheets-dropdown-list")} .univer-cursor-pointer`;
+const APPLY_FILTER = `${part("sheets-filter-panel-footer")} span > button:last-child`;
+
+/** What a key does in such a popup. Absent for a key that has another use. */
+export function popupKey({ univer, api }: GridRuntime, event: KeyboardEvent): (() => unknown) | undefined {
+  const { key, target } = event;
+  if (event.ctrlKey || event.metaKey || event.shiftKey || event.altKey) return undefined;
+  const isIn = (name: string) => target instanceof Element && target.closest(part(name)) !== null;
+  const apply = document.querySelector<HTMLButtonElement>(APPLY_FILTER);
+  if (apply && key === "Escape") return () => api.executeCommand("sheet.operation.close-filter-panel");
+  if (isIn("sheets-filter-panel")) {
+    const isField = target instanceof HTMLInputElement && target.type === "text";
+    return apply && key === "Enter" && isField ? () => apply.click() : undefined;
+  }
+  if (isIn("note-textarea"))
+    return key === "Escape" ? () => univer.__getInjector().get(SheetsNotePopupService).hidePopup(true) : undefined;
+  // Typing in a cell opens its list as well, and needs these keys.
+  const choices = [...document.querySelectorAll<HTMLElement>(CHOICE)];
+  if (choices.length === 0 || api.getActiveWorkbook()?.isCellEditing()) return undefined;
+  return listKey(choices, key, () => api.executeCommand("sheet.operation.hide-data-validation-dropdown", {}));
+}
+
+function listKey(choices: readonly HTMLElement[], key: string, close: () => void): (() => void) | undefined {
+  const now = choices.findIndex((choice) => choice.hasAttribute("data-highlighted"));
+  if (key === "Escape") return close;
+  if (key === "Enter") return () => (choices[now] ? choices[now].click() : close());
+  if (key !== "ArrowDown" && key !== "ArrowUp") return undefined;
+  const chosen = choices.findIndex((choice) => choice.querySelector("svg"));
+  const next = choices[now < 0 ? Math.max(chosen, 0) : now + (key === "ArrowDown" ? 1 : -1)];
+  return () => {
+    if (!next) return;
+    for (const choice of choices) choice.toggleAttribute("data-highlighted", choice === next);
+    next.scrollIntoView({ block: "nearest" });
+  };
+}
