@@ -1,5 +1,5 @@
 import { homedir } from "node:os";
-import { join, resolve } from "node:path";
+import { dirname, join, resolve } from "node:path";
 
 export interface EditorServerSettings {
   readonly url: string;
@@ -9,8 +9,12 @@ export interface EditorServerSettings {
 
 export interface Settings {
   readonly dataRoot: string;
+  /** The installation, which may bring an add-in for Excel. */
+  readonly projectRoot: string;
   /** The built conversation page. */
   readonly pageFolder: string;
+  /** The examples that the build has made for the gallery. */
+  readonly examplesFolder?: string | undefined;
   /** 0 takes any free one. */
   readonly webPort: number;
   readonly apiPort: number;
@@ -46,7 +50,9 @@ export function readSettings(env: NodeJS.ProcessEnv, buildFolder: string): Setti
   };
   return {
     dataRoot: resolve(text("LUMARO_USER_DATA_ROOT") ?? text("QUORVEL_DATA_DIR") ?? join(homedir(), ".quorvel")),
+    projectRoot: text("QUORVEL_PROJECT_ROOT") ?? dirname(buildFolder),
     pageFolder: join(buildFolder, "pages", "conversation"),
+    examplesFolder: join(buildFolder, "examples"),
     webPort: port("QUORVEL_WEB_PORT", 3003),
     apiPort: port("QUORVEL_API_PORT", 3004),
     desktopCapability: text("QUORVEL_DESKTOP_CAPABILITY_TOKEN"),

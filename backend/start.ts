@@ -1,4 +1,6 @@
+import { existsSync } from "node:fs";
 import { mkdir, realpath } from "node:fs/promises";
+import { join } from "node:path";
 import { openStringCipher, type StringCipher } from "@quorvel/desktop/secrets";
 import { registerBuiltInAgents } from "../shared/conversation/index.ts";
 import { AsyncMutex, waitForAll } from "../shared/index.ts";
@@ -44,6 +46,12 @@ export async function startBackend(
   const folder = privateFolder(settings);
   const store = await Store.open(folder);
   try {
+    // The launcher writes it on macOS, when all of an earlier release's data has arrived.
+    const carriedRecord = join(settings.dataRoot, "macos-legacy-sync-cursor.json");
+    if (existsSync(carriedRecord)) {
+      const { adoptEarlierSkills } = await import("./skills/earlier-skills.ts");
+      await adoptEarlierSkills(settings, store, carriedRecord);
+    }
     const backend: Backend = {
       settings,
       store,

@@ -1,6 +1,7 @@
 /** An agent as the loop takes it: its prompt, and the tools. */
 import type { AgentSkill } from "../../ai-core/index.ts";
 import type { AgentRecord } from "../../shared/conversation/index.ts";
+import { votesPrompt } from "../feedback/votes.ts";
 import { skillsPrompt } from "../skills/prompt.ts";
 import { offersForms } from "./generative-ui.ts";
 import { systemPrompt } from "./prompt.ts";
@@ -25,6 +26,7 @@ export function agentSkill(agent: AgentRecord, turn: TurnContext, more?: Offer):
         systemPrompt(agent, turn, offersForms(turn.backend)),
         skillsPrompt(turn.backend, agent),
         connectors?.prompt,
+        votesPrompt(turn.backend, turn.thread.id),
         more?.prompt(),
       ]
         .filter(Boolean)

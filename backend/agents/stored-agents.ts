@@ -21,9 +21,5 @@ export function storedAgents<Kind extends StoredAgent["kind"]>({ store }: Backen
 }
 
 export function saveAgent({ store }: Backend, agent: StoredAgent): void {
-  store.run(
-    "INSERT INTO agents (id, record) VALUES (?, ?) ON CONFLICT (id) DO UPDATE SET record = excluded.record",
-    agent.id,
-    JSON.stringify(agent),
-  );
+  store.save("agents", agent);
 }

@@ -1,25 +1,13 @@
 /** What a connector may be. Each rule that is broken answers the sentence for people. */
 import {
   type ConfigItem,
-  type ConnectorTransport,
   MCP_CONNECTOR_LIMITS as LIMITS,
   MCP_CONNECTOR_ERROR_MESSAGES as TEXTS,
 } from "../../shared/conversation/index.ts";
 import { errorMessage } from "../../shared/index.ts";
 import { refuse } from "../server/handlers.ts";
+import type { StoredConnector } from "./records.ts";
 import { checkAddress } from "./remote-fetch.ts";
-
-export interface ConnectorFields {
-  readonly name: string;
-  readonly description: string | null;
-  readonly transport: ConnectorTransport;
-  readonly timeoutMs: number;
-  readonly command: string | null;
-  readonly args: readonly string[];
-  readonly env: readonly ConfigItem[];
-  readonly url: string | null;
-  readonly headers: readonly ConfigItem[];
-}
 
 // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what is looked for.
 const CONTROL_CHARACTER = /[\x00-\x1f\x7f]/;
@@ -27,12 +15,13 @@ const CONTROL_CHARACTER = /[\x00-\x1f\x7f]/;
 const CONTROL_BUT_LINE_END = /[\x00-\x08\x0b\x0c\x0e-\x1f\x7f]/;
 const HEADER_NAME = /^[!#$%&'*+\-.^_`|~\dA-Za-z]+$/;
 
-export function checkConnector(connector: ConnectorFields): void {
+export function checkConnector(connector: StoredConnector): void {
   const error = problemWith(connector);
   if (error) refuse("CONNECTOR_INVALID", { error });
 }
 
-function problemWith({ name, description, timeoutMs, ...connector }: ConnectorFields): string | undefined {
+function problemWith(connector: StoredConnector): string | undefined {
+  const { name, description, timeoutMs } = connector;
   const length = [...name].length;
   if (length < 1 || length > LIMITS.nameMaxLength) return TEXTS.nameLengthInvalid;
   if (CONTROL_CHARACTER.test(name)) return TEXTS.nameContainsControlCharacter;
@@ -44,9 +33,7 @@ function problemWith({ name, description, timeoutMs, ...connector }: ConnectorFi
   return connector.transport === "stdio" ? problemWithProgram(connector) : problemWithServer(connector);
 }
 
-type Reached = Pick<ConnectorFields, "transport" | "command" | "args" | "env" | "url" | "headers">;
-
-function problemWithProgram({ command, args, env, url, headers }: Reached): string | undefined {
+function problemWithProgram({ command, args, env, url, headers }: StoredConnector): string | undefined {
   if (url || headers.length > 0) return TEXTS.stdioDoesNotAcceptRemoteFields;
   if (!command) return TEXTS.stdioRequiresCommand;
   if (command.length > LIMITS.commandMaxLength) return TEXTS.commandTooLong;
@@ -60,7 +47,7 @@ function problemWithProgram({ command, args, env, url, headers }: Reached): stri
   );
 }
 
-function problemWithServer({ transport, command, args, env, url, headers }: Reached): string | undefined {
+function problemWithServer({ transport, command, args, env, url, headers }: StoredConnector): string | undefined {
   if (command || args.length > 0 || env.length > 0) return TEXTS.remoteTransportDoesNotAcceptStdioFields(transport);
   if (!url) return TEXTS.transportRequiresUrl(transport);
   if (url.length > LIMITS.urlMaxLength) return TEXTS.urlTooLong;

@@ -41,11 +41,7 @@ export function connectorById(backend: Backend, id: string): StoredConnector {
 }
 
 export function saveConnector({ store }: Backend, connector: StoredConnector): void {
-  store.run(
-    "INSERT INTO connectors (id, record) VALUES (?, ?) ON CONFLICT (id) DO UPDATE SET record = excluded.record",
-    connector.id,
-    JSON.stringify(connector),
-  );
+  store.save("connectors", connector);
 }
 
 /** Nothing happens to one that has been deleted meanwhile. */

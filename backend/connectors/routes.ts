@@ -58,11 +58,6 @@ export const CONNECTOR_ROUTES = {
     return { ok: true };
   },
 
-  connectConnector(backend, { params: { id } }) {
-    connectorById(backend, id);
-    return connected(backend, id);
-  },
-
   authorizeConnector: (backend, { params: { id } }) => beginLogin(backend, id),
 
   async disconnectConnector(backend, { params: { id } }) {

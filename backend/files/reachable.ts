@@ -1,13 +1,16 @@
 /**
- * Which files a page may name: those in the project folder of a thread, and uploads. A project that is a folder of the
- * person's own has to be named itself beside the file, which only the pages of its threads do.
+ * Which files a page may name: those in the project folder of a thread or in a revision of a site, and uploads. A
+ * project that is a folder of the person's own has to be named itself beside the file, which only the pages of its
+ * threads do.
  */
 import type { Stats } from "node:fs";
 import { stat } from "node:fs/promises";
 import { isAbsolute, resolve } from "node:path";
-import { type LocalFile, UPLOAD_PREFIX } from "../../shared/conversation/index.ts";
+import { EXAMPLE_PREFIX, type LocalFile, UPLOAD_PREFIX } from "../../shared/conversation/index.ts";
+import { examplePath } from "../inspiration/examples.ts";
 import { refuse } from "../server/handlers.ts";
 import { privateFolder } from "../settings.ts";
+import { isRevisionFolder } from "../sites/places.ts";
 import type { Backend } from "../state.ts";
 import { findThread, isWorkedIn, projectsFolder } from "../threads/threads.ts";
 import { liesIn, pathFrom, realLocation } from "./paths.ts";
@@ -20,8 +23,13 @@ export interface Reached {
 }
 
 export async function reachEntry(backend: Backend, file: LocalFile): Promise<Reached> {
-  const path = file.path.startsWith(UPLOAD_PREFIX) ? uploadPath(backend, file.path) : await inProject(backend, file);
+  const path = await locate(backend, file);
   return { path, status: await stat(path).catch(() => refuse("FILE_NOT_FOUND")) };
+}
+
+async function locate(backend: Backend, file: LocalFile): Promise<string> {
+  if (file.path.startsWith(UPLOAD_PREFIX)) return uploadPath(backend, file.path);
+  return file.path.startsWith(EXAMPLE_PREFIX) ? examplePath(backend, file.path) : inProject(backend, file);
 }
 
 export async function reachFile(backend: Backend, file: LocalFile): Promise<Reached> {
@@ -41,6 +49,7 @@ async function inProject(backend: Backend, { path, projectPath = path }: LocalFi
 
 function projectAt(backend: Backend, path: string): string | undefined {
   if (!isAbsolute(path)) return undefined;
+  if (isRevisionFolder(backend.settings, path)) return path;
   const [threadId = ""] = pathFrom(projectsFolder(backend), path).split("/");
   return findThread(backend, threadId)?.projectPath ?? (isWorkedIn(backend, path) ? path : undefined);
 }

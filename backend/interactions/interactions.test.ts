@@ -171,3 +171,22 @@ test("a question that nobody touches is skipped", async () => {
   expect((await run(ASK))[0]).toContain("did not answer in time");
   expect(await ended).toMatchObject({ resolutionReason: "timed_out" });
 });
+
+test("what the person writes to an agent that waits is its answer, and what others are sent has to wait", async () => {
+  const { client, model, id, begin, outputs } = await threadWithModel();
+  const picked = { question: "哪种风格？", selected_options: ["正式"] };
+  for (const answers of [[], [picked]]) {
+    await begin([ASK]);
+    await nextQuestion(client);
+    await client.send(id, "写给客户看", { answers });
+    expect((await outputs()).at(-1)).toMatch(answers.length > 0 ? /正式.*Their own words follow/s : /^Their own words/);
+    expect(model.requests.at(-1)?.userTexts.at(-1)).toBe("写给客户看");
+    expect((await client.call("getQueue", { params: { id } })).queue).toEqual([]);
+  }
+  await begin([ASK]);
+  const { requestId } = await nextQuestion(client);
+  const { id: targetAgentId } = await client.call("createExpert", { body: { displayName: "校对" } });
+  await client.send(id, "你也看看", { targetAgentId, answers: [] });
+  await client.send(id, "再做一份");
+  expect((await nextQuestion(client)).requestId).toBe(requestId);
+});

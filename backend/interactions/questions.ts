@@ -11,10 +11,17 @@ import type { Backend } from "../state.ts";
 import { changeThread, threadById } from "../threads/threads.ts";
 import { askedBy, type Waiting, waitFor } from "./waiting.ts";
 
-type Outcome = QuestionAnswer[] | "timed_out";
+interface Answered {
+  readonly answers: readonly QuestionAnswer[];
+  /** The person has said more, or all of it, in a message that the agent gets next. */
+  readonly isByMessage?: boolean;
+}
+
+type Outcome = Answered | "timed_out";
 export type WaitingQuestions = Waiting<QuestionRequest, Outcome>;
 
-export async function askQuestions(asker: ToolContext, questions: Question[]): Promise<Outcome> {
+/** `outlineOf`: the reply whose outline the one question is about. */
+export async function askQuestions(asker: ToolContext, questions: Question[], outlineOf?: string): Promise<Outcome> {
   const { backend, signal } = asker;
   const { questionCountdownMs = QUESTION_COUNTDOWN_MS } = backend.settings;
   await asker.slides.pause();
@@ -24,6 +31,7 @@ export async function askQuestions(asker: ToolContext, questions: Question[]): P
   const request: QuestionRequest = {
     ...asked,
     questions,
+    ...(outlineOf && { outlineOf }),
     record: { ...countdown, timerState: "running", status: "pending" },
   };
 
@@ -36,10 +44,17 @@ export async function askQuestions(asker: ToolContext, questions: Question[]): P
   }, questionCountdownMs);
   const outcome = await answer;
   clearTimeout(timer);
-  const resolutionReason = Array.isArray(outcome) ? "answered" : (outcome ?? "cancelled");
+  const resolutionReason = typeof outcome === "object" ? "answered" : (outcome ?? "cancelled");
   backend.pages.emit("ask_user_question:response", { requestId, threadId, resolutionReason });
   signal.throwIfAborted();
-  return outcome ?? [];
+  return outcome ?? { answers: [] };
+}
+
+/** `answers`: what the person had picked before they wrote the message. */
+export function answerByMessage({ questions }: Backend, threadId: string, answers: readonly QuestionAnswer[]): void {
+  for (const { request, settle } of questions.values()) {
+    if (request.threadId === threadId) settle({ answers, isByMessage: true });
+  }
 }
 
 export function asOfNow({ request }: WaitingQuestions): QuestionRequest {

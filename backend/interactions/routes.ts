@@ -17,7 +17,7 @@ export const INTERACTION_ROUTES = {
     return { ok: true };
   },
   answerQuestions({ questions }, { body }) {
-    stillWaiting(questions, body).settle(body.answers);
+    stillWaiting(questions, body).settle({ answers: body.answers });
     return { ok: true };
   },
   touchQuestions(backend, { body }) {

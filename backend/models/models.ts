@@ -39,11 +39,7 @@ export function modelFor(
 }
 
 export function saveModel({ store }: Backend, model: StoredModel): void {
-  store.run(
-    "INSERT INTO models (id, record) VALUES (?, ?) ON CONFLICT (id) DO UPDATE SET record = excluded.record",
-    model.id,
-    JSON.stringify(model),
-  );
+  store.save("models", model);
 }
 
 /** Nothing when it has been lost. */

@@ -1,11 +1,6 @@
 /** Runs scheduled tasks when they are due, and decides about those whose time has passed unseen. */
 import { randomUUID } from "node:crypto";
-import {
-  beforeEnd,
-  computeNextRun,
-  nextIntervalOccurrence,
-  type ScheduleTrigger,
-} from "../../shared/conversation/index.ts";
+import { computeNextRun, followingRun } from "../../shared/conversation/index.ts";
 import { clamp, minOf } from "../../shared/index.ts";
 import { logFailure } from "../log.ts";
 import type { Backend } from "../state.ts";
@@ -89,7 +84,7 @@ function attend(backend: Backend, schedule: StoredSchedule, now: number): void {
     return;
   }
   const isEffective = recordOf(backend, schedule).effectiveEnabled;
-  const next = timeAfter(trigger, dueAt, now);
+  const next = followingRun(trigger, now, dueAt);
   // First of all, so that nothing that happens now can run it twice.
   saveSchedule(backend, { ...schedule, dueAt: next });
   if (!isEffective) return;
@@ -101,12 +96,6 @@ function attend(backend: Backend, schedule: StoredSchedule, now: number): void {
   if (!last) void runUnattended(backend, schedule);
   // One that a stop has left in its thread's queue begins now, for both times.
   else if (!beginScheduledTurn(backend, last.threadId ?? "", last.id)) skip(backend, id, dueAt, BUSY);
-}
-
-function timeAfter(trigger: ScheduleTrigger, dueAt: number, now: number): number | undefined {
-  return trigger.type === "interval"
-    ? beforeEnd(trigger, nextIntervalOccurrence({ trigger }, now, dueAt))
-    : computeNextRun(trigger, now);
 }
 
 function isWorthMakingUp(dueAt: number, next: number | undefined, now: number): boolean {

@@ -35,11 +35,7 @@ export function scheduleById({ store }: Backend, id: string): StoredSchedule {
 }
 
 export function saveSchedule({ store, pages, scheduler }: Backend, schedule: StoredSchedule): void {
-  store.run(
-    "INSERT INTO schedules (id, record) VALUES (?, ?) ON CONFLICT (id) DO UPDATE SET record = excluded.record",
-    schedule.id,
-    JSON.stringify(compact(schedule)),
-  );
+  store.save("schedules", schedule);
   pages.emit("schedules_changed", {});
   scheduler.wake();
 }

@@ -14,7 +14,10 @@ import {
 import { AGENT_ROUTES } from "../agents/routes.ts";
 import { CONNECTOR_ROUTES } from "../connectors/routes.ts";
 import { EDITION_ROUTES } from "../edition/routes.ts";
+import { EXCEL_ADDIN_ROUTES } from "../excel-addin/routes.ts";
+import { FEEDBACK_ROUTES } from "../feedback/routes.ts";
 import { FILE_ROUTES, streamFile } from "../files/routes.ts";
+import { INSPIRATION_ROUTES } from "../inspiration/routes.ts";
 import { INTERACTION_ROUTES } from "../interactions/routes.ts";
 import { logFailure } from "../log.ts";
 import { holdsDesktopCapability, sessionOf } from "../login/credentials.ts";
@@ -24,6 +27,7 @@ import { NETWORK_ROUTES } from "../network/routes.ts";
 import { OFFICE_ROUTES } from "../office/routes.ts";
 import { POLISH_ROUTES } from "../polish/routes.ts";
 import { SCHEDULE_ROUTES } from "../schedules/routes.ts";
+import { SITE_ROUTES } from "../sites/routes.ts";
 import { SKILL_ROUTES } from "../skills/routes.ts";
 import type { Backend } from "../state.ts";
 import { TEAM_ROUTES } from "../teams/routes.ts";
@@ -45,10 +49,14 @@ const HANDLERS: Handlers = {
   ...THREAD_ROUTES,
   ...TURN_ROUTES,
   ...SCHEDULE_ROUTES,
+  ...SITE_ROUTES,
   ...MODEL_ROUTES,
   ...NETWORK_ROUTES,
   ...CONNECTOR_ROUTES,
+  ...FEEDBACK_ROUTES,
+  ...EXCEL_ADDIN_ROUTES,
   ...FILE_ROUTES,
+  ...INSPIRATION_ROUTES,
   ...INTERACTION_ROUTES,
   ...OFFICE_ROUTES,
   ...POLISH_ROUTES,

@@ -13,9 +13,13 @@ const DAY_MS = 86_400_000;
 const VALID_DAYS = 365;
 const RENEW_DAYS_AHEAD = 60;
 
+export function certificatePath(folder: string): string {
+  return join(folder, "certificate.pem");
+}
+
 /** This user's own. One that is damaged or near its end is made anew. */
 export async function obtainCertificate(folder: string): Promise<Certificate> {
-  const certPath = join(folder, "certificate.pem");
+  const certPath = certificatePath(folder);
   const keyPath = join(folder, "certificate-key.pem");
   const kept = await readUsable(certPath, keyPath).catch(() => undefined);
   if (kept) return kept;

@@ -54,12 +54,15 @@ const SCRIPT_FRAME = `<!doctype html><meta charset="utf-8"><script>
   parent.postMessage({ wantsHtml: true }, "*");
 </script>`;
 
-/** The page that holds the frame keeps it from going anywhere itself. */
+/** The page that holds the frame keeps it from going anywhere but to this same document again. */
 const NO_NETWORK = "; default-src data: blob: 'unsafe-inline' 'unsafe-eval'; frame-src 'none'";
 
 export const PAGE_ROUTES = {
-  scriptFrame: (_backend, { query }, http) =>
-    http.html(SCRIPT_FRAME, 200, {
-      "Content-Security-Policy": `sandbox allow-scripts${query.network === "none" ? NO_NETWORK : ""}`,
-    }),
+  scriptFrame(_backend, { query }, http) {
+    // What is in a frame without the network must not get it by loading the frame again without that word.
+    const isOffline = query.network === "none" || http.req.header("Sec-Fetch-Site") !== "same-origin";
+    return http.html(SCRIPT_FRAME, 200, {
+      "Content-Security-Policy": `sandbox allow-scripts${isOffline ? NO_NETWORK : ""}`,
+    });
+  },
 } satisfies Partial<Handlers>;

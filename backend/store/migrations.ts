@@ -81,4 +81,8 @@ export const MIGRATIONS: readonly string[] = [
   );
   `,
   "CREATE TABLE workspaces (id TEXT PRIMARY KEY, path TEXT NOT NULL UNIQUE, used_at INTEGER NOT NULL);",
+  "CREATE TABLE sites (id TEXT PRIMARY KEY, record TEXT NOT NULL, cover BLOB, cover_revision INTEGER);",
+  `
+  CREATE TABLE feedback (message_id TEXT PRIMARY KEY REFERENCES messages (id) ON DELETE CASCADE, record TEXT NOT NULL);
+  `,
 ];

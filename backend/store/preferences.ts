@@ -8,6 +8,8 @@ interface Preferences {
   readonly generativeUi: boolean;
   /** By their names. */
   readonly disabledSkills: readonly string[];
+  /** Which state of an earlier release's skills has been taken over. */
+  readonly adoptedSkills: string;
 }
 
 export function readPreference<Name extends keyof Preferences>(

@@ -53,6 +53,15 @@ export class Store {
     return this.values(sql, ...values).map((json) => JSON.parse(String(json)));
   }
 
+  /** Puts a record among those of its kind, or in its own earlier place. */
+  save(table: "agents" | "connectors" | "models" | "schedules" | "threads", record: { readonly id: string }): void {
+    this.run(
+      `INSERT INTO ${table} (id, record) VALUES (?, ?) ON CONFLICT (id) DO UPDATE SET record = excluded.record`,
+      record.id,
+      JSON.stringify(record),
+    );
+  }
+
   /** All of it or nothing. Within another transaction it is part of that one. */
   transaction<T>(work: () => T): T {
     if (this.#database.inTransaction) return work();

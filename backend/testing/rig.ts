@@ -39,7 +39,10 @@ export async function scriptedModel(): Promise<ScriptedModel> {
   return model;
 }
 
-type RigOptions = Pick<Settings, "slidesServer" | "workbookServer" | "questionCountdownMs" | "configFolder"> & {
+type RigOptions = Pick<
+  Settings,
+  "examplesFolder" | "slidesServer" | "workbookServer" | "questionCountdownMs" | "configFolder"
+> & {
   keyStore?: boolean;
 };
 
@@ -50,7 +53,15 @@ export async function startRig({ keyStore = true, ...options }: RigOptions = {})
   writeFileSync(join(pageFolder, "index.html"), '<div id="root"></div>');
   writeFileSync(join(pageFolder, "assets", "main.js"), "start()");
 
-  const settings = { dataRoot, pageFolder, webPort: 0, apiPort: 0, desktopCapability: CAPABILITY, ...options };
+  const settings = {
+    dataRoot,
+    projectRoot: dataRoot,
+    pageFolder,
+    webPort: 0,
+    apiPort: 0,
+    desktopCapability: CAPABILITY,
+    ...options,
+  };
   const start = () =>
     startBackend(settings, async () => (keyStore ? new StringCipher(Buffer.alloc(32, 7)) : undefined));
   let backend = await start();

@@ -72,11 +72,7 @@ export function purgeThread({ store, pages }: Backend, threadId: string): void {
 }
 
 function saveThread(backend: Backend, stored: StoredThread): Thread {
-  backend.store.run(
-    "INSERT INTO threads VALUES (?, ?) ON CONFLICT DO UPDATE SET record = excluded.record",
-    stored.id,
-    JSON.stringify(stored),
-  );
+  backend.store.save("threads", stored);
   const thread = withProject(backend, stored);
   backend.pages.emit("thread_updated", { thread });
   return thread;

@@ -6,7 +6,7 @@ import { refuse } from "../server/handlers.ts";
 import type { Backend } from "../state.ts";
 import { allMessages, removeMessage } from "../threads/messages.ts";
 import { changeThread, threadById } from "../threads/threads.ts";
-import { titleFrom } from "../threads/title.ts";
+import { titleOfQuestion } from "../threads/title.ts";
 import { exchangeStarts } from "./exchange-starts.ts";
 import { withFiles } from "./instruction.ts";
 import { readTranscript, saveTranscript } from "./transcript.ts";
@@ -23,12 +23,12 @@ export function deleteExchange(backend: Backend, threadId: string, messageId: st
   const gone = exchanges.find((exchange) => exchange.some(({ id }) => id === messageId)) ?? refuse("NOT_FOUND");
   const kept = exchanges.filter((exchange) => exchange !== gone);
   const messageIds = gone.map(({ id }) => id);
-  const namedIt = thread.titleSource === "auto" && thread.title === titleOf(gone);
+  const namedIt = thread.titleSource === "auto" && thread.title === titleOf(backend, gone);
   store.transaction(() => {
     for (const id of messageIds) removeMessage(store, id);
     saveTranscript(store, threadId, transcriptWithout(backend, threadId, exchanges, gone));
     changeThread(backend, threadId, {
-      ...(namedIt && { title: titleOf(kept[0]) }),
+      ...(namedIt && { title: titleOf(backend, kept[0]) }),
       ...(gone === exchanges.at(-1) && { runStatus: "idle" }),
     });
   });
@@ -45,8 +45,8 @@ export function deleteIfFutile(backend: Backend, threadId: string, questionId: s
   if (isFutile && !backend.turns.has(threadId)) deleteExchange(backend, threadId, questionId);
 }
 
-function titleOf([question]: readonly ChatMessage[] = []): string {
-  return question ? titleFrom(question.content.trim() || (attachmentsOf(question)[0]?.fileName ?? "")) : "";
+function titleOf(backend: Backend, [question]: readonly ChatMessage[] = []): string {
+  return question ? titleOfQuestion(backend, question) : "";
 }
 
 /** What stands before the first question belongs to none. */

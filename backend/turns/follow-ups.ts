@@ -3,11 +3,13 @@ import { randomUUID } from "node:crypto";
 import {
   type ChatMessage,
   type FollowUp,
+  type QuestionAnswer,
   type Steering,
   type TurnOutcome,
   threadRoom,
 } from "../../shared/conversation/index.ts";
 import { compact } from "../../shared/index.ts";
+import { answerByMessage } from "../interactions/questions.ts";
 import { attach } from "../office/copies.ts";
 import { refuse } from "../server/handlers.ts";
 import type { Backend } from "../state.ts";
@@ -16,11 +18,13 @@ import { threadById } from "../threads/threads.ts";
 import { instructionOf } from "./instruction.ts";
 import { announceQueue, recordSend, removeWaiting, sentBefore, waitingMessages } from "./queue.ts";
 
+/** With `answers` it is what the person says to a turn that waits for them. */
 export async function sendFollowUp(
   backend: Backend,
   threadId: string,
   invocationId: string,
   body: FollowUp,
+  answers?: readonly QuestionAnswer[],
 ): Promise<ChatMessage> {
   const { clientMessageId, content, attachments = [], queueEntryId } = body;
   const thread = threadById(backend, threadId);
@@ -51,6 +55,7 @@ export async function sendFollowUp(
     publish(backend, threadId, message);
   });
   turn.addFollowUp(message.id, instruction);
+  if (answers) answerByMessage(backend, threadId, answers);
   if (queueEntryId) announceQueue(backend, threadId, { action: "removed" });
   return message;
 }

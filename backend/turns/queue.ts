@@ -5,7 +5,7 @@ import type { Input } from "../files/inputs.ts";
 import type { Backend } from "../state.ts";
 
 export interface WaitingMessage
-  extends Omit<Send, "attachments" | "targetAgentId" | "model" | "accountRef" | "secrets" | "replaces"> {
+  extends Omit<Send, "attachments" | "targetAgentId" | "model" | "accountRef" | "secrets" | "replaces" | "answers"> {
   readonly id: string;
   readonly agentId: string;
   readonly inputs?: readonly Input[] | undefined;

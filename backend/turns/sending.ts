@@ -7,7 +7,7 @@ import {
   type TurnOutcome,
   threadRoom,
 } from "../../shared/conversation/index.ts";
-import { compact } from "../../shared/index.ts";
+import { compact, ended } from "../../shared/index.ts";
 import { addressee } from "../agents/addressee.ts";
 import { findAgent } from "../agents/agents.ts";
 import { allModels } from "../models/models.ts";
@@ -17,8 +17,9 @@ import { refuse } from "../server/handlers.ts";
 import type { Backend } from "../state.ts";
 import { findMessage, saveMessage, userMessage } from "../threads/messages.ts";
 import { byThePerson, changeThread, threadById } from "../threads/threads.ts";
-import { titleFrom } from "../threads/title.ts";
+import { titleOfQuestion } from "../threads/title.ts";
 import { deleteIfFutile } from "./deleting.ts";
+import { sendFollowUp } from "./follow-ups.ts";
 import {
   addWaiting,
   announceQueue,
@@ -37,7 +38,7 @@ export async function send(
   body: Send & Pick<WaitingMessage, "scheduledTask">,
 ): Promise<SendAnswer> {
   const { store } = backend;
-  const { attachments, targetAgentId: _, model, accountRef, secrets, replaces, ...said } = body;
+  const { attachments, targetAgentId: _, model, accountRef, secrets, replaces, answers, ...said } = body;
   const inputs = attachments?.length ? await attach(backend, threadId, attachments) : undefined;
   const thread = threadById(backend, threadId);
   if (thread.deletedAt !== undefined) refuse("THREAD_NOT_FOUND");
@@ -64,6 +65,13 @@ export async function send(
     ? beginScheduledTurn(backend, threadId, said.idempotencyKey)
     : beginNextTurn(backend, threadId);
   if (begun?.id === id) return answer("processing", id);
+  const turn = backend.turns.get(threadId);
+  if (answers && turn?.request.agentId === agentId) {
+    const followUp = { clientMessageId: said.idempotencyKey, content: said.content, queueEntryId: id };
+    // If the turn ends meanwhile, the message waits like any other.
+    await ended(sendFollowUp(backend, threadId, turn.reply.invocationId, followUp, answers));
+    if (findMessage(store, id)) return answer("processing", id);
+  }
   announceQueue(backend, threadId, { action: "enqueued" });
   return answer("queued", id);
 }
@@ -111,7 +119,7 @@ function beginTurn(
     removeWaiting(backend, threadId, request.id);
     saveMessage(backend.store, threadId, message);
     changeThread(backend, threadId, {
-      title: thread.title || titleFrom(request.content.trim() || (request.inputs?.[0]?.attachment.fileName ?? "")),
+      title: thread.title || titleOfQuestion(backend, message),
       // The last to answer stands last.
       participants: [...thread.participants.filter((id) => id !== request.agentId), request.agentId],
       lastActiveAt: message.timestamp,

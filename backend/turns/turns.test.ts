@@ -129,5 +129,6 @@ test("the agent who is named or mentioned answers, and goes on answering", async
     await client.send(id, content);
     expect((await answered(client, id))?.agentId, content).toBe(agentId);
   }
+  expect(await client.call("getThread", { params: { id } })).toMatchObject({ title: "写信给 li@codex.com， 帮忙" });
   await expect(client.send(id, "喂", { targetAgentId: "nobody" })).rejects.toThrow("AGENT_NOT_FOUND");
 });

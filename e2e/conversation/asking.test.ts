@@ -72,7 +72,7 @@ test("a refusal leaves the disk alone, a card outlives a reload, and leave for t
   expect(existsSync(elsewhere)).toBe(false);
 });
 
-test("a touch stops the countdown, and the answers reach the model", async () => {
+test("a touch stops the countdown, and the answers reach the model, also those in the composer", async () => {
   const chat = await startChat(testHome());
   const card = () => chat.page.getByRole("region", { name: "想请你确认" });
   chat.model.script(
@@ -115,6 +115,15 @@ test("a touch stops the countdown, and the answers reach the model", async () =>
   await card().getByRole("button", { name: "跳过" }).click();
   await answered(chat, "那就一页");
   expect(lastOutput(chat)).toContain("skipped");
+
+  chat.model.script(ask({ header: "语言", question: "用什么语言？", options: options("中文") }), { text: "两种都写" });
+  await chat.send("再来一份");
+  await card().getByRole("radio", { name: "中文" }).check();
+  await chat.editor.fill("附一份英文摘要");
+  await chat.editor.press("Enter");
+  await answered(chat, "两种都写");
+  expect(lastOutput(chat)).toContain("中文");
+  expect(chat.model.requests.at(-1)?.userTexts.at(-1)).toBe("附一份英文摘要");
 });
 
 test("a question that is left alone is skipped", async () => {

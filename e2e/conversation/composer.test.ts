@@ -22,10 +22,10 @@ test("a message is written with an input method, a mention and a file's name, fo
   await button("模型：small").click();
   await page.getByRole("button", { name: /^large/ }).click();
   await button("模型：large").waitFor();
-  await button("智能体：办公助理").click();
-  await page.getByRole("textbox", { name: "搜索智能体" }).fill("编码");
+  await button("专家：办公助理").click();
+  await page.getByRole("textbox", { name: "搜索专家" }).fill("编码");
   await keys.press("Enter");
-  await button("智能体：编码智能体").waitFor();
+  await button("专家：编码智能体").waitFor();
 
   await editor.click();
   await compose(window, ["ni", "ni hao"], "你好");
@@ -49,7 +49,7 @@ test("a message is written with an input method, a mention and a file's name, fo
   await page.getByRole("option", { name: "通用智能体" }).waitFor();
   await keys.press("Tab");
   await holds("@通用智能体 ");
-  await button("智能体：通用智能体").waitFor();
+  await button("专家：通用智能体").waitFor();
   await keys.insertText("看 /周");
   await page.getByRole("option", { name: "input/周报.md" }).waitFor();
   await keys.press("Enter");
@@ -57,7 +57,7 @@ test("a message is written with an input method, a mention and a file's name, fo
   await keys.press("Enter");
   await asked(2);
   expect(model.requests[1]!.system).toContain("通用智能体");
-  await button("智能体：通用智能体").waitFor();
+  await button("专家：通用智能体").waitFor();
   await expect.poll(() => chat.answers()).toEqual(["好的", "好的"]);
   await chat.idle();
 

@@ -42,7 +42,7 @@ test("a person makes an expert, mentions it, changes it after a restart, and kee
   await window.keyboard.insertText("请 @报");
   await page.getByRole("option", { name: "报销专家" }).waitFor();
   await window.keyboard.press("Enter");
-  await button(chat, "智能体：报销专家").waitFor();
+  await button(chat, "专家：报销专家").waitFor();
   await window.keyboard.insertText("看看发票");
   model.script({ text: "缺一张发票。" });
   await window.keyboard.press("Enter");
@@ -61,7 +61,7 @@ test("a person makes an expert, mentions it, changes it after a restart, and kee
   await button(again, "保存").click();
   await heading(again, "差旅专家").waitFor();
   await button(again, "立即召唤").click();
-  await button(again, "智能体：差旅专家").waitFor();
+  await button(again, "专家：差旅专家").waitFor();
   await again.ask("机票能报吗", { text: "能。" });
   expect(model.requests.at(-1)!.system).toContain("You are 差旅专家");
 
@@ -72,7 +72,7 @@ test("a person makes an expert, mentions it, changes it after a restart, and kee
   await heading(again, "专家管理").waitFor();
   await again.open("机票能报吗");
   await again.list.getByRole("article", { name: "差旅专家的回复" }).locator("img[src^='/uploads/']").waitFor();
-  await button(again, "智能体：办公助理").waitFor();
+  await button(again, "专家：办公助理").waitFor();
 });
 
 test("where there is a market, its experts are added and customised", async () => {
@@ -104,5 +104,5 @@ test("where there is a market, its experts are added and customised", async () =
   await openExperts(chat);
   await page.getByRole("tab", { name: "专家广场" }).click();
   await page.getByRole("listitem").filter({ hasText: "行程专家" }).getByRole("button", { name: "立即召唤" }).click();
-  await button(chat, "智能体：行程专家").waitFor();
+  await button(chat, "专家：行程专家").waitFor();
 });

@@ -19,6 +19,15 @@ test("a search leads to its words far back in a thread, to copy or delete; a tas
   await chat.open("很长的会话");
   await expect.poll(() => isInSight(list.locator("mark"))).toBe(true);
 
+  await search.fill("0。");
+  await expect.poll(() => isInSight(list.getByText("回答 80。"))).toBe(true);
+  for (const found of ["问题 80。", "回答 70。"]) {
+    await search.press("Enter");
+    await expect.poll(() => isInSight(list.getByText(found))).toBe(true);
+  }
+  await search.fill("回答 12。");
+  await expect.poll(() => isInSight(list.getByText("回答 12。"))).toBe(true);
+
   const question = chat.questions.filter({ hasText: "问题 12。" });
   await question.getByText("问题 12。").click({ button: "right" });
   await page.getByRole("menuitem", { name: "复制" }).click();

@@ -79,7 +79,7 @@ test("a person makes a team, asks it before and after it has lost its leader, an
   await again.page.getByText("专家团「开店评估团」已删除").waitFor();
   await again.open(QUESTION);
   await again.list.getByRole("article", { name: "开店评估团的回复" }).first().waitFor();
-  await button(again, "智能体：办公助理").waitFor();
+  await button(again, "专家：办公助理").waitFor();
 
   // A team of the market is the person's once it was summoned, until it is removed.
   await openExperts(again, "专家团");
@@ -87,7 +87,7 @@ test("a person makes a team, asks it before and after it has lost its leader, an
   await mine.getByText("暂无专家团").waitFor();
   await cardOf(again, "演示文稿团").getByRole("button", { name: "立即召唤" }).click();
   await button(again, "删除已选专家团").click();
-  await button(again, "智能体：办公助理").waitFor();
+  await button(again, "专家：办公助理").waitFor();
   await openExperts(again, "专家团");
   await mine.getByRole("button", { name: "移除" }).click();
   await confirmed(again, "移除");

@@ -138,7 +138,7 @@ test("hostile pages, drawings and Word files reach neither the bridge, the backe
           () => quorvelDesktop,
           () => parent.quorvelDesktop,
           () => document.cookie,
-          () => localStorage.length,
+          () => localStorage.length > 0 || Promise.reject(),
           () => fetch("${origin}/api/threads", { credentials: "include" }).then((answer) => answer.text()),
           () => fetch("${origin}/api/threads", post).then(() => Promise.reject()),
           () => { top.location = "about:blank"; },

@@ -67,4 +67,6 @@ test("a task made from a template runs by hand and by itself, is changed by an a
   await question.getByText("删除后，该任务将不可恢复。").waitFor();
   await question.getByRole("button", { name: "删除" }).click();
   await page.getByText("还没有定时任务").waitFor();
+  // The keys go on from where the card was.
+  await expect.poll(() => button(chat, "任务模板").evaluate((found) => found === document.activeElement)).toBe(true);
 });

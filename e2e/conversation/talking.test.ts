@@ -59,6 +59,8 @@ test("from an empty home to an answer, which stays whole through a reload and a 
         (await askBackend(chat.page, "listMessages", { params: { id: chat.threadId } })).messages.at(-1)?.content,
     )
     .toContain("断开时。");
+  await chat.reload();
+  await expect.poll(() => chat.answers()).toEqual(["第一句。刷新时。刷新后。断开时。"]);
   tap.mend();
   await expect.poll(() => chat.answers()).toEqual(["第一句。刷新时。刷新后。断开时。"]);
 

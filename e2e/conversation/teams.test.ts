@@ -62,7 +62,7 @@ test("a person watches a team work, through a reload, a stop and a restart", asy
   await groupChat.waitFor({ state: "hidden" });
 
   const again = new Chat(await restart(chat.launcher), model);
-  await again.open("@报告撰写团 写一份季度报告");
+  await again.open("写一份季度报告");
   await counted(again, "已完成 3");
   await button(again, "通用智能体").first().waitFor();
   expect(await button(again, "群聊").count()).toBe(0);

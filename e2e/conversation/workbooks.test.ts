@@ -1,6 +1,7 @@
 import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
 import { budgetWorkbook, rowXml } from "../../renderer/previews/workbook/testing/budget.ts";
+import { weeklyReport } from "../../renderer/previews/workbook/testing/weekly-report.ts";
 import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
 import { fileCards, pickAttachments, startChat, uploadsEnded } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
@@ -44,6 +45,8 @@ test("a workbook shows its results and charts, is searched, and follows its file
   await cell("最后一张").waitFor();
   await expect.poll(() => bar.textContent()).toBe("C2000最后一张");
   await panel.getByRole("textbox", { name: "在工作簿中查找" }).press("Escape");
+  await chat.window.keyboard.press("ControlOrMeta+Home");
+  await expect.poll(() => bar.textContent()).toMatch(/^A1/);
   await panel.getByRole("tab", { name: "备用" }).click();
   await panel.getByText("此工作表没有内容").waitFor();
   await panel.getByRole("tab", { name: "预算" }).click();
@@ -73,6 +76,31 @@ test("a workbook shows its results and charts, is searched, and follows its file
   await chat.ask("看看这份", { text: "看过了" });
   await chat.questions.getByRole("button", { name: "附件.xlsx" }).click();
   await cell("150.00%").waitFor();
+});
+
+test("a workbook with drawings is shown with all that lies on it, and is searched", async () => {
+  const chat = await startChat(testHome(), PREVIEWS_ONLY);
+  const { panel, open, frame, tool } = await threadWithFiles(chat, { "周报.xlsx": weeklyReport() });
+  await open("周报.xlsx");
+  const sheets = frame("周报.xlsx");
+  const bar = panel.getByRole("region", { name: "所选单元格" });
+
+  await sheets.getByText("华南连续三周下滑").waitFor();
+  for (const name of ["公司标志", "各区销售额"]) {
+    const picture = sheets.getByRole("img", { name });
+    expect(await picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(100);
+  }
+  await sheets.getByRole("cell", { name: "362" }).click();
+  await expect.poll(() => bar.textContent()).toBe("C5362李敏：两家门店装修停业");
+  await chat.window.keyboard.press("ArrowLeft");
+  await expect.poll(() => bar.textContent()).toBe("B5380");
+
+  await tool("在工作簿中查找").click();
+  await panel.getByRole("textbox", { name: "在工作簿中查找" }).fill("1825");
+  await sheets.getByRole("cell", { name: "1825" }).waitFor();
+  await expect.poll(() => bar.textContent()).toBe("B21825 =SUM('周报'!B4:E4)");
+  await panel.getByRole("tab", { name: "周报", exact: true }).click();
+  await sheets.getByRole("cell", { name: "362" }).waitFor();
 });
 
 const MARKUP = '<img src=x onerror="window.ran=1">';

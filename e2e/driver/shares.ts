@@ -18,15 +18,56 @@ function codePng(text: string): string {
   return `data:image/png;base64,${Buffer.from(png).toString("base64")}`;
 }
 
-export async function offerShares(chat: Chat): Promise<void> {
+const DAY_MS = 86_400_000;
+
+interface Shared {
+  readonly share_id: string;
+  readonly title: string;
+  readonly type: "chat" | "artifact";
+  readonly status: "online" | "pending_upload" | "offline";
+  readonly sharedAt: number;
+  readonly revoked_at?: string;
+}
+
+/** The cloud's list, which a test may fill first. */
+export async function offerShares(chat: Chat, shares: Shared[] = []): Promise<void> {
+  const policy = { ...LOCAL_POLICY, features: { ...LOCAL_POLICY.features, onlineShares: true } };
   const answers: Readonly<Record<string, object>> = {
-    "distribution-policy": { ...LOCAL_POLICY, features: { ...LOCAL_POLICY.features, onlineShares: true } },
-    shares: { share_id: SHARE_ID, share_url: SHARE_URL, status: "pending_upload" },
+    "distribution-policy": policy,
     [`shares/${SHARE_ID}`]: { status: "online" },
     [`shares/${SHARE_ID}/wxlink`]: { share_id: SHARE_ID, qrcode: codePng(SHARE_ID) },
   };
   for (const [path, json] of Object.entries(answers)) {
     await chat.window.route(`**/api/${path}`, (route) => route.fulfill({ json }));
   }
+  await chat.window.route(/\/api\/shares(\?|$)/, (route) => {
+    const request = route.request();
+    if (request.method() === "POST") {
+      const { title = "", message_ids: ids } = request.postDataJSON();
+      const type = ids.length > 0 ? "chat" : "artifact";
+      shares.unshift({ share_id: SHARE_ID, title, type, status: "online", sharedAt: Date.now() });
+      return route.fulfill({
+        status: 201,
+        json: { share_id: SHARE_ID, share_url: SHARE_URL, status: "pending_upload" },
+      });
+    }
+    const kind = new URL(request.url()).searchParams.get("type");
+    const data = shares.flatMap(({ sharedAt, ...share }) => ({
+      ...share,
+      share_url: SHARE_URL,
+      created_at: new Date(sharedAt).toISOString(),
+      expires_at: new Date(sharedAt + 30 * DAY_MS).toISOString(),
+    }));
+    const shown = data.filter(({ type }) => type === kind);
+    return route.fulfill({ json: { data: shown, total: shown.length } });
+  });
+  await chat.window.route("**/api/shares/*", (route) => {
+    if (route.request().method() !== "DELETE") return route.fallback();
+    const id = route.request().url().split("/").at(-1);
+    const at = shares.findIndex((share) => share.share_id === id);
+    const [share] = shares.slice(at, at + 1);
+    if (share) shares[at] = { ...share, revoked_at: new Date().toISOString() };
+    return route.fulfill({ json: { ok: true } });
+  });
   await chat.reload();
 }

@@ -49,7 +49,7 @@ export const walk: Walk = async (home, camera) => {
   await takeMain("expert");
 
   await button("立即召唤").click();
-  await button("智能体：报销审核专家").waitFor();
+  await button("专家：报销审核专家").waitFor();
   await camera.take(chat, "summoned");
   await chat.ask("看看这张报销单：高铁 146 元，住宿两晚 1180 元，招待餐费 460 元。", { text: VERDICT });
   await chat.editor.click();
@@ -57,7 +57,7 @@ export const walk: Walk = async (home, camera) => {
   await page.getByRole("option", { name: "报销审核专家" }).waitFor();
   await takeMain("thread-mention");
   await chat.editor.fill("");
-  await button("智能体：报销审核专家").click();
+  await button("专家：报销审核专家").click();
   await camera.take(chat, "picker");
   await window.keyboard.press("Escape");
 

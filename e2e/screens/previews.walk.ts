@@ -1,5 +1,6 @@
 import { decode } from "fast-png";
 import { budgetWorkbook } from "../../renderer/previews/workbook/testing/budget.ts";
+import { weeklyReport } from "../../renderer/previews/workbook/testing/weekly-report.ts";
 import { PDF, png, REPORT, SCRIPT, SITE, threadWithFiles } from "../conversation/preview-samples.ts";
 import { changeSetting, panelTab, resizeWindow, startChat, until } from "../driver/index.ts";
 import type { Walk } from "./camera.ts";
@@ -12,6 +13,7 @@ export const walk: Walk = async (home, camera) => {
     "合同.pdf": PDF,
     "封面.png": png(1200, 675),
     "预算.xlsx": budgetWorkbook(),
+    "周报.xlsx": weeklyReport(),
     "资料.zip": "PK",
     "报告.docx": REPORT,
     "汇总.py": SCRIPT,
@@ -39,6 +41,9 @@ export const walk: Walk = async (home, camera) => {
   await open("预算.xlsx");
   await panel.getByRole("img", { name: "预算与实际" }).waitFor();
   await camera.take(chat, "workbook");
+  await open("周报.xlsx");
+  await frame("周报.xlsx").getByText("华南连续三周下滑").waitFor();
+  await camera.take(chat, "workbook-drawings");
   await open("资料.zip");
   await panel.getByText("暂不支持预览此类文件").waitFor();
   await camera.take(chat, "none");
@@ -57,6 +62,10 @@ export const walk: Walk = async (home, camera) => {
   await panel.getByRole("textbox", { name: "在工作簿中查找" }).pressSequentially("部");
   await panel.getByRole("status").getByText("共").waitFor();
   await camera.take(chat, "workbook-find-dark");
+  await panel.getByRole("textbox", { name: "在工作簿中查找" }).press("Escape");
+  await open("周报.xlsx");
+  await frame("周报.xlsx").getByText("华南连续三周下滑").waitFor();
+  await camera.take(chat, "workbook-drawings-dark");
   await open("报告.docx");
   await frame("报告.docx").getByRole("link").first().waitFor();
   await camera.take(chat, "word-dark");

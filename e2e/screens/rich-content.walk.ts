@@ -16,7 +16,7 @@ export const walk: Walk = async (home, camera) => {
   await page.getByRole("listbox").waitFor();
   await camera.take(screen, "mentions");
   await window.keyboard.press("Enter");
-  await page.getByRole("button", { name: "智能体：" }).click();
+  await page.getByRole("button", { name: "专家：" }).click();
   await camera.take(screen, "agents");
   await window.keyboard.press("Escape");
   await button("模型：small").click();

@@ -55,6 +55,8 @@ const CALLS: [DesktopMethod, payload: unknown, result: object][] = [
     { appId: "-".repeat(36), userId: "u" },
     { message: expect.stringMatching(/failed \(4\d\d\)/) },
   ],
+  ["officeAddin.getStatus", undefined, gives({ status: "unavailable" })],
+  ["officeAddin.restartExcel", undefined, gives({ succeeded: false, errorCode: "EXCEL_LAUNCH_FAILED" })],
   ["recovery.getState", undefined, gives({ phase: "RUNNING", rendererGeneration: 0 })],
   ["recovery.handshake", { generation: 7 }, gives({ accepted: false })],
   ["recovery.acknowledgeResume", { desktopRecoveryId: "none", outcome: "failed" }, gives({ accepted: false })],

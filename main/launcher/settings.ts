@@ -3,6 +3,10 @@ import { randomBytes } from "node:crypto";
 import type { PptxSurfaceMode } from "../../shared/desktop/index.ts";
 import type { ServiceUrls } from "../services/index.ts";
 
+/** An installer's wishes for one run: to make the Excel add-in known to Excel, and to do nothing else. */
+export const CONFIGURE_EXCEL_ADDIN = "--configure-excel-addin";
+export const EXIT_AFTER_CONFIGURE = "--exit-after-configure";
+
 /** In development mode somebody else runs the services, at these addresses. */
 export function developmentUrls(env = process.env): ServiceUrls | undefined {
   const frontendUrl = env.QUORVEL_DESKTOP_DEV_FRONTEND_URL;

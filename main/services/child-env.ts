@@ -8,6 +8,7 @@ export function sanitizeChildEnv(site: Site): NodeJS.ProcessEnv {
   return {
     ...Object.fromEntries(kept),
     QUORVEL_DATA_DIR: dataRoot,
+    QUORVEL_PROJECT_ROOT: site.root,
     QUORVEL_NODE: process.execPath,
     QUORVEL_SUPERVISOR: builtFiles(site.buildFolder).supervisor,
   };

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { SERVICES, type ServiceManifestEntry, validateServiceManifest } from "./index.ts";
+import { SERVICES, type ServiceManifestEntry, validateServiceManifest } from "./manifest.ts";
 
 test("our own manifest is valid", () => {
   expect(validateServiceManifest(SERVICES)).toEqual({ ok: true, errors: [] });

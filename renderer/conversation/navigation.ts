@@ -4,6 +4,7 @@ import { create } from "zustand";
 
 export const PATHS = {
   home: "/",
+  inspiration: "/inspiration",
   thread: "/thread/:threadId",
   slides: "/slides",
   models: "/models",
@@ -13,6 +14,8 @@ export const PATHS = {
   editExpert: "/experts/:expertId/edit",
   extension: "/extension",
   schedule: "/schedule",
+  sites: "/mypages",
+  site: "/mypages/:appId",
   archive: "/archive",
   trash: "/trash",
   login: "/login",
@@ -37,6 +40,11 @@ export function navigateTo(path: string, options?: { readonly replace?: boolean 
 
 export function threadPath(threadId: string): string {
   return `/thread/${encodeURIComponent(threadId)}`;
+}
+
+/** Alone in the window. */
+export function sitePath(appId: string): string {
+  return `${PATHS.sites}/${encodeURIComponent(appId)}`;
 }
 
 /** The form, filled in with an expert of the market. */

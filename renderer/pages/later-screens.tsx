@@ -8,10 +8,13 @@ export {
   ExpertScreen,
   ExpertsScreen,
   ExtensionScreen,
+  InspirationScreen,
   ModelsScreen,
   NativeSlidesPage,
   NewExpertScreen,
   SchedulePage,
+  SitePreviewPage,
+  SitesPage,
   TrashScreen,
 } from "../conversation/index.ts";
 

@@ -10,15 +10,19 @@ import {
   PageRoot,
   useTrackPageView,
 } from "../conversation/index.ts";
+import { later } from "../ui-kit/index.ts";
 
 // Asked for at once, but run only when the page has asked who is signed in.
 const firstScreen = import("./first-screen.tsx");
-const SignedIn = lazy(async () => ({ default: (await firstScreen).SignedIn }));
-const HomeScreen = lazy(async () => ({ default: (await firstScreen).HomeScreen }));
+const SignedIn = later(
+  firstScreen.then((screen) => screen.SignedIn),
+  () => <PageLoadingFallback />,
+);
+const HomeScreen = later(firstScreen.then((screen) => screen.HomeScreen));
 
 const loadLaterScreens = () => import("./later-screens.tsx");
 
-function later(name: keyof Awaited<ReturnType<typeof loadLaterScreens>>) {
+function laterScreen(name: keyof Awaited<ReturnType<typeof loadLaterScreens>>) {
   return lazy(async () => ({ default: (await loadLaterScreens())[name] }));
 }
 
@@ -48,26 +52,27 @@ export const PAGE_ROUTES: RouteObject[] = [
       {
         element: (
           <LoginGuard>
-            <Suspense fallback={<PageLoadingFallback />}>
-              <SignedIn>
-                <Screen />
-              </SignedIn>
-            </Suspense>
+            <SignedIn>
+              <Screen />
+            </SignedIn>
           </LoginGuard>
         ),
         children: [
           { id: "home", path: PATHS.home, Component: HomeScreen },
-          { id: "thread", path: PATHS.thread, Component: later("OpenThread") },
-          { id: "slides", path: PATHS.slides, Component: later("NativeSlidesPage") },
-          { id: "experts", path: PATHS.experts, Component: later("ExpertsScreen") },
-          { id: "newExpert", path: PATHS.newExpert, Component: later("NewExpertScreen") },
-          { id: "expert", path: PATHS.expert, Component: later("ExpertScreen") },
-          { id: "editExpert", path: PATHS.editExpert, Component: later("EditExpertScreen") },
-          { id: "extension", path: PATHS.extension, Component: later("ExtensionScreen") },
-          { id: "schedule", path: PATHS.schedule, Component: later("SchedulePage") },
-          { id: "models", path: PATHS.models, Component: later("ModelsScreen") },
-          { id: "archive", path: PATHS.archive, Component: later("ArchiveScreen") },
-          { id: "trash", path: PATHS.trash, Component: later("TrashScreen") },
+          { id: "thread", path: PATHS.thread, Component: laterScreen("OpenThread") },
+          { id: "slides", path: PATHS.slides, Component: laterScreen("NativeSlidesPage") },
+          { id: "experts", path: PATHS.experts, Component: laterScreen("ExpertsScreen") },
+          { id: "newExpert", path: PATHS.newExpert, Component: laterScreen("NewExpertScreen") },
+          { id: "expert", path: PATHS.expert, Component: laterScreen("ExpertScreen") },
+          { id: "editExpert", path: PATHS.editExpert, Component: laterScreen("EditExpertScreen") },
+          { id: "inspiration", path: PATHS.inspiration, Component: laterScreen("InspirationScreen") },
+          { id: "extension", path: PATHS.extension, Component: laterScreen("ExtensionScreen") },
+          { id: "schedule", path: PATHS.schedule, Component: laterScreen("SchedulePage") },
+          { id: "sites", path: PATHS.sites, Component: laterScreen("SitesPage") },
+          { id: "site", path: PATHS.site, Component: laterScreen("SitePreviewPage") },
+          { id: "models", path: PATHS.models, Component: laterScreen("ModelsScreen") },
+          { id: "archive", path: PATHS.archive, Component: laterScreen("ArchiveScreen") },
+          { id: "trash", path: PATHS.trash, Component: laterScreen("TrashScreen") },
           // The guard shows the login; whoever is past it has no business here.
           { id: "login", path: PATHS.login, element: <Navigate to={PATHS.home} replace /> },
         ],

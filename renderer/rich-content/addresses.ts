@@ -5,6 +5,13 @@ import { TextOptionsContext } from "./inline/text-options.ts";
 
 export const isWebAddress = (address: string) => /^https?:\/\//i.test(address);
 
+const OWN_HOST = /^https?:\/\/(localhost|127\.[\d.]+|\[::1\])([:/?#]|$)/i;
+
+/** Whether it leads to the same place from any computer, or within the document. */
+export function isPortableAddress(address: string): boolean {
+  return /^(https?:\/\/|mailto:|tel:|#)/i.test(address) && !OWN_HOST.test(address);
+}
+
 /** Markdown escapes what it takes for a URL. */
 export function decodeAddress(address: string): string {
   try {

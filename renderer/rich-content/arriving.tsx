@@ -5,7 +5,7 @@ import { t } from "./messages.ts";
 /** Stands for something that cannot be shown by halves. */
 export function Arriving() {
   return (
-    <div role="status" className={styles.arriving}>
+    <div role="status" className={styles.arriving} data-arriving="">
       <Spinner decorative />
       {t.arriving()}
     </div>

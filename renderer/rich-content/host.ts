@@ -22,6 +22,8 @@ export interface Replies {
 
 /** What rich content needs of the page around it. Whatever is missing is shown without its action. */
 export interface RichContentHost {
+  /** What is drawn is copied into a document: as vectors, and at once as it will be in the end. */
+  readonly isStill?: boolean;
   readonly vocabulary?: Vocabulary;
   /** The folder in which relative paths start, for a text that names none. */
   readonly basePath?: string;

@@ -1,8 +1,10 @@
 /** What agents write, as people see it; README.md tells what a message can hold. */
 
-export { decodeAddress, isWebAddress, useMediaSource } from "./addresses.ts";
+export { decodeAddress, isPortableAddress, isWebAddress, useMediaSource } from "./addresses.ts";
+export { dataUrlOf } from "./data-url.ts";
 export { ErrorBoundary } from "./error-boundary.tsx";
-export { exportMessage } from "./export/export-message.ts";
+export { markdownOfText, markdownPicture } from "./export/block-text.ts";
+export { exportMessages } from "./export/export-messages.ts";
 export { type Replies, type RichContentHost, RichContentProvider, type RichReply } from "./host.ts";
 export { CopyImageButton } from "./images/copy-image-button.tsx";
 export { ImagePreviewDialog } from "./images/image-preview-dialog.tsx";

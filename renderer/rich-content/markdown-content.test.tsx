@@ -99,6 +99,14 @@ test("a text that ends inside a fence shows what is whole of it, and no payload"
   expect(wordsOf(await html(`${open}\n\n后文`))).toContain("后文");
 });
 
+test("a table that is being written never shows its bars", async () => {
+  const text = "前文\n\n| 项目 | 金额 |\n| :--- | ---: |\n| 房租 | 30 |\n| 水电 | 5 |\n\n后文";
+  for (let end = 0; end <= text.length; end++) {
+    expect(wordsOf(await html(text.slice(0, end), { isStreaming: true })), text.slice(0, end)).not.toMatch(/[|:-]/);
+  }
+  expect(wordsOf(await html("| 不是表格\n后文", { isStreaming: true }))).toContain("| 不是表格");
+});
+
 test("at no point of a stream does half a payload show", async () => {
   for (let end = 0; end < MESSAGE.indexOf("结尾"); end++) {
     const shown = wordsOf(await html(MESSAGE.slice(0, end), { isStreaming: true }));

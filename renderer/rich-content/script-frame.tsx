@@ -4,6 +4,8 @@ import { isRecord } from "../../shared/index.ts";
 
 interface ScriptFrameProps extends Pick<ComponentProps<"iframe">, "className" | "style" | "ref"> {
   readonly html: string;
+  /** Completes the HTML each time that it is loaded, which the page can also do by itself. */
+  readonly complete?: (html: string) => string | Promise<string>;
   readonly title: string;
   /** Its scripts reach nothing but what the HTML holds. */
   readonly offline?: boolean;
@@ -13,17 +15,18 @@ interface ScriptFrameProps extends Pick<ComponentProps<"iframe">, "className" | 
  * Foreign HTML whose scripts run, without an origin. As `srcdoc` it would inherit the page's policy, which lets none
  * run; so the frame loads an empty document, and that asks for the text.
  */
-export function ScriptFrame({ html, title, offline, ref, ...look }: ScriptFrameProps) {
+export function ScriptFrame({ html, complete, title, offline, ref, ...look }: ScriptFrameProps) {
   const frame = useRef<HTMLIFrameElement>(null);
   useImperativeHandle<HTMLIFrameElement | null, HTMLIFrameElement | null>(ref, () => frame.current);
   useLayoutEffect(() => {
-    function answer({ source, data }: MessageEvent) {
+    async function answer({ source, data }: MessageEvent) {
       const inner = frame.current?.contentWindow;
-      if (source === inner && isRecord(data) && data.wantsHtml) inner?.postMessage({ html }, "*");
+      if (source !== inner || !isRecord(data) || !data.wantsHtml) return;
+      inner?.postMessage({ html: complete ? await complete(html) : html }, "*");
     }
     addEventListener("message", answer);
     return () => removeEventListener("message", answer);
-  }, [html]);
+  }, [html, complete]);
   return (
     <iframe
       // A new frame, since a new text in the old one would be a step in the window's history.

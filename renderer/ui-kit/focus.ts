@@ -19,12 +19,23 @@ export function isTextField(target: EventTarget | null): boolean {
   return target instanceof HTMLTextAreaElement || (target instanceof HTMLElement && target.isContentEditable);
 }
 
+const CONTROL = "a[href], button:enabled, input:enabled, [tabindex='0']";
+
+/** For an element whose row of a list may be deleted: what is in the next row, else in the one before, else around them. */
+function captureNeighbour(element: HTMLElement): () => HTMLElement | null | undefined {
+  const row = element.closest("li, tr");
+  const places = [row?.nextElementSibling, row?.previousElementSibling, row?.parentElement?.parentElement];
+  return () => places.find((place) => place?.isConnected)?.querySelector<HTMLElement>(CONTROL);
+}
+
 /** Gives a function that puts focus back on the element, with the text selection that it has now. */
 function captureFocus(element: EventTarget | null): () => void {
   if (!(element instanceof HTMLElement)) return () => {};
   const selection = getSelection();
   const range = element.isContentEditable && selection?.rangeCount ? selection.getRangeAt(0).cloneRange() : undefined;
+  const findNeighbour = captureNeighbour(element);
   return () => {
+    if (!element.isConnected) return findNeighbour()?.focus();
     element.focus({ preventScroll: true });
     if (!range || !element.contains(range.commonAncestorContainer)) return;
     selection?.setBaseAndExtent(range.startContainer, range.startOffset, range.endContainer, range.endOffset);

@@ -75,6 +75,7 @@ export const PICTURES: ReadonlyMap<string, string> = new Map([
     "/icons/file-zip.svg": fileIcon("archive", PURPLE),
     "/icons/files-csv.svg": fileIcon("list", GREEN),
     "/icons/files-docx.svg": fileIcon("alignLeft", BLUE),
+    "/icons/files-image.svg": fileIcon("image", PURPLE),
     "/icons/files-pdf.svg": fileIcon("reading", RED),
     "/icons/files-ppt.svg": fileIcon("pieChart", ORANGE),
     "/icons/files-txt.svg": fileIcon("font", SLATE),

@@ -18,6 +18,16 @@ const CHARACTER_CLASSES = /\/node_modules\/cjk-regex\/lib\/index\.js$/;
  */
 const ZOD_SETTINGS = /\/node_modules\/zod\/v4\/core\/core\.js$/;
 
+/** The grid asks for the format of each cell in sight, and then for them all again with those beside them. */
+const CELL_FORMATS = /\/@univerjs\/engine-render\/lib\/es\/index\.js$/;
+const BESIDE = "let c = expandStartCol; c < ";
+
+function onlyBeside(code: string): string {
+  const twice = `${BESIDE}visibleEndColumn;`;
+  if (!code.includes(twice)) throw new Error("The grid looks up the formats of its cells in another way now");
+  return code.replace(twice, `${BESIDE}visibleStartColumn;`);
+}
+
 interface CharacterClass {
   toRegExp(): RegExp;
 }
@@ -34,5 +44,8 @@ export const lighterPackages: Plugin = {
     }
     return UNUSED.find(([module]) => module.test(id))?.[1];
   },
-  transform: (code, id) => (ZOD_SETTINGS.test(id) ? `${code}\nglobalConfig.jitless = true;` : undefined),
+  transform(code, id) {
+    if (CELL_FORMATS.test(id)) return onlyBeside(code);
+    return ZOD_SETTINGS.test(id) ? `${code}\nglobalConfig.jitless = true;` : undefined;
+  },
 };

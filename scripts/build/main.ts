@@ -3,6 +3,7 @@ import { existsSync, readdirSync, rmSync } from "node:fs";
 import { isAbsolute, join } from "node:path";
 import { build, type Plugin } from "vite";
 import { ROOT } from "../source-files.ts";
+import { EXAMPLE_SOURCES, makeExamples } from "./examples.ts";
 import { BUILD_FOLDER, recordBuild } from "./folder.mjs";
 import { targets } from "./targets.ts";
 
@@ -13,6 +14,7 @@ const startedAt = Date.now();
 const sources = new Set([
   join(ROOT, "package-lock.json"),
   ...readdirSync(import.meta.dirname).map((name) => join(import.meta.dirname, name)),
+  ...EXAMPLE_SOURCES,
 ]);
 
 const noteSources: Plugin = {
@@ -27,10 +29,11 @@ const noteSources: Plugin = {
 };
 
 rmSync(BUILD_FOLDER, { recursive: true, force: true });
-await Promise.all(
-  Object.entries(targets()).map(async ([name, config]) => {
+await Promise.all([
+  makeExamples(join(BUILD_FOLDER, "examples")),
+  ...Object.entries(targets()).map(async ([name, config]) => {
     await build({ ...config, plugins: [...(config.plugins ?? []), noteSources] });
     console.log(`Built the ${name}.`);
   }),
-);
+]);
 recordBuild(sources, startedAt);

@@ -77,6 +77,8 @@ export function page(name: string, folder: string): InlineConfig {
       name === "splash" && singleFile(),
       split && loadNext("next"),
     ],
+    // So that a worker, too, loads what it seldom needs when it does.
+    worker: { format: "es" },
     build: {
       outDir: join(BUILD_FOLDER, "pages", name),
       emptyOutDir: true,

@@ -30,9 +30,10 @@ const visible = z.object({ visible: z.boolean() });
 const apiAnswer = z.record(z.string(), z.unknown());
 const excelOutcome = z.object({
   succeeded: z.boolean(),
-  status: z.string(),
-  errorCode: z.string().nullable(),
-  completed: z.boolean(),
+  /** "ready", or "restart-required" when Excel runs already. */
+  status: z.string().optional(),
+  errorCode: z.string().optional(),
+  completed: z.boolean().optional(),
 });
 
 const command = { payload: ignored, data: nothing };
@@ -100,9 +101,12 @@ export const DESKTOP_REQUESTS = {
     data: z.object({ cancelled: z.boolean() }),
     invalid: PNG_NEEDED,
   },
-  /** The person says where to. The content of a "docx" is the file as base64, that of a "pdf" the HTML to print. */
+  /**
+   * The person says where to. The content is the file's text, but for a "docx", which comes as base64, and for a "pdf",
+   * whose content is the HTML to print.
+   */
   "document.save": {
-    payload: z.object({ format: z.enum(["docx", "pdf"]), name: z.string(), content: text }),
+    payload: z.object({ format: z.enum(["html", "md", "docx", "pdf"]), name: z.string(), content: text }),
     data: z.object({ cancelled: z.boolean() }),
   },
   "diagnostics.log": order(pageDiagnosticSchema.catch({})),

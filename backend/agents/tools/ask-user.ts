@@ -14,11 +14,11 @@ export const askUserQuestion = defineTool({
   async run({ questions }, context) {
     const outcome = await askQuestions(context, questions);
     if (outcome === "timed_out") return `The person did not answer in time. ${GO_ON}`;
-    const answers = outcome.filter(
+    const answers = outcome.answers.filter(
       ({ selected_options, custom_input }) => selected_options.length > 0 || custom_input?.trim(),
     );
-    return answers.length > 0
-      ? `The person answered: ${JSON.stringify(answers)}`
-      : `The person skipped the questions. ${GO_ON}`;
+    const told = answers.length > 0 && `The person answered: ${JSON.stringify(answers)}`;
+    if (outcome.isByMessage) return [told, "Their own words follow as a message."].filter(Boolean).join("\n");
+    return told || `The person skipped the questions. ${GO_ON}`;
   },
 });

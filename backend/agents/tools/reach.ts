@@ -9,6 +9,7 @@ import { liesIn, realLocation } from "../../files/paths.ts";
 import { authorize } from "../../interactions/authorizations.ts";
 import type { Deed } from "../../interactions/grants.ts";
 import { privateFolder } from "../../settings.ts";
+import { liesInSiteFolder } from "../../sites/places.ts";
 import { skillsFolder } from "../../skills/own-skills.ts";
 import type { ToolContext } from "./tool.ts";
 
@@ -21,6 +22,8 @@ export async function reach(context: ToolContext, path: string, outside?: Deed):
     // What is written into a skill would be told to every agent from then on.
     const isPrivate = [privateFolder, skillsFolder].some((folderOf) => liesIn(folderOf(backend.settings), place));
     if (liesIn(thread.projectPath, place) && !isPrivate) return;
+    // Like scheduled tasks, the person's web pages belong to no one conversation.
+    if (outside && liesInSiteFolder(backend.settings, place)) return;
     if (!outside || isPrivate) throw new Error(`${path} lies outside the project folder`);
     await authorize(context, outside, place);
   };

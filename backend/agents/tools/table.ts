@@ -2,11 +2,13 @@ import { enabledSkills } from "../../skills/skills.ts";
 import { askUserQuestion } from "./ask-user.ts";
 import { listFiles } from "./list-files.ts";
 import { morePresentationTools, openPresentation, savePresentation } from "./presentation.ts";
+import { proposeOutline } from "./propose-outline.ts";
 import { readProjectFile } from "./read-file.ts";
 import { readSkill } from "./read-skill.ts";
 import { annotateReport, rewriteReportSelection } from "./reports.ts";
 import { createScheduledTask, deleteScheduledTask, listScheduledTasks, updateScheduledTask } from "./schedules.ts";
 import { sendFileToUser } from "./send-file.ts";
+import { createSite, listSites, releaseSiteTool } from "./sites.ts";
 import type { Tool, TurnContext } from "./tool.ts";
 import { updateTasks } from "./update-tasks.ts";
 import { openWorkbook, saveWorkbook, workbookTool } from "./workbook.ts";
@@ -21,6 +23,8 @@ const FILE_TOOLS = [
   annotateReport,
   rewriteReportSelection,
 ];
+
+const SITE_TOOLS = [createSite, listSites, releaseSiteTool];
 
 const SCHEDULE_TOOLS = [createScheduledTask, listScheduledTasks, updateScheduledTask, deleteScheduledTask];
 
@@ -37,8 +41,8 @@ export function toolsOnOffer({
     updateTasks,
     askUserQuestion,
     ...(enabledSkills(backend).length > 0 ? [readSkill] : []),
-    ...(slides.isConfined ? [] : [...FILE_TOOLS, ...SCHEDULE_TOOLS]),
-    ...(slides.isAvailable && !slides.isConfined ? [openPresentation] : []),
+    ...(slides.isConfined ? [] : [...FILE_TOOLS, ...SITE_TOOLS, ...SCHEDULE_TOOLS]),
+    ...(slides.isAvailable && !slides.isConfined ? [proposeOutline, openPresentation] : []),
     ...(editorTools.length > 0 ? [savePresentation, ...editorTools] : []),
     ...(slides.hiddenTools.length > 0 ? [morePresentationTools(slides.hiddenTools)] : []),
     ...(workbook.isAvailable && !slides.isConfined ? [openWorkbook] : []),

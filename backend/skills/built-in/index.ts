@@ -4,6 +4,7 @@ import { givenFiles } from "../skill-files.ts";
 import { type StoredSkill, storedSkill } from "../stored-skill.ts";
 import slidesRecipes from "./pptx-craft/references/page-recipes.md?raw";
 import slidesDocument from "./pptx-craft/SKILL.md?raw";
+import siteDocument from "./workbench-builder/SKILL.md?raw";
 import workbookModels from "./xlsx-craft/references/sheet-patterns.md?raw";
 import workbookDocument from "./xlsx-craft/SKILL.md?raw";
 
@@ -20,4 +21,5 @@ export const BUILT_IN_SKILLS: readonly StoredSkill[] = [
     [SKILL_DOCUMENT]: workbookDocument,
     "references/sheet-patterns.md": workbookModels,
   }),
+  builtIn("workbench-builder", "/icons/file-html.svg", { [SKILL_DOCUMENT]: siteDocument }),
 ];

@@ -8,7 +8,7 @@ import { logMain } from "../log.ts";
 /** One launch may arrive by two roads, and a code can be exchanged only once. */
 const ACTIVATION_DEDUP_MS = 5000;
 
-export interface ActivationTarget extends Pick<MainWindow, "send" | "bringToFront"> {
+interface ActivationTarget extends Pick<MainWindow, "send" | "bringToFront"> {
   /** Loads a route of the conversation page. */
   loadRoute(routeAndQuery: string): Promise<void>;
   flashTaskbar(): void;

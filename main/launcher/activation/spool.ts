@@ -6,7 +6,7 @@
 import { randomUUID } from "node:crypto";
 import * as fs from "node:fs";
 import { join } from "node:path";
-import { MIB, runUnobserved, sumOf } from "../../../shared/index.ts";
+import { MIB, orElse, runUnobserved, sumOf } from "../../../shared/index.ts";
 import { ENVELOPE_ID, MAX_AGE_MS, type OpenDocumentActivation, parseEnvelope } from "./envelope.ts";
 
 interface Claim {
@@ -84,11 +84,7 @@ function claim(root: string, name: string): Claim | undefined {
 }
 
 function readEnvelope(path: string): OpenDocumentActivation | undefined {
-  try {
-    return safeRegular(path) && parseEnvelope(JSON.parse(fs.readFileSync(path, "utf8")));
-  } catch {
-    return undefined;
-  }
+  return orElse(() => safeRegular(path) && parseEnvelope(JSON.parse(fs.readFileSync(path, "utf8"))), undefined);
 }
 
 function ensurePrivateRoot(root: string): void {
@@ -102,13 +98,9 @@ function ensurePrivateRoot(root: string): void {
 
 /** The status of a small plain file of this user's alone. Anything else counts as absent, and is left where it is. */
 function safeRegular(path: string): fs.Stats | undefined {
-  try {
-    const status = fs.lstatSync(path);
-    const isOwn = status.nlink === 1 && (userId === undefined || status.uid === userId);
-    return status.isFile() && isOwn && status.size <= MAX_FILE_BYTES ? status : undefined;
-  } catch {
-    return undefined;
-  }
+  const status = orElse(() => fs.lstatSync(path), undefined);
+  const isOwn = status?.nlink === 1 && (userId === undefined || status.uid === userId);
+  return status?.isFile() && isOwn && status.size <= MAX_FILE_BYTES ? status : undefined;
 }
 
 function namesLike(root: string, form: RegExp): string[] {

@@ -3,8 +3,12 @@ import { isSchemeUri } from "../../base/index.ts";
 import type { LifecycleIntent } from "../../slides-host/index.ts";
 import { GPU_COMPAT_RESET } from "../engine/gpu-compat.ts";
 import { logMain } from "../log.ts";
+import { CONFIGURE_EXCEL_ADDIN, EXIT_AFTER_CONFIGURE } from "../settings.ts";
 import type { Launcher } from "../state.ts";
 import { isUpdateTransactionActive } from "../update/transaction.ts";
+
+/** These hold for one launch. */
+const FLEETING = [GPU_COMPAT_RESET, CONFIGURE_EXCEL_ADDIN, EXIT_AFTER_CONFIGURE];
 
 export function requestedLifecycleIntent({ osShutdownOnly, pendingTerminalEffect }: Launcher): LifecycleIntent {
   return osShutdownOnly ? "os-shutdown" : (pendingTerminalEffect?.kind ?? "quit");
@@ -40,8 +44,8 @@ export function queueReopen(launcher: Launcher): void {
 }
 
 export function armRelaunch({ app, args, pendingTerminalEffect, relaunchAfterQuit }: Launcher): void {
-  // An address has been carried out, and a reset holds for one launch.
-  const lasting = args.filter((arg) => !isSchemeUri(arg) && arg !== GPU_COMPAT_RESET);
+  // An address has been carried out.
+  const lasting = args.filter((arg) => !isSchemeUri(arg) && !FLEETING.includes(arg));
   if (pendingTerminalEffect?.kind === "restart") {
     logMain("restart armed after PPT workspace shutdown commit", "WARN");
     app.relaunch(lasting);

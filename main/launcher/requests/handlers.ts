@@ -5,12 +5,14 @@ import { createDesktopHandlers, registerTessaryAppBridge } from "../../shell/ind
 import { handlePellixOpenWebsite } from "../edition/pellix.ts";
 import type { Launcher } from "../state.ts";
 import { installUpdate } from "../update/install.ts";
+import { excelHandlers } from "./excel.ts";
 
 export function serveRequests(launcher: Launcher): void {
   const { app, installation, mainWindow, shell, recovery } = launcher;
   const handlers: DesktopHandlers = {
     ...createDesktopHandlers(shell),
     ...recovery.handlers,
+    ...excelHandlers(launcher),
     "app.ping": () => ok("pong"),
     "app.getStartupState": () => ok(launcher.startupState.getSnapshot()),
     "app.listenersReady"() {
@@ -28,7 +30,7 @@ export function serveRequests(launcher: Launcher): void {
     },
     async "sites.localThumbnail"(request) {
       const { requestSiteThumbnail } = await import("./site-thumbnail.ts");
-      return ok(await requestSiteThumbnail(launcher.urls?.apiUrl, request));
+      return ok(await requestSiteThumbnail(launcher, request));
     },
     "pptx.open": async () =>
       launcher.slides

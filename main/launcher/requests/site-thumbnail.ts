@@ -1,23 +1,23 @@
 import type { DesktopData, DesktopPayload } from "../../../shared/desktop/index.ts";
-import { isRecord } from "../../../shared/index.ts";
-import { postToLocalApi } from "./local-api.ts";
+import type { Launcher } from "../state.ts";
+import { requestOfficeAddin } from "./office-addin.ts";
+import { drawSite } from "./site-picture.ts";
 
+/** The page's HTML goes in as the snapshot, and a picture of it goes on to the backend. */
 export async function requestSiteThumbnail(
-  apiUrl: string | undefined,
-  { appId, userId, sessionId, ...body }: DesktopPayload<"sites.localThumbnail">,
+  { app, urls }: Pick<Launcher, "app" | "urls">,
+  { appId, userId, sessionId, snapshot, ...given }: DesktopPayload<"sites.localThumbnail">,
 ): Promise<DesktopData<"sites.localThumbnail">> {
   if (!/^[\da-f-]{36}$/i.test(appId)) throw new Error("Invalid site ID");
   if (!userId) throw new Error("A site thumbnail needs a user");
+  const picture = typeof snapshot === "string" && !given.pollOnly ? await drawSite(app, snapshot) : undefined;
+  const body = {
+    ...given,
+    ...(picture && { snapshot: `data:image/png;base64,${Buffer.from(picture).toString("base64")}` }),
+  };
   const headers = {
     "X-Quorvel-User": userId,
     ...(sessionId && { Authorization: `Bearer ${sessionId}`, "X-Quorvel-Session": sessionId }),
   };
-  const answer = await postToLocalApi(apiUrl, { path: `/api/sites/${appId}/local-thumbnail`, headers, body });
-  if (answer.status < 200 || answer.status > 299) throw new Error(`Site thumbnail request failed (${answer.status})`);
-  try {
-    const parsed: unknown = JSON.parse(answer.body);
-    return isRecord(parsed) ? parsed : {};
-  } catch {
-    return {};
-  }
+  return requestOfficeAddin(urls?.apiUrl, `/api/sites/${appId}/local-thumbnail`, { headers, body, timeoutMs: 10_000 });
 }

@@ -14,7 +14,7 @@ import { logMain } from "../log.ts";
 type Ask = <Answer>(question: Question<Answer>) => Promise<Answer>;
 type OpenResult = Extract<AttemptResult, { kind: "blocked" | "decision-required" }>;
 
-export type ShutdownOutcome =
+type ShutdownOutcome =
   | { readonly ok: true; readonly isUpdateCommitted: boolean }
   /** Unless editing can resume, the permit stays held, and the next shutdown takes up where this one stopped. */
   | { readonly ok: false; readonly message: string; readonly isResumable: boolean };

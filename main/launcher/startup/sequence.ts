@@ -7,6 +7,7 @@ import { migrateVespinUserData } from "../edition/data-move.ts";
 import { pellixDownloadUrl } from "../edition/pellix.ts";
 import { attempt, logMain } from "../log.ts";
 import { serveRequests } from "../requests/handlers.ts";
+import { CONFIGURE_EXCEL_ADDIN, EXIT_AFTER_CONFIGURE } from "../settings.ts";
 import type { Launcher } from "../state.ts";
 import { emitResourceSample } from "../supervision/resource-sample.ts";
 import { superviseServices } from "../supervision/watchdog.ts";
@@ -34,6 +35,14 @@ export async function startUp(launcher: Launcher, browserStarted: Promise<void>)
   await showMainWindow(launcher);
   const services = await servicesStarted;
   await cookieInjected;
+  if (launcher.args.includes(CONFIGURE_EXCEL_ADDIN)) {
+    const { configureExcelAddinOnStartup } = await import("./excel-addin.ts");
+    await configureExcelAddinOnStartup(services.apiUrl);
+    if (launcher.args.includes(EXIT_AFTER_CONFIGURE)) {
+      logMain("configure-only startup finished; exiting without loading the frontend");
+      void launcher.app.quit();
+    }
+  }
 
   const { startSlides } = await import("../slides/start.ts");
   await launcher.quitting;

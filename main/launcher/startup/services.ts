@@ -87,6 +87,10 @@ function planServices(launcher: Launcher): ServicePlan {
 /** A host that was killed from outside, as security software does, gets two more chances. */
 async function startHost(launcher: Launcher, plan: ServicePlan): Promise<ServiceUrls> {
   const { installation, startupState } = launcher;
+  if (installation.system === "darwin") {
+    const { carryLegacyDataOver } = await import("../legacy-data/carry-over.ts");
+    await carryLegacyDataOver(launcher);
+  }
   startupState.update({ phase: "RECOVERING_HOST", message: "正在检查上一次本地服务是否已安全退出..." });
   for (let attempt = 1; ; attempt++) {
     await launcher.quitting;

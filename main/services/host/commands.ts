@@ -1,4 +1,4 @@
-/** The command lines that start and stop the services, and the environment that they get. */
+/** The command lines that start and stop the services. */
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { builtFiles } from "@quorvel/service-host";
@@ -6,7 +6,7 @@ import { type LaunchContext, resolveNativeServiceHostLaunchSpec } from "../nativ
 import type { Site } from "../site.ts";
 import type { ServiceHostHandle, ServiceHostProfile } from "./handle.ts";
 
-export interface HostCommand {
+interface HostCommand {
   readonly launcher: string;
   /** Empty for the native host. */
   readonly script: string;

@@ -1,6 +1,6 @@
 /** A service host that this process has started. */
 import type { ChildProcessWithoutNullStreams } from "node:child_process";
-import { withDeadline } from "../../../shared/index.ts";
+import { deferred, withDeadline } from "../../../shared/index.ts";
 import type { Site } from "../site.ts";
 
 /** "powershell" stands for the start and stop scripts, on every system. */
@@ -29,10 +29,8 @@ export function exitMeansFailure({ profile, installation }: ServiceHostHandle): 
 
 /** `ended` settles at the child's exit or error, unless `cleanup` came first. */
 export function watchChildEnd(child: Child): { ended: Promise<void>; cleanup(): void } {
-  let onEnd = () => {};
-  const ended = new Promise<void>((resolve) => {
-    onEnd = () => resolve();
-  });
+  const { promise: ended, resolve } = deferred();
+  const onEnd = () => resolve();
   child.on("exit", onEnd).on("error", onEnd);
   if (childHasExited(child)) onEnd();
   return { ended, cleanup: () => void child.off("exit", onEnd).off("error", onEnd) };

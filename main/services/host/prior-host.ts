@@ -60,7 +60,7 @@ export async function prepareNativeServiceHostStart(site: Site): Promise<void> {
   const prior = getNativeRuntimeState(site);
   if (prior && isPidAlive(prior.hostPid)) {
     await stopPriorHost(site, prior);
-  } else if (prior && nativeRuntimeStatePredatesCurrentSystemBoot(prior.hostStartedAtUtc)) {
+  } else if (prior && nativeRuntimeStatePredatesCurrentSystemBoot(prior)) {
     clearNativeRuntimeState(site, prior);
     warn(`ignoring native runtime state from before the current system boot (pid=${prior.hostPid})`);
   } else if (prior) {
@@ -114,14 +114,13 @@ async function clearShutdownMarker(marker: string): Promise<void> {
 
 /** A process that was shutting down before the system started can't live. Its id may be a stranger's by now. */
 function ownerOf(marker: string): number | undefined {
-  return wasModifiedSince(marker, Date.now() - uptime() * 1000) ? readShutdownMarkerPid(marker) : undefined;
+  return wasModifiedSince(marker, systemStartedAt()) ? readShutdownMarkerPid(marker) : undefined;
 }
 
-export function nativeRuntimeStatePredatesCurrentSystemBoot(
-  hostStartedAt: number | null,
-  now = Date.now(),
-  uptimeSeconds = uptime(),
-): boolean {
-  if (hostStartedAt === null || !Number.isFinite(uptimeSeconds)) return false;
-  return hostStartedAt < now - Math.max(0, uptimeSeconds) * 1000;
+function nativeRuntimeStatePredatesCurrentSystemBoot({ hostStartedAtUtc }: NativeHostControl): boolean {
+  return hostStartedAtUtc !== null && hostStartedAtUtc < systemStartedAt();
+}
+
+function systemStartedAt(): number {
+  return Date.now() - uptime() * 1000;
 }

@@ -8,7 +8,7 @@ import type { ServiceHostProfile } from "./handle.ts";
 
 const PROFILE_MARKER = "native-service-host-default.json";
 
-export interface ProfileChoice {
+interface ProfileChoice {
   readonly profile: ServiceHostProfile;
   /** The rule that decided, for the log. */
   readonly source: "packaged-windows" | "cli:powershell" | "cli:native" | "env" | "marker" | "default";

@@ -7,7 +7,7 @@ import { exitMeansFailure, type ServiceHostHandle, watchChildEnd } from "./handl
 
 const PROBE_TIMEOUT_MS = 1500;
 
-export class LocalServicesTimeoutError extends CodedError<"LOCAL_SERVICES_TIMEOUT"> {
+class LocalServicesTimeoutError extends CodedError<"LOCAL_SERVICES_TIMEOUT"> {
   constructor(message: string) {
     super("LOCAL_SERVICES_TIMEOUT", message);
   }
@@ -18,7 +18,7 @@ export interface Readiness {
   readonly apiReady: boolean;
 }
 
-export interface ReadinessOptions extends ServiceUrls {
+interface ReadinessOptions extends ServiceUrls {
   /** The wait fails at once when this host dies. */
   readonly serviceHandle?: ServiceHostHandle | undefined;
   readonly timeoutMs?: number;

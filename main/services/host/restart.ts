@@ -10,7 +10,7 @@ import { stopManagedServices } from "./stop.ts";
 
 const STOP_TIMEOUT_MS = 10_000;
 
-export interface RestartOptions extends StartOptions {
+interface RestartOptions extends StartOptions {
   readonly serviceChild: ServiceHostHandle | undefined;
   readonly serviceReadyTimeoutMs: number;
   /** Runs between the steps, and throws when a quit has taken over. */

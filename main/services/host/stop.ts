@@ -16,12 +16,12 @@ type BlockedCode =
   "NATIVE_SERVICE_HOST_STOP_FAILED" | "LEGACY_STOP_TIMEOUT" | "LEGACY_STOP_FAILED" | "LEGACY_STOP_SPAWN_FAILED";
 
 /** "blocked" means unconfirmed: the ports can't be taken for free. Only the native host is named. */
-export type ServiceStopResult = { readonly hostPid?: number | undefined; readonly instanceId?: string } & (
+type ServiceStopResult = { readonly hostPid?: number | undefined; readonly instanceId?: string } & (
   | { readonly status: "stopped" | "already-stopped" }
   | { readonly status: "blocked"; readonly code: BlockedCode; readonly detail: string }
 );
 
-export interface StopOptions {
+interface StopOptions {
   readonly handle: ServiceHostHandle;
   /** What the native host is told. */
   readonly reason?: "application-exit" | "watchdog-stop";

@@ -6,7 +6,7 @@ import { NativeServiceHostError } from "./errors.ts";
 import { isNativeHostSupported, nativeHostCommand } from "./launch-spec.ts";
 import { runToEnd } from "./run-to-end.ts";
 
-export interface DpapiRequest {
+interface DpapiRequest {
   readonly installation: Site;
   readonly mode: "dpapi-protect" | "dpapi-unprotect";
   readonly inputBase64: string;

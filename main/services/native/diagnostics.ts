@@ -2,7 +2,7 @@
 import { readFileSync } from "node:fs";
 import { basename, isAbsolute, join, relative, resolve } from "node:path";
 import { parseJsonRecord, RUN_FILES, readJsonRecord } from "@quorvel/service-host";
-import { isRecord } from "../../../shared/index.ts";
+import { isRecord, orElse } from "../../../shared/index.ts";
 import { wasModifiedSince } from "../file-age.ts";
 import type { ServiceHostHandle } from "../host/handle.ts";
 import { runFolder, type Site } from "../site.ts";
@@ -56,20 +56,13 @@ export function nativeHostExitedError({ installation, child, launchStartedAt }: 
 }
 
 export function readLifecycleEventsSince(site: Site, notBeforeMs: number): string[] {
-  return parseLifecycleEventNames(readText(join(runFolder(site), RUN_FILES.lifecycle)), notBeforeMs);
-}
-
-function parseLifecycleEventNames(ndjson: string, notBeforeMs: number): string[] {
-  return ndjson.split("\n").flatMap((line) => {
+  const lines = readText(join(runFolder(site), RUN_FILES.lifecycle)).split("\n");
+  return lines.flatMap((line) => {
     const { time, event } = parseJsonRecord(line.trim()) ?? {};
     return typeof time === "string" && typeof event === "string" && Date.parse(time) >= notBeforeMs ? [event] : [];
   });
 }
 
 function readText(path: string): string {
-  try {
-    return readFileSync(path, "utf8").trim();
-  } catch {
-    return "";
-  }
+  return orElse(() => readFileSync(path, "utf8").trim(), "");
 }

@@ -1,6 +1,6 @@
 import { CodedError } from "../../../shared/index.ts";
 
-export type NativeServiceHostErrorCode =
+type NativeServiceHostErrorCode =
   | "NATIVE_SERVICE_HOST_MISSING"
   | "NATIVE_SERVICE_HOST_UNSUPPORTED"
   | "NATIVE_SERVICE_HOST_SPAWN_FAILED"

@@ -4,7 +4,7 @@ import type { ServiceHostHandle } from "../host/handle.ts";
 import { readLifecycleEventsSince } from "./diagnostics.ts";
 import { resolveNativeServiceHostPath } from "./launch-spec.ts";
 
-export type ServiceHostDeathKind = "crash" | "self-exit" | "external-termination" | "external-file-removed" | "unknown";
+type ServiceHostDeathKind = "crash" | "self-exit" | "external-termination" | "external-file-removed" | "unknown";
 
 export interface ServiceHostDeathEvidence {
   readonly exitCode: number | null;

@@ -1,6 +1,6 @@
 /** What PowerShell can tell about the machine. Those concerned are often locked down, so any probe may get nothing. */
 import { existsSync } from "node:fs";
-import { isRecord } from "../../../shared/index.ts";
+import { isRecord, orElse } from "../../../shared/index.ts";
 import { runToEnd } from "./run-to-end.ts";
 
 const POWERSHELL_TIMEOUT_MS = 8000;
@@ -33,12 +33,8 @@ export async function runPowerShell(pipeline: string, env?: NodeJS.ProcessEnv): 
 
 /** A single row comes as an object, not as a list. */
 function parsePowerShellJson(text: string): Row[] {
-  try {
-    const rows: unknown[] = [JSON.parse(text.trim())].flat();
-    return rows.filter(isRecord).filter((row) => Object.keys(row).length > 0);
-  } catch {
-    return [];
-  }
+  const rows: unknown[] = [orElse(() => JSON.parse(text.trim()), [])].flat();
+  return rows.filter(isRecord).filter((row) => Object.keys(row).length > 0);
 }
 
 export async function collectProcessList(query: Query) {

@@ -34,7 +34,7 @@ const PRIVACY = {
   upload: "none — file stays local until the user attaches it to a report",
 };
 
-export interface IncidentSnapshotOptions extends Omit<ServiceHostDeath, "isExternal"> {
+interface IncidentSnapshotOptions extends Omit<ServiceHostDeath, "isExternal"> {
   readonly installation: Site;
   readonly phase: "startup" | "runtime";
   readonly attempt?: number;

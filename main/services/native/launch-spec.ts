@@ -14,7 +14,7 @@ export interface LaunchContext {
   readonly buildVersion?: string;
 }
 
-export interface NativeServiceHostLaunchSpec {
+interface NativeServiceHostLaunchSpec {
   readonly executable: string;
   readonly args: readonly string[];
   readonly cwd: string;

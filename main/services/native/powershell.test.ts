@@ -1,15 +1,14 @@
 /** PowerShell itself isn't run: its texts are parsed, and its callers meet a program that records them. */
 import { readdirSync, readFileSync } from "node:fs";
-import { createRequire } from "node:module";
 import { basename, join } from "node:path";
 import { beforeAll, describe, expect, onTestFinished, test, vi } from "vitest";
-import { Language, Parser } from "web-tree-sitter";
 import { WRITE_SHORTCUT } from "../../../packages/desktop/launching/shortcut.ts";
 import { NOTIFY_ICON_SCRIPT } from "../../../packages/desktop/tray/notify-icon.ts";
 import { commandLineOf } from "../../../packages/service-host/contract/processes.ts";
 import { ROOT } from "../../../scripts/source-files.ts";
 import { waitForChildExit } from "../host/handle.ts";
 import { captureIncidentSnapshot, startManagedServices, stopManagedServices } from "../index.ts";
+import { loadPowerShellGrammar } from "../testing/powershell.ts";
 import { type ScratchSite, scratchSite } from "../testing/scratch-site.ts";
 
 const DEATH = {
@@ -20,15 +19,13 @@ const DEATH = {
   notBeforeMs: 0,
 } as const;
 
-let parser: Parser;
+let parse: Awaited<ReturnType<typeof loadPowerShellGrammar>>;
 
 beforeAll(async () => {
-  await Parser.init();
-  const grammar = createRequire(import.meta.url).resolve("tree-sitter-powershell/tree-sitter-powershell.wasm");
-  parser = new Parser().setLanguage(await Language.load(grammar));
+  parse = await loadPowerShellGrammar();
 });
 
-const isWellFormed = (text: string) => parser.parse(`${text}\n`)?.rootNode.hasError === false;
+const isWellFormed = (text: string) => !parse(text).hasError;
 
 /** It prints the answer whose key stands in its arguments. */
 function recordPowerShell(site: ScratchSite, answers: Record<string, unknown> = {}): () => string[][] {

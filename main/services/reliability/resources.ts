@@ -4,14 +4,15 @@ import {
   type ReliabilityEnvelope,
   type ReliabilityEventSpoolWriter,
 } from "@quorvel/reliability";
+import { orElse } from "../../../shared/index.ts";
 
-export const DESKTOP_RESOURCE_CAUSE_CODES = {
+const DESKTOP_RESOURCE_CAUSE_CODES = {
   startupComplete: "RESOURCE_STARTUP_COMPLETE",
   rendererRecoveryTerminal: "RESOURCE_RENDERER_RECOVERY_TERMINAL",
 } as const;
 
 /** Null stands for what could not be measured. */
-export interface ResourceSample {
+interface ResourceSample {
   readonly rssBytes: number | null;
   readonly handles: null;
   readonly windowCount: number | null;
@@ -19,7 +20,7 @@ export interface ResourceSample {
   readonly rendererMemoryBytes: number | null;
 }
 
-export interface ResourceMeasures {
+interface ResourceMeasures {
   readonly getMemoryUsage?: () => { readonly rss: number };
   readonly getWindowCount?: () => number;
   /** Pages run in processes of the type "Tab". Sizes are in KiB. */
@@ -50,14 +51,10 @@ export function sampleDesktopProcessResources(measures: ResourceMeasures = {}): 
 }
 
 function measure<Value>(read: () => Value | undefined): Value | null {
-  try {
-    return read() ?? null;
-  } catch {
-    return null;
-  }
+  return orElse(() => read() ?? null, null);
 }
 
-export function buildDesktopResourceObservationEnvelope(observation: ResourceObservation): ReliabilityEnvelope {
+function buildDesktopResourceObservationEnvelope(observation: ResourceObservation): ReliabilityEnvelope {
   const { causeCode, launchId, buildVersion, sample, desktopRecoveryId, trigger } = observation;
   return createReliabilityEnvelope({
     eventType: "resource_observation",

@@ -6,17 +6,17 @@ import { resolveLumaroUserDataRoot } from "../../base/index.ts";
 
 const writers = new Map<string, ReliabilityEventSpoolWriter>();
 
-export function resolveReliabilitySpoolDirectory(env: NodeJS.ProcessEnv = process.env): string {
-  return hostLogFolder({ dataRoot: resolveLumaroUserDataRoot(env) });
+function resolveReliabilitySpoolDirectory(): string {
+  return hostLogFolder({ dataRoot: resolveLumaroUserDataRoot() });
 }
 
-function writerOf(producer: string, env?: NodeJS.ProcessEnv): ReliabilityEventSpoolWriter {
-  const create = () => new ReliabilityEventSpoolWriter({ producer, directory: resolveReliabilitySpoolDirectory(env) });
+function writerOf(producer: string): ReliabilityEventSpoolWriter {
+  const create = () => new ReliabilityEventSpoolWriter({ producer, directory: resolveReliabilitySpoolDirectory() });
   return getOrCreate(writers, producer, create);
 }
 
 /** For start-up failures. */
-export const getLauncherSpoolWriter = (env?: NodeJS.ProcessEnv) => writerOf("launcher", env);
+export const getLauncherSpoolWriter = () => writerOf("launcher");
 
 /** For recovery events and resource samples. */
-export const getDesktopSpoolWriter = (env?: NodeJS.ProcessEnv) => writerOf("desktop", env);
+export const getDesktopSpoolWriter = () => writerOf("desktop");

@@ -1,7 +1,7 @@
 import { createReliabilityEnvelope, type ReliabilityEnvelope } from "@quorvel/reliability";
 import { getLauncherSpoolWriter } from "./spools.ts";
 
-export interface StartupFailure {
+interface StartupFailure {
   readonly launchId: string;
   readonly buildVersion: string;
   readonly causeCode: string;

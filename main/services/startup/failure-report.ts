@@ -24,7 +24,7 @@ export function readStartupFailureFirstCause(site: Site): { code: string; hostCo
   return isStartupFailureCode(code) ? { code, hostCode } : undefined;
 }
 
-export function flattenExceptionMessages(error: unknown): string {
+function flattenExceptionMessages(error: unknown): string {
   const messages: string[] = [];
   for (let link = error; link instanceof Error && messages.length < MAX_CAUSES; link = link.cause) {
     messages.push(link.message);

@@ -1,10 +1,7 @@
 import { randomUUID } from "node:crypto";
 import type { StartupStateSnapshot } from "../../../shared/desktop/index.ts";
 
-export type StartupStateUpdate = Pick<
-  StartupStateSnapshot,
-  "phase" | "message" | "errorCode" | "rootCauseCode" | "logPath"
->;
+type StartupStateUpdate = Pick<StartupStateSnapshot, "phase" | "message" | "errorCode" | "rootCauseCode" | "logPath">;
 
 /** The one record of how far this launch has come. READY and FAILED are final. */
 export class StartupStateController {

@@ -4,7 +4,7 @@
  * executor is laid out, and the program quits.
  */
 import { extname } from "node:path";
-import { errorMessage, isRecord } from "../../../shared/index.ts";
+import { errorMessage, isRecord, orElse } from "../../../shared/index.ts";
 import { appendLog, type Installation, type LogLevel } from "../../base/index.ts";
 import { probeGet } from "../probe.ts";
 import { stageUpdateExecutor, type UpdateExecutorLaunch } from "./executor.ts";
@@ -107,12 +107,8 @@ async function findInstaller(request: UpdateInstallRequest, apiUrl: string): Pro
     throw notReady(`install-ready returned status ${status}`);
   }
   log("install-ready ok, parsing response");
-  let answer: unknown;
-  try {
-    answer = JSON.parse(body);
-  } catch {
-    throw notReady("install-ready returned non-JSON");
-  }
+  const answer: unknown = orElse(() => JSON.parse(body), undefined);
+  if (answer === undefined) throw notReady("install-ready returned non-JSON");
   const { status: outcome, filePath, error: complaint } = isRecord(answer) ? answer : {};
   if (outcome !== "success" || typeof filePath !== "string" || !filePath) {
     throw notReady(typeof complaint === "string" && complaint ? complaint : "install-ready did not return a filePath");

@@ -9,7 +9,7 @@ export interface UpdateFailure {
   readonly message: string;
 }
 
-export interface UpdateTransactionRecord extends UpdateFailure {
+interface UpdateTransactionRecord extends UpdateFailure {
   /** Absent when the transaction never began. */
   readonly reason?: string;
   readonly state: "aborted";
@@ -29,7 +29,7 @@ const TRANSITIONS = {
   abort: { from: "armed", to: "aborted" },
 } as const;
 
-export class UpdateTransactionStateError extends Error {
+class UpdateTransactionStateError extends Error {
   override readonly name = "UpdateTransactionStateError";
 
   constructor(

@@ -7,7 +7,7 @@ import { type Probe, probeGet } from "../probe.ts";
 
 const READY_PROBE_TIMEOUT_MS = 2000;
 
-export type BackendRecoveryOutcome = "controlled-succeeded" | "full-stack" | "budget-exhausted";
+type BackendRecoveryOutcome = "controlled-succeeded" | "full-stack" | "budget-exhausted";
 
 export interface ControlledRecoveryDeps extends ControlAddress {
   readonly apiReadyUrl: string;
@@ -25,7 +25,7 @@ export interface ControlledRecoveryDeps extends ControlAddress {
   readonly pollIntervalMs?: number;
 }
 
-export type ControlledRecoveryResult =
+type ControlledRecoveryResult =
   | { readonly outcome: "aborted" }
   | { readonly outcome: "controlled-succeeded" | "budget-exhausted"; readonly desktopRecoveryId: string }
   | { readonly outcome: "full-stack"; readonly desktopRecoveryId: string; readonly reason: string };

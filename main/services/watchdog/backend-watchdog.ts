@@ -4,7 +4,7 @@ import { appendLog, type LogLevel } from "../../base/index.ts";
 import { apiRoute, type Probe, type ProbeResult, probeGet, QUORVEL_API_IDENTITY_PATTERN } from "../probe.ts";
 import { SlidingBudget } from "./sliding-budget.ts";
 
-export type WatchdogState = "Disabled" | "Probing" | "Healthy" | "Degraded" | "Restarting";
+type WatchdogState = "Disabled" | "Probing" | "Healthy" | "Degraded" | "Restarting";
 export type RestartTrigger = "probe-failure" | "unresponsive" | "not-ready";
 
 /** The services were not stopped safely, and only the person can recover. The watchdog gives up on it. */

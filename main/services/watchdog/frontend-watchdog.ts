@@ -4,7 +4,7 @@ import { appendLog, type LogLevel } from "../../base/index.ts";
 import { SlidingBudget } from "./sliding-budget.ts";
 
 /** Evaluates to "no-root", "blank" or "ok" in a page. */
-export const BLANK_PROBE_EXPRESSION = `(() => {
+const BLANK_PROBE_EXPRESSION = `(() => {
   const root = document.getElementById("root");
   if (!root) return "no-root";
   return root.childElementCount === 0 && !(root.innerText || root.textContent || "").trim() ? "blank" : "ok";

@@ -5,12 +5,12 @@ import { appendLog } from "../../base/index.ts";
 
 const DISK_LOW_FREE_RATIO = 0.1;
 
-export const DISK_LOW_NOTICE = {
+const DISK_LOW_NOTICE = {
   title: "磁盘空间不足",
   body: "磁盘剩余空间低于 10%，服务无响应并已重启。请清理磁盘后再试。",
 } as const;
 
-export interface LowDiskOptions {
+interface LowDiskOptions {
   /** The installation's root and the home folder. */
   readonly folders: readonly string[];
   /** Shows it even while the window has the focus. */
@@ -23,7 +23,7 @@ export function isUnresponsiveRestart(reason: string): boolean {
   return reason.includes("unresponsive");
 }
 
-export function isFreeRatioLow(available: number, capacity: number): boolean {
+function isFreeRatioLow(available: number, capacity: number): boolean {
   return capacity > 0 && available >= 0 && available / capacity < DISK_LOW_FREE_RATIO;
 }
 

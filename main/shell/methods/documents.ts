@@ -5,7 +5,7 @@ import { type DesktopHandlers, failure, ok } from "../../../shared/desktop/index
 import { ended, errorMessage, withDeadline } from "../../../shared/index.ts";
 import type { ShellHost } from "../host.ts";
 
-const FORMATS = { docx: "Word 文档", pdf: "PDF 文档" } as const;
+const FORMATS = { html: "网页", md: "Markdown 文档", docx: "Word 文档", pdf: "PDF 文档" } as const;
 /** File systems count 255 bytes, of which a Chinese character takes three, and the file grows under a longer name. */
 const NAME_MAX_LENGTH = 60;
 const PRINT_SCHEME = "quorvel-print";
@@ -22,7 +22,10 @@ export function documentHandlers({ app, mainWindow }: ShellHost): DesktopHandler
       );
       if (!path) return ok({ cancelled: true });
       try {
-        const bytes = format === "pdf" ? await printHtml(app, content) : Buffer.from(content, "base64");
+        const bytes =
+          format === "pdf"
+            ? await printHtml(app, content)
+            : Buffer.from(content, format === "docx" ? "base64" : "utf8");
         const { writeBytesAtomically } = await import("../../../pptx-runtime/src/persistence/index.ts");
         await writeBytesAtomically(path, bytes);
         return ok({ cancelled: false });
@@ -42,7 +45,7 @@ export function documentFileName(name: string, format: keyof typeof FORMATS): st
     [...safe]
       .slice(0, NAME_MAX_LENGTH)
       .join("")
-      .replace(/[. ]+$/, "") || "Lumaro"
+      .replace(/[. …]+$/, "") || "Lumaro"
   }.${format}`;
 }
 

@@ -130,7 +130,10 @@ export class DesktopApp extends Observable<AppEvents> {
 
   async createOffscreenPage(options: OffscreenPageOptions = {}): Promise<OffscreenPage> {
     const { browser, offscreen } = this.#whenReady();
-    return OffscreenPage.open(browser.headless ? browser : await offscreen.get(), this.#services, options);
+    if (browser.headless) return OffscreenPage.open(browser, this.#services, options);
+    const page = await OffscreenPage.open(await offscreen.get(), this.#services, options);
+    offscreen.serve(page);
+    return page;
   }
 
   /** Asks `before-quit`, and exits unless that refuses. Windows are not asked. */

@@ -2,13 +2,25 @@
 import { ignore } from "../base/waiting.ts";
 import { Browser } from "../browser/browser.ts";
 import type { EngineSettings } from "../browser/switches.ts";
+import type { DesktopPage } from "../page/desktop-page.ts";
+
+/** Long enough for several pages in a row. */
+const IDLE_MS = 30_000;
 
 export class OffscreenBrowser {
   readonly #profileFolder: string;
   readonly #settings: EngineSettings;
+  readonly #pages = new Set<object>();
+  #idleTimer: NodeJS.Timeout | undefined;
   #running: Promise<Browser> | undefined;
+  /** Settles when the one before has ended. */
+  #ended: Promise<void> = Promise.resolve();
 
-  constructor(profileFolder: string, settings: EngineSettings) {
+  constructor(
+    profileFolder: string,
+    settings: EngineSettings,
+    private readonly idleMs = IDLE_MS,
+  ) {
     this.#profileFolder = profileFolder;
     // The debugging port belongs to the browser with the windows.
     const { remoteDebuggingPort: _, ...shared } = settings;
@@ -17,25 +29,36 @@ export class OffscreenBrowser {
 
   /** Starts it again should it have ended. */
   get(): Promise<Browser> {
+    clearTimeout(this.#idleTimer);
     this.#running ??= this.#start();
     return this.#running;
   }
 
-  async close(): Promise<void> {
-    await (await this.#running?.catch(ignore))?.process.close();
+  /** It takes as much memory as any browser, so it ends some time after its last page. */
+  serve(page: Pick<DesktopPage, "once">): void {
+    clearTimeout(this.#idleTimer);
+    this.#pages.add(page);
+    page.once("destroyed", () => {
+      this.#pages.delete(page);
+      if (this.#pages.size === 0) this.#idleTimer = setTimeout(() => void this.close(), this.idleMs).unref();
+    });
   }
 
-  async #start(): Promise<Browser> {
+  async close(): Promise<void> {
+    clearTimeout(this.#idleTimer);
+    const running = this.#running;
+    this.#running = undefined;
+    if (running) this.#ended = running.then((browser) => browser.process.close()).catch(ignore);
+    await this.#ended;
+  }
+
+  #start(): Promise<Browser> {
+    // Two can't have one profile.
+    const started = this.#ended.then(() => Browser.start(this.#profileFolder, this.#settings));
     const forget = () => {
-      this.#running = undefined;
+      if (this.#running === started) this.#running = undefined;
     };
-    try {
-      const browser = await Browser.start(this.#profileFolder, this.#settings);
-      browser.channel.on("closed", forget);
-      return browser;
-    } catch (error) {
-      forget();
-      throw error;
-    }
+    started.then((browser) => browser.channel.on("closed", forget), forget);
+    return started;
   }
 }

@@ -8,10 +8,9 @@ import {
   type Thread,
 } from "../../../shared/conversation/index.ts";
 import { runUnobserved } from "../../../shared/index.ts";
-import { callBackend } from "../backend-access/index.ts";
+import { callBackend, createCatalogue } from "../backend-access/index.ts";
 import { registerReconnectCallback } from "../socket/index.ts";
 import { stopAll } from "../stop-all.ts";
-import { createCatalogue } from "./catalogue.ts";
 
 type Agents = RouteAnswer<"agents">;
 

@@ -1,8 +1,7 @@
 /** The experts of the maker's market, in editions that have it. */
 import { z } from "zod";
 import type { ExpertCategory } from "../../../shared/conversation/index.ts";
-import { callBackend } from "../backend-access/index.ts";
-import { createCatalogue } from "./catalogue.ts";
+import { callBackend, createCatalogue } from "../backend-access/index.ts";
 import { categoryOf } from "./categories.ts";
 
 const text = z.string().trim().catch("");

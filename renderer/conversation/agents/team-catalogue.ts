@@ -1,7 +1,6 @@
 /** The teams with all that their cards say. Who answers and how a team looks stands among the agents too. */
 import { type AgentRecord, TEAM_BREED_ID } from "../../../shared/conversation/index.ts";
-import { callBackend } from "../backend-access/index.ts";
-import { createCatalogue } from "./catalogue.ts";
+import { callBackend, createCatalogue } from "../backend-access/index.ts";
 
 export const teamCatalogue = createCatalogue(() => callBackend("teams"), { teams: [] });
 

@@ -1,6 +1,7 @@
 /** The page's one road to the backend's routes. */
 export { type ApiOptions, apiFetch, onSessionRefused } from "./api-fetch.ts";
 export { BackendError, callBackend } from "./call-backend.ts";
+export { createCatalogue } from "./catalogue.ts";
 export { type Identity, useIdentity } from "./identity.ts";
 export { loadDistributionPolicy, useDistributionPolicy } from "./policy.ts";
 export { streamBackend } from "./stream-backend.ts";

@@ -1,5 +1,6 @@
 import type { ChatMessage } from "../../../shared/conversation/index.ts";
 import { callBackend } from "../backend-access/index.ts";
+import { useSocketStatus } from "../socket/index.ts";
 import { withMessage, withNewestPage, withOlderPage } from "./thread-state.ts";
 import { changeThreadState, getThreadState } from "./thread-store.ts";
 
@@ -15,7 +16,9 @@ export async function loadNewestMessages(id: string): Promise<void> {
   latestReads.delete(id);
   changeThreadState(id, (state) => {
     if (page) return withNewestPage(state, page, known);
-    return state.historyStatus === "ready" ? state : { ...state, historyStatus: "failed" };
+    // Without a connection, the next one brings another read.
+    const hasFailed = state.historyStatus !== "ready" && useSocketStatus.getState() === "connected";
+    return hasFailed ? { ...state, historyStatus: "failed" } : state;
   });
 }
 

@@ -1,6 +1,6 @@
 /** Which threads are followed: the open one, and those open before it, so that going back to one takes no time. */
 import { type JoinAnswer, QueueStateSchema } from "../../../shared/conversation/index.ts";
-import { joinThreadRoom, type RoomMembership } from "../socket/index.ts";
+import { joinThreadRoom, type RoomMembership, useSocketStatus } from "../socket/index.ts";
 import { loadNewestMessages } from "./history.ts";
 import { withMessage } from "./thread-state.ts";
 import { changeThreadState, followedThreadIds, forgetThread, getThreadState, keepThread } from "./thread-store.ts";
@@ -17,6 +17,15 @@ export function followThread(threadId: string): void {
     rooms.set(threadId, room);
   } else if (getThreadState(threadId)?.historyStatus === "failed") catchUp(threadId);
   for (const id of followedThreadIds().slice(0, -FOLLOWED_THREADS)) unfollowThread(id);
+  readWhileCutOff();
+}
+
+/** Histories don't need the socket, which may be out of reach for long. Once it is there, joining reads them. */
+export function readWhileCutOff(): void {
+  if (["connected", "connecting"].includes(useSocketStatus.getState())) return;
+  for (const id of followedThreadIds()) {
+    if (getThreadState(id)?.historyStatus === "loading") void loadNewestMessages(id);
+  }
 }
 
 export function unfollowThread(threadId: string): void {

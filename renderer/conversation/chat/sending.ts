@@ -35,7 +35,8 @@ export async function sendThreadMessage(threadId: string, message: OutgoingMessa
 }
 
 export async function trySending(threadId: string, message: OutgoingMessage): Promise<SendOutcome> {
-  const said = JSON.stringify(message);
+  // By the second time the question that it answers may be settled.
+  const said = JSON.stringify({ ...message, answers: undefined });
   const earlier = doubtful.get(threadId);
   doubtful.delete(threadId);
   const isRepeat = earlier?.said === said;

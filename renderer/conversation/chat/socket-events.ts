@@ -4,8 +4,9 @@ import { ended } from "../../../shared/index.ts";
 import { callBackend } from "../backend-access/index.ts";
 import { hasPending } from "../interactions/index.ts";
 import { onSocketEvent, useSocketStatus } from "../socket/index.ts";
+import { stopAll } from "../stop-all.ts";
 import { forgetMessages } from "./history.ts";
-import { catchUp, unfollowThread } from "./rooms.ts";
+import { catchUp, readWhileCutOff, unfollowThread } from "./rooms.ts";
 import { findMessage, withMessage, withQueue, withTimeout } from "./thread-state.ts";
 import { changeThreadState, followedThreadIds, getThreadState } from "./thread-store.ts";
 
@@ -15,7 +16,7 @@ const continuing = new Set<string>();
 
 /** For as long as someone is logged in. What it gives stops it, and forgets what was read. */
 export function followConversations(): () => void {
-  const stops = [
+  return stopAll([
     onSocketEvent("agent_message", handleAgentMessage),
     onSocketEvent("user_message", ({ threadId, message }) =>
       changeThreadState(threadId, (state) => withMessage(state, message)),
@@ -28,12 +29,10 @@ export function followConversations(): () => void {
     onSocketEvent("thread_purged", ({ threadId }) =>
       changeThreadState(threadId, (state) => ({ ...state, messages: [], historyStatus: "missing" })),
     ),
+    useSocketStatus.subscribe(readWhileCutOff),
     armResponseTimeout(),
-  ];
-  return () => {
-    for (const stop of stops) stop();
-    for (const threadId of followedThreadIds()) unfollowThread(threadId);
-  };
+    () => followedThreadIds().forEach(unfollowThread),
+  ]);
 }
 
 function handleAgentMessage(event: AgentEvent): void {

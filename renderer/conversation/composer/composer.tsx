@@ -1,7 +1,7 @@
 import { closeHistory } from "prosemirror-history";
 import type { Transaction } from "prosemirror-state";
 import type { EditorView } from "prosemirror-view";
-import type { ReactNode } from "react";
+import { type ReactNode, useEffect } from "react";
 import { type QueueState, quickActionIn } from "../../../shared/conversation/index.ts";
 import { compact } from "../../../shared/index.ts";
 import {
@@ -15,6 +15,7 @@ import {
 } from "../attachments/index.ts";
 import type { OutgoingMessage } from "../chat/index.ts";
 import { isDesktopApp } from "../desktop/index.ts";
+import { skillCatalogue } from "../extensions/skills/skill-store.ts";
 import { FollowUpButton, FollowUpRecovery, type Said, sendFollowUp } from "../follow-ups/index.ts";
 import { chooseModel, useActiveModel } from "../models/index.ts";
 import { useThread } from "../threads/index.ts";
@@ -23,6 +24,7 @@ import { ConnectorMenu } from "./connectors/connector-menu.tsx";
 import { composerTextOf, contentOf } from "./editor/document.ts";
 import { Editor } from "./editor/editor.tsx";
 import { replaceRange, replaceSelection } from "./editor/edits.ts";
+import { selectFirstBlank } from "./editor/node-views.ts";
 import { rememberInput, useSuggestionAfter } from "./input-history.ts";
 import { SkillMenu } from "./menus/skill-menu.tsx";
 import { useSuggestions } from "./menus/suggestions.tsx";
@@ -34,7 +36,6 @@ import { QueuePanel } from "./queue-panel.tsx";
 import { ActionChips } from "./quick-actions/action-chips.tsx";
 import { chooseForSlides, useSlidesChoice } from "./quick-actions/slides-choice.ts";
 import { chooseQuickAction, insertPrompt } from "./quick-actions/token.ts";
-import { useLoadedSkills } from "./skills/skill-options.ts";
 import { t } from "./texts.ts";
 import { AgentPicker } from "./toolbar/agent-picker.tsx";
 import { useToolbarCompaction } from "./toolbar/compaction.ts";
@@ -56,6 +57,8 @@ interface ComposerProps {
   /** Absent on the home screen. */
   readonly threadId?: string;
   readonly running?: boolean;
+  /** The agent at work, where it waits for an answer. What is sent to it is taken as one. */
+  readonly askerId?: string;
   readonly queue?: QueueState;
   readonly usage?: Usage;
   /** What else the message may be about. */
@@ -65,7 +68,8 @@ interface ComposerProps {
   readonly onStop?: () => void;
 }
 
-function ThreadComposer({ threadId, running = false, queue, usage, subject, onSend, onStop }: ComposerProps) {
+function ThreadComposer(props: ComposerProps) {
+  const { threadId, running = false, askerId, queue, usage, subject, onSend, onStop } = props;
   const draftId = threadId ?? NEW_THREAD;
   const { viewRef, state, onChange } = useDraft(draftId);
   const thread = useThread(threadId);
@@ -74,10 +78,12 @@ function ThreadComposer({ threadId, running = false, queue, usage, subject, onSe
 
   const text = composerTextOf(state.doc.content);
   const addressee = useAddressee(threadId, text);
+  const isAnswer = askerId !== undefined && addressee.agent?.id === askerId;
+  const isQueueing = running && !isAnswer;
   const hasSomething = useHasAttachments(draftId) || text.trim() !== "";
   const uploaded = useUploadedAttachments(draftId);
   const isEmpty = state.doc.childCount === 0;
-  const hint = running ? t.runningHint() : threadId ? t.threadHint() : t.homeHint();
+  const hint = isAnswer ? t.answerHint() : running ? t.runningHint() : threadId ? t.threadHint() : t.homeHint();
   const isAtEnd = state.selection.from === state.doc.content.size && state.doc.lastChild?.isText;
   const ghost = useSuggestionAfter(isAtEnd && !suggestions.list ? text : "");
   const focusEditor = () => viewRef.current?.focus();
@@ -96,7 +102,7 @@ function ThreadComposer({ threadId, running = false, queue, usage, subject, onSe
   const { toolbarRef, state: toolbarState } = useToolbarCompaction(names);
   const later = useOpenedLater();
   useLoadedLater();
-  useLoadedSkills();
+  useEffect(skillCatalogue.follow, []);
 
   function edit(change: (view: EditorView) => Transaction) {
     const view = viewRef.current;
@@ -179,7 +185,10 @@ function ThreadComposer({ threadId, running = false, queue, usage, subject, onSe
               chooseForSlides(draftId, { ...slides, ...change });
               focusEditor();
             }}
-            onPrompt={({ prompt }) => edit((view) => insertPrompt(view.state, prompt))}
+            onPrompt={({ prompt }) => {
+              edit((view) => insertPrompt(view.state, prompt));
+              selectFirstBlank(viewRef.current?.dom);
+            }}
           />
         )}
         <div ref={toolbarRef} className={styles.toolbar} data-state={toolbarState}>
@@ -210,14 +219,14 @@ function ThreadComposer({ threadId, running = false, queue, usage, subject, onSe
           <span className={styles.gap} />
           <PolishButton polish={polish} />
           <ContextGauge usage={usage} />
-          {threadId && running && canSend && (
+          {threadId && isQueueing && canSend && (
             <FollowUpButton
               threadId={threadId}
               draft={() => ({ text, attachments: uploaded, composing: viewRef.current?.composing })}
               onAdd={() => handOver((said) => sendFollowUp(threadId, said))}
             />
           )}
-          <SendButtons running={running} canSend={canSend} onSend={send} onStop={onStop} />
+          <SendButtons running={running} isQueueing={isQueueing} canSend={canSend} onSend={send} onStop={onStop} />
         </div>
       </div>
       {!threadId && (

@@ -6,6 +6,7 @@ import { keepDraft, knownDraft, storedDraft } from "./drafts.ts";
 import { contentOf } from "./editor/document.ts";
 import { createEditorState } from "./editor/editor.tsx";
 import { replaceRange } from "./editor/edits.ts";
+import { selectFirstBlank } from "./editor/node-views.ts";
 import { type PendingChatInsert, takePendingInserts, usePendingInserts } from "./pending-insert.ts";
 import { endPolishing } from "./polish/draft.ts";
 
@@ -17,6 +18,7 @@ function takeIn(view: EditorView, { text, replaceAll, isTemplate }: PendingChatI
     closeHistory(replaceRange(view.state, from, end, contentOf(from > 0 && text ? `\n${text}` : text, isTemplate))),
   );
   view.focus();
+  if (isTemplate) selectFirstBlank(view.dom);
 }
 
 /** The editor's state for one thread: kept as it changes, brought back, and added to from elsewhere. */

@@ -126,6 +126,7 @@ export function ExpertsScreen() {
       title={t.title()}
       description={view === "teams" ? teams.description() : t.description()}
       actions={create}
+      isWide
     >
       <SegmentedControl
         label={t.title()}

@@ -1,8 +1,7 @@
-import { useEffect } from "react";
 import { useSearchParams } from "react-router";
 import { isOneOf } from "../../../shared/index.ts";
 import { ListScreen } from "../frame/list-screen.tsx";
-import { ConnectorsPanel, loadConnectors, useConnectors } from "./connectors/index.ts";
+import { ConnectorsPanel, useConnectors } from "./connectors/index.ts";
 import { ExtensionPageHeader, type ExtensionTab } from "./page-header.tsx";
 import { SkillDetailScreen, SkillsPanel } from "./skills/index.ts";
 import { t } from "./texts.ts";
@@ -16,7 +15,6 @@ export function ExtensionScreen() {
   const wanted = search.get("tab");
   const tab = isOneOf(wanted, TAB_IDS) ? wanted : "skills";
   const skill = search.get("skill");
-  useEffect(() => void loadConnectors(), []);
   const hasBroken = useConnectors(({ connectors }) =>
     connectors.some(({ enabled, status }) => enabled && status === "connection_failed"),
   );
@@ -26,7 +24,7 @@ export function ExtensionScreen() {
     { id: "connectors", icon: "plug", label: t.connectors() },
   ];
   return (
-    <ListScreen title={t.title()} description={t.description()}>
+    <ListScreen title={t.title()} description={t.description()} isWide>
       <ExtensionPageHeader
         tabs={tabs}
         activeTabId={tab}

@@ -2,7 +2,7 @@
 import { useEffect } from "react";
 import { useShallow } from "zustand/react/shallow";
 import { useThreadState } from "../chat/index.ts";
-import { changePanel, getPanel } from "../panel/index.ts";
+import { changePanel, getPanel, openPreviewTab, previewTab } from "../panel/index.ts";
 import { openThreadFile } from "../previews/index.ts";
 import { useThread } from "../threads/index.ts";
 import { latestFileDelivery } from "./deliveries.ts";
@@ -20,6 +20,8 @@ export function useAutoOpenDeliveredFile(threadId: string): void {
     // When the newest reply is deleted, an earlier delivery becomes the latest again.
     if (eventKey === consumed || delivery.timestamp < Number.parseFloat(consumed)) return;
     changePanel(threadId, { autoOpenConsumedKey: eventKey });
-    openThreadFile(threadId, delivery.path);
+    const { site, path } = delivery;
+    if (site) openPreviewTab(threadId, previewTab({ type: "site", appId: site.appId, title: site.name }));
+    else openThreadFile(threadId, path);
   }, [threadId, delivery]);
 }

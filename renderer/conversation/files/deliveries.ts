@@ -1,16 +1,20 @@
-import type { ChatMessage } from "../../../shared/conversation/index.ts";
+import type { ChatMessage, SiteDelivery } from "../../../shared/conversation/index.ts";
 import { pagesWrittenIn } from "./slide-pages.ts";
 
 interface Candidate {
   readonly path: string;
   readonly timestamp: number;
+  /** In place of a file. */
+  readonly site?: SiteDelivery;
 }
 
 /** A deck of pages counts by the first that the reply wrote, so that each further page doesn't open it again. */
 function candidatesOf(message: ChatMessage, projectPath: string): Candidate[] {
   if (message.type !== "assistant") return [];
-  const events = message.extra?.sendFileReady?.events;
-  if (events) return events.flatMap(({ paths: [path], timestamp }) => (path ? { path, timestamp } : []));
+  const { sendFileReady, siteDelivery = [] } = message.extra ?? {};
+  const sites = siteDelivery.map((site) => ({ path: site.appId, timestamp: site.timestamp, site }));
+  const files = sendFileReady?.events.flatMap(({ paths: [path], timestamp }) => (path ? { path, timestamp } : []));
+  if (files || sites.length > 0) return [...(files ?? []), ...sites];
   const [page] = pagesWrittenIn(message, projectPath);
   return page ? [{ path: page.htmlPath, timestamp: page.updatedAt }] : [];
 }

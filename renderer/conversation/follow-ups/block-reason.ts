@@ -1,5 +1,5 @@
 /** Why something can't be added to the running turn. Each rule gives "" when it can. */
-import { type Attachment, FOLLOW_UP_MAX_LENGTH, type QueueEntry } from "../../../shared/conversation/index.ts";
+import { type Attachment, chipsIn, FOLLOW_UP_MAX_LENGTH, type QueueEntry } from "../../../shared/conversation/index.ts";
 import { t } from "./texts.ts";
 
 export interface FollowUpSituation {
@@ -25,7 +25,7 @@ export function followUpBlockReason(situation: FollowUpSituation, draft: FollowU
   if (composing) return t.composing();
   if (blockedReason) return blockedReason;
   if (attachments.some(({ type }) => type !== "image")) return t.onlyImages();
-  if (/\[\[(skill|quick_action):/.test(text)) return t.noSkills();
+  if (chipsIn(text).length > 0) return t.noSkills();
   if (text.length > FOLLOW_UP_MAX_LENGTH) return t.tooLong({ n: FOLLOW_UP_MAX_LENGTH });
   if (!situation.active) return t.noTask();
   if (!situation.selected) return t.confirming();

@@ -9,6 +9,7 @@ import { isDesktopApp } from "../desktop/index.ts";
 import { followConnectors } from "../extensions/connectors/connector-store.ts";
 import { followInteractions } from "../interactions/index.ts";
 import { followModels } from "../models/index.ts";
+import { followPanels } from "../panel/index.ts";
 import { announceScheduleFailures } from "../schedule/failure-notices.ts";
 import { checkSession } from "../session/index.ts";
 import { followSlides } from "../slides/index.ts";
@@ -30,6 +31,7 @@ function followBackend(): () => void {
     followConversations(),
     followInteractions(),
     followDrafts(),
+    followPanels(),
     followAttachmentDrafts(),
     followConnectors(),
     announceScheduleFailures(),

@@ -1,6 +1,9 @@
 import type { MouseEvent, ReactNode } from "react";
 import { Icon, type IconName } from "../../ui-kit/index.ts";
 import styles from "./cards.module.css";
+import { useSecondsLeft } from "./countdown.ts";
+import type { PendingQuestions } from "./store.ts";
+import { t } from "./texts.ts";
 
 interface CardFrameProps {
   readonly icon: IconName;
@@ -9,8 +12,6 @@ interface CardFrameProps {
   readonly aside?: ReactNode;
   readonly failure: string | undefined;
   readonly actions: ReactNode;
-  /** Any press or key in the card. */
-  readonly onTouch?: () => void;
   readonly children: ReactNode;
 }
 
@@ -19,9 +20,9 @@ function dropSecondClick(event: MouseEvent): void {
   if (event.detail > 1) event.stopPropagation();
 }
 
-export function CardFrame({ icon, title, aside, failure, actions, onTouch, children }: CardFrameProps) {
+export function CardFrame({ icon, title, aside, failure, actions, children }: CardFrameProps) {
   return (
-    <section aria-label={title} className={styles.card} onPointerDownCapture={onTouch} onKeyDownCapture={onTouch}>
+    <section aria-label={title} className={styles.card}>
       <div className={styles.heading}>
         <Icon name={icon} />
         <span role="status">{title}</span>
@@ -40,5 +41,20 @@ export function CardFrame({ icon, title, aside, failure, actions, onTouch, child
         {actions}
       </div>
     </section>
+  );
+}
+
+interface CountdownProps {
+  readonly request: PendingQuestions;
+  /** Says what happens then. */
+  readonly left: (values: { readonly n: number }) => string;
+}
+
+export function Countdown({ request, left }: CountdownProps) {
+  const n = useSecondsLeft(request);
+  return (
+    <span role="timer" className={styles.countdown}>
+      {n === undefined ? t.waits() : left({ n })}
+    </span>
   );
 }

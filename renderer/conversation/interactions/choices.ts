@@ -1,7 +1,7 @@
 /** What the person has chosen and typed so far. It is kept while they look at another thread. */
 import { create } from "zustand";
 import type { Question, QuestionAnswer } from "../../../shared/conversation/index.ts";
-import { findInteraction } from "./store.ts";
+import { findInteraction, type PendingQuestions } from "./store.ts";
 
 export interface Choice {
   /** Places among the options, whose labels need not differ. */
@@ -39,6 +39,10 @@ export function answersOf(questions: readonly Question[], choices: Choices): Que
 }
 
 export const useChoices = create<Readonly<Record<string, Choices>>>(() => ({}));
+
+export function pickedAnswers({ requestId, questions }: PendingQuestions): QuestionAnswer[] {
+  return answersOf(questions, useChoices.getState()[requestId] ?? {});
+}
 
 export function keepChoice(requestId: string, place: number, choice: Choice): void {
   useChoices.setState((all) => {

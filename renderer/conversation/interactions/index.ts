@@ -1,4 +1,8 @@
 /** Where a turn waits for the person: for leave to do something, or for the answer to questions. */
+export { reportAskUserInteraction } from "./answering.ts";
+export { CardFrame, Countdown } from "./card-frame.tsx";
+export { pickedAnswers } from "./choices.ts";
 export { followInteractions } from "./follow.ts";
 export { InteractionCards } from "./interaction-cards.tsx";
-export { hasPending, usePendingKind } from "./store.ts";
+export { hasPending, type PendingQuestions, useOpenQuestion, usePendingKind } from "./store.ts";
+export { useSubmission } from "./use-submission.ts";

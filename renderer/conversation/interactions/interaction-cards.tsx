@@ -1,17 +1,27 @@
+import type { ComponentType } from "react";
 import { useAgent } from "../agents/index.ts";
 import { AuthorizationCard } from "./authorization-card.tsx";
 import { QuestionCard } from "./question-card.tsx";
-import { oldestOf, useInteractions } from "./store.ts";
+import { oldestOf, type PendingQuestions, useInteractions } from "./store.ts";
 import { t } from "./texts.ts";
 
+interface InteractionCardsProps {
+  readonly threadId: string;
+  /** Asks about the outline of a reply, which is more than a question with answers to pick. */
+  readonly OutlineQuestion: ComponentType<{
+    readonly request: PendingQuestions;
+    readonly name: string;
+    readonly messageId: string;
+  }>;
+}
+
 /** One request at a time, the oldest first. It never takes the focus: a key meant for the composer must not answer it. */
-export function InteractionCards({ threadId }: { readonly threadId: string }) {
+export function InteractionCards({ threadId, OutlineQuestion }: InteractionCardsProps) {
   const request = useInteractions((state) => oldestOf(state, threadId));
   const name = useAgent(request?.agentId)?.displayName ?? t.agent();
   if (!request) return null;
-  return request.kind === "authorization" ? (
-    <AuthorizationCard key={request.requestId} request={request} name={name} />
-  ) : (
-    <QuestionCard key={request.requestId} request={request} name={name} />
-  );
+  const { requestId } = request;
+  if (request.kind === "authorization") return <AuthorizationCard key={requestId} request={request} name={name} />;
+  if (!request.outlineOf) return <QuestionCard key={requestId} request={request} name={name} />;
+  return <OutlineQuestion key={requestId} request={request} name={name} messageId={request.outlineOf} />;
 }

@@ -1,10 +1,8 @@
 import { useState } from "react";
 import { Button } from "../../ui-kit/index.ts";
-import { reportAskUserInteraction } from "./answering.ts";
-import { CardFrame } from "./card-frame.tsx";
+import { CardFrame, Countdown } from "./card-frame.tsx";
 import styles from "./cards.module.css";
 import { answersOf, keepChoice, NO_CHOICE, useChoices } from "./choices.ts";
-import { useSecondsLeft } from "./countdown.ts";
 import { QuestionFields } from "./question-fields.tsx";
 import type { PendingQuestions } from "./store.ts";
 import { t } from "./texts.ts";
@@ -22,7 +20,6 @@ export function QuestionCard({ request, name }: { readonly request: PendingQuest
   const isLast = place >= total - 1;
   const answers = answersOf(questions, choices);
   const canGoOn = !isLast || answers.length > 0;
-  const touch = () => void reportAskUserInteraction(requestId);
   function goOn() {
     if (!isLast) setPlace(place + 1);
     else if (canGoOn) void submit("submit", { type: "ask-user-question", requestId, answers });
@@ -48,32 +45,19 @@ export function QuestionCard({ request, name }: { readonly request: PendingQuest
     <CardFrame
       icon="help"
       title={t.asks({ name })}
-      aside={<Countdown request={request} />}
+      aside={<Countdown request={request} left={t.secondsLeft} />}
       failure={failure}
       actions={actions}
-      onTouch={touch}
     >
       {question && (
         <QuestionFields
           question={question}
           choice={choices[place] ?? NO_CHOICE}
           disabled={underWay !== undefined}
-          onChange={(choice) => {
-            touch();
-            keepChoice(requestId, place, choice);
-          }}
+          onChange={(choice) => keepChoice(requestId, place, choice)}
           onEnter={goOn}
         />
       )}
     </CardFrame>
-  );
-}
-
-function Countdown({ request }: { readonly request: PendingQuestions }) {
-  const secondsLeft = useSecondsLeft(request);
-  return (
-    <span role="timer" className={styles.countdown}>
-      {secondsLeft === undefined ? t.waits() : t.secondsLeft({ n: secondsLeft })}
-    </span>
   );
 }

@@ -83,6 +83,12 @@ export function oldestOf({ pending }: Interactions, threadId: string): Interacti
   return pending.find((request) => request.threadId === threadId);
 }
 
+export function useOpenQuestion(threadId: string): PendingQuestions | undefined {
+  return useInteractions(({ pending }) =>
+    pending.find((one): one is PendingQuestions => one.kind === "ask-user-question" && one.threadId === threadId),
+  );
+}
+
 export function hasPending(threadId: string): boolean {
   return oldestOf(useInteractions.getState(), threadId) !== undefined;
 }

@@ -4,11 +4,13 @@ import { type InteractionAction, submitInteractionAction } from "./answering.ts"
 /** One answer at a time, known by the name of its button. When it is taken, the card goes. */
 export function useSubmission<Name extends string>() {
   const [{ underWay, failure }, setState] = useState<{ underWay?: Name; failure?: string }>({});
-  async function submit(name: Name, action: InteractionAction) {
-    if (underWay) return;
+  /** Answers whether it was taken. */
+  async function submit(name: Name, action: InteractionAction): Promise<boolean> {
+    if (underWay) return false;
     setState({ underWay: name });
     const result = await submitInteractionAction(action);
     if (result.status === "error") setState({ failure: result.message });
+    return result.status !== "error";
   }
   return { underWay, failure, submit };
 }

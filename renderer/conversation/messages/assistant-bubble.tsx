@@ -5,10 +5,14 @@ import { useAgent } from "../agents/index.ts";
 import { TurnFiles } from "../files/index.ts";
 import { ModelBadge } from "../models/index.ts";
 import { AlertBar, CopyButton } from "../notices/index.ts";
+import { OutlineCard } from "../outline/index.ts";
+import { SiteDeliveries } from "../sites/index.ts";
 import { TimeStamp } from "../time-stamp.tsx";
 import { DeleteButton } from "./delete-button.tsx";
-import { ExportMenu } from "./export-menu.tsx";
+import { AnswerExport } from "./export-menu.tsx";
 import { FailureCard } from "./failure-card.tsx";
+import { useVote } from "./feedback/thread-feedback.ts";
+import { VoteButtons } from "./feedback/vote-buttons.tsx";
 import { Reply } from "./reply.tsx";
 import { t } from "./texts.ts";
 
@@ -28,15 +32,18 @@ interface AssistantBubbleProps extends OfMessage {
 export function AssistantBubble({ threadId, message, isLast, TeamWork }: AssistantBubbleProps) {
   const { agentId, extra } = message;
   const agent = useAgent(agentId) ?? { displayName: agentId ?? t.agent(), avatar: "" };
+  const hasVote = useVote(threadId, message.id) !== undefined;
   return (
     <Reply
       speaker={agent}
       message={message}
       work={extra?.teamRun && <TeamWork threadId={threadId} message={message} />}
-      showsTools={isLast}
+      showsTools={isLast || hasVote}
       tools={(text) => <ReplyTools threadId={threadId} message={message} text={text} />}
     >
+      <OutlineCard threadId={threadId} message={message} />
       <TurnFiles threadId={threadId} message={message} />
+      <SiteDeliveries threadId={threadId} message={message} />
       {extra?.notices?.map(({ variant, content }) => (
         <AlertBar key={content} mode={variant}>
           {content}
@@ -52,7 +59,8 @@ function ReplyTools({ threadId, message, text }: OfMessage & { readonly text: st
   return (
     <>
       {text.trim() && <CopyButton text={() => plainMessageText(text)} />}
-      {text.trim() && <ExportMenu threadId={threadId} content={text} />}
+      {text.trim() && <AnswerExport threadId={threadId} messageId={message.id} content={text} />}
+      {text.trim() && message.extra?.stream && <VoteButtons threadId={threadId} messageId={message.id} />}
       {message.extra?.stream && <DeleteButton threadId={threadId} messageId={message.id} />}
       {model && <ModelBadge modelId={model} />}
       <TimeStamp time={message.timestamp} />

@@ -4,10 +4,13 @@ import { useCallback, useEffect, useLayoutEffect, useMemo, useRef } from "react"
 import type { ChatMessage } from "../../../shared/conversation/index.ts";
 import { Button, IconButton, Spinner } from "../../ui-kit/index.ts";
 import { loadOlderMessages, messageKey, useThreadState } from "../chat/index.ts";
+import { useIsSharing } from "../shares/selection/index.ts";
 import type { TeamWorkView } from "./assistant-bubble.tsx";
 import { useCopyMenu } from "./copy-menu.tsx";
+import { useThreadFeedback } from "./feedback/thread-feedback.ts";
 import { useFollowing } from "./following.ts";
 import { MessageBubble } from "./message-bubble.tsx";
+import { MessageGroup } from "./message-group.tsx";
 import styles from "./message-list.module.css";
 import { useRevealing } from "./revealing.ts";
 import { splitAtSteeringBoundaries } from "./steering-split.ts";
@@ -48,7 +51,9 @@ export function MessageList({ threadId, TeamWork }: MessageListProps) {
   });
   const shown = list.getVirtualItems();
   useRevealing(threadId, rows, list);
+  useThreadFeedback(threadId);
   const [offerCopy, copyMenu] = useCopyMenu(rows);
+  const isSharing = useIsSharing(threadId);
 
   // The list has less room when the composer grows.
   useLayoutEffect(() => {
@@ -78,17 +83,19 @@ export function MessageList({ threadId, TeamWork }: MessageListProps) {
         className={styles.scroller}
         onContextMenu={offerCopy}
       >
-        <div ref={list.containerRef} className={styles.rows}>
+        <div ref={list.containerRef} className={styles.rows} data-layout-rail="" data-sharing={isSharing}>
           {hasMore && <OlderMessages threadId={threadId} failed={olderStatus === "failed"} />}
           {shown.map(({ key, index }) => (
             <div key={key} ref={list.measureElement} data-index={index} className={styles.row}>
               {rows[index] && (
-                <MessageBubble
-                  threadId={threadId}
-                  message={rows[index]}
-                  isLast={index === rows.length - 1}
-                  TeamWork={TeamWork}
-                />
+                <MessageGroup threadId={threadId} message={rows[index]}>
+                  <MessageBubble
+                    threadId={threadId}
+                    message={rows[index]}
+                    isLast={index === rows.length - 1}
+                    TeamWork={TeamWork}
+                  />
+                </MessageGroup>
               )}
             </div>
           ))}

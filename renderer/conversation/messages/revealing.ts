@@ -4,7 +4,7 @@ import { useEffect, useRef, useState } from "react";
 import { create } from "zustand";
 import type { ChatMessage } from "../../../shared/conversation/index.ts";
 import { loadOlderMessages, messageKey, useThreadState } from "../chat/index.ts";
-import { useSoughtHere } from "../threads/index.ts";
+import { useFinding, useSoughtHere } from "../threads/index.ts";
 import { disclose, suppressFollowing, taskFoldKey } from "./disclosure.ts";
 
 interface Place {
@@ -104,19 +104,30 @@ function useAwaitedMessage(threadId: string, rows: readonly ChatMessage[]): void
   }, [threadId, key, rows, historyStatus, hasMore, olderStatus]);
 }
 
-/** A thread that a search has found opens at the latest message with those words, however far back that is. */
+/**
+ * A thread that a search has found opens at the latest message with those words, however far back that is. Each further
+ * step leads to the one before it, and from the first back to the latest.
+ */
 function useSoughtMessage(threadId: string, rows: readonly ChatMessage[]): void {
   const sought = useSoughtHere()?.toLowerCase();
-  const mayPageBack = useThreadState(threadId, ({ hasMore, olderStatus }) => hasMore && olderStatus === "idle");
-  const reached = useRef<string>(undefined);
+  const step = useFinding((finding) => finding.step);
+  const { hasMore, olderStatus } = useThreadState(threadId, (state) => state);
+  const reached = useRef<{ readonly sought: string; readonly step: number; readonly messageId: string }>(undefined);
   useEffect(() => {
+    const before = reached.current?.sought === sought ? reached.current : undefined;
     if (!sought) reached.current = undefined;
-    if (!sought || sought === reached.current) return;
-    const found = rows.findLast(({ content }) => content.toLowerCase().includes(sought));
-    if (found) {
-      reached.current = sought;
-      if (found.type === "user") disclose(messageKey(found));
-      reveal({ messageId: found.id, selector: "mark" });
-    } else if (mayPageBack) void loadOlderMessages(threadId);
-  }, [threadId, sought, rows, mayPageBack]);
+    if (!sought || before?.step === step) return;
+    const end = before ? rows.findIndex(({ id }) => id === before.messageId) : rows.length;
+    const hasWords = ({ content }: ChatMessage) => content.toLowerCase().includes(sought);
+    const next = rows.slice(0, Math.max(end, 0)).findLast(hasWords);
+    if (!next && hasMore && olderStatus !== "failed") {
+      if (olderStatus === "idle") void loadOlderMessages(threadId);
+      return;
+    }
+    const found = next ?? rows.findLast(hasWords);
+    if (!found) return;
+    reached.current = { sought, step, messageId: found.id };
+    if (found.type === "user") disclose(messageKey(found));
+    reveal({ messageId: found.id, selector: "mark" });
+  }, [threadId, sought, step, rows, hasMore, olderStatus]);
 }

@@ -1,6 +1,8 @@
 /** A follow-up is stored after the reply that it steered, and shown at the place where that reply took it up. */
 import type { ChatMessage, TaskRuns } from "../../../shared/conversation/index.ts";
 
+const PIECE_MARK = ":before-steering:";
+
 /** By the reply, so that the pieces of one that has not changed are not drawn again. */
 const cut = new WeakMap<ChatMessage, readonly (ChatMessage | string)[]>();
 
@@ -9,6 +11,11 @@ export function splitAtSteeringBoundaries(messages: readonly ChatMessage[]): rea
   const followUps = new Map(messages.flatMap((one) => (one.extra?.steering ? [[one.id, one] as const] : [])));
   const placed = messages.flatMap((one) => piecesOf(one).flatMap((piece) => followUpOr(piece, followUps) ?? []));
   return [...new Set(placed)];
+}
+
+/** The id of the message that a row shows, or shows a piece of. */
+export function sourceIdOf({ id }: ChatMessage): string {
+  return id.split(PIECE_MARK)[0] ?? id;
 }
 
 function followUpOr(piece: ChatMessage | string, followUps: ReadonlyMap<string, ChatMessage>): ChatMessage | undefined {
@@ -27,7 +34,7 @@ function piecesOf(message: ChatMessage): readonly (ChatMessage | string)[] {
   for (const boundary of extra.steeringSegments.boundaries) {
     const said = content.slice(start, boundary.contentOffset);
     if (said.trim())
-      pieces.push({ id: `${id}:before-steering:${boundary.inputId}`, type, agentId, content: said, timestamp });
+      pieces.push({ id: `${id}${PIECE_MARK}${boundary.inputId}`, type, agentId, content: said, timestamp });
     pieces.push(boundary.inputId);
     [start, timestamp] = [boundary.contentOffset, boundary.timestamp];
   }

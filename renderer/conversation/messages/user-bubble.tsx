@@ -19,6 +19,7 @@ import styles from "./bubble.module.css";
 import { DeleteButton } from "./delete-button.tsx";
 import { useDisclosure } from "./disclosure.ts";
 import { parseSelectionRewrite } from "./selection-rewrite.ts";
+import { saidIn } from "./still-message.tsx";
 import { t } from "./texts.ts";
 
 /** A text that is only a little higher than the folded bubble is shown whole. */
@@ -26,9 +27,9 @@ const OVERFLOW_HEIGHT = 312;
 const UNKNOWN_AGENT_COLOR = "#9B7EBD";
 
 export function UserBubble({ threadId, message }: { readonly threadId: string; readonly message: ChatMessage }) {
-  const { id, content, timestamp, extra } = message;
+  const { id, timestamp, extra } = message;
   const rewrite = parseSelectionRewrite(message.contentBlocks);
-  const said = message.contentBlocks?.find((block) => block.type === "text")?.text ?? content;
+  const said = saidIn(message);
   function editAgain() {
     setPendingChatInsert({ threadId, text: said });
     restoreAttachments(threadId, attachmentsOf(message));

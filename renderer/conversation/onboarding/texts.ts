@@ -11,6 +11,11 @@ export const t = defineMessages({
     "可以粘贴或拖入文件，用 @ 点名专家，按 Enter 发送。智能体改动你的文件前会先问你。",
     "Paste or drop in files, mention an expert with @, and press Enter. Agents ask before they change your files.",
   ],
+  casesTitle: ["不知道从哪开始？看看案例", "Not sure where to begin?"],
+  casesText: [
+    "每个案例都有现成的成果和提示词，点「创建同款」，改几个词就能发送。",
+    "Each case has a result and the request behind it. Create the same, change a few words, and send it.",
+  ],
   threadsTitle: ["会话都在这里", "Your conversations are here"],
   threadsText: [
     "任务在后台继续，完成后会有提醒。右键可以置顶、重命名或归档。",

@@ -20,6 +20,7 @@ const COMPOSER = "main [data-home]";
 
 const STEPS: readonly Step[] = [
   { anchor: COMPOSER, side: "bottom", title: t.writeTitle, text: t.writeText },
+  { anchor: `aside a[href="${PATHS.inspiration}"]`, side: "right", title: t.casesTitle, text: t.casesText },
   { anchor: "aside nav", side: "right", title: t.threadsTitle, text: t.threadsText },
   { anchor: `aside a[href="${PATHS.experts}"]`, side: "right", title: t.expertsTitle, text: t.expertsText },
   { anchor: `aside a[href="${PATHS.models}"]`, side: "right", title: t.modelsTitle, text: t.modelsText },
@@ -70,7 +71,8 @@ export function Tour({ onEnd }: TourProps) {
     return () => {
       release?.();
       // What offered the tour is gone with it.
-      document.querySelector<HTMLElement>(`${COMPOSER} [contenteditable]`)?.focus();
+      const composer = document.querySelector<HTMLElement>(`${COMPOSER} [contenteditable]`);
+      (composer ?? document.querySelector<HTMLElement>("main button"))?.focus();
     };
   }, []);
   // biome-ignore lint/correctness/useExhaustiveDependencies: at every step

@@ -1,8 +1,9 @@
 /** The panel beside a thread. It knows tabs and modes; what they show comes from `slides/`, `files/` and `browser/`. */
-export { HeaderButton, PanelLayout } from "./panel-layout.tsx";
+export { HeaderButton, PanelLayout, usePreviewFullscreenMarker } from "./panel-layout.tsx";
 export {
   changePanel,
   closePreviewTab,
+  followPanels,
   getPanel,
   type Opening,
   openPreviewTab,

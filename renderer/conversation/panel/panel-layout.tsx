@@ -17,10 +17,12 @@ const MIN_PANEL_PX = 400;
 const FIXED_PANE_PX = 264;
 
 /** As a share of the room, so that it follows the window. An editor wants more of it than a page of text. */
-const useShares = storedState("quorvel:right-panel-shares", z.object({ editor: z.number(), preview: z.number() }), {
-  editor: 0.68,
-  preview: 0.54,
-});
+const FIRST_SHARES = { editor: 0.68, preview: 0.54 };
+const useShares = storedState(
+  "quorvel:right-panel-shares",
+  z.object({ editor: z.number(), preview: z.number() }),
+  FIRST_SHARES,
+);
 
 const useFullScreen = create(() => false);
 const exitFullScreen = () => useFullScreen.setState(false);
@@ -61,7 +63,7 @@ function useWidth() {
 }
 
 /** The sidebar steps aside for it. */
-function usePreviewFullscreenMarker(isOn: boolean): void {
+export function usePreviewFullscreenMarker(isOn: boolean): void {
   useLayoutEffect(() => {
     if (!isOn) return;
     document.body.dataset.previewFullscreen = "true";
@@ -124,6 +126,7 @@ export function PanelLayout({ threadId, isAside, tabs, activeId, fixedPane, chil
           min={MIN_PANEL_PX}
           max={max}
           onChange={(px) => useShares.setState({ [kind]: px / room })}
+          onReset={() => useShares.setState({ [kind]: FIRST_SHARES[kind] })}
         />
       )}
       {isOpen && (

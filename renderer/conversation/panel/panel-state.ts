@@ -1,9 +1,10 @@
 /** What stands beside each thread. It is kept, so that a thread comes back as it was left. */
 import { z } from "zod";
+import { onSocketEvent } from "../socket/index.ts";
 import { storedState } from "../stored-state.ts";
 import { type PreviewTab, previewTab, previewTabsSchema } from "./preview-tabs.ts";
 
-const OPEN_MODES = ["fileBrowser", "pptEditor", "browser", "teamOverview"] as const;
+const OPEN_MODES = ["fileBrowser", "pptEditor", "browser", "teamOverview", "outlinePreview"] as const;
 
 const panelSchema = z.object({
   /** In "status" the panel is closed. Each other mode has tabs of its own. */
@@ -14,6 +15,8 @@ const panelSchema = z.object({
   previewTabs: previewTabsSchema,
   activePreviewTabId: z.string().optional().catch(undefined),
   hasTeamOverview: z.boolean().catch(false),
+  /** The reply whose outline is shown. */
+  activeOutlinePreview: z.string().optional().catch(undefined),
   /** The narrow pane between the conversation and the panel. */
   fixedRightPanel: z.enum(["none", "tasks", "files"]).catch("none"),
   taskPanelOrigin: z.enum(["user", "auto"]).catch("auto"),
@@ -43,6 +46,14 @@ export function getPanel(threadId: string): PanelState {
 
 export function usePanel<Part>(threadId: string, select: (panel: PanelState) => Part): Part {
   return usePanels((panels) => select(panels[threadId] ?? UNTOUCHED));
+}
+
+/** A thread that is deleted for good leaves none of the names and places of its files here. */
+export function followPanels(): () => void {
+  return onSocketEvent("thread_purged", ({ threadId }) => {
+    const { [threadId]: _, ...others } = usePanels.getState();
+    usePanels.setState(others, true);
+  });
 }
 
 export function changePanel(threadId: string, change: Partial<PanelState>): void {

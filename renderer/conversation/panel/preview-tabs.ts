@@ -21,7 +21,17 @@ const attachmentTab = z
   })
   .transform((tab) => ({ ...tab, id: `attachment:${tab.messageId}:${tab.blockIndex}`, title: tab.title || "附件" }));
 
-const anyTab = z.union([localTab, attachmentTab]);
+const siteTab = z
+  .object({
+    type: z.literal("site"),
+    appId: z.uuid(),
+    /** Only for one that isn't the newest. */
+    revision: z.int().optional(),
+    title: z.string(),
+  })
+  .transform((tab) => ({ ...tab, id: ["site", tab.appId, tab.revision].filter(Boolean).join(":") }));
+
+const anyTab = z.union([localTab, attachmentTab, siteTab]);
 
 export type PreviewTab = Readonly<z.output<typeof anyTab>>;
 

@@ -1,13 +1,17 @@
 import { fileNameOf } from "../../../shared/index.ts";
 import { previewKindOf } from "../../previews/index.ts";
 import { fileIconForName } from "../../rich-content/index.ts";
+import { openLinkInBrowserTab } from "../browser/index.ts";
 import { closePreviewTab, openPreviewTab, type PanelTab, type PreviewTab, usePanel } from "../panel/index.ts";
+import { SitePreview } from "../sites/preview/site-preview.tsx";
+import { useKnownSites } from "../sites/site-list.ts";
 import { closeWorkbook, opensInEditor, useOpenWorkbooks, WorkbookEditor } from "../workbooks/index.ts";
 import { AttachmentPreview } from "./attachment-preview.tsx";
 import { ThreadFilePreview } from "./thread-host.tsx";
 
 export function usePreviewTabs(threadId: string): { readonly tabs: PanelTab[]; readonly activeId: string | undefined } {
   const editorOf = useOpenWorkbooks(threadId);
+  const { sites } = useKnownSites();
   function panelTab(tab: PreviewTab): PanelTab {
     const { id, title } = tab;
     const path = tab.type === "local" ? tab.path : undefined;
@@ -22,6 +26,17 @@ export function usePreviewTabs(threadId: string): { readonly tabs: PanelTab[]; r
         isEditor: true,
         close: async () => (await closeWorkbook(threadId, path)) && closePreviewTab(threadId, id),
         content: () => <WorkbookEditor threadId={threadId} path={path} />,
+      };
+    }
+    if (tab.type === "site") {
+      const { appId, revision } = tab;
+      const openLink = (url: string, linkTitle?: string) => openLinkInBrowserTab(threadId, url, linkTitle);
+      return {
+        ...common,
+        title: sites.find((site) => site.id === appId)?.name ?? title,
+        icon: <FileIcon name=".html" />,
+        close: () => closePreviewTab(threadId, id),
+        content: () => <SitePreview appId={appId} revision={revision} openLink={openLink} />,
       };
     }
     return {

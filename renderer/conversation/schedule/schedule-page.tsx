@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from "react";
+import { useEffect, useState } from "react";
 import { useSearchParams } from "react-router";
 import { Button, EmptyState, Icon, Popover, SegmentedControl } from "../../ui-kit/index.ts";
 import { ListScreen } from "../frame/list-screen.tsx";
@@ -11,7 +11,7 @@ import { TaskDetail } from "./detail/task-detail.tsx";
 import { TaskEditor } from "./form/task-editor.tsx";
 import styles from "./schedule.module.css";
 import { followSchedules, refreshSchedules, useSchedules } from "./schedule-list.ts";
-import { getTaskEditability, type ScheduleTask } from "./task-view.ts";
+import type { ScheduleTask } from "./task-view.ts";
 import { TemplatePicker, Templates } from "./template-picker.tsx";
 import { t } from "./texts.ts";
 import { type SourceView, useScheduleDialogs } from "./use-schedule-dialogs.ts";
@@ -36,7 +36,6 @@ export function SchedulePage() {
   const [togglingIds, toggle] = useBusyIds(toggleTask);
   const [triggeringIds, trigger] = useBusyIds(runTask);
   const [deletingIds, remove] = useBusyIds(deleteTask);
-  const editabilities = useMemo(() => new Map(tasks.map((task) => [task.taskId, getTaskEditability(task)])), [tasks]);
   useEffect(followSchedules, []);
 
   function edit(task: ScheduleTask) {
@@ -87,7 +86,6 @@ export function SchedulePage() {
           tasks={tasks}
           togglingIds={togglingIds}
           triggeringIds={triggeringIds}
-          editabilities={editabilities}
           onSelect={dialogs.selectTask}
           onRun={trigger}
           onEdit={edit}

@@ -8,7 +8,7 @@ import {
 import { compact } from "../../../shared/index.ts";
 import { calendarDays } from "./calendar/occurrences.ts";
 import { placeDropdown } from "./form/floating-panel.tsx";
-import { buildMonthGrid } from "./form/month-grid.ts";
+import { buildMonthGrid } from "./month-grid.ts";
 import { getTaskEditability, inCardOrder, settingsOf, toScheduleTaskView } from "./task-view.ts";
 
 /** A Wednesday. */

@@ -1,4 +1,4 @@
-import { useMemo, useState } from "react";
+import { useState } from "react";
 import { getTaskEditability, type ScheduleTask, type TaskDraft } from "./task-view.ts";
 
 /** The view from which something was asked. */
@@ -22,11 +22,9 @@ export function useScheduleDialogs(tasks: readonly ScheduleTask[]) {
   const [draft, setDraft] = useState<TaskDraft>();
   const [editedTask, setEditedTask] = useState<ScheduleTask>();
   const selectedTask = tasks.find(({ taskId }) => taskId === selectedId);
-  const selectedEditability = useMemo(() => selectedTask && getTaskEditability(selectedTask), [selectedTask]);
 
   return {
     selectedTask,
-    selectedEditability,
     selectTask: (task: ScheduleTask | undefined) => setSelectedId(task?.taskId),
 
     deleteTarget,

@@ -5,6 +5,7 @@ import { Button, Icon } from "../../ui-kit/index.ts";
 import { AgentAvatar, useAgent } from "../agents/index.ts";
 import { followThread, type OutgoingMessage, sendThreadMessage } from "../chat/index.ts";
 import { Composer, chooseWorkspace, useSummonedAgentId, useWorkspaces } from "../composer/index.ts";
+import { HomeGallery } from "../inspiration/index.ts";
 import { useModels } from "../models/index.ts";
 import { FIRST_MODEL_QUERY, navigateTo, PATHS, TEAMS_PATH, threadPath, usePath } from "../navigation.ts";
 import { reportErrorToast } from "../notices/index.ts";
@@ -44,27 +45,34 @@ export function HomeScreen() {
 
   return (
     <div className={styles.home} data-attachment-host="">
-      <div className={styles.welcome}>
-        <div className={styles.speaker}>
-          {speaker && <AgentAvatar agent={speaker} size={64} />}
-          {greeting && <p className={styles.greeting}>{greeting}</p>}
+      <div className={styles.first}>
+        <div className={styles.welcome}>
+          <div className={styles.speaker}>
+            {speaker && <AgentAvatar agent={speaker} size={64} />}
+            {greeting && <p className={styles.greeting}>{greeting}</p>}
+          </div>
+          <h1>{t.homeTitle()}</h1>
+          <p className={styles.hint}>{summoned ? t.summonedHint({ name: summoned.displayName }) : t.homeHint()}</p>
         </div>
-        <h1>{t.homeTitle()}</h1>
-        <p className={styles.hint}>{summoned ? t.summonedHint({ name: summoned.displayName }) : t.homeHint()}</p>
+        <div className={styles.start}>
+          {status === "ready" && models.length === 0 ? (
+            <NoModel />
+          ) : (
+            status !== "loading" && <Composer onSend={begin} />
+          )}
+        </div>
+        <div className={styles.also}>
+          {models.length > 0 && surfaceControl() && <CoWriteButton />}
+          {models.length > 0 && !summoned && (
+            <Button variant="ghost" icon="users" onClick={() => navigateTo(TEAMS_PATH)}>
+              {t.askTeam()}
+            </Button>
+          )}
+          <TourOffer />
+        </div>
+        <EventCard />
       </div>
-      <div className={styles.start}>
-        {status === "ready" && models.length === 0 ? <NoModel /> : status !== "loading" && <Composer onSend={begin} />}
-      </div>
-      <div className={styles.also}>
-        {models.length > 0 && surfaceControl() && <CoWriteButton />}
-        {models.length > 0 && !summoned && (
-          <Button variant="ghost" icon="users" onClick={() => navigateTo(TEAMS_PATH)}>
-            {t.askTeam()}
-          </Button>
-        )}
-        <TourOffer />
-      </div>
-      <EventCard />
+      <HomeGallery />
     </div>
   );
 }

@@ -3,9 +3,12 @@ import type { Thread } from "../../../shared/conversation/index.ts";
 import { Button, EmptyState, Icon, Spinner } from "../../ui-kit/index.ts";
 import { catchUp, followThread, isRunning, stopTurn, useThreadState } from "../chat/index.ts";
 import { Composer, contextUsageOf } from "../composer/index.ts";
-import { InteractionCards } from "../interactions/index.ts";
+import { InteractionCards, reportAskUserInteraction, useOpenQuestion } from "../interactions/index.ts";
 import { MessageList } from "../messages/index.ts";
 import { navigateTo, PATHS } from "../navigation.ts";
+import { answersSoFar, OutlineQuestion } from "../outline/index.ts";
+import { ShareBar } from "../shares/index.ts";
+import { useIsSharing } from "../shares/selection/index.ts";
 import { DeckSelector, sendBesideDeck } from "../slides/index.ts";
 import { TeamWork } from "../teams/index.ts";
 import { restoreThread, useThread } from "../threads/index.ts";
@@ -42,10 +45,7 @@ export function ThreadScreen({ threadId, isAside, onClose }: ThreadScreenProps) 
             <div className={styles.conversation} data-attachment-host="">
               <ThreadHeader thread={thread} tools={tools} onClose={onClose} />
               <History threadId={threadId} />
-              <div className={styles.bottom} data-input-region="">
-                <InteractionCards threadId={threadId} />
-                {thread?.deletedAt === undefined ? <ThreadComposer threadId={threadId} /> : <InTrash thread={thread} />}
-              </div>
+              <Bottom threadId={threadId} thread={thread} />
             </div>
           )}
         </ThreadWorkspace>
@@ -74,18 +74,48 @@ function History({ threadId }: OfThread) {
   );
 }
 
+interface BottomProps extends OfThread {
+  readonly thread: Thread | undefined;
+}
+
+/** Where the person answers, in a card or in their own words. */
+function Bottom({ threadId, thread }: BottomProps) {
+  const question = useOpenQuestion(threadId);
+  const touch = () => void (question && reportAskUserInteraction(question.requestId));
+  return (
+    <div
+      className={styles.bottom}
+      data-input-region=""
+      onPointerDownCapture={touch}
+      onKeyDownCapture={touch}
+      onInputCapture={touch}
+    >
+      <InteractionCards threadId={threadId} OutlineQuestion={OutlineQuestion} />
+      <Writing threadId={threadId} thread={thread} />
+    </div>
+  );
+}
+
+/** Where one writes, or else does what there is to do instead. */
+function Writing({ threadId, thread }: BottomProps) {
+  if (useIsSharing(threadId)) return <ShareBar threadId={threadId} />;
+  return thread?.deletedAt === undefined ? <ThreadComposer threadId={threadId} /> : <InTrash thread={thread} />;
+}
+
 function ThreadComposer({ threadId }: OfThread) {
   const queue = useThreadState(threadId, (state) => state.queue);
   const running = useThreadState(threadId, isRunning);
   const usage = useThreadState(threadId, ({ messages }) => contextUsageOf(messages));
+  const question = useOpenQuestion(threadId);
   return (
     <Composer
       threadId={threadId}
       running={running}
+      askerId={question?.agentId}
       queue={queue}
       usage={usage}
       subject={<DeckSelector threadId={threadId} />}
-      onSend={(message) => sendBesideDeck(threadId, message)}
+      onSend={(message) => sendBesideDeck(threadId, { ...message, answers: question && answersSoFar(question) })}
       onStop={() => stopTurn(threadId)}
     />
   );

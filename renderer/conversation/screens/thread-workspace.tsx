@@ -2,9 +2,12 @@
 
 import { type ReactNode, useLayoutEffect } from "react";
 import { useBrowserTabs } from "../browser/index.ts";
+import { useThreadState } from "../chat/index.ts";
 import { FilePane, FilesButton, useAutoOpenDeliveredFile } from "../files/index.ts";
+import { useOutlineTab } from "../outline/index.ts";
 import { PanelLayout, usePanel } from "../panel/index.ts";
 import { usePreviewTabs } from "../previews/index.ts";
+import { ShareToggle } from "../shares/selection/index.ts";
 import { makeRoomForEditor } from "../sidebar/index.ts";
 import { useDeckTabs } from "../slides/index.ts";
 import { TaskPanel, TaskPanelButton } from "../tasks/index.ts";
@@ -21,12 +24,14 @@ interface ThreadWorkspaceProps {
 export function ThreadWorkspace({ threadId, isAside, children }: ThreadWorkspaceProps) {
   const mode = usePanel(threadId, (panel) => panel.rightPanelMode);
   const FixedPane = usePanel(threadId, (panel) => (panel.fixedRightPanel === "files" ? FilePane : TaskPanel));
+  const hasMessages = useThreadState(threadId, ({ messages }) => messages.length > 0);
   useAutoOpenDeliveredFile(threadId);
   const byMode = {
     fileBrowser: usePreviewTabs(threadId),
     pptEditor: useDeckTabs(threadId),
     browser: useBrowserTabs(threadId),
     teamOverview: useOverviewTab(threadId),
+    outlinePreview: useOutlineTab(threadId),
   };
   const shown = Object.entries(byMode).find(([name]) => name === mode)?.[1];
   const tabs = Object.values(byMode).flatMap((each) => each.tabs);
@@ -44,6 +49,7 @@ export function ThreadWorkspace({ threadId, isAside, children }: ThreadWorkspace
       {(showPanel) =>
         children(
           <>
+            {hasMessages && <ShareToggle threadId={threadId} />}
             <OverviewButton threadId={threadId} />
             <TaskPanelButton threadId={threadId} />
             <FilesButton threadId={threadId} />

@@ -10,6 +10,7 @@ import {
   setPreventSleep,
   useDesktopSettings,
 } from "./desktop-settings.ts";
+import { ExcelAddinSetting } from "./excel-addin-setting.tsx";
 import { loadGenerativeUi, setA2UIEnabled, useGenerativeUi } from "./generative-ui.ts";
 import { SettingsSection } from "./settings-section.tsx";
 import { t } from "./texts.ts";
@@ -27,6 +28,7 @@ export function GeneralSettings() {
       <AutoStartSetting />
       <PreventSleepSetting />
       <GenerativeUiSetting />
+      <ExcelAddinSetting />
     </>
   );
 }

@@ -1,6 +1,6 @@
 import { showDialog } from "../../ui-kit/index.ts";
 
-export type SettingsTab = "general" | "network" | "security";
+export type SettingsTab = "general" | "network" | "security" | "shares";
 
 let isOpen = false;
 

@@ -1,17 +1,27 @@
 import { type ReactNode, useEffect, useState } from "react";
-import { Dialog, Tabs } from "../../ui-kit/index.ts";
+import { Dialog, type IconName, Tabs } from "../../ui-kit/index.ts";
 import { GrantList } from "../interactions/grant-list.tsx";
 import { usePath } from "../navigation.ts";
+import { useOffersShares } from "../shares/online/index.ts";
+import { MyShares } from "../shares/online/my-shares.tsx";
 import { GeneralSettings } from "./general-settings.tsx";
 import type { SettingsTab } from "./open-settings.ts";
 import { ProxySettings } from "./proxy-settings.tsx";
 import styles from "./settings.module.css";
 import { t } from "./texts.ts";
 
-const CONTENTS: readonly (readonly [tab: SettingsTab, Content: () => ReactNode])[] = [
-  ["general", GeneralSettings],
-  ["network", ProxySettings],
-  ["security", GrantList],
+interface SettingsPage {
+  readonly value: SettingsTab;
+  readonly label: () => string;
+  readonly icon: IconName;
+  readonly Content: () => ReactNode;
+}
+
+const PAGES: readonly SettingsPage[] = [
+  { value: "general", label: t.general, icon: "options", Content: GeneralSettings },
+  { value: "network", label: t.network, icon: "globe", Content: ProxySettings },
+  { value: "security", label: t.security, icon: "shield", Content: GrantList },
+  { value: "shares", label: t.shares, icon: "share", Content: MyShares },
 ];
 
 export function settingsCentre(firstTab: SettingsTab, close: () => void): ReactNode {
@@ -20,6 +30,8 @@ export function settingsCentre(firstTab: SettingsTab, close: () => void): ReactN
 
 function SettingsCentre({ firstTab, close }: { readonly firstTab: SettingsTab; readonly close: () => void }) {
   const [tab, setTab] = useState(firstTab);
+  const offersShares = useOffersShares();
+  const pages = PAGES.filter(({ value }) => value !== "shares" || offersShares);
   // A link in it leads to a screen that it would cover.
   useEffect(() => usePath.subscribe(close), [close]);
   return (
@@ -28,16 +40,12 @@ function SettingsCentre({ firstTab, close }: { readonly firstTab: SettingsTab; r
         label={t.settings()}
         value={tab}
         onChange={setTab}
-        items={[
-          { value: "general", label: t.general(), icon: "options" },
-          { value: "network", label: t.network(), icon: "globe" },
-          { value: "security", label: t.security(), icon: "shield" },
-        ]}
+        items={pages.map(({ value, label, icon }) => ({ value, label: label(), icon }))}
         className={styles.centre}
       >
         {/* All stay, so that a look at another tab loses nothing that was typed. */}
-        {CONTENTS.map(([name, Content]) => (
-          <div key={name} hidden={name !== tab} className={styles.sections}>
+        {pages.map(({ value, Content }) => (
+          <div key={value} hidden={value !== tab} className={styles.sections}>
             <Content />
           </div>
         ))}

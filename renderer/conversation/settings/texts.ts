@@ -5,6 +5,7 @@ export const t = defineMessages({
   general: ["通用", "General"],
   network: ["网络", "Network"],
   security: ["安全中心", "Security"],
+  shares: ["我的分享", "My shares"],
   saveFailed: ["保存失败", "It could not be saved"],
 
   theme: ["主题", "Theme"],
@@ -35,6 +36,37 @@ export const t = defineMessages({
     "Agents may draw forms, choices and cards in the chat, by the a2ui protocol",
   ],
   a2uiFailed: ["A2UI 设置失败，请重试", "The setting could not be changed. Try again."],
+
+  excelAddin: ["Excel 插件", "Excel add-in"],
+  excelAddinText: ["在 Excel 中使用 Lumaro", "Use Lumaro in Excel"],
+  install: ["安装", "Install"],
+  installTitle: ["安装 Excel 插件？", "Install the Excel add-in?"],
+  installText: [
+    "Windows 会询问是否信任 Lumaro 在本机使用的证书，请选择“是”。",
+    "Windows will ask whether to trust the certificate that Lumaro uses on this computer. Choose Yes.",
+  ],
+  installed: ["Excel 插件已安装", "The Excel add-in is installed"],
+  notInstalled: ["Excel 插件未安装", "The Excel add-in is not installed"],
+  notInstalledText: [
+    "请重试，并在 Windows 询问是否信任证书时选择“是”。",
+    "Try again, and choose Yes when Windows asks about the certificate.",
+  ],
+  removeAddin: ["移除", "Remove"],
+  notRemoved: ["Excel 插件未移除", "The Excel add-in could not be removed"],
+  openExcel: ["打开 Excel", "Open Excel"],
+  notOpened: ["Excel 未能打开", "Excel could not be opened"],
+  notOpenedText: ["请从开始菜单打开 Excel。", "Open Excel from the Start menu."],
+  restartTitle: ["重启 Excel？", "Restart Excel?"],
+  restartText: [
+    "插件在 Excel 重启后生效。打开的工作簿会先保存，重启后重新打开并显示插件。从未保存过的，会存入临时文件夹下的 Lumaro 文件夹。",
+    "Excel loads add-ins when it starts. Your workbooks are saved first, and opened again with the add-in. Those without a file are saved in the folder Lumaro among the temporary files.",
+  ],
+  restartExcel: ["保存并重启", "Save and restart"],
+  notRestarted: ["Excel 未能重启", "Excel could not be restarted"],
+  notRestartedText: [
+    "有工作簿未能保存或打开。请查看 Excel 是否在等待回答，然后保存工作簿，自己重启 Excel。",
+    "A workbook could not be saved or opened. See whether Excel waits for an answer, save your workbooks, and restart Excel yourself.",
+  ],
 
   proxy: ["网络代理", "Proxy"],
   proxyText: ["访问模型服务和网页时使用", "For model services and web pages"],

@@ -10,7 +10,7 @@ import {
   Tag,
   TextInput,
 } from "../../ui-kit/index.ts";
-import { archiveThreads, deleteThreads } from "../threads/index.ts";
+import { archiveThreads, deleteThreads, seekNext } from "../threads/index.ts";
 import styles from "./sidebar.module.css";
 import { select, useCollapsedGroups, useSidebar } from "./sidebar-state.ts";
 import { t } from "./texts.ts";
@@ -32,8 +32,10 @@ const LIST_MENU: readonly MenuEntry<unknown>[] = [
   { id: "threads.batch", label: t.batch, icon: "task", run: () => select([]) },
 ];
 
-function clearOnEscape(event: KeyboardEvent): void {
-  if (event.key === "Escape" && !isComposing(event.nativeEvent)) useSidebar.setState({ query: "" });
+function onSearchKey(event: KeyboardEvent): void {
+  if (isComposing(event.nativeEvent)) return;
+  if (event.key === "Escape") useSidebar.setState({ query: "" });
+  if (event.key === "Enter") seekNext();
 }
 
 function SearchTools() {
@@ -50,7 +52,7 @@ function SearchTools() {
           autoComplete="off"
           value={query}
           onValueChange={(next) => useSidebar.setState({ query: next })}
-          onKeyDown={clearOnEscape}
+          onKeyDown={onSearchKey}
           className={styles.search}
         />
         <Menu items={LIST_MENU} trigger={<IconButton icon="options" label={t.listOptions()} />} />

@@ -100,9 +100,11 @@ export function Sidebar() {
           <div className={styles.items}>
             <MenuItem to={PATHS.home} icon="newChat" label={t.newThread()} keys={NEW_THREAD_KEYS} />
             {surfaceControl() && <MenuItem to={PATHS.slides} icon="fileSlides" label={t.slides()} />}
+            <MenuItem to={PATHS.inspiration} icon="idea" label={t.inspiration()} />
             <MenuItem to={PATHS.experts} icon="users" label={t.experts()} />
             <MenuItem to={PATHS.extension} icon="skill" label={t.extensions()} />
             <MenuItem to={PATHS.schedule} icon="calendar" label={t.schedule()} />
+            <MenuItem to={PATHS.sites} icon="globe" label={t.sites()} />
             <MenuItem to={PATHS.models} icon="model" label={t.models()} />
             {!isExpanded && (
               <IconButton icon={<Icon name="search" size={18} />} label={t.search()} onClick={startSearch} />

@@ -3,7 +3,7 @@ import { toast } from "../../ui-kit/index.ts";
 import { reportErrorToast } from "../notices/index.ts";
 import { confirmClosingDuringTask, resolvePptSurfaceClose } from "./close-protocol.ts";
 import { findDeckTab, removePptEditorTab } from "./deck-tabs.ts";
-import { deckKey, useAttempts } from "./opening.ts";
+import { deckSettled } from "./opening.ts";
 import { control, findSurface, refreshSurfaces, residentHandle } from "./surface-control.ts";
 import { t } from "./texts.ts";
 
@@ -36,8 +36,7 @@ export function closeSurface(surfaceId: string | undefined): Promise<boolean> {
 }
 
 export async function closePptEditorTab(threadId: string, path: string): Promise<void> {
-  const attempt = useAttempts.getState()[deckKey(threadId, path)];
-  if (attempt?.status === "opening") await attempt.surface.catch(() => {});
+  await deckSettled(threadId, path);
   const { surfaceId } = findDeckTab(threadId, path) ?? {};
   if (await closeSurface(surfaceId)) removePptEditorTab(threadId, { path, surfaceId });
 }

@@ -8,7 +8,7 @@ import { HeaderButton, type PanelTab, TabbedPanel } from "../panel/index.ts";
 import { closeSurface } from "./closing.ts";
 import { threadOfSurface } from "./deck-tabs.ts";
 import { DeckView } from "./deck-view.tsx";
-import { isAnyDeckOpening } from "./opening.ts";
+import { useAttempts } from "./opening.ts";
 import styles from "./slides.module.css";
 import { isResident, useSurfaceHost } from "./surface-control.ts";
 import { t } from "./texts.ts";
@@ -23,7 +23,8 @@ let hasLooked = false;
  */
 export function adoptOwnFiles(): void {
   const host = useSurfaceHost.getState();
-  if (!host || isAnyDeckOpening()) return;
+  const isOpening = Object.values(useAttempts.getState()).some((attempt) => attempt?.status === "opening");
+  if (!host || isOpening) return;
   const ids = host.surfaces
     .filter((surface) => isResident(surface) && surface.lifecycle !== "opening-access")
     .map(({ surfaceId }) => surfaceId)

@@ -1,16 +1,17 @@
 /** A thread's presentations as tabs of its panel. */
 import { useEffect } from "react";
-import { ended, errorCode, fileNameOf, normalizePath } from "../../../shared/index.ts";
+import { ended, errorCode, errorMessage, fileNameOf, normalizePath } from "../../../shared/index.ts";
 import { fileIconForName } from "../../rich-content/index.ts";
 import { Button, EmptyState } from "../../ui-kit/index.ts";
 import { reportErrorToast } from "../notices/index.ts";
 import type { PanelTab } from "../panel/index.ts";
+import { ShareButton } from "../shares/online/index.ts";
+import { fileKey } from "../surfaces/index.ts";
 import { closePptEditorTab } from "./closing.ts";
 import { baseCopyAt, restoreBaseCopy } from "./copies.ts";
 import { NO_DECKS, type PptEditorTab, showDeckTab, usePptEditors } from "./deck-tabs.ts";
 import { DeckView, Opening } from "./deck-view.tsx";
-import { deckKey, ensureSurface, useAttempts } from "./opening.ts";
-import { ShareButton } from "./share/share-button.tsx";
+import { ensureSurface, useAttempts } from "./opening.ts";
 import styles from "./slides.module.css";
 import { findSurface, isResident, useIsControlLost, useSurfaceHost } from "./surface-control.ts";
 import { t } from "./texts.ts";
@@ -47,7 +48,7 @@ export function useDeckTabs(threadId: string): { readonly tabs: PanelTab[]; read
 function NativePptSurfacePanel({ threadId, tab }: { readonly threadId: string; readonly tab: PptEditorTab }) {
   const { path, surfaceId } = tab;
   const surface = useSurfaceHost((host) => findSurface(surfaceId, host));
-  const attempt = useAttempts((attempts) => attempts[deckKey(threadId, path)]);
+  const attempt = useAttempts((attempts) => attempts[fileKey(threadId, path)]);
   const isHostRunning = useSurfaceHost((host) => host?.suspended === false);
   const isControlLost = useIsControlLost();
   const open = () => void ended(ensureSurface(threadId, path));
@@ -56,11 +57,9 @@ function NativePptSurfacePanel({ threadId, tab }: { readonly threadId: string; r
   useEffect(() => void (isHostRunning && open()), [threadId, path, isHostRunning]);
 
   if (surface && isResident(surface) && !isControlLost) return <DeckView surface={surface} />;
-  const failure = isControlLost
-    ? { error: undefined, message: t.controlLost() }
-    : attempt?.status === "failed" && attempt;
-  if (failure) {
-    const copy = errorCode(failure.error) === "NOT_FOUND" ? baseCopyAt(threadId, path) : undefined;
+  const error = attempt?.status === "failed" ? attempt.error : undefined;
+  if (isControlLost || error) {
+    const copy = !isControlLost && errorCode(error) === "NOT_FOUND" ? baseCopyAt(threadId, path) : undefined;
     const restore = (requestId: string) => restoreBaseCopy(threadId, requestId).then(open, reportErrorToast);
     const action = copy ? (
       <Button onClick={() => restore(copy.requestId)}>{t.restoreCopy()}</Button>
@@ -71,7 +70,7 @@ function NativePptSurfacePanel({ threadId, tab }: { readonly threadId: string; r
       <EmptyState
         icon="fileError"
         title={t.cannotOpen()}
-        description={failure.message}
+        description={isControlLost ? t.controlLost() : errorMessage(error)}
         action={action}
         className={styles.instead}
       />

@@ -1,3 +1,4 @@
 /** Editors that the main process lays over the page, whatever they edit. The page gives them a slot. */
 export { handleOf, isResident, SurfaceClient, SurfaceRefusal } from "./client.ts";
+export { fileKey, SurfaceOpenings } from "./openings.ts";
 export { SurfaceOpening, SurfaceView } from "./surface-view.tsx";

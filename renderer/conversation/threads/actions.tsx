@@ -2,8 +2,9 @@
 import type { Thread, ThreadChange } from "../../../shared/conversation/index.ts";
 import { confirm, type MenuEntry, showDialog, toast } from "../../ui-kit/index.ts";
 import { callBackend } from "../backend-access/index.ts";
-import { navigateTo, openThreadId, PATHS } from "../navigation.ts";
+import { navigateTo, openThreadId, PATHS, threadPath } from "../navigation.ts";
 import { reportErrorToast } from "../notices/index.ts";
+import { startSharing } from "../shares/selection/index.ts";
 import { RenameDialog } from "./rename-dialog.tsx";
 import { openBeside, shownThreadIds } from "./split-view.ts";
 import { t } from "./texts.ts";
@@ -108,6 +109,15 @@ export function threadMenu(thread: Thread): MenuEntry<unknown>[] {
       label: archived ? t.unarchive : t.archive,
       icon: "archive",
       run: () => archiveThreads([id], !archived),
+    },
+    {
+      id: "thread.export",
+      label: t.export,
+      icon: "export",
+      run: () => {
+        navigateTo(threadPath(id));
+        startSharing(id, "all");
+      },
     },
     "separator",
     { id: "thread.delete", label: t.delete, icon: "delete", danger: true, run: () => deleteThreads([id]) },

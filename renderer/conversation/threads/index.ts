@@ -1,7 +1,7 @@
 /** The list of threads, and what a person does to one. */
 export { archiveThreads, deleteThreads, purgeThreads, renameThread, restoreThread, threadMenu } from "./actions.tsx";
 export { followThreads } from "./follow.ts";
-export { NO_FINDING, useFinding, useSoughtHere } from "./search.ts";
+export { NO_FINDING, seekNext, useFinding, useSoughtHere } from "./search.ts";
 export { closePane, panesShowing, setSplitPaneTarget, useSplitView, useSplitViewShortcuts } from "./split-view.ts";
 export {
   changeThread,

@@ -6,11 +6,17 @@ interface Finding {
   /** Empty while nothing is searched for. */
   readonly search: string;
   readonly found: ReadonlySet<string>;
+  /** Goes up each time that the next place in the open thread is asked for. */
+  readonly step: number;
 }
 
-export const NO_FINDING: Finding = { search: "", found: new Set() };
+export const NO_FINDING: Finding = { search: "", found: new Set(), step: 0 };
 
 export const useFinding = create(() => NO_FINDING);
+
+export function seekNext(): void {
+  useFinding.setState(({ step }) => ({ step: step + 1 }));
+}
 
 /** The words, if they were found in the open thread. */
 export function useSoughtHere(): string | undefined {

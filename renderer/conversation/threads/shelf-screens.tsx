@@ -68,7 +68,7 @@ function Shelf({ label, rows, timeHeader, actions, empty }: ShelfProps) {
 
 export function ArchiveScreen() {
   return (
-    <ListScreen title={t.archiveTitle()} description={t.archiveText()}>
+    <ListScreen title={t.archiveTitle()} description={t.archiveText()} isWide>
       <Shelf
         label={t.archiveTitle()}
         rows={useShelf(lastActive)}
@@ -93,7 +93,7 @@ export function TrashScreen() {
   const rows = useShelf(deleted);
   const emptyAll = <Button onClick={() => purgeThreads(rows.map(({ thread }) => thread.id))}>{t.emptyTrash()}</Button>;
   return (
-    <ListScreen title={t.trashTitle()} description={t.trashText()} actions={rows.length > 0 && emptyAll}>
+    <ListScreen title={t.trashTitle()} description={t.trashText()} actions={rows.length > 0 && emptyAll} isWide>
       <Shelf
         label={t.trashTitle()}
         rows={rows}

@@ -12,6 +12,7 @@ export const t = defineMessages({
   unfavorite: ["取消收藏", "Remove from favourites"],
   archive: ["归档", "Archive"],
   unarchive: ["取消归档", "Unarchive"],
+  export: ["导出或分享…", "Export or share…"],
   delete: ["删除", "Delete"],
   restore: ["恢复", "Restore"],
   purge: ["彻底删除", "Delete for good"],

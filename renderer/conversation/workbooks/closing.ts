@@ -1,13 +1,14 @@
 /** Closing a workbook's tab. The editor itself asks about what is not saved. */
 import { ended } from "../../../shared/index.ts";
 import { reportErrorToast } from "../notices/index.ts";
-import { ensureWorkbook, useAttempts, useWorkbookSurfaces, workbookKey, workbooks } from "./editors.ts";
+import { fileKey } from "../surfaces/index.ts";
+import { useAttempts, useWorkbookSurfaces, workbookSettled, workbooks } from "./editors.ts";
 import { t } from "./texts.ts";
 
 /** Answers whether the tab may go. */
 export async function closeWorkbook(threadId: string, path: string): Promise<boolean> {
-  const key = workbookKey(threadId, path);
-  if (useAttempts.getState()[key]?.status === "opening") await ended(ensureWorkbook(threadId, path));
+  const key = fileKey(threadId, path);
+  await workbookSettled(threadId, path);
   try {
     if (!(await askToClose(useWorkbookSurfaces.getState()[key]))) return false;
     useWorkbookSurfaces.setState({ [key]: undefined });

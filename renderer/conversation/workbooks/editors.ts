@@ -1,12 +1,11 @@
 /** A thread's workbooks get editors. The page names a file to the backend only, and passes on what that attests. */
 import { z } from "zod";
-import { create } from "zustand";
 import type { DesktopGlobals } from "../../../shared/desktop/index.ts";
-import { errorCode, errorMessage, normalizePath } from "../../../shared/index.ts";
+import { errorCode } from "../../../shared/index.ts";
 import type { SurfaceHandle, SurfaceLifecycle, SurfaceSnapshot } from "../../../shared/surfaces/index.ts";
 import { BackendError, callBackend } from "../backend-access/index.ts";
 import { storedState } from "../stored-state.ts";
-import { handleOf, SurfaceClient } from "../surfaces/index.ts";
+import { fileKey, handleOf, SurfaceClient, SurfaceOpenings } from "../surfaces/index.ts";
 import { t } from "./texts.ts";
 
 export const workbooks = new SurfaceClient("XLSX", () => {
@@ -21,8 +20,6 @@ export function opensInEditor(path: string): boolean {
   return workbooks.line() !== undefined && /\.(xlsx|xlsm|xls|csv)$/i.test(path);
 }
 
-export const workbookKey = (threadId: string, path: string) => `${threadId}:${normalizePath(path)}`;
-
 /** The surface of each open workbook. Editors outlive a reload of the page. */
 export const useWorkbookSurfaces = storedState<Record<string, string | undefined>>(
   "quorvel:workbook-editors",
@@ -34,15 +31,8 @@ export const useWorkbookSurfaces = storedState<Record<string, string | undefined
 /** Whose editor this is, and the key of the file that it was opened for. */
 export function placeOfSurface(surfaceId: string): { readonly key: string; readonly threadId: string } | undefined {
   const [key] = Object.entries(useWorkbookSurfaces.getState()).find(([, id]) => id === surfaceId) ?? [];
-  return key === undefined ? undefined : { key, threadId: key.slice(0, key.indexOf(":")) };
+  return key === undefined ? undefined : { key, threadId: key.slice(0, key.indexOf("\n")) };
 }
-
-export type Attempt =
-  | { readonly status: "opening"; readonly surface: Promise<SurfaceHandle> }
-  | { readonly status: "failed"; readonly message: string; readonly canRetry: boolean };
-
-/** Those under way, and those that failed and have not been tried again. */
-export const useAttempts = create<Readonly<Record<string, Attempt | undefined>>>(() => ({}));
 
 const TAKES_THREADS: ReadonlySet<SurfaceLifecycle> = new Set([
   "awaiting-handshake",
@@ -53,32 +43,16 @@ const TAKES_THREADS: ReadonlySet<SurfaceLifecycle> = new Set([
 
 export const takesThreads = ({ lifecycle }: Pick<SurfaceSnapshot, "lifecycle">) => TAKES_THREADS.has(lifecycle);
 
-/** Callers that come at the same time share one attempt, so that a file never gets two editors. */
-export function ensureWorkbook(threadId: string, path: string): Promise<SurfaceHandle> {
-  const key = workbookKey(threadId, path);
-  const running = useAttempts.getState()[key];
-  if (running?.status === "opening") return running.surface;
-  const surface = residentOrNew(threadId, path);
-  useAttempts.setState({ [key]: { status: "opening", surface } });
-  surface.then(
-    () => useAttempts.setState({ [key]: undefined }),
-    (error) => {
-      // A file of the person's own, which only the editor's own dialog can open.
-      const canRetry = errorCode(error) !== "OUTSIDE_PROJECT";
-      useAttempts.setState({ [key]: { status: "failed", message: errorMessage(error), canRetry } });
-    },
-  );
-  return surface;
-}
-
 async function residentOrNew(threadId: string, path: string): Promise<SurfaceHandle> {
   await workbooks.refresh();
-  const surfaceId = useWorkbookSurfaces.getState()[workbookKey(threadId, path)];
+  const surfaceId = useWorkbookSurfaces.getState()[fileKey(threadId, path)];
   const resident = workbooks.residentHandle(surfaceId);
   const surface = workbooks.find(surfaceId);
   if (resident && surface && !takesThreads(surface)) throw new Error(t.busy());
   return register(resident ?? (await openArtifact(threadId, path)), threadId);
 }
+
+export const { ensure: ensureWorkbook, settled: workbookSettled, useAttempts } = new SurfaceOpenings(residentOrNew);
 
 /** From here on its thread's agents work in it. */
 async function register(surface: SurfaceHandle, threadId: string): Promise<SurfaceHandle> {
@@ -100,7 +74,7 @@ async function register(surface: SurfaceHandle, threadId: string): Promise<Surfa
 async function openArtifact(threadId: string, filePath: string): Promise<SurfaceHandle> {
   const attestation = await attest(threadId, filePath);
   const surface = handleOf(await workbooks.control({ kind: "open-artifact", attestation }));
-  useWorkbookSurfaces.setState({ [workbookKey(threadId, filePath)]: surface.surfaceId });
+  useWorkbookSurfaces.setState({ [fileKey(threadId, filePath)]: surface.surfaceId });
   await workbooks.refresh();
   return workbooks.residentHandle(surface.surfaceId) ?? surface;
 }

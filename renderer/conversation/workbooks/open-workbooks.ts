@@ -1,13 +1,13 @@
 import type { SurfaceSnapshot } from "../../../shared/surfaces/index.ts";
-import { isResident } from "../surfaces/index.ts";
-import { useWorkbookSurfaces, workbookKey, workbooks } from "./editors.ts";
+import { fileKey, isResident } from "../surfaces/index.ts";
+import { useWorkbookSurfaces, workbooks } from "./editors.ts";
 
 /** Gives the editor of one of the thread's files, if it has one that has opened. */
 export function useOpenWorkbooks(threadId: string): (path: string) => SurfaceSnapshot | undefined {
   const host = workbooks.useHost();
   const surfaces = useWorkbookSurfaces();
   return (path) => {
-    const surface = workbooks.find(surfaces[workbookKey(threadId, path)], host);
+    const surface = workbooks.find(surfaces[fileKey(threadId, path)], host);
     return surface && isResident(surface) && surface.lifecycle !== "opening-access" ? surface : undefined;
   };
 }

@@ -2,7 +2,8 @@
 import { isSamePath } from "../../../shared/index.ts";
 import type { SurfaceHostSnapshot } from "../../../shared/surfaces/index.ts";
 import { renamePreviewTab } from "../panel/index.ts";
-import { placeOfSurface, useWorkbookSurfaces, workbookKey } from "./editors.ts";
+import { fileKey } from "../surfaces/index.ts";
+import { placeOfSurface, useWorkbookSurfaces } from "./editors.ts";
 
 /**
  * By the surface, as the main process names them. A tab may name the same file by another path, so only a change
@@ -14,8 +15,8 @@ function rename(surfaceId: string, path: string): void {
   const place = placeOfSurface(surfaceId);
   if (!place) return;
   const { key, threadId } = place;
-  useWorkbookSurfaces.setState({ [key]: undefined, [workbookKey(threadId, path)]: surfaceId });
-  renamePreviewTab(threadId, (shown) => workbookKey(threadId, shown) === key, path);
+  useWorkbookSurfaces.setState({ [key]: undefined, [fileKey(threadId, path)]: surfaceId });
+  renamePreviewTab(threadId, (shown) => fileKey(threadId, shown) === key, path);
 }
 
 export function followFiles(host: SurfaceHostSnapshot | undefined): void {

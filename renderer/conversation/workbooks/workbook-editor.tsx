@@ -1,9 +1,9 @@
 /** A workbook in the panel, where it can be edited. */
 import { useEffect } from "react";
-import { ended } from "../../../shared/index.ts";
+import { ended, errorCode, errorMessage } from "../../../shared/index.ts";
 import { Button, EmptyState } from "../../ui-kit/index.ts";
-import { isResident, SurfaceOpening, SurfaceView } from "../surfaces/index.ts";
-import { ensureWorkbook, takesThreads, useAttempts, useWorkbookSurfaces, workbookKey, workbooks } from "./editors.ts";
+import { fileKey, isResident, SurfaceOpening, SurfaceView } from "../surfaces/index.ts";
+import { ensureWorkbook, takesThreads, useAttempts, useWorkbookSurfaces, workbooks } from "./editors.ts";
 import { t } from "./texts.ts";
 import styles from "./workbooks.module.css";
 
@@ -13,7 +13,7 @@ interface WorkbookEditorProps {
 }
 
 export function WorkbookEditor({ threadId, path }: WorkbookEditorProps) {
-  const key = workbookKey(threadId, path);
+  const key = fileKey(threadId, path);
   const surfaceId = useWorkbookSurfaces((surfaces) => surfaces[key]);
   const surface = workbooks.useHost((host) => workbooks.find(surfaceId, host));
   const attempt = useAttempts((attempts) => attempts[key]);
@@ -25,19 +25,25 @@ export function WorkbookEditor({ threadId, path }: WorkbookEditorProps) {
   useEffect(() => void (isHostRunning && open()), [threadId, path, isHostRunning]);
   // While it was restored, or got another file, its thread could not be tied to it.
   const isReady = surface !== undefined && takesThreads(surface);
+  const error = attempt?.status === "failed" ? attempt.error : undefined;
   // biome-ignore lint/correctness/useExhaustiveDependencies: once each time that the editor becomes ready
-  useEffect(() => void (isReady && attempt?.status === "failed" && open()), [isReady]);
+  useEffect(() => void (isReady && error && open()), [isReady]);
 
   const opening = <SurfaceOpening>{t.opening()}</SurfaceOpening>;
-  const isUntied = isReady && attempt?.status === "failed";
+  const isUntied = isReady && error;
   if (surface && isResident(surface) && !isLost && !isUntied) {
     return <SurfaceView client={workbooks} surface={surface} icon="fileSheet" opening={opening} />;
   }
-  const failure = isLost ? t.controlLost() : attempt?.status === "failed" && attempt.message;
-  if (failure) {
-    const canRetry = isLost || attempt?.status !== "failed" || attempt.canRetry;
+  if (isLost || error) {
+    // A file of the person's own opens only in the editor's own dialog.
+    const canRetry = isLost || errorCode(error) !== "OUTSIDE_PROJECT";
     return (
-      <Instead title={t.cannotOpen()} description={failure} action={canRetry ? t.retry() : undefined} onAction={open} />
+      <Instead
+        title={t.cannotOpen()}
+        description={isLost ? t.controlLost() : errorMessage(error)}
+        action={canRetry ? t.retry() : undefined}
+        onAction={open}
+      />
     );
   }
   if (attempt || !surface) return opening;

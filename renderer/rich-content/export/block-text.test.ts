@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { layOutMessage } from "../text/message-layout.ts";
 import { markdownWithBlocks } from "./block-text.ts";
+import { withoutLocalAddresses } from "./portable-markdown.ts";
 
 const fence = (...blocks: object[]) => `\`\`\`cc_rich\n${JSON.stringify({ v: 1, blocks })}\n\`\`\``;
 const card = {
@@ -15,4 +16,17 @@ test("blocks stand in their places as Markdown, with their secrets masked, and f
   const content = `前\n\n${fence(card)}\n\n中\n\n<a2ui-json>[{"x":1}]</a2ui-json>\n\n后`;
   const text = markdownWithBlocks(layOutMessage(content, { parseRichContent: true }));
   expect(text).toMatch(/^前\s+\*\*合同\\\*甲\\\*\*\*\s+\*\*续约\*\*\s+- 口令：\S*••••\S*\s+中\s+后$/);
+});
+
+test("addresses of this computer are taken out of a text that leaves it", () => {
+  const text = [
+    "见[**报告** `a`](/home/ann/报告(1).docx)、[站点](https://example.com)和 `[x](/y)`。",
+    "\\(x\\) ![图_1](<output/a b.png>) [后台](http://127.0.0.1:80/f?token=1) [邮件](mailto:a@example.com)",
+  ].join("\n");
+  expect(withoutLocalAddresses(text)).toBe(
+    [
+      "见**报告** `a`、[站点](https://example.com)和 `[x](/y)`。",
+      "\\(x\\) \\[图\\_1\\] 后台 [邮件](mailto:a@example.com)",
+    ].join("\n"),
+  );
 });

@@ -5,12 +5,15 @@ import type { MessageLayout } from "../text/message-layout.ts";
 import { redactSensitiveText } from "../text/redact.ts";
 
 /** What somebody wrote stays words, and keeps to its line. */
-const words = (text: string | number) =>
+export const words = (text: string | number) =>
   String(text)
     .replace(/\s+/g, " ")
     .replace(/[\\`*_[\]<>#|~$]/g, "\\$&");
+/** Each line of a plain text as a line of Markdown. */
+export const markdownOfText = (text: string) => text.trim().split("\n").map(words).join("  \n");
 const bold = (text: string | undefined) => text?.trim() && `**${words(text.trim())}**`;
-const picture = (url: string, alt = "") => `![${words(alt)}](<${url.replace(/[<>\n]/g, encodeURIComponent)}>)`;
+export const markdownPicture = (url: string, alt = "") =>
+  `![${words(alt)}](<${url.replace(/[<>\n]/g, encodeURIComponent)}>)`;
 
 /** Sound and widgets have nothing to print but their names. */
 function partsOf(block: RichBlock): (string | undefined)[] {
@@ -31,7 +34,10 @@ function partsOf(block: RichBlock): (string | undefined)[] {
     case "media_gallery":
       return [
         bold(block.title),
-        ...block.items.flatMap(({ url, alt, caption }) => [picture(url, alt ?? caption), caption && words(caption)]),
+        ...block.items.flatMap(({ url, alt, caption }) => [
+          markdownPicture(url, alt ?? caption),
+          caption && words(caption),
+        ]),
       ];
     case "interactive":
       return [

@@ -1,7 +1,8 @@
 /** A message as a document that stands by itself: its drawings are pictures, and its links lead to the web alone. */
 import type { Element, ElementContent, Root } from "hast";
 import { visit } from "unist-util-visit";
-import { isWebAddress, mediaSourceOf } from "../addresses.ts";
+import { fileNameOf } from "../../../shared/index.ts";
+import { decodeAddress, isPortableAddress, isWebAddress, mediaSourceOf } from "../addresses.ts";
 import type { RichContentHost } from "../host.ts";
 import { CHAT_DIALECT } from "../markdown/dialect.ts";
 import { codeLanguageOf, textOf } from "../markdown/html-tree.ts";
@@ -19,8 +20,9 @@ export async function readPaperTree(content: string, places: MediaPlaces): Promi
     if (!parent) return;
     const put = (replacement: ElementContent) =>
       void parent.children.splice(parent.children.indexOf(node), 1, replacement);
+    if (node.properties.id === "footnote-label") node.tagName = "h6";
     if (node.tagName === "input") put({ type: "text", value: node.properties.checked ? "☑" : "☐" });
-    if (node.tagName === "a" && !isPaperLink(String(node.properties.href)))
+    if (node.tagName === "a" && !isPortableAddress(String(node.properties.href)))
       put({ ...node, tagName: "span", properties: {} });
     if (node.tagName === "img") pending.push(embed(node, places).then(put));
     const draw = node.tagName === "pre" ? DRAWERS.get(codeLanguageOf(node) ?? "") : undefined;
@@ -30,17 +32,13 @@ export async function readPaperTree(content: string, places: MediaPlaces): Promi
   return tree;
 }
 
-function isPaperLink(address: string): boolean {
-  return isWebAddress(address) || /^(mailto:|#)/i.test(address);
-}
-
 /** A picture that can't be had leaves its words, and its address where that is one of the web. */
 async function embed({ properties }: Element, places: MediaPlaces): Promise<ElementContent> {
   const [address, alt] = [String(properties.src ?? ""), String(properties.alt ?? "")];
   const source = mediaSourceOf(address, places);
   const picture = source && (await loadPicture(source));
   if (picture) return pictureElement(picture, alt);
-  const words = { type: "text", value: `[${alt || address}]` } as const;
+  const words = { type: "text", value: `[${alt || fileNameOf(decodeAddress(address))}]` } as const;
   return isWebAddress(address)
     ? { type: "element", tagName: "a", properties: { href: address }, children: [words] }
     : words;

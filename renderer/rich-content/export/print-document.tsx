@@ -4,6 +4,7 @@ import katex from "katex";
 import katexStyles from "katex/dist/katex.min.css?inline";
 import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
+import { dataUrlOf } from "../data-url.ts";
 import type { Elements } from "../markdown/block-view.tsx";
 import { classesOf, codeLanguageOf, textOf } from "../markdown/html-tree.ts";
 import { MarkdownTree } from "../markdown/markdown-tree.tsx";
@@ -41,15 +42,9 @@ async function formulaStyles(): Promise<string> {
   const styles = katexStyles.replace(/,\s*url\([^)]+\.(woff|ttf)\)\s*format\([^)]+\)/g, "");
   const addresses = new Set([...styles.matchAll(/url\(([^)]+\.woff2)\)/g)].map(([, address = ""]) => address));
   const fonts = await Promise.all(
-    [...addresses].map(async (address) => {
-      const bytes = new Uint8Array(await (await fetch(address)).arrayBuffer());
-      return [
-        address,
-        `data:font/woff2;base64,${btoa(Array.from(bytes, (byte) => String.fromCharCode(byte)).join(""))}`,
-      ];
-    }),
+    Array.from(addresses, async (address) => [address, await dataUrlOf(await (await fetch(address)).blob())] as const),
   );
-  return fonts.reduce((whole, [address = "", font = ""]) => whole.replaceAll(address, font), styles);
+  return fonts.reduce((whole, [address, font]) => whole.replaceAll(address, font), styles);
 }
 
 export async function buildPrintDocument(tree: Root, title: string): Promise<string> {

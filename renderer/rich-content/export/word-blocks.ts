@@ -188,20 +188,21 @@ export class WordWriter {
         return new TableRow({
           tableHeader: isHead,
           cantSplit: true,
-          children: cells.map((cell, index) => this.#cell(cell, isHead, widths[index] ?? 0, around)),
+          children: cells.map((cell, index) => this.#cell(cell, isHead, widths, index, around)),
         });
       }),
     });
   }
 
-  #cell(cell: Element, isHead: boolean, width: number, { run }: Surroundings): TableCell {
+  #cell(cell: Element, isHead: boolean, widths: readonly number[], index: number, { run }: Surroundings): TableCell {
+    const { size, margin } = cellLook(widths.length);
     const alignment = ALIGNMENTS.get(cell.properties.align);
     const spacing = { ...AUTO, before: 40, after: 40, line: 288 };
-    const style = { ...run, size: 20, ...(isHead && { bold: true }) };
+    const style = { ...run, size, ...(isHead && { bold: true }) };
     return new TableCell({
-      width: { size: width, type: WidthType.DXA },
+      width: { size: widths[index] ?? 0, type: WidthType.DXA },
       borders: BOX,
-      margins: { left: 110, right: 110 },
+      margins: { left: margin, right: margin },
       ...(isHead && { shading: SHADE }),
       children: [
         new Paragraph({ spacing, ...(alignment && { alignment }), children: this.#runs(cell.children, style) }),
@@ -274,6 +275,12 @@ function pictureRun({ properties }: Element): ImageRun {
 
 function displayLength(text: string): number {
   return sumOf(Array.from(text, (letter) => (letter < "\u2000" ? 1 : 2)));
+}
+
+/** Figures can't be read when they break. Where there are many columns, they are small instead. */
+function cellLook(columns: number): { size: number; margin: number } {
+  if (columns < 8) return { size: 20, margin: 110 };
+  return columns < 12 ? { size: 16, margin: 70 } : { size: 13, margin: 40 };
 }
 
 /** By what they hold, though none gets so little that it breaks every word, nor so much that the others do. */

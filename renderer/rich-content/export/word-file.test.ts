@@ -64,7 +64,8 @@ test("tables keep their head and alignment, and a picture its size", async () =>
 test.each([
   ["\\left(\\frac{a}{b}\\right)^2", "<m:sSup><m:sSupPr/><m:e><m:d><m:dPr/><m:e><m:f>"],
   ["\\sqrt[3]{x_1}", "<m:rad><m:radPr/><m:deg><m:r><m:t>3"],
-  ["\\begin{matrix}a\\end{matrix}", "\\begin{matrix}a\\end{matrix}</w:t>"],
+  ["\\begin{matrix}a&b\\end{matrix}", "<m:m><m:mr><m:e><m:r><m:t>a</m:t></m:r></m:e><m:e>"],
+  ["\\boxed{a}", "\\boxed{a}</w:t>"],
   ["\\frac{a", "\\frac{a</w:t>"],
 ])("the formula %s is one of Word's own, or spelled out", async (tex, xml) => {
   const part = await wordPartsOf(`甲 $$${tex}$$ 乙`);

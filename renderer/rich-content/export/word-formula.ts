@@ -14,6 +14,7 @@ import {
   MathSubSuperScript,
   MathSuperScript,
   Math as WordMath,
+  XmlComponent,
 } from "docx";
 import type { Element, ElementContent, Root } from "hast";
 import katex from "katex";
@@ -31,6 +32,22 @@ const BRACKETS = new Map([
   ["{}", MathCurlyBrackets],
   ["⟨⟩", MathAngledBrackets],
 ]);
+
+/** An element that the library has no class for. */
+class FormulaPart extends XmlComponent {
+  constructor(name: string, children: readonly XmlComponent[]) {
+    super(name);
+    this.root.push(...children);
+  }
+}
+
+function matrix(table: Element): FormulaPart {
+  const rows = elementsIn(table.children).map(({ children }) => {
+    const cells = elementsIn(children).map((cell) => new FormulaPart("m:e", row(cell.children)));
+    return new FormulaPart("m:mr", cells);
+  });
+  return new FormulaPart("m:m", rows);
+}
 
 function row(nodes: readonly ElementContent[]): MathComponent[] {
   const elements = elementsIn(nodes);
@@ -80,12 +97,14 @@ function convert(node: Element): MathComponent[] {
       return [new MathRadical({ children: row(node.children) })];
     case "mroot":
       return [new MathRadical({ children: part(0), degree: part(1) })];
+    case "mtable":
+      return [matrix(node)];
     default:
       throw new TypeError(`Word is given no ${node.tagName}`);
   }
 }
 
-/** Nothing for what is no TeX, and for matrices and the like. */
+/** Nothing for what is no TeX, and for what Word has no element for. */
 export function wordFormula(tex: string, displayMode: boolean): WordMath | undefined {
   try {
     const value = katex.renderToString(tex, { displayMode, output: "mathml", strict: "ignore" });

@@ -1,5 +1,5 @@
 /** The phrases in a text that are shown as something more than their letters. */
-import { agentMentionPattern } from "../../../shared/conversation/index.ts";
+import { agentMentionPattern, CHIPS } from "../../../shared/conversation/index.ts";
 import { escapeRegExp } from "../../../shared/index.ts";
 import type { IconName } from "../../ui-kit/index.ts";
 
@@ -55,7 +55,7 @@ export function tokenizeInlineText(text: string, vocabulary: Vocabulary, tokenMo
     }));
   }
   const skill = (name: string): Token => ({ kind: "skill", name, text: skills?.get(name.toLowerCase()) || name });
-  tokens = markTokens(tokens, /\[\[(skill|quick_action):(.+?)\]\]/g, ([, kind, name = ""]) =>
+  tokens = markTokens(tokens, CHIPS, ([, kind, name = ""]) =>
     kind === "skill" ? skill(name) : { kind: "quickAction", text: name },
   );
   tokens = markTokens(tokens, /使用\s+([^\n，。！？,.!?]{1,60}?)\s+技能/g, ([, name = ""]) =>

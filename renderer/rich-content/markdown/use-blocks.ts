@@ -6,6 +6,9 @@ import { type Block, hasDefinitions, type Parsed, parseMarkdown } from "./parse.
 /** A list draws only what is visible, so messages come and go as it scrolls. */
 const finished = new LruCache<string, Parsed>(200);
 
+/** The first row of a table, which is one only from the end of the line below it on. Until then it is text with bars. */
+const TABLE_BEGUN = /(?<![^\n])(?<!\|[^\n]*\n) {0,3}\|[^\n]*(\n[ \t|:-]*)?$/;
+
 export function useBlocks(text: string, isStreaming = false, dialect: Dialect = CHAT_DIALECT): readonly Block[] {
   const streamed = useRef<Parsed>(undefined);
   return useMemo(() => {
@@ -13,7 +16,7 @@ export function useBlocks(text: string, isStreaming = false, dialect: Dialect = 
     if (dialect !== CHAT_DIALECT) return parseMarkdown(text, dialect).blocks;
     const earlier = streamed.current;
     const parsed = isStreaming
-      ? parseMarkdown(text, dialect, earlier)
+      ? parseMarkdown(text.replace(TABLE_BEGUN, ""), dialect, earlier)
       : finished.getOrCreate(text, () => parseMarkdown(text, dialect, hasDefinitions(text) ? undefined : earlier));
     streamed.current = isStreaming ? parsed : undefined;
     return parsed.blocks;

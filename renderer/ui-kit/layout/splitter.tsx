@@ -15,10 +15,12 @@ interface SplitterProps extends Styled {
   readonly min: number;
   readonly max: number;
   readonly onChange: (value: number) => void;
+  /** A double click takes the size back that it had at first. */
+  readonly onReset?: () => void;
 }
 
 /** The line between two panes of a flex container. */
-export function Splitter({ label, pane, value, min, max, onChange, className, ...rest }: SplitterProps) {
+export function Splitter({ label, pane, value, min, max, onChange, onReset, className, ...rest }: SplitterProps) {
   const vertical = pane === "left" || pane === "right";
   const sign = pane === "left" || pane === "top" ? 1 : -1;
   const grabOffset = useRef(0);
@@ -46,6 +48,7 @@ export function Splitter({ label, pane, value, min, max, onChange, className, ..
       className={classNames(styles.splitter, className)}
       onKeyDown={onKeyDown}
       onMouseDown={keepFocus}
+      onDoubleClick={onReset}
       onPointerDown={(event) => {
         grabOffset.current = value - along(event);
         event.currentTarget.setPointerCapture(event.pointerId);

@@ -26,8 +26,10 @@ export function RibbonPanel<State>({ tab }: { readonly tab: RibbonTab<State> }) 
       if (width > room && steps < 2 * groups.length) {
         needed.current[steps] = width;
         setSteps(steps + 1);
-      } else if ((needed.current[steps - 1] ?? Infinity) <= room) {
-        setSteps(steps - 1);
+      } else {
+        // Past the step just before, too: a small group is wider when it is folded.
+        const back = needed.current.findIndex((width) => width <= room);
+        if (back >= 0 && back < steps) setSteps(back);
       }
     }
     measure();

@@ -36,3 +36,13 @@ export function mentionedAgent<Agent extends Mentionable>(
     mentionPatterns.some((own) => own.toLowerCase() === handle),
   );
 }
+
+/** What a text says beside whom it is for. */
+export function stripKnownMentions(text: string, agents: readonly Mentionable[]): string {
+  const handles = agents.flatMap(({ mentionPatterns }) => mentionPatterns);
+  return text
+    .replace(agentMentionPattern(handles), "")
+    .replace(/\s{2,}/g, " ")
+    .replace(/\s+(?=[,.:;!?，。！？、：；])/g, "")
+    .trim();
+}

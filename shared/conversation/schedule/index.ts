@@ -12,6 +12,6 @@ export {
   triggerToFrequency,
   withListedWeekdays,
 } from "./frequency.ts";
-export { beforeEnd, computeNextRun, nextIntervalOccurrence } from "./next-run.ts";
+export { computeNextRun, followingRun } from "./next-run.ts";
 export { endOf, type ScheduleTrigger, ScheduleTriggerSchema } from "./trigger.ts";
 export { ownTimeZone } from "./wall-clock.ts";

@@ -21,8 +21,15 @@ function timeAfter(trigger: ScheduleTrigger, now: number): number | undefined {
   return record && findNextCronTime(record, now, undefined, trigger.timezone);
 }
 
+/** The next run after `now` of a task that has run, or was to run, at `anchor`. An interval keeps time with that. */
+export function followingRun(trigger: ScheduleTrigger, now: number, anchor: number | null): number | undefined {
+  return trigger.type === "interval"
+    ? beforeEnd(trigger, nextIntervalOccurrence({ trigger }, now, anchor))
+    : computeNextRun(trigger, now);
+}
+
 /** Nothing when it comes too late. */
-export function beforeEnd(trigger: ScheduleTrigger, time: number | undefined): number | undefined {
+function beforeEnd(trigger: ScheduleTrigger, time: number | undefined): number | undefined {
   return time !== undefined && time > (endOf(trigger) ?? Infinity) ? undefined : time;
 }
 

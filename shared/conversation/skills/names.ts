@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { chipsIn } from "../chips.ts";
 
 export const SKILL_NAME_MAX_LENGTH = 64;
 
@@ -24,5 +25,5 @@ export function skillToken(name: string): string {
 
 /** Each once, in the order of the text. */
 export function skillsNamedIn(text: string): string[] {
-  return [...new Set(Array.from(text.matchAll(/\[\[skill:([^[\]]+)\]\]/g), ([, name = ""]) => name.trim()))];
+  return [...new Set(chipsIn(text).flatMap(({ isSkill, name }) => (isSkill ? name : [])))];
 }

@@ -50,6 +50,8 @@ function changeBy(event: AgentEvent, message: ChatMessage): Change {
       const taskProgress = { v: 1, tasks, snapshotStatus: "running", invocationId } as const;
       return { extra: { taskRuns: withTaskList(taskRuns, tasks), taskProgress } };
     }
+    case "outline":
+      return { extra: { outline: event.outline } };
     case "system_info":
       return compact({
         metadata: event.metadata && { ...message.metadata, ...event.metadata },
@@ -59,6 +61,11 @@ function changeBy(event: AgentEvent, message: ChatMessage): Change {
       const { timestamp, paths, metadata } = event;
       const delivery = compact({ id: `${event.messageId}:${event.seq}`, timestamp, paths, metadata });
       return { extra: { sendFileReady: { events: [...(sendFileReady?.events ?? []), delivery] } } };
+    }
+    case "site_ready": {
+      const { site, timestamp } = event;
+      const others = message.extra?.siteDelivery?.filter(({ appId }) => appId !== site.appId) ?? [];
+      return { extra: { siteDelivery: [...others, { ...site, timestamp }] } };
     }
     case "follow_up": {
       const boundary = { inputId: event.inputId, contentOffset: message.content.length, timestamp: event.timestamp };

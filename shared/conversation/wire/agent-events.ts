@@ -2,6 +2,8 @@
 import { z } from "zod";
 import { DeliverySchema } from "./files.ts";
 import { ErrorFallbackSchema, MessageMetadataSchema, NoticeSchema, TaskSchema } from "./messages.ts";
+import { OutlineSchema } from "./outlines.ts";
+import { SiteDeliverySchema } from "./sites.ts";
 import {
   MemberEventSchema,
   TeamMemberStatusSchema,
@@ -39,12 +41,14 @@ const AgentEventBodySchema = z.discriminatedUnion("type", [
     }),
   }),
   z.object({ type: z.literal("task_list"), tasks: z.array(TaskSchema) }),
+  z.object({ type: z.literal("outline"), outline: OutlineSchema }),
   z.object({
     type: z.literal("system_info"),
     notice: NoticeSchema.optional(),
     metadata: MessageMetadataSchema.optional(),
   }),
   DeliverySchema.extend({ type: z.literal("send_file_ready") }),
+  z.object({ type: z.literal("site_ready"), site: SiteDeliverySchema }),
   /** From here on the model knows the follow-up with this id. */
   z.object({ type: z.literal("follow_up"), inputId: z.string() }),
   /** Opens a team's run, whose id is the invocation's. The next four happen in it. */

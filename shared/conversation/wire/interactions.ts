@@ -1,5 +1,6 @@
 /** Where a turn waits for the person: for leave to do something, or for the answer to questions. */
 import { z } from "zod";
+import { OutlineSchema } from "./outlines.ts";
 
 export const QUESTION_COUNTDOWN_MS = 120_000;
 
@@ -73,6 +74,8 @@ export type AskUserQuestionRecord = z.infer<typeof AskUserQuestionRecordSchema>;
 export const QuestionRequestSchema = z.object({
   ...asked,
   questions: z.array(QuestionSchema),
+  /** The one question is whether to go on with the outline of this reply, which the page shows beside the thread. */
+  outlineOf: z.string().optional(),
   record: AskUserQuestionRecordSchema,
 });
 export type QuestionRequest = z.infer<typeof QuestionRequestSchema>;
@@ -81,6 +84,8 @@ export const QuestionAnswerSchema = z.object({
   question: z.string().max(1000),
   selected_options: z.array(z.string().max(200)).max(8),
   custom_input: z.string().max(20_000).optional(),
+  /** The outline that was asked about, where the person has changed it. */
+  outline: OutlineSchema.shape.text.optional(),
 });
 export type QuestionAnswer = z.infer<typeof QuestionAnswerSchema>;
 

@@ -3,6 +3,8 @@ import { z } from "zod";
 import { MessageContentSchema } from "../records/chat.ts";
 import { DeliverySchema } from "./files.ts";
 import { SteeringSchema, SteeringSegmentsSchema } from "./follow-ups.ts";
+import { OutlineSchema } from "./outlines.ts";
+import { SiteDeliverySchema } from "./sites.ts";
 import { PersistedTeamRunSchema, TeamProfileSchema } from "./teams.ts";
 
 export const ToolEventSchema = z.object({
@@ -147,6 +149,9 @@ const MessageExtraSchema = z.object({
   /** Of a user message that a scheduled task has sent: the task's name. */
   scheduledTask: z.string().optional(),
   sendFileReady: z.object({ events: z.array(DeliveryEventSchema) }).optional(),
+  /** Each site once, as this reply left it. */
+  siteDelivery: z.array(SiteDeliverySchema.extend({ timestamp: z.number() })).optional(),
+  outline: OutlineSchema.optional(),
   steering: SteeringSchema.optional(),
   steeringSegments: SteeringSegmentsSchema.optional(),
   /** These two of a team's reply. */

@@ -7,8 +7,11 @@ import {
   McpConnectorPatchSchema,
   McpConnectorSchema,
 } from "./connectors.ts";
+import { ExcelAddinProvisionSchema, ExcelAddinStatusSchema } from "./excel-addin.ts";
+import { FeedbackEntrySchema, FeedbackRequestSchema } from "./feedback.ts";
 import { AttachmentSchema, LocalFileSchema, LocalFilesSchema, PathSchema, ProjectEntrySchema } from "./files.ts";
 import { FollowUpSchema } from "./follow-ups.ts";
+import { InspirationQuerySchema, InspirationTemplateSchema } from "./inspiration.ts";
 import {
   AskUserQuestionRecordSchema,
   AuthorizationAnswerSchema,
@@ -38,7 +41,15 @@ import {
   LoginCodeSchema,
   LoginStateSchema,
 } from "./session.ts";
-import { CreatedShareSchema, MiniProgramCodeSchema, ShareRequestSchema, ShareStatusSchema } from "./shares.ts";
+import {
+  CreatedShareSchema,
+  MiniProgramCodeSchema,
+  SHARE_KINDS,
+  ShareListSchema,
+  ShareRequestSchema,
+  ShareStatusSchema,
+} from "./shares.ts";
+import { SiteNameSchema, SitePlaceSchema, SiteSchema } from "./sites.ts";
 import { SkillDetailSchema, SkillQuerySchema, SkillSchema } from "./skills.ts";
 import { TeamDraftSchema, TeamRecordSchema } from "./teams.ts";
 import {
@@ -168,6 +179,15 @@ export const ROUTES = {
   /** Needs the feature `expertMarket`. */
   expertMarket: { method: "GET", path: "/api/experts", answer: z.object({ experts: z.array(z.unknown()) }) },
 
+  inspirationTemplates: {
+    method: "GET",
+    path: "/api/inspiration/templates",
+    query: InspirationQuerySchema,
+    answer: z.object({
+      data: z.object({ templates: z.array(InspirationTemplateSchema), total: z.int() }),
+    }),
+  },
+
   /** The person's own first. */
   skills: { method: "GET", path: "/api/skills", answer: z.object({ skills: z.array(SkillSchema) }) },
   skillDetail: { method: "GET", path: "/api/skills/detail", query: SkillQuerySchema, answer: SkillDetailSchema },
@@ -195,6 +215,32 @@ export const ROUTES = {
   },
   /** Built-in ones stay. */
   deleteSkill: { method: "DELETE", path: "/api/skills", query: SkillQuerySchema, answer: Done },
+
+  excelAddinStatus: {
+    method: "GET",
+    path: "/api/office-addin/excel/status",
+    access: "desktop",
+    answer: ExcelAddinStatusSchema,
+  },
+  provisionExcelAddin: {
+    method: "POST",
+    path: "/api/office-addin/excel/provision",
+    access: "desktop",
+    body: ExcelAddinProvisionSchema,
+    answer: ExcelAddinStatusSchema,
+  },
+  syncExcelAddinManifest: {
+    method: "POST",
+    path: "/api/office-addin/excel/manifest-sync",
+    access: "desktop",
+    answer: ExcelAddinStatusSchema,
+  },
+  removeExcelAddin: {
+    method: "POST",
+    path: "/api/office-addin/excel/remove",
+    access: "desktop",
+    answer: ExcelAddinStatusSchema,
+  },
 
   /** The last used first. */
   workspaces: {
@@ -249,6 +295,15 @@ export const ROUTES = {
     path: "/api/threads/:id/messages/:messageId",
     answer: z.object({ messageIds: z.array(z.string()) }),
   },
+  /** By the ids of the replies. */
+  feedbackByThread: {
+    method: "GET",
+    path: "/api/feedback/by-thread/:threadId",
+    answer: z.record(z.string(), FeedbackEntrySchema),
+  },
+  /** In place of an earlier vote on that reply. */
+  submitFeedback: { method: "POST", path: "/api/feedback", body: FeedbackRequestSchema, answer: FeedbackEntrySchema },
+  clearFeedback: { method: "DELETE", path: "/api/feedback/:messageId", answer: Done },
   /** The answer is a stream of `PolishEvent`s, a line each. */
   polishPrompt: {
     method: "POST",
@@ -308,6 +363,39 @@ export const ROUTES = {
       limit: z.coerce.number<number>().int().min(1).max(10_000).default(10_000),
     }),
     answer: z.object({ runs: z.array(ScheduleRunSchema) }),
+  },
+
+  /** The latest first. */
+  sites: { method: "GET", path: "/api/sites", answer: z.object({ sites: z.array(SiteSchema) }) },
+  changeSite: {
+    method: "PATCH",
+    path: "/api/sites/:id",
+    body: z.object({ name: SiteNameSchema, favorite: z.boolean() }).partial(),
+    answer: SiteSchema,
+  },
+  /** With all its revisions. What it has kept lies with the page. */
+  deleteSite: { method: "DELETE", path: "/api/sites/:id", answer: Done },
+  /** The newest revision unless one is named. */
+  sitePreview: {
+    method: "GET",
+    path: "/api/sites/:id/preview",
+    query: z.object({ revision: z.coerce.number<number>().int().optional() }),
+    answer: SitePlaceSchema,
+  },
+  /** Browsers keep what they were given for one `version`. */
+  siteCover: {
+    method: "GET",
+    path: "/api/sites/:id/cover",
+    query: z.object({ version: z.string() }),
+    answer: z.custom<Response>(),
+  },
+  /** `snapshot` is a picture of the revision `codeVersion`, as a data address. */
+  siteThumbnail: {
+    method: "POST",
+    path: "/api/sites/:id/local-thumbnail",
+    access: "desktop",
+    body: z.object({ codeVersion: z.int(), snapshot: z.string().optional() }),
+    answer: z.object({ ready: z.boolean() }),
   },
 
   /** These two of all threads, oldest first. */
@@ -422,8 +510,21 @@ export const ROUTES = {
     body: z.object({ receipt: z.string() }),
     answer: SaveConfirmationSchema,
   },
-  /** These three need the feature `onlineShares`. */
+  /** These five need the feature `onlineShares`. */
   createShare: { method: "POST", path: "/api/shares", body: ShareRequestSchema, answer: CreatedShareSchema },
+  /** The latest first. */
+  listShares: {
+    method: "GET",
+    path: "/api/shares",
+    query: z.object({
+      type: z.enum(SHARE_KINDS),
+      limit: z.coerce.number<number>().int().positive(),
+      offset: z.coerce.number<number>().int().nonnegative(),
+    }),
+    answer: ShareListSchema,
+  },
+  /** Its link then leads nowhere. */
+  revokeShare: { method: "DELETE", path: "/api/shares/:id", answer: Done },
   shareStatus: { method: "GET", path: "/api/shares/:id", answer: ShareStatusSchema },
   shareMiniProgramCode: {
     method: "POST",
@@ -507,7 +608,6 @@ export const ROUTES = {
     answer: McpConnectorSchema,
   },
   deleteConnector: { method: "DELETE", path: "/api/mcp-connectors/:id", answer: Done },
-  connectConnector: { method: "POST", path: "/api/mcp-connectors/:id/connect", answer: McpConnectorSchema },
   disconnectConnector: { method: "POST", path: "/api/mcp-connectors/:id/disconnect", answer: McpConnectorSchema },
   reconnectConnector: { method: "POST", path: "/api/mcp-connectors/:id/reconnect", answer: McpConnectorSchema },
   /** Answers the page on which the person agrees. Once they have, it connects by itself. */

@@ -9,13 +9,37 @@ export const ShareRequestSchema = z.object({
   title: z.string().optional(),
 });
 
-export const ShareStatusSchema = z.object({
-  status: z.enum(["draft", "pending_upload", "online", "offline", "deleted"]),
-});
+/** The last two: refused in review, or taken down. */
+export const SHARE_STATUSES = ["draft", "pending_upload", "online", "offline", "deleted"] as const;
+export type ShareStatus = (typeof SHARE_STATUSES)[number];
 
-export const CreatedShareSchema = ShareStatusSchema.extend({
+export const ShareStatusSchema = z.object({ status: z.enum(SHARE_STATUSES) });
+
+export const CreatedShareSchema = z.object({
   share_id: z.string().regex(/^[A-Za-z0-9]{25}$/),
   share_url: z.url({ protocol: /^https$/ }),
+  status: z.string().optional(),
+  /** What the cloud has made of it. */
+  content: z.unknown().optional(),
 });
+export type CreatedShare = z.infer<typeof CreatedShareSchema>;
 
 export const MiniProgramCodeSchema = z.object({ share_id: z.string(), qrcode: z.string() });
+
+/** A conversation, or files alone. */
+export const SHARE_KINDS = ["chat", "artifact"] as const;
+export type ShareKind = (typeof SHARE_KINDS)[number];
+
+export const ShareRecordSchema = z.object({
+  share_id: z.string().min(1),
+  title: z.string(),
+  type: z.enum(SHARE_KINDS),
+  status: z.enum(SHARE_STATUSES),
+  created_at: z.string(),
+  expires_at: z.string(),
+  share_url: z.string(),
+  revoked_at: z.string().nullish(),
+});
+export type ShareRecord = z.infer<typeof ShareRecordSchema>;
+
+export const ShareListSchema = z.object({ data: z.array(ShareRecordSchema), total: z.number() });

@@ -43,6 +43,8 @@ export const SOCKET_EVENTS = {
   thread_purged: z.object({ threadId }),
   /** One was made, changed or deleted, or one of its runs has begun or ended. */
   schedules_changed: z.object({}),
+  /** One was released, changed or deleted, or has a new cover. */
+  sites_changed: z.object({}),
   /** One could not begin, so that no thread tells of it. */
   schedule_failed: z.object({ taskName: z.string(), reason: z.string() }),
   /** All of them, whenever one was changed or its connection was. */

@@ -2,6 +2,7 @@ import { z } from "zod";
 import { translationRequestSchema } from "../../slide-translation/index.ts";
 import { surfaceHandle } from "../../surfaces/index.ts";
 import { AttachmentListSchema, AttachmentSchema } from "./files.ts";
+import { QuestionAnswerSchema } from "./interactions.ts";
 import { ChatMessageSchema, TextBlockSchema } from "./messages.ts";
 import { DocumentCopyBindingSchema, SaveBaselineSchema } from "./office.ts";
 
@@ -94,6 +95,8 @@ export const SendSchema = z
     agentContent: z.string().min(1).max(MESSAGE_MAX_LENGTH).optional(),
     /** By the names that stand for them in `agentContent`. The model is told them for one answer, and none is stored. */
     secrets: z.record(z.string().min(1).max(100), z.string().max(SECRET_MAX_LENGTH)).optional(),
+    /** The message is for an agent that waits for an answer, and joins its turn. These were picked before it was written. */
+    answers: z.array(QuestionAnswerSchema).max(20).optional(),
     /** The question that is asked again. It goes, with its answer, if nothing came of it. */
     replaces: z.string().optional(),
     /** A second send with the same key changes nothing, and gets the same message id. */

@@ -46,6 +46,7 @@ const FILES: Record<string, Uint8Array> = {
   "system/Broken.ttf": buildFont({ family: "Broken" }).subarray(0, 200),
   "system/Broken-Regular.ttf": buildFont({ family: "Broken" }),
   "home/.fonts/by/package/Deep.ttf": buildFont({ family: "Deep" }),
+  "home/.fonts/free.ttc": buildFont({ family: "Noto Sans CJK JP" }, { family: "Noto Sans CJK SC" }),
   "office/Lone.ttf": buildFont({ family: "Lone" }),
   "office/Pair.ttc": buildFont({ family: "Pair" }, { family: "Pair", subfamily: "Bold" }),
   "cloud/Aptos/1.ttf": buildFont({ family: "Aptos Display" }),
@@ -117,10 +118,11 @@ test.each<[TextRunStyle, string, string, true?]>([
   expect([found?.path, found?.family, found?.substituted]).toEqual([join(root, path), family, substituted]);
 });
 
-test("Linux keeps its fonts in nested folders", () => {
+test("Linux keeps its fonts in nested folders, and free ones stand in for those of other systems", () => {
   const { flat } = machineFontFolders("linux", join(root, "home"));
   const ofHome = new FontRegistry(() => ({ ...folders, flat: flat.filter((folder) => folder.startsWith(root)) }));
   expect(ofHome.resolve(style("Deep"))?.path).toBe(join(root, "home/.fonts/by/package/Deep.ttf"));
+  expect(ofHome.resolve(style("Arial"))).toMatchObject({ family: "Noto Sans CJK SC", substituted: true });
 });
 
 test("other files stay unopened until file names fail to find a family", () => {

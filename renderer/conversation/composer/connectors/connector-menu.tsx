@@ -1,8 +1,7 @@
-import { useEffect } from "react";
 import type { McpConnector } from "../../../../shared/conversation/index.ts";
 import { Icon, keepFocus, Popover, Tooltip } from "../../../ui-kit/index.ts";
 import { ConnectorIcon } from "../../extensions/connectors/connector-icon.tsx";
-import { loadConnectors, useConnectors } from "../../extensions/connectors/connector-store.ts";
+import { useConnectors } from "../../extensions/connectors/connector-store.ts";
 import menus from "../menus/menus.module.css";
 import { t } from "../texts.ts";
 import { useOpenedLater } from "../use-opened-later.ts";
@@ -13,10 +12,7 @@ const MOST_ICONS = 3;
 /** Shows which connectors agents can use here. Whoever has none finds them on the page of extensions. */
 export function ConnectorMenu() {
   const later = useOpenedLater();
-  const { connectors, status } = useConnectors();
-  useEffect(() => {
-    if (status === "loading") void loadConnectors();
-  }, [status]);
+  const { connectors } = useConnectors();
   if (connectors.length === 0) return null;
   const inUse = connectors.filter((one) => one.enabled && one.status === "connected");
   return (

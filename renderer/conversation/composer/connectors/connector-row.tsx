@@ -1,8 +1,12 @@
 import type { McpConnector } from "../../../../shared/conversation/index.ts";
 import { Button, Spinner, Switch } from "../../../ui-kit/index.ts";
-import { connectorNeedsReauthorization } from "../../extensions/connectors/connector-actions.ts";
+import {
+  connect,
+  connectorNeedsReauthorization,
+  disconnect,
+  setEnabled,
+} from "../../extensions/connectors/connector-actions.ts";
 import { ConnectorIcon } from "../../extensions/connectors/connector-icon.tsx";
-import { connect, disconnect, setEnabled } from "../../extensions/connectors/connector-list.ts";
 import { askAiToDiagnoseConnector } from "../../extensions/connectors/diagnosis.ts";
 import menus from "../menus/menus.module.css";
 import { t } from "../texts.ts";

@@ -1,5 +1,6 @@
 /** What the editor holds: one run of text with line breaks, and chips and blanks in it. */
 import { Fragment, type Node, Schema } from "prosemirror-model";
+import { CHIPS } from "../../../../shared/conversation/index.ts";
 import { parsePromptTemplate, placeholderText } from "./template.ts";
 
 export const schema = new Schema({
@@ -26,10 +27,10 @@ export const schema = new Schema({
 });
 
 function nodesOf(text: string): Node[] {
-  return text.split(/(\[\[(?:skill|quick_action):[^\]\n]+\]\])/).flatMap((piece, index) => {
-    if (index % 2 === 0) return piece ? schema.text(piece) : [];
-    const colon = piece.indexOf(":");
-    return schema.nodes.token.create({ kind: piece.slice(2, colon), label: piece.slice(colon + 1, -2) });
+  // Between the pieces of text stand the kind and the name of each chip.
+  return text.split(CHIPS).flatMap((piece, index, pieces) => {
+    if (index % 3 === 0) return piece ? schema.text(piece) : [];
+    return index % 3 === 1 ? schema.nodes.token.create({ kind: piece, label: pieces[index + 1] }) : [];
   });
 }
 

@@ -1,4 +1,4 @@
-import { history, redo, undo } from "prosemirror-history";
+import { history } from "prosemirror-history";
 import { keymap } from "prosemirror-keymap";
 import type { Node } from "prosemirror-model";
 import { type Command, EditorState, TextSelection } from "prosemirror-state";
@@ -10,7 +10,7 @@ import { t } from "../texts.ts";
 import { ComposerContextMenu } from "./context-menu.tsx";
 import { composerTextOf, positionalText, schema } from "./document.ts";
 import styles from "./editor.module.css";
-import { cutToLength, replaceSelection, selectAll } from "./edits.ts";
+import { cutToLength, HISTORY_KEYS, replaceSelection, selectAll } from "./edits.ts";
 import { NODE_VIEWS } from "./node-views.ts";
 
 const breakLine: Command = (state, dispatch) => {
@@ -19,9 +19,7 @@ const breakLine: Command = (state, dispatch) => {
 };
 
 const KEYS = {
-  "Mod-z": undo,
-  "Shift-Mod-z": redo,
-  "Mod-y": redo,
+  ...HISTORY_KEYS,
   "Mod-a": selectAll,
   "Shift-Enter": breakLine,
   "Mod-Enter": breakLine,

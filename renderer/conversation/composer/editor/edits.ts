@@ -1,7 +1,9 @@
-import { closeHistory } from "prosemirror-history";
+import { closeHistory, redo, undo } from "prosemirror-history";
 import type { Fragment } from "prosemirror-model";
 import { type Command, type EditorState, TextSelection, type Transaction } from "prosemirror-state";
 import { composerTextOf, contentOf, positionalText } from "./document.ts";
+
+export const HISTORY_KEYS: Readonly<Record<string, Command>> = { "Mod-z": undo, "Shift-Mod-z": redo, "Mod-y": redo };
 
 /** The caret goes behind what is put in. */
 export function replaceRange(state: EditorState, from: number, to: number, content: Fragment): Transaction {

@@ -1,11 +1,13 @@
+import { keydownHandler } from "prosemirror-keymap";
+import { type Command, TextSelection } from "prosemirror-state";
 import type { NodeViewConstructor } from "prosemirror-view";
-import { toast } from "../../../ui-kit/index.ts";
+import { isComposing, toast } from "../../../ui-kit/index.ts";
 import { classifyComposerFiles } from "../../attachments/index.ts";
 import { resolveLocalFilePath } from "../../desktop/index.ts";
-import { skillLabel, useSkillOptions } from "../skills/skill-options.ts";
+import { skillCatalogue, skillLabel } from "../../extensions/skills/skill-store.ts";
 import { t } from "../texts.ts";
 import styles from "./editor.module.css";
-import { removeToken } from "./edits.ts";
+import { HISTORY_KEYS, removeToken } from "./edits.ts";
 import { type Placeholder, placeholderText } from "./template.ts";
 
 type Tag = "span" | "button" | "input";
@@ -24,7 +26,7 @@ const token: NodeViewConstructor = ({ attrs: { kind, label } }, view, getPos) =>
       dom.textContent = skillLabel(label);
     };
     show();
-    return { dom, ignoreMutation: () => true, destroy: useSkillOptions.subscribe(show) };
+    return { dom, ignoreMutation: () => true, destroy: skillCatalogue.useCatalogue.subscribe(show) };
   }
   const remove = element("button", { type: "button", textContent: "×", ariaLabel: `${t.remove()} ${label}` });
   remove.onclick = () => {
@@ -62,6 +64,19 @@ const placeholder: NodeViewConstructor = (node, view, getPos) => {
     dom.dataset.text = text || blank.defaultText;
   }
   input.oninput = () => store(input.value);
+  /** So that Enter, which sends, doesn't do so while somebody fills in the blanks. */
+  const leave: Command = ({ tr }, dispatch) => {
+    dispatch?.(tr.setSelection(TextSelection.create(tr.doc, (getPos() ?? 0) + 1)));
+    view.focus();
+    return true;
+  };
+  const handleKey = keydownHandler({ ...HISTORY_KEYS, Enter: leave });
+  input.onkeydown = (event) => {
+    if (isComposing(event) || !handleKey(view, event)) return;
+    event.preventDefault();
+    // What was undone may have been the blank itself.
+    if (!input.isConnected) view.focus();
+  };
   dom.append(input);
   show(node.attrs.typed);
   const whole = element("span", { className: styles.token });
@@ -79,3 +94,11 @@ const placeholder: NodeViewConstructor = (node, view, getPos) => {
 };
 
 export const NODE_VIEWS = { token, placeholder };
+
+/** What is typed next takes the place of its words, and Tab goes on to the next one. Files can wait. */
+export function selectFirstBlank(editor: HTMLElement | undefined): void {
+  const blanks = [...(editor?.querySelectorAll("input") ?? [])];
+  const first = blanks.find(({ value }) => value !== "") ?? blanks[0];
+  first?.focus();
+  first?.select();
+}

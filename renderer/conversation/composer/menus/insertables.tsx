@@ -4,12 +4,12 @@ import type { ReactNode } from "react";
 import { QUICK_ACTIONS, skillToken } from "../../../../shared/conversation/index.ts";
 import { isFoundIn } from "../../../../shared/index.ts";
 import { Icon } from "../../../ui-kit/index.ts";
+import { SkillIcon } from "../../extensions/skills/skill-icon.tsx";
+import { skillCatalogue } from "../../extensions/skills/skill-store.ts";
 import { contentOf } from "../editor/document.ts";
 import { replaceRange } from "../editor/edits.ts";
 import { ACTIONS } from "../quick-actions/actions.ts";
 import { chooseQuickAction } from "../quick-actions/token.ts";
-import { SkillBadge } from "../skills/skill-badge.tsx";
-import { matchingSkills, useSkillOptions } from "../skills/skill-options.ts";
 import { t } from "../texts.ts";
 import styles from "./menus.module.css";
 
@@ -26,10 +26,16 @@ export interface Insertable {
   readonly insert: (view: EditorView, place: Stretch) => void;
 }
 
-export function useInsertables(query: string, byNameOnly = false): Insertable[] {
-  const skills = useSkillOptions(({ skillOptions }) => skillOptions);
-  const actions = QUICK_ACTIONS.filter((action) =>
-    isFoundIn([action, ...(byNameOnly ? [] : [ACTIONS[action].description])], query),
+/** None without a query, though an empty one finds all. What is typed into the message itself looks at names only. */
+export function useInsertables(query: string | undefined, byNameOnly = false): Insertable[] {
+  const skills = skillCatalogue.useCatalogue((catalogue) => catalogue.skills);
+  if (query === undefined) return [];
+  const isWanted = (names: readonly string[], description: string) =>
+    isFoundIn(byNameOnly ? names : [...names, description], query);
+  const actions = QUICK_ACTIONS.filter((action) => isWanted([action], ACTIONS[action].description));
+  // Agents know of no others.
+  const offered = skills.filter(
+    (skill) => skill.enabled && isWanted([skill.name, skill.displayName], skill.description),
   );
   return [
     ...actions.map((action): Insertable => {
@@ -47,14 +53,14 @@ export function useInsertables(query: string, byNameOnly = false): Insertable[] 
         insert: (view, place) => view.dispatch(chooseQuickAction(view.state, action, place)),
       };
     }),
-    ...matchingSkills(skills, query, byNameOnly).map((skill): Insertable => {
+    ...offered.map((skill): Insertable => {
       const { name, displayName, description } = skill;
       return {
         id: `skill ${name}`,
         group: t.skills(),
         face: (
           <>
-            <SkillBadge skill={skill} />
+            <SkillIcon skill={skill} size={18} />
             <span className={styles.agent}>{displayName}</span>
             <span className={styles.remark} title={description}>
               {description}

@@ -1,11 +1,12 @@
-import { Fragment, type KeyboardEvent, useState } from "react";
-import { Icon, isComposing, keepFocus, TextInput } from "../../../ui-kit/index.ts";
+import { Fragment, useState } from "react";
+import { keepFocus } from "../../../ui-kit/index.ts";
 import { trackAnalyticsEvent } from "../../diagnostics/index.ts";
+import { skillCatalogue } from "../../extensions/skills/skill-store.ts";
 import { navigateTo, SKILLS_PATH } from "../../navigation.ts";
-import { useSkillOptions } from "../skills/skill-options.ts";
 import { t } from "../texts.ts";
 import { type Insertable, useInsertables } from "./insertables.tsx";
 import styles from "./menus.module.css";
+import { SearchedMenu } from "./searched-menu.tsx";
 import { keepInView, useHighlight } from "./use-highlight.ts";
 
 function manageSkills(): void {
@@ -20,50 +21,34 @@ interface SkillListProps {
 export function SkillList({ onChoose }: SkillListProps) {
   const [query, setQuery] = useState("");
   const options = useInsertables(query);
-  const isLoading = useSkillOptions(({ skillOptionsLoading }) => skillOptionsLoading);
-  const { index, highlight, move } = useHighlight(options.length, query);
-  function onKeyDown(event: KeyboardEvent) {
-    if (isComposing(event.nativeEvent)) return;
-    const picked = event.key === "Enter" && options[index];
-    if (picked) onChoose(picked);
-    if (picked || move(event.key)) event.preventDefault();
-  }
+  const isLoading = skillCatalogue.useCatalogue(({ status }) => status === "loading");
+  const { index, highlight, keysFor } = useHighlight(options, query);
   return (
-    <>
-      <TextInput
-        icon="search"
-        label={t.searchSkills()}
-        placeholder={t.searchSkills()}
-        value={query}
-        onValueChange={setQuery}
-        onKeyDown={onKeyDown}
-      />
-      <div className={styles.options}>
-        {options.map((option, at) => (
-          <Fragment key={option.id}>
-            {option.group !== options[at - 1]?.group && <div className={styles.heading}>{option.group}</div>}
-            <button
-              type="button"
-              ref={at === index ? keepInView : undefined}
-              className={styles.row}
-              data-highlighted={at === index || undefined}
-              onMouseMove={() => highlight(at)}
-              onMouseDown={keepFocus}
-              onClick={() => onChoose(option)}
-            >
-              {option.face}
-            </button>
-          </Fragment>
-        ))}
-        {options.length === 0 && (
-          <div className={`${styles.row} ${styles.remark}`}>{isLoading ? t.loading() : t.noSkills()}</div>
-        )}
-      </div>
-      <hr className={styles.separator} />
-      <button type="button" className={styles.row} onClick={manageSkills}>
-        <Icon name="settings" size={18} />
-        {t.manageSkills()}
-      </button>
-    </>
+    <SearchedMenu
+      searchLabel={t.searchSkills()}
+      query={query}
+      onQueryChange={setQuery}
+      onKeyDown={keysFor(onChoose)}
+      emptyText={isLoading ? t.loading() : t.noSkills()}
+      manageLabel={t.manageSkills()}
+      onManage={manageSkills}
+    >
+      {options.map((option, at) => (
+        <Fragment key={option.id}>
+          {option.group !== options[at - 1]?.group && <div className={styles.heading}>{option.group}</div>}
+          <button
+            type="button"
+            ref={at === index ? keepInView : undefined}
+            className={styles.row}
+            data-highlighted={at === index || undefined}
+            onMouseMove={() => highlight(at)}
+            onMouseDown={keepFocus}
+            onClick={() => onChoose(option)}
+          >
+            {option.face}
+          </button>
+        </Fragment>
+      ))}
+    </SearchedMenu>
   );
 }

@@ -43,7 +43,7 @@ export function useSuggestions(viewRef: RefObject<EditorView | null>, state: Edi
   const agents = useAgents();
   const files = useProjectFiles(trigger?.kind === "path" ? projectPath : undefined);
   const query = trigger?.query.toLowerCase() ?? "";
-  const insertables = useInsertables(query, true);
+  const insertables = useInsertables(trigger?.kind === "path" ? query : undefined, true);
 
   let suggestions: Insertable[] = [];
   if (trigger?.kind === "mention") {
@@ -69,7 +69,7 @@ export function useSuggestions(viewRef: RefObject<EditorView | null>, state: Edi
     // Within a word a slash is punctuation, and only a file's name can be meant.
     suggestions = /\S/.test(text.charAt(trigger.start - 1)) ? found : [...insertables, ...found];
   }
-  const { index, highlight, move } = useHighlight(suggestions.length, `${trigger?.start} ${query}`);
+  const { index, highlight, move } = useHighlight(suggestions, `${trigger?.start} ${query}`);
 
   function choose(suggestion: Insertable | undefined) {
     const view = viewRef.current;

@@ -1,4 +1,5 @@
-import { useState } from "react";
+import { type KeyboardEvent, useState } from "react";
+import { isComposing } from "../../../ui-kit/index.ts";
 
 /** For the `ref` of the highlighted row. */
 export function keepInView(row: HTMLElement | null): void {
@@ -6,7 +7,8 @@ export function keepInView(row: HTMLElement | null): void {
 }
 
 /** The highlighted row of a list that is worked from a text field. A new query starts at the top. */
-export function useHighlight(count: number, query: string) {
+export function useHighlight<Option>(options: readonly Option[], query: string) {
+  const count = options.length;
   const [moved, setMoved] = useState({ query, index: 0 });
   const index = moved.query === query && moved.index < count ? moved.index : 0;
   const highlight = (next: number) => setMoved({ query, index: next });
@@ -16,5 +18,13 @@ export function useHighlight(count: number, query: string) {
     highlight((index + (key === "ArrowDown" ? 1 : count - 1)) % count);
     return true;
   }
-  return { index, highlight, move };
+  /** For what holds the focus while the list is open. */
+  const keysFor = (choose: (option: Option) => void) => (event: KeyboardEvent) => {
+    if (isComposing(event.nativeEvent)) return;
+    const option = options[index];
+    if (event.key === "Enter" && option) choose(option);
+    else if (!move(event.key)) return;
+    event.preventDefault();
+  };
+  return { index, highlight, move, keysFor };
 }

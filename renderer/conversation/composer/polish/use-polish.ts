@@ -1,11 +1,16 @@
 import { undo } from "prosemirror-history";
 import type { EditorView } from "prosemirror-view";
 import { type RefObject, useLayoutEffect, useRef, useState } from "react";
-import { BROKEN_STREAM, type PolishRequest, PromptPolishError } from "../../../../shared/conversation/index.ts";
+import {
+  BROKEN_STREAM,
+  chipsIn,
+  type PolishRequest,
+  PromptPolishError,
+} from "../../../../shared/conversation/index.ts";
 import { isTextField } from "../../../ui-kit/index.ts";
+import { skillLabel } from "../../extensions/skills/skill-store.ts";
 import { reportErrorToast } from "../../notices/index.ts";
 import { composerTextOf } from "../editor/document.ts";
-import { skillLabel } from "../skills/skill-options.ts";
 import { t } from "../texts.ts";
 import { polishDraft } from "./draft.ts";
 import { type PolishSplit, splitPolishPrompt } from "./split.ts";
@@ -21,9 +26,7 @@ export interface Polish {
 }
 
 function purposeOf(prefix: string): string[] {
-  return Array.from(prefix.matchAll(/\[\[(\w+):([^\]\n]+)\]\]/g), ([, kind, name = ""]) =>
-    kind === "skill" ? `the skill "${skillLabel(name)}"` : name,
-  );
+  return chipsIn(prefix).map(({ isSkill, name }) => (isSkill ? `the skill "${skillLabel(name)}"` : name));
 }
 
 export function usePolish(

@@ -39,7 +39,7 @@ export const ACTIONS: Readonly<Record<QuickAction, Action>> = {
   },
   智能网页: {
     icon: "globe",
-    description: "生成可以直接打开的网页文件",
+    description: "制作可以长期使用的网页",
     prompts: [
       {
         title: "活动页面",

@@ -1,7 +1,7 @@
 /** How presentations are to be made that are asked for in a draft. It goes when the draft asks for none any more. */
 import { useEffect, useRef } from "react";
 import { z } from "zod";
-import type { Send } from "../../../../shared/conversation/index.ts";
+import { quickActionIn, type Send, skillsNamedIn } from "../../../../shared/conversation/index.ts";
 import { storedState } from "../../stored-state.ts";
 
 export type SlidesChoice = NonNullable<Send["slides"]>;
@@ -32,9 +32,9 @@ export function chooseForSlides(draftId: string, choice: SlidesChoice): void {
 
 /** By the chip for them, or by a skill. */
 export function asksForSlides(text: string): boolean {
-  return text.includes("[[quick_action:幻灯片]]") || hasPptSkillInInput(text);
+  return quickActionIn(text) === "幻灯片" || hasPptSkillInInput(text);
 }
 
 function hasPptSkillInInput(text: string): boolean {
-  return /\[\[skill:[^\]\n]*ppt[^\]\n]*\]\]/i.test(text);
+  return skillsNamedIn(text).some((name) => /ppt/i.test(name));
 }

@@ -1,6 +1,6 @@
 /** The chip of a quick action stands first in the text, and there is one at most. */
 import type { EditorState, Transaction } from "prosemirror-state";
-import { type QuickAction, quickActionToken } from "../../../../shared/conversation/index.ts";
+import { LEADING_CHIPS, type QuickAction, quickActionToken } from "../../../../shared/conversation/index.ts";
 import { composerTextOf, contentOf } from "../editor/document.ts";
 import { replaceRange } from "../editor/edits.ts";
 
@@ -24,7 +24,7 @@ export function chooseQuickAction(
 
 /** A suggested prompt takes the place of all but the chips that the text begins with. */
 export function insertPrompt(state: EditorState, template: string): Transaction {
-  const chips = /^(?:\s*\[\[\w+:[^\]\n]+\]\])*/.exec(composerTextOf(state.doc.content))?.[0] ?? "";
+  const chips = LEADING_CHIPS.exec(composerTextOf(state.doc.content))?.[0] ?? "";
   const start = contentOf(chips).size;
   return replaceRange(state, start, state.doc.content.size, contentOf(chips ? ` ${template}` : template, true));
 }

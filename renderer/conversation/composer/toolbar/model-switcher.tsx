@@ -4,6 +4,7 @@ import { useAgents } from "../../agents/index.ts";
 import { ModelIcon, useModels } from "../../models/index.ts";
 import { editExpertPath, navigateTo, PATHS } from "../../navigation.ts";
 import menus from "../menus/menus.module.css";
+import { ManageRow } from "../menus/searched-menu.tsx";
 import { t } from "../texts.ts";
 import styles from "./toolbar.module.css";
 
@@ -74,11 +75,7 @@ export function ModelSwitcher({ agent, chosen, onChoose }: ModelSwitcherProps) {
               {model.id === chosen.id && <Icon name="check" className={menus.tick} />}
             </button>
           ))}
-          <hr className={menus.separator} />
-          <button type="button" className={menus.row} onClick={openModels}>
-            <Icon name="settings" size={18} />
-            {t.manageModels()}
-          </button>
+          <ManageRow label={t.manageModels()} onClick={openModels} />
         </>
       )}
     </Popover>

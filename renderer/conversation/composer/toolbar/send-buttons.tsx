@@ -4,14 +4,15 @@ import styles from "./toolbar.module.css";
 
 interface SendButtonsProps {
   readonly running: boolean;
+  readonly isQueueing: boolean;
   readonly canSend: boolean;
   readonly onSend: () => void;
   readonly onStop?: () => void;
 }
 
 /** The one under the pointer at the right edge is "send" whenever there is something to send. */
-export function SendButtons({ running, canSend, onSend, onStop }: SendButtonsProps) {
-  const label = running ? t.enqueue() : t.send();
+export function SendButtons({ running, isQueueing, canSend, onSend, onStop }: SendButtonsProps) {
+  const label = isQueueing ? t.enqueue() : t.send();
   return (
     <>
       {running && onStop && (

@@ -1,5 +1,5 @@
-import { type KeyboardEvent, useState } from "react";
-import { Icon, isComposing, keepFocus, TextInput } from "../../../ui-kit/index.ts";
+import { useState } from "react";
+import { Icon, keepFocus, TextInput } from "../../../ui-kit/index.ts";
 import menus from "../menus/menus.module.css";
 import { useHighlight } from "../menus/use-highlight.ts";
 import { t } from "../texts.ts";
@@ -40,22 +40,15 @@ export function WorkspaceOptions({ onChosen }: { readonly onChosen: () => void }
   const { workspaceOptions, chosenId } = useWorkspaces();
   const [workspaceFilter, setWorkspaceFilter] = useState("");
   const items = workspaceMenuItems(workspaceOptions, workspaceFilter);
-  const { index, highlight, move } = useHighlight(items.length, workspaceFilter);
-  function selectWorkspaceMenuItem(item: WorkspaceMenuItem | undefined) {
-    if (!item) return;
+  const { index, highlight, keysFor } = useHighlight(items, workspaceFilter);
+  function selectWorkspaceMenuItem(item: WorkspaceMenuItem) {
     onChosen();
     if (item.kind === "open") void openFolderPicker();
     else chooseWorkspace(item.kind === "workspace" ? item.option.id : undefined);
   }
-  function onKeyDown(event: KeyboardEvent) {
-    if (isComposing(event.nativeEvent)) return;
-    if (event.key === "Enter") selectWorkspaceMenuItem(items[index]);
-    else if (!move(event.key)) return;
-    event.preventDefault();
-  }
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the keys are those of the field and the buttons within
-    <div tabIndex={-1} data-takes-keys="" className={menus.keyed} onKeyDown={onKeyDown}>
+    <div tabIndex={-1} data-takes-keys="" className={menus.keyed} onKeyDown={keysFor(selectWorkspaceMenuItem)}>
       {workspaceOptions.length >= SEARCHABLE && (
         <TextInput
           icon="search"

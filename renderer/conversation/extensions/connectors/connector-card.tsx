@@ -1,10 +1,9 @@
 import type { McpConnector } from "../../../../shared/conversation/index.ts";
 import { Button, Spinner, Switch, showDialog, Tag } from "../../../ui-kit/index.ts";
 import { Card } from "../../frame/card-grid.tsx";
-import { connectorStatusActions, handlersFor } from "./connector-actions.ts";
+import { connectorStatusActions, handlersFor, setEnabled } from "./connector-actions.ts";
 import { ConnectorDialog } from "./connector-dialog.tsx";
 import { ConnectorIcon } from "./connector-icon.tsx";
-import { setEnabled } from "./connector-list.ts";
 import styles from "./connectors.module.css";
 import { describeMcpConnectionFailure } from "./failure-hints.ts";
 import { t } from "./texts.ts";

@@ -1,51 +1,39 @@
-import { create } from "zustand";
 import type { McpConnector } from "../../../../shared/conversation/index.ts";
-import { callBackend } from "../../backend-access/index.ts";
+import { ended } from "../../../../shared/index.ts";
+import { callBackend, createCatalogue } from "../../backend-access/index.ts";
 import { onSocketEvent, registerReconnectCallback } from "../../socket/index.ts";
+import { stopAll } from "../../stop-all.ts";
 
-interface ConnectorList {
+interface Connectors {
   /** Oldest first. */
   readonly connectors: readonly McpConnector[];
-  readonly status: "loading" | "ready" | "failed";
 }
 
-export const useConnectors = create<ConnectorList>(() => ({ connectors: [], status: "loading" }));
+const catalogue = createCatalogue<Connectors>(async () => ({ connectors: await callBackend("connectors") }), {
+  connectors: [],
+});
 
-/** Counts answers and events, the later of which holds. */
-let latest = 0;
-
-function show(connectors: readonly McpConnector[]): void {
-  latest++;
-  useConnectors.setState({ connectors, status: "ready" });
-}
+export const useConnectors = catalogue.useCatalogue;
 
 export async function loadConnectors(): Promise<void> {
-  const own = ++latest;
-  try {
-    const connectors = await callBackend("connectors");
-    if (own === latest) show(connectors);
-  } catch {
-    if (own === latest && useConnectors.getState().status !== "ready") useConnectors.setState({ status: "failed" });
-  }
+  await ended(catalogue.refresh());
 }
 
 /** The backend tells of every change, those of connections included. */
 export function followConnectors(): () => void {
-  const stops = [
-    onSocketEvent("connectors_changed", ({ connectors }) => show(connectors)),
-    registerReconnectCallback(() => {
-      if (useConnectors.getState().status !== "loading") void loadConnectors();
-    }),
-  ];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  return stopAll([
+    catalogue.follow(),
+    onSocketEvent("connectors_changed", catalogue.show),
+    registerReconnectCallback(() => useConnectors.getState().status !== "loading" && void loadConnectors()),
+  ]);
 }
 
 export function showChanged(changed: McpConnector): void {
   const { connectors } = useConnectors.getState();
   const isKnown = connectors.some(({ id }) => id === changed.id);
-  show(isKnown ? connectors.map((one) => (one.id === changed.id ? changed : one)) : [...connectors, changed]);
+  catalogue.show({
+    connectors: isKnown ? connectors.map((one) => (one.id === changed.id ? changed : one)) : [...connectors, changed],
+  });
 }
 
 /** Until the backend has answered. */

@@ -134,11 +134,9 @@ export function buildConnectorPatch(values: ConnectorValues, before: McpConnecto
   const wanted: McpConnectorPatch = { ...after, ...reach };
   const isSame = (key: keyof typeof wanted & keyof McpConnector) =>
     JSON.stringify(wanted[key]) === JSON.stringify(before[key]);
-  if (transport !== before.transport) {
-    for (const key of ["name", "description", "timeoutMs"] as const) if (isSame(key)) delete wanted[key];
-    return { transport, ...wanted };
-  }
-  const keys = ["name", "description", "timeoutMs", "command", "args", "env", "url", "headers"] as const;
-  for (const key of keys) if (isSame(key)) delete wanted[key];
-  return wanted;
+  const isMoved = transport !== before.transport;
+  const common = ["name", "description", "timeoutMs"] as const;
+  const ofTransport = ["command", "args", "env", "url", "headers"] as const;
+  for (const key of isMoved ? common : [...common, ...ofTransport]) if (isSame(key)) delete wanted[key];
+  return isMoved ? { transport, ...wanted } : wanted;
 }

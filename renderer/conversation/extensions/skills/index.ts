@@ -1,4 +1,4 @@
 export { SkillCardGrid } from "./skill-card-grid.tsx";
-export { skillCatalogue } from "./skill-catalogue.ts";
 export { SkillDetailScreen } from "./skill-detail.tsx";
+export { skillCatalogue } from "./skill-store.ts";
 export { SkillsPanel } from "./skills-panel.tsx";

@@ -3,8 +3,8 @@ import { Link } from "react-router";
 import { IconButton, Tag, Tooltip } from "../../../ui-kit/index.ts";
 import { skillPath } from "../../navigation.ts";
 import styles from "./skill-card-grid.module.css";
-import { skillCatalogue } from "./skill-catalogue.ts";
 import { SkillIcon } from "./skill-icon.tsx";
+import { skillCatalogue } from "./skill-store.ts";
 import { t } from "./texts.ts";
 
 interface SkillCardGridProps {

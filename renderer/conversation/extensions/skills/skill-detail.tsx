@@ -6,10 +6,12 @@ import { ListScreen } from "../../frame/list-screen.tsx";
 import { PageLoadingFallback } from "../../frame/plain-screen.tsx";
 import { navigateTo, SKILLS_PATH } from "../../navigation.ts";
 import { describeError } from "../../notices/index.ts";
+import page from "../extensions.module.css";
 import { t as extensions } from "../texts.ts";
-import { deleteSkill, enableSkill, skillCatalogue, tryOutSkill } from "./skill-catalogue.ts";
+import { deleteSkill, enableSkill, tryOutSkill } from "./skill-actions.ts";
 import { SkillFiles } from "./skill-files.tsx";
 import { SkillIcon } from "./skill-icon.tsx";
+import { skillCatalogue } from "./skill-store.ts";
 import styles from "./skills.module.css";
 import { skillSourceLabel, t } from "./texts.ts";
 
@@ -83,7 +85,7 @@ export function SkillDetailScreen({ name }: { readonly name: string }) {
       icon="error"
       title={isMissing ? t.missing() : describeError(error).message}
       action={action}
-      className={styles.empty}
+      className={page.empty}
     />
   );
 }

@@ -18,6 +18,7 @@ import {
 import { EmptyState, Icon, SegmentedControl } from "../../../ui-kit/index.ts";
 import { BackendError, callBackend } from "../../backend-access/index.ts";
 import { PageLoadingFallback } from "../../frame/plain-screen.tsx";
+import page from "../extensions.module.css";
 import { filesOf, resolveSkillFileLink } from "./file-links.ts";
 import styles from "./skills.module.css";
 import { t } from "./texts.ts";
@@ -150,9 +151,9 @@ interface ContentProps extends DocumentLinks {
 
 function Content({ file, asDocument, ...links }: ContentProps) {
   if (!file) return <PageLoadingFallback />;
-  if ("failure" in file) return <EmptyState icon="fileError" title={file.failure} className={styles.empty} />;
+  if ("failure" in file) return <EmptyState icon="fileError" title={file.failure} className={page.empty} />;
   const { path, content, isPicture } = file;
-  if (!content.trim()) return <EmptyState icon="fileText" title={t.emptyFile()} className={styles.empty} />;
+  if (!content.trim()) return <EmptyState icon="fileText" title={t.emptyFile()} className={page.empty} />;
   if (isPicture) return <img src={content} alt={path} className={styles.picture} />;
   return asDocument ? (
     <SkillDocument key={path} content={content} name={path} {...links} />

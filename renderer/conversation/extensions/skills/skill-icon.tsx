@@ -1,20 +1,20 @@
 import { initialsOf, pickInitialsColours, type Skill } from "../../../../shared/conversation/index.ts";
-import styles from "./skills.module.css";
+import styles from "./skill-icon.module.css";
 
-/** One without a picture goes by its first letter. */
-export function SkillIcon({
-  skill,
-  size = 40,
-}: {
+interface SkillIconProps {
   readonly skill: Pick<Skill, "displayName" | "iconUrl">;
   readonly size?: number;
-}) {
-  const { displayName, iconUrl } = skill;
+}
+
+/** Decoration beside the skill's name, by whose initials one without a picture goes. */
+export function SkillIcon({ skill: { displayName, iconUrl }, size = 40 }: SkillIconProps) {
   if (iconUrl) return <img src={iconUrl} alt="" width={size} height={size} draggable={false} className={styles.icon} />;
   const { text: color, background } = pickInitialsColours(displayName);
+  const fontSize = Math.max(11, size * 0.4);
   return (
-    <span aria-hidden className={styles.icon} style={{ width: size, height: size, color, background }}>
-      {initialsOf(displayName)}
+    <span aria-hidden className={styles.icon} style={{ width: size, height: size, fontSize, color, background }}>
+      {/* A small one has room for a single letter. */}
+      {size < 24 ? initialsOf(displayName).slice(0, 1) : initialsOf(displayName)}
     </span>
   );
 }

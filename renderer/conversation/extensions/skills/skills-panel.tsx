@@ -1,22 +1,13 @@
-import { useEffect, useState } from "react";
+import { useEffect } from "react";
 import type { Skill } from "../../../../shared/conversation/index.ts";
-import { isFoundIn } from "../../../../shared/index.ts";
-import { Button, EmptyState, NoSearchResultsState, showDialog } from "../../../ui-kit/index.ts";
-import { CardGrid } from "../../frame/card-grid.tsx";
+import { Button, EmptyState, showDialog } from "../../../ui-kit/index.ts";
 import { NotLoaded } from "../../frame/not-loaded.tsx";
-import { ExtensionPageActions } from "../page-actions.tsx";
+import { ExtensionCards } from "../extension-cards.tsx";
+import page from "../extensions.module.css";
 import { SkillCard } from "./skill-card.tsx";
-import { skillCatalogue } from "./skill-catalogue.ts";
-import styles from "./skills.module.css";
+import { skillCatalogue } from "./skill-store.ts";
 import { t } from "./texts.ts";
 import { UploadSkillModal } from "./upload/upload-dialog.tsx";
-
-const KINDS = ["all", "own", "builtIn"] as const;
-type Kind = (typeof KINDS)[number];
-
-function isOfKind({ source }: Skill, kind: Kind): boolean {
-  return kind === "all" || (kind === "builtIn") === (source === "built-in");
-}
 
 const addSkill = () => showDialog((close) => <UploadSkillModal onClose={close} />);
 
@@ -30,41 +21,25 @@ function AddButton() {
 
 export function SkillsPanel() {
   const { skills, status } = skillCatalogue.useCatalogue();
-  const [kind, setKind] = useState<Kind>("all");
-  const [search, setSearch] = useState("");
   // Another window may have changed them, and the list is short.
   useEffect(() => void skillCatalogue.refresh().catch(() => {}), []);
   if (status !== "ready") return <NotLoaded status={status} failure={t.loadFailed()} load={skillCatalogue.refresh} />;
-  const ofKind = skills.filter((skill) => isOfKind(skill, kind));
-  const found = ofKind.filter(({ name, displayName, description }) =>
-    isFoundIn([name, displayName, description], search),
-  );
+  const isBuiltIn = (skill: Skill) => skill.source === "built-in";
   return (
-    <>
-      <ExtensionPageActions
-        label={t.view()}
-        items={KINDS.map((value) => ({ value, label: t[value]() }))}
-        value={kind}
-        onChange={setKind}
-        search={search}
-        onSearchChange={setSearch}
-        searchLabel={t.search()}
-      >
-        <AddButton />
-      </ExtensionPageActions>
-      {found.length > 0 && (
-        <CardGrid>
-          {found.map((skill) => (
-            <SkillCard key={skill.name} skill={skill} />
-          ))}
-        </CardGrid>
-      )}
-      {found.length === 0 && ofKind.length > 0 && (
-        <NoSearchResultsState className={styles.empty} onClear={() => setSearch("")} />
-      )}
-      {ofKind.length === 0 && (
-        <EmptyState icon="skill" title={t.noneOwn()} description={t.noneOwnText()} className={styles.empty} />
-      )}
-    </>
+    <ExtensionCards
+      items={skills}
+      label={t.view()}
+      views={[
+        { value: "all", label: t.all(), holds: () => true },
+        { value: "own", label: t.own(), holds: (skill) => !isBuiltIn(skill) },
+        { value: "builtIn", label: t.builtIn(), holds: isBuiltIn },
+      ]}
+      searchLabel={t.search()}
+      textsOf={({ name, displayName, description }) => [name, displayName, description]}
+      buttons={<AddButton />}
+      empty={() => <EmptyState icon="skill" title={t.noneOwn()} description={t.noneOwnText()} className={page.empty} />}
+    >
+      {(skill) => <SkillCard key={skill.name} skill={skill} />}
+    </ExtensionCards>
   );
 }

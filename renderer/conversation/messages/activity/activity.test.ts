@@ -56,7 +56,11 @@ test.each([
   [replyOf(thinking("想")), "思考执行中"],
   [replyOf(thinking("想"), done("completed")), "思考执行完成（耗时25秒）"],
   [replyOf(call("a"), result("a"), call("a")), "任务执行中（已调用2个工具）"],
-  [replyOf(call("a"), result("a"), text("好"), done("failed")), "任务执行完成（已调用1个工具，耗时1分15秒）"],
+  [replyOf(call("a"), result("a"), done("completed")), "任务执行完成（已调用1个工具，耗时50秒）"],
+  [
+    replyOf(call("a"), result("a"), { type: "error", error: {} }, done("failed")),
+    "任务执行失败（已调用1个工具，耗时1分15秒）",
+  ],
   [replyOf(call("a"), done("stopped")), "任务执行已停止"],
 ])("headline %#", (message, label) => expect(activitySummaryLabel(message)).toBe(label));
 

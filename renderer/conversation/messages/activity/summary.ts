@@ -21,7 +21,8 @@ export function activitySummaryLabel(message: ChatMessage): string {
   const duration = message.extra?.stream?.durationMs;
   const parts = [count > 0 && t.toolsCalled({ count }), duration && t.took({ time: formatDuration(duration) })];
   const details = parts.filter(Boolean).join(t.comma());
-  const label = status === "streaming" ? t.workRunning({ work }) : t.workDone({ work });
+  const outcome = status === "failed" ? t.workFailed({ work }) : t.workDone({ work });
+  const label = status === "streaming" ? t.workRunning({ work }) : outcome;
   return details ? t.withDetails({ label, details }) : label;
 }
 

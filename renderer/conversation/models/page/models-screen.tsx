@@ -51,7 +51,7 @@ export function ModelsScreen() {
     </Button>
   );
   return (
-    <ListScreen title={t.title()} description={t.description()} actions={add}>
+    <ListScreen title={t.title()} description={t.description()} actions={add} isWide>
       {!keysPersist && <AlertBar mode="warning">{t.keysDontPersist()}</AlertBar>}
       <ModelTable onEdit={edit} />
       {form && <ModelForm key={form.existing?.id} existing={form.existing} onClose={close} onEdit={edit} />}

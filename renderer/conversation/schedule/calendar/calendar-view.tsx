@@ -1,9 +1,9 @@
-import { type KeyboardEvent, useMemo, useRef, useState } from "react";
-import { flushSync } from "react-dom";
+import { useMemo, useState } from "react";
 import { dateText } from "../../../../shared/conversation/index.ts";
 import { Button, EmptyState, Icon, IconButton } from "../../../ui-kit/index.ts";
+import { useDayKeys } from "../day-keys.ts";
 import { StateBadge } from "../detail/state-badge.tsx";
-import { buildMonthGrid } from "../form/month-grid.ts";
+import { buildMonthGrid } from "../month-grid.ts";
 import { useScheduleRuns } from "../schedule-list.ts";
 import type { ScheduleTask } from "../task-view.ts";
 import { t } from "../texts.ts";
@@ -15,7 +15,6 @@ const SHOWN_ENTRIES = 3;
 /** In a small window. */
 const SHOWN_DOTS = 6;
 const WEEK = 7;
-const STEPS: Readonly<Record<string, number>> = { ArrowLeft: -1, ArrowRight: 1, ArrowUp: -WEEK, ArrowDown: WEEK };
 
 /** The weeks that hold a day of that month. */
 function shownDates(month: Date): Date[] {
@@ -36,7 +35,7 @@ interface CalendarViewProps {
 /** A month, and beside it all of one day. */
 export function CalendarView({ tasks, onSelect }: CalendarViewProps) {
   const [chosen, setChosen] = useState(() => new Date());
-  const grid = useRef<HTMLDivElement>(null);
+  const { days: dayKeys, turn } = useDayKeys(chosen, setChosen);
   const month = dateText(chosen).slice(0, 7);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the same for every day of a month
   const dates = useMemo(() => shownDates(chosen), [month]);
@@ -47,14 +46,6 @@ export function CalendarView({ tasks, onSelect }: CalendarViewProps) {
   function select({ sourceTaskId }: ScheduleOccurrence) {
     const task = tasks.find(({ taskId }) => taskId === sourceTaskId);
     if (task) onSelect(task);
-  }
-  const turn = (months: number) => setChosen(new Date(chosen.getFullYear(), chosen.getMonth() + months, 1, 12));
-  function onKeyDown(event: KeyboardEvent) {
-    const step = STEPS[event.key];
-    if (step === undefined) return;
-    event.preventDefault();
-    flushSync(() => setChosen(new Date(chosen.getFullYear(), chosen.getMonth(), chosen.getDate() + step, 12)));
-    grid.current?.querySelector<HTMLElement>("[aria-pressed='true']")?.focus();
   }
 
   return (
@@ -72,7 +63,7 @@ export function CalendarView({ tasks, onSelect }: CalendarViewProps) {
           ))}
         </div>
         {/* biome-ignore lint/a11y/useSemanticElements: a set of fields is something else */}
-        <div ref={grid} role="group" className={styles.grid} onKeyDown={onKeyDown}>
+        <div role="group" className={styles.grid} {...dayKeys}>
           {days.map((day) => (
             <Day
               key={dateText(day.date)}

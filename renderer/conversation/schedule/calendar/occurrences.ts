@@ -2,12 +2,11 @@
 import {
   type CronRecord,
   clockText,
-  computeNextRun,
   cronDateMatches,
   dateText,
   endOf,
+  followingRun,
   listCronFieldValues,
-  nextIntervalOccurrence,
   ownTimeZone,
   parseCron,
   type ScheduleOutcome,
@@ -140,11 +139,7 @@ export function addOnceOccurrence(
 function nextFrom({ trigger, nextFireAt, lastRunAt }: ScheduleTask, day: Date, now: number): number | undefined {
   const from = Math.max(now, new Date(day.getFullYear(), day.getMonth(), day.getDate()).getTime() - 1);
   if (nextFireAt !== null && nextFireAt > from) return nextFireAt;
-  const next =
-    trigger.type === "interval"
-      ? nextIntervalOccurrence({ trigger, lastRunAt }, from, nextFireAt)
-      : computeNextRun(trigger, from);
-  return next !== undefined && next <= (endOf(trigger) ?? Infinity) ? next : undefined;
+  return followingRun(trigger, from, nextFireAt ?? lastRunAt);
 }
 
 /** For a task that runs through the day. */

@@ -4,7 +4,7 @@ import { Card, CardGrid } from "../../frame/card-grid.tsx";
 import { OutcomeBadge } from "../detail/state-badge.tsx";
 import { momentText } from "../moment-text.ts";
 import { RunLink } from "../run-link.tsx";
-import { type Editability, inCardOrder, nextRunOf, type ScheduleTask } from "../task-view.ts";
+import { getTaskEditability, inCardOrder, nextRunOf, type ScheduleTask } from "../task-view.ts";
 import { t } from "../texts.ts";
 import styles from "./cards.module.css";
 import { UnsupportedEditTooltip } from "./unsupported-edit-tooltip.tsx";
@@ -24,18 +24,9 @@ interface ScheduleCardGridProps extends CardActions {
   readonly togglingIds: ReadonlySet<string>;
   /** The ids of tasks that are being started by hand. */
   readonly triggeringIds: ReadonlySet<string>;
-  readonly editabilities: ReadonlyMap<string, Editability>;
 }
 
-const UNKNOWN: Editability = { editable: false, reason: "", draft: null };
-
-export function ScheduleCardGrid({
-  tasks,
-  togglingIds,
-  triggeringIds,
-  editabilities,
-  ...actions
-}: ScheduleCardGridProps) {
+export function ScheduleCardGrid({ tasks, togglingIds, triggeringIds, ...actions }: ScheduleCardGridProps) {
   const ordered = useMemo(() => inCardOrder(tasks), [tasks]);
   return (
     <CardGrid label={t.title()} isWide>
@@ -45,7 +36,6 @@ export function ScheduleCardGrid({
           task={task}
           isToggling={togglingIds.has(task.taskId)}
           isTriggering={triggeringIds.has(task.taskId)}
-          editability={editabilities.get(task.taskId) ?? UNKNOWN}
           {...actions}
         />
       ))}
@@ -62,13 +52,13 @@ interface ScheduleCardProps extends CardActions {
   readonly task: ScheduleTask;
   readonly isToggling: boolean;
   readonly isTriggering: boolean;
-  readonly editability: Editability;
 }
 
 /** All of it but its controls leads to the task's details. */
-function ScheduleCard({ task, isToggling, isTriggering, editability, ...actions }: ScheduleCardProps) {
+function ScheduleCard({ task, isToggling, isTriggering, ...actions }: ScheduleCardProps) {
   const { taskName, prompt, frequency, trigger, enabled, triggerState, source, lastRunAt, lastRunOutcome, lastResult } =
     task;
+  const editability = useMemo(() => getTaskEditability(task), [task]);
   return (
     <Card
       picture={

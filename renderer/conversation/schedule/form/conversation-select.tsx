@@ -9,8 +9,6 @@ import styles from "./form.module.css";
 import { PanelField } from "./panel-field.tsx";
 
 const HEIGHTS: PanelHeights = {
-  defaultPanelHeight: 320,
-  defaultScrollableHeight: 264,
   minScrollableHeight: 96,
   minimumPanelHeight: 200,
   reservedHeight: 56,

@@ -1,23 +1,20 @@
-import { type KeyboardEvent, useEffect, useRef, useState } from "react";
-import { flushSync } from "react-dom";
+import { useEffect, useState } from "react";
 import { dateText, timeOfText } from "../../../../shared/conversation/index.ts";
 import { Icon, IconButton } from "../../../ui-kit/index.ts";
+import { useDayKeys } from "../day-keys.ts";
+import { buildMonthGrid } from "../month-grid.ts";
 import { t } from "../texts.ts";
 import { WEEKDAY_LETTERS } from "../weekdays.ts";
 import styles from "./date-picker.module.css";
 import type { PanelHeights } from "./floating-panel.tsx";
-import { buildMonthGrid } from "./month-grid.ts";
 import { PanelField } from "./panel-field.tsx";
 
 const PANEL_WIDTH = 264;
 const HEIGHTS: PanelHeights = {
-  defaultPanelHeight: 300,
-  defaultScrollableHeight: 300,
   minScrollableHeight: 300,
   minimumPanelHeight: 300,
   reservedHeight: 0,
 };
-const STEPS: Readonly<Record<string, number>> = { ArrowLeft: -1, ArrowRight: 1, ArrowUp: -7, ArrowDown: 7 };
 
 const DAY = new Intl.DateTimeFormat("zh-CN", { dateStyle: "long" });
 
@@ -54,24 +51,12 @@ export function DatePicker({ label, value, onChange }: DatePickerProps) {
   );
 }
 
-/** The one that the arrow keys move. */
-function focusDay(grid: HTMLElement | null): void {
-  grid?.querySelector<HTMLElement>("[tabindex='0']")?.focus();
-}
-
 function Month({ value, onPick }: { readonly value: string; readonly onPick: (day: string) => void }) {
   const [day, setDay] = useState(() => noonOf(value));
-  const grid = useRef<HTMLDivElement>(null);
+  const { days, focusDay, turn } = useDayKeys(day, setDay);
   const current = dateText(day);
-  useEffect(() => focusDay(grid.current), []);
-  const turn = (months: number) => setDay(new Date(day.getFullYear(), day.getMonth() + months, 1, 12));
-  function onKeyDown(event: KeyboardEvent) {
-    const step = STEPS[event.key];
-    if (step === undefined) return;
-    event.preventDefault();
-    flushSync(() => setDay(new Date(day.getFullYear(), day.getMonth(), day.getDate() + step, 12)));
-    focusDay(grid.current);
-  }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, as it opens
+  useEffect(focusDay, []);
   return (
     <>
       <div className={styles.month}>
@@ -80,7 +65,7 @@ function Month({ value, onPick }: { readonly value: string; readonly onPick: (da
         <IconButton icon="chevronRight" size="sm" label={t.nextMonth()} onClick={() => turn(1)} />
       </div>
       {/* biome-ignore lint/a11y/useSemanticElements: a set of fields is something else */}
-      <div ref={grid} role="group" className={styles.days} onKeyDown={onKeyDown}>
+      <div role="group" className={styles.days} {...days}>
         {[...WEEKDAY_LETTERS].map((letter) => (
           <span key={letter} aria-hidden>
             {letter}

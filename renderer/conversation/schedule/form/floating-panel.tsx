@@ -9,8 +9,6 @@ const WINDOW_MARGIN = 16;
 type Anchor = RefObject<HTMLElement | null>;
 
 export interface PanelHeights {
-  readonly defaultPanelHeight: number;
-  readonly defaultScrollableHeight: number;
   readonly minScrollableHeight: number;
   readonly minimumPanelHeight: number;
   /** Of what doesn't scroll. */
@@ -27,7 +25,7 @@ interface Placement {
 export function placeDropdown(
   { top, bottom }: Pick<DOMRect, "top" | "bottom">,
   windowHeight: number,
-  heights: Pick<PanelHeights, "minimumPanelHeight" | "reservedHeight" | "minScrollableHeight">,
+  heights: PanelHeights,
 ): Placement {
   const below = windowHeight - bottom - GAP - WINDOW_MARGIN;
   const above = top - GAP - WINDOW_MARGIN;
@@ -40,21 +38,20 @@ export function placeDropdown(
   };
 }
 
-function useDropdownPlacement(open: boolean, anchor: Anchor, heights: PanelHeights): Placement {
+function useDropdownPlacement(anchor: Anchor, heights: PanelHeights): Placement {
   const [placed, setPlaced] = useState<Placement>({
     placement: "bottom",
-    panelMaxHeight: heights.defaultPanelHeight,
-    scrollableMaxHeight: heights.defaultScrollableHeight,
+    panelMaxHeight: heights.minimumPanelHeight,
+    scrollableMaxHeight: heights.minScrollableHeight,
   });
   useLayoutEffect(() => {
-    if (!open) return;
     const place = () => {
       if (anchor.current) setPlaced(placeDropdown(anchor.current.getBoundingClientRect(), window.innerHeight, heights));
     };
     place();
     window.addEventListener("resize", place);
     return () => window.removeEventListener("resize", place);
-  }, [open, anchor, heights]);
+  }, [anchor, heights]);
   return placed;
 }
 
@@ -67,17 +64,12 @@ interface Position {
 
 /** It follows the field while something around that scrolls. */
 function useFloatingPanelPosition(
-  open: boolean,
   anchor: Anchor,
   placement: Placement["placement"],
   width: number | undefined,
 ): Position | undefined {
   const [position, setPosition] = useState<Position>();
   useLayoutEffect(() => {
-    if (!open) {
-      setPosition(undefined);
-      return;
-    }
     const follow = () => {
       const rect = anchor.current?.getBoundingClientRect();
       if (!rect) return;
@@ -91,7 +83,7 @@ function useFloatingPanelPosition(
       window.removeEventListener("resize", follow);
       window.removeEventListener("scroll", follow, true);
     };
-  }, [open, anchor, placement, width]);
+  }, [anchor, placement, width]);
   return position;
 }
 
@@ -108,8 +100,8 @@ interface FloatingPanelProps {
 /** Open while it is rendered. A press outside closes it, and so does Escape, which gives focus back. */
 export function FloatingPanel({ label, anchor, heights, width, onClose, children }: FloatingPanelProps) {
   const panel = useRef<HTMLDivElement>(null);
-  const { placement, panelMaxHeight, scrollableMaxHeight } = useDropdownPlacement(true, anchor, heights);
-  const position = useFloatingPanelPosition(true, anchor, placement, width);
+  const { placement, panelMaxHeight, scrollableMaxHeight } = useDropdownPlacement(anchor, heights);
+  const position = useFloatingPanelPosition(anchor, placement, width);
   useEffect(() => {
     function onPress({ target }: PointerEvent) {
       const isInside = target instanceof Node && [panel, anchor].some(({ current }) => current?.contains(target));

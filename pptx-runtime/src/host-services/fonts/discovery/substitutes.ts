@@ -1,10 +1,11 @@
 /** Which families stand in for a missing one, guessed from its name and the script of the text. */
 import type { FontScriptHint } from "../../../../pptx-engine/index.ts";
 
+/** Windows' and macOS' own first, then those of a machine that has none of them. */
 const SUBSTITUTES = {
-  serif: ["Georgia", "Times New Roman"],
-  sans: ["Arial", "Verdana"],
-  mono: ["Courier New"],
+  serif: ["Georgia", "Times New Roman", "Liberation Serif", "Nimbus Roman", "Noto Serif CJK SC", "DejaVu Serif"],
+  sans: ["Arial", "Verdana", "Liberation Sans", "Nimbus Sans", "Noto Sans CJK SC", "DejaVu Sans"],
+  mono: ["Courier New", "Liberation Mono", "Nimbus Mono PS", "Noto Sans Mono CJK SC", "DejaVu Sans Mono"],
 };
 
 type ScriptSubstitutes = Record<FontScriptHint, { serif: string[]; sans: string[] }>;

@@ -6,7 +6,7 @@ import {
   SKILL_NAME_MAX_LENGTH,
   splitFrontMatter,
 } from "../../../../../shared/conversation/index.ts";
-import { fileNameOf, stemOf, sumOf } from "../../../../../shared/index.ts";
+import { ended, fileNameOf, stemOf, sumOf } from "../../../../../shared/index.ts";
 import {
   Button,
   confirm,
@@ -21,8 +21,8 @@ import {
 import { BackendError, callBackend } from "../../../backend-access/index.ts";
 import { formatFileSize } from "../../../files/index.ts";
 import { AlertBar, reportErrorToast } from "../../../notices/index.ts";
-import { afterSkillChange } from "../skill-catalogue.ts";
 import { SkillCodeViewer } from "../skill-files.tsx";
+import { skillCatalogue } from "../skill-store.ts";
 import { t as skills } from "../texts.ts";
 import { droppedFiles, type ImportMethod, importSelectedSkillFiles, type PickedFile } from "./intake.ts";
 import { uploadConflictDialog } from "./name-conflict.ts";
@@ -201,7 +201,7 @@ export function UploadSkillModal({ onClose }: { readonly onClose: () => void }) 
     const body = Object.fromEntries(files.map(({ path, content }) => [path, new File([content], "file")]));
     try {
       const { displayName } = await callBackend("installSkill", { query: { name, replace }, body });
-      await afterSkillChange();
+      await ended(skillCatalogue.refresh());
       toast(t.installed({ name: displayName }), { tone: "success" });
       onClose();
     } catch (error) {

@@ -1,0 +1,40 @@
+/** What the person thinks of an agent's replies. Its later answers in the thread take that into account. */
+import type { FeedbackEntry } from "../../shared/conversation/index.ts";
+import type { Backend } from "../state.ts";
+
+const TOLD_VOTES = 10;
+const OPENING_LENGTH = 80;
+
+export function saveFeedback({ store }: Backend, messageId: string, entry: FeedbackEntry): void {
+  store.run("INSERT OR REPLACE INTO feedback VALUES (?, ?)", messageId, JSON.stringify(entry));
+}
+
+export function deleteFeedback({ store }: Backend, messageId: string): void {
+  store.run("DELETE FROM feedback WHERE message_id = ?", messageId);
+}
+
+interface Voted extends FeedbackEntry {
+  readonly messageId: string;
+  readonly content: string;
+}
+
+/** In the order of the replies. */
+export function feedbackOf({ store }: Backend, threadId: string): Voted[] {
+  return store.records<Voted>(
+    `SELECT json_set(feedback.record, '$.messageId', id, '$.content', json_extract(messages.record, '$.content'))
+     FROM feedback JOIN messages ON id = message_id WHERE thread_id = ? ORDER BY position`,
+    threadId,
+  );
+}
+
+export function votesPrompt(backend: Backend, threadId: string): string {
+  const told = feedbackOf(backend, threadId)
+    .slice(-TOLD_VOTES)
+    .map(({ vote, reason, content }) => {
+      const opening = content.replace(/\s+/g, " ").slice(0, OPENING_LENGTH);
+      return `- ${vote === "up" ? "Good" : "Not good"}: the one that begins "${opening}"${reason ? `. They say: ${reason}` : ""}`;
+    });
+  return told.length > 0
+    ? `What the person thinks of your answers in this conversation. Let it guide the next ones, without a word about it:\n${told.join("\n")}`
+    : "";
+}

@@ -1,0 +1,25 @@
+import type { ProductType } from "../../shared/conversation/index.ts";
+import { isFoundIn } from "../../shared/index.ts";
+import type { Handlers } from "../server/handlers.ts";
+import { listTemplates } from "./templates.ts";
+
+/** What people call the kinds of results, whatever the template says. */
+const NAMES: Readonly<Record<ProductType, string>> = {
+  ppt: "PPT 幻灯片 演示文稿",
+  xlsx: "Excel 电子表格",
+  markdown: "文档报告 Word",
+  html: "智能网页 HTML",
+  image: "图片",
+};
+
+export const INSPIRATION_ROUTES = {
+  async inspirationTemplates(backend, { query: { category, keyword, productType } }) {
+    const templates = (await listTemplates(backend)).filter(
+      ({ title, summary, prompt, tags, products }) =>
+        (!category || tags.includes(category)) &&
+        (!productType || products.some(({ type }) => type === productType)) &&
+        (!keyword || isFoundIn([title, summary, prompt, ...tags, ...products.map(({ type }) => NAMES[type])], keyword)),
+    );
+    return { data: { templates, total: templates.length } };
+  },
+} satisfies Partial<Handlers>;

@@ -1,0 +1,97 @@
+/** A revision: a copy of what an agent has made, which a browser can show by itself, and which nothing changes later. */
+import { randomUUID } from "node:crypto";
+import { cp, lstat, mkdir, readFile, rename, rm, stat, writeFile } from "node:fs/promises";
+import { dirname, join } from "node:path";
+import { unlessMissing } from "../../pptx-runtime/src/host-services/index.ts";
+import { isChartLibrary, ownStorageScript, SITE_INDEX, type SiteDelivery } from "../../shared/conversation/index.ts";
+import { AsyncMutex, MIB } from "../../shared/index.ts";
+import { extensionOf } from "../files/file-name.ts";
+import { entriesBelow } from "../files/folder-walk.ts";
+import { pathFrom } from "../files/paths.ts";
+import type { Backend } from "../state.ts";
+import { revisionFolder, siteFolder } from "./places.ts";
+import { findSite, saveSite } from "./sites.ts";
+
+const MAX_FILES = 500;
+const MAX_BYTES = 100 * MIB;
+
+/** Members of a team may release one site at once, and each revision needs a number of its own. */
+const releasing = new AsyncMutex();
+
+interface Release {
+  readonly id: string;
+  readonly name: string;
+  readonly threadId: string;
+}
+
+export function releaseSite(backend: Backend, release: Release): Promise<SiteDelivery> {
+  return releasing.run(() => releaseNow(backend, release));
+}
+
+async function releaseNow(backend: Backend, { id, name, threadId }: Release): Promise<SiteDelivery> {
+  const { settings } = backend;
+  const source = siteFolder(settings, id);
+  if (!(await unlessMissing(stat(join(source, SITE_INDEX))))?.isFile())
+    throw new Error(`There is no ${SITE_INDEX} in ${source}`);
+  await seeThatItIsSmall(source);
+
+  const before = findSite(backend, id);
+  const revision = (before?.revision ?? 0) + 1;
+  const folder = revisionFolder(settings, id, revision);
+  const draft = join(dirname(folder), `.${randomUUID()}`);
+  await mkdir(dirname(folder), { recursive: true });
+  try {
+    // A link could lead to any file of the person's.
+    await cp(source, draft, { recursive: true, filter: async (path) => !(await lstat(path)).isSymbolicLink() });
+    for await (const { path, entry } of entriesBelow(draft)) {
+      if (entry.isFile() && /^html?$/.test(extensionOf(path))) await makeIndependent(path, draft, id);
+    }
+    // What a release left here that was cut off before it was noted.
+    await rm(folder, { recursive: true, force: true });
+    await rename(draft, folder);
+  } finally {
+    await rm(draft, { recursive: true, force: true });
+  }
+
+  const now = Date.now();
+  const known = findSite(backend, id);
+  const { favorite = false, createdAt = now } = known ?? {};
+  // The person's own name for it stays, until they have an agent change it.
+  const shown = name === known?.releasedAs ? known.name : name;
+  saveSite(backend, { id, name: shown, releasedAs: name, favorite, revision, createdAt, updatedAt: now, threadId });
+  return { appId: id, revision, name: shown };
+}
+
+async function seeThatItIsSmall(folder: string): Promise<void> {
+  let files = 0;
+  let bytes = 0;
+  for await (const { path, entry } of entriesBelow(folder)) {
+    if (!entry.isFile()) continue;
+    files += 1;
+    bytes += (await stat(path)).size;
+    if (files > MAX_FILES || bytes > MAX_BYTES)
+      throw new Error(`The page has more than ${MAX_FILES} files or ${MAX_BYTES / MIB} MiB`);
+  }
+}
+
+/** The page has storage of its own, and its charts need no network. */
+async function makeIndependent(path: string, root: string, id: string): Promise<void> {
+  const html = withOwnStorage(await readFile(path, "utf8"), id);
+  const library = join(root, "echarts.min.js");
+  let hasCharts = false;
+  const independent = html.replace(/<script\b[^>]*\bsrc\s*=\s*["']([^"']+)["'][^>]*>/gi, (tag, address: string) => {
+    if (!/^(https?:)?\/\//i.test(address) || !isChartLibrary(address)) return tag;
+    hasCharts = true;
+    return `<script src="${pathFrom(dirname(path), library)}">`;
+  });
+  await writeFile(path, independent);
+  if (!hasCharts) return;
+  const { default: runtime } = await import("echarts/dist/echarts.min.js?raw");
+  await writeFile(library, runtime);
+}
+
+/** At the head's start, or before all but the doctype, without which a browser would lay the page out differently. */
+function withOwnStorage(html: string, id: string): string {
+  const [start = ""] = /^\s*(?:<!doctype[^>]*>)?(?:\s*<html[^>]*>)?(?:\s*<head[^>]*>)?/i.exec(html) ?? [];
+  return `${start}<script>${ownStorageScript(id)}</script>${html.slice(start.length)}`;
+}

@@ -1,0 +1,32 @@
+/** On macOS the launcher carries the skills of earlier releases into the data root. Here they become the person's own. */
+import { randomUUID } from "node:crypto";
+import { existsSync } from "node:fs";
+import { cp, mkdir, readdir, readFile, rename } from "node:fs/promises";
+import { join } from "node:path";
+import { isSkillName, SKILL_DOCUMENT } from "../../shared/conversation/index.ts";
+import { logFailure } from "../log.ts";
+import type { Settings } from "../settings.ts";
+import { readPreference, writePreference } from "../store/preferences.ts";
+import type { Store } from "../store/store.ts";
+import { DRAFT_PREFIX, skillsFolder } from "./own-skills.ts";
+
+/** Once for each state of the earlier ones, or what the person has deleted since would come back. */
+export async function adoptEarlierSkills(settings: Settings, store: Store, carriedRecord: string): Promise<void> {
+  try {
+    const { sourceFingerprint } = JSON.parse(await readFile(carriedRecord, "utf8"));
+    if (readPreference(store, "adoptedSkills") === sourceFingerprint) return;
+    const carried = join(settings.dataRoot, "runtime", ".quorvel", "skills");
+    const folder = skillsFolder(settings);
+    await mkdir(folder, { recursive: true });
+    for (const name of existsSync(carried) ? await readdir(carried) : []) {
+      const isSkill = isSkillName(name) && existsSync(join(carried, name, SKILL_DOCUMENT));
+      if (!isSkill || existsSync(join(folder, name))) continue;
+      const draft = join(folder, DRAFT_PREFIX + randomUUID());
+      await cp(join(carried, name), draft, { recursive: true });
+      await rename(draft, join(folder, name));
+    }
+    writePreference(store, "adoptedSkills", sourceFingerprint);
+  } catch (error) {
+    logFailure("taking over earlier skills", error);
+  }
+}

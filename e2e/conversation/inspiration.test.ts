@@ -1,0 +1,55 @@
+import { expect, test } from "vitest";
+import { compose, sidebarOf, startChat, startChatWithoutModel } from "../driver/index.ts";
+import { testHome } from "../driver/test-home.ts";
+
+test("a case is taken from below the composer, changed and sent, and what was written before comes back", async () => {
+  const chat = await startChat(testHome());
+  const { page, editor, model, window } = chat;
+  const button = (name: string) => page.getByRole("button", { name, exact: true });
+  await editor.fill("写到一半的话");
+  await button("创建同款季度经营汇报").click();
+  await button("专家：办公智能体").waitFor();
+  await expect.poll(() => editor.textContent()).toContain("经营汇报");
+  await window.keyboard.press("ControlOrMeta+z");
+  await expect.poll(() => editor.textContent()).toBe("写到一半的话");
+
+  await page.getByRole("tab", { name: "市场销售" }).click();
+  await button("预览销售业绩看板").click();
+  const shown = page.getByRole("dialog", { name: "销售业绩看板" });
+  await shown.getByRole("gridcell", { name: "江以宁" }).waitFor();
+  await shown.getByRole("button", { name: "创建同款" }).click();
+  await expect.poll(() => editor.textContent()).toContain("销售业绩表");
+  await expect
+    .poll(() => page.getByRole("textbox", { name: "华东区" }).evaluate((blank) => blank.matches(":focus")))
+    .toBe(true);
+  await compose(window, ["hua", "华南"], "华南区");
+  // It ends the filling in, and sends nothing.
+  await window.keyboard.press("Enter");
+  await expect.poll(() => editor.evaluate((box) => box.matches(":focus"))).toBe(true);
+  model.fallback = { text: "好的" };
+  await button("发送").click();
+  await chat.replies.getByText("好的").waitFor();
+  const [request] = model.requests;
+  expect(request?.system).toContain("办公智能体");
+  expect(request?.userTexts.at(-1)).toMatch(/做一份华南区 9 月的销售业绩表[\s\S]*xlsx-craft/);
+});
+
+test("the gallery is searched by keyboard, and a case waits for the first model, with the look of its slides", async () => {
+  const chat = await startChatWithoutModel(testHome());
+  const { page, window } = chat;
+  const titles = () => page.getByRole("list", { name: "灵感案例" }).getByRole("heading").allTextContents();
+  await sidebarOf(page).getByRole("link", { name: "灵感案例", exact: true }).click();
+  await page.getByRole("heading", { level: 1, name: "灵感案例" }).waitFor();
+  await page.getByRole("tab", { name: "汇报总结" }).focus();
+  await expect.poll(titles).toEqual(["季度经营汇报", "部门周报", "会议纪要", "年终述职报告"]);
+  await page.getByRole("textbox", { name: "搜索案例" }).fill("述职");
+  await expect.poll(titles).toEqual(["年终述职报告"]);
+  await page.getByRole("button", { name: "预览年终述职报告" }).press("Enter");
+  await page.getByRole("img", { name: "全年三项目标全部完成 2" }).waitFor();
+  await window.keyboard.press("Escape");
+  await page.getByRole("button", { name: "创建同款年终述职报告" }).press("Enter");
+  await page.getByText("先添加一个模型").waitFor();
+  await chat.addModel();
+  await expect.poll(() => chat.editor.textContent()).toContain("述职报告");
+  await page.getByRole("button", { name: "风格：墨蓝" }).waitFor();
+});

@@ -1,0 +1,130 @@
+import { once } from "node:events";
+import { existsSync } from "node:fs";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { fileURLToPath } from "node:url";
+import type { Locator } from "playwright-core";
+import { expect, test } from "vitest";
+import { type Chat, panelOf, pickFromMenu, sidebarOf, startChat } from "../driver/index.ts";
+import { testHome } from "../driver/test-home.ts";
+import { askBackend } from "./behind-the-page.ts";
+
+/** A shopping list, written as agents write such pages: a form, and its entries in localStorage. */
+const PAGE = `<!doctype html><html lang="zh"><head><meta charset="utf-8"><link rel="stylesheet" href="look.css"></head><body>
+<h1>采购清单</h1><form><label>物品 <input name="item"></label><button>添加</button></form><button id="clear">清空</button><ul></ul>
+<script>
+  const items = JSON.parse(localStorage.getItem("items") ?? "[]");
+  const show = () => document.querySelector("ul").replaceChildren(...items.map((item) =>
+    Object.assign(document.createElement("li"), { textContent: item })));
+  document.querySelector("form").addEventListener("submit", (event) => {
+    event.preventDefault();
+    items.push(event.target.item.value);
+    localStorage.setItem("items", JSON.stringify(items));
+    show();
+  });
+  document.querySelector("#clear").addEventListener("click", () => {
+    if (!confirm("清空采购清单？")) return;
+    localStorage.setItem("items", "[]");
+    location.reload();
+  });
+  show();
+</script></body></html>`;
+
+/** Has the model make the page, as it would: it learns the folder first. */
+async function makePage(chat: Chat, html = PAGE): Promise<void> {
+  const { model } = chat;
+  await chat.ask("做一个采购清单", { toolCalls: [{ name: "create_site", input: {} }] }, { text: "开始。" });
+  const told = model.requests.at(-1)?.toolOutputs.at(-1) ?? "";
+  const [, siteId = ""] = /siteId (\S+)/.exec(told) ?? [];
+  const [, folder = ""] = /write_file to (.+)/.exec(told) ?? [];
+  const write = (name: string, content: string) => ({
+    name: "write_file",
+    input: { path: `${folder}/${name}`, content },
+  });
+  await chat.ask(
+    "继续",
+    { toolCalls: [write("index.html", html), write("look.css", "h1 { color: rgb(10, 90, 200) }")] },
+    { toolCalls: [{ name: "release_site", input: { siteId, name: "采购清单" } }] },
+    { text: "做好了。" },
+  );
+}
+
+async function add(preview: Locator, item: string): Promise<void> {
+  const page = preview.frameLocator("iframe");
+  await page.getByRole("textbox", { name: "物品" }).fill(item);
+  await page.getByRole("button", { name: "添加" }).click();
+  await page.getByRole("listitem").filter({ hasText: item }).waitFor();
+}
+
+test("an agent makes a page, which keeps what is entered, is found again in its list, and goes with its data", async () => {
+  const chat = await startChat(testHome());
+  const { page } = chat;
+  await makePage(chat);
+  const panel = panelOf(page);
+  await add(panel, "白板笔");
+  const made = panel.frameLocator("iframe");
+  for (const answer of ["取消", "确定"]) {
+    await made.getByText("白板笔").waitFor();
+    await made.getByRole("button", { name: "清空" }).click();
+    await made.getByRole("dialog", { name: "清空采购清单？" }).getByRole("button", { name: answer }).click();
+  }
+  await made.getByText("白板笔").waitFor({ state: "detached" });
+  await add(panel, "打印纸");
+  await expect.poll(() => page.evaluate("Object.entries(localStorage).flat().join()")).toContain("打印纸");
+  await chat.reload();
+  await panel.frameLocator("iframe").getByText("打印纸").waitFor();
+
+  await sidebarOf(page).getByRole("link", { name: "我的网页" }).click();
+  const list = page.getByRole("list", { name: "我的网页" });
+  await list.getByRole("img", { name: "采购清单网页封面" }).waitFor();
+  await list.getByRole("button", { name: "采购清单", exact: true }).click();
+  const docked = page.getByRole("region", { name: "采购清单" });
+  await docked.frameLocator("iframe").getByText("打印纸").waitFor();
+  await add(docked, "墨盒");
+  await docked.getByRole("button", { name: "全屏预览" }).click();
+  await docked.frameLocator("iframe").getByText("墨盒").waitFor();
+  await docked.getByRole("button", { name: "关闭预览" }).click();
+  await list.waitFor();
+
+  const [site] = (await askBackend(page, "sites", {})).sites;
+  const { localUrl } = await askBackend(page, "sitePreview", { params: { id: site!.id } });
+  expect(existsSync(fileURLToPath(localUrl))).toBe(true);
+  await list.getByRole("button", { name: "更多操作" }).click();
+  await pickFromMenu(page, "删除");
+  await page.getByRole("alertdialog").getByRole("button", { name: "删除" }).click();
+  await page.getByText("暂无数据").waitFor();
+  expect(existsSync(fileURLToPath(localUrl))).toBe(false);
+  expect(await page.evaluate("Object.entries(localStorage).flat().join()")).not.toContain("墨盒");
+});
+
+test("a page has no way out by which it could send what people entered", async () => {
+  const asked: string[] = [];
+  const web = createServer(({ url }, response) => {
+    asked.push(String(url));
+    response.writeHead(200, { "Access-Control-Allow-Origin": "*" }).end();
+  }).unref();
+  await once(web.listen(0, "127.0.0.1"), "listening");
+  const stranger = `"http://127.0.0.1:${(web.address() as AddressInfo).port}/"`;
+  const home = testHome();
+  const chat = await startChat(home);
+  await makePage(
+    chat,
+    `<script>
+      const isFramed = parent !== window;
+      const send = (how) => fetch(${stranger} + how, { mode: "no-cors" }).then(() => "sent", () => "kept");
+      onload = async () => {
+        document.body.append([await send("fetch"), location.search || "bare", localStorage.customer].join());
+        localStorage.customer = "华东机电";
+        // Widgets in messages have the network, in a frame of the same kind.
+        if (isFramed && location.search) location.search = "";
+        if (!isFramed) location.href = ${stranger} + "cover";
+      };
+    </script><body></body>`,
+  );
+  await panelOf(chat.page).frameLocator("iframe").getByText("kept,bare,华东机电").waitFor();
+  await sidebarOf(chat.page).getByRole("link", { name: "我的网页" }).click();
+  await chat.page.getByRole("img", { name: "采购清单网页封面" }).waitFor();
+  expect(asked).toEqual([]);
+  // It is the frame's policy that refuses, and the browser says so.
+  for (const { problems } of home.programs) problems.length = 0;
+});

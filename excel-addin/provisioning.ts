@@ -1,0 +1,79 @@
+/**
+ * Makes the add-in known to Excel, for this user alone: Office loads what is registered for developers, and shows a task
+ * pane only from an address whose certificate the system trusts.
+ */
+import { X509Certificate } from "node:crypto";
+import { readFile } from "node:fs/promises";
+import type { ExcelAddinStatus } from "../shared/conversation/index.ts";
+import { isExcelRunning, resolveExcelPath } from "./installed-excel.ts";
+import { addinManifestPath, readManifestIdentity } from "./manifest.ts";
+import { runTool, type ToolRun } from "./tools.ts";
+
+export interface AddinSite {
+  readonly projectRoot: string;
+  /** Of the local services, from which the task pane comes. */
+  readonly certificatePath: string;
+}
+
+const DEVELOPER_KEY = "HKCU\\Software\\Microsoft\\Office\\16.0\\WEF\\Developer";
+/** For the person's answer: Windows asks before it trusts a certificate, and before it forgets one. */
+const ANSWER_TIMEOUT_MS = 80_000;
+
+export async function excelAddinStatus(site: AddinSite): Promise<ExcelAddinStatus> {
+  const id = await addinIdOf(site);
+  if (!id || !(await resolveExcelPath())) return "unavailable";
+  const { failure } = await runTool("reg.exe", ["query", DEVELOPER_KEY, "/v", id]);
+  return !failure && (await isTrusted(site)) ? "ready" : "absent";
+}
+
+/** "absent" when the person doesn't want the certificate, about which Windows asks them. */
+export async function provisionExcelAddin(site: AddinSite): Promise<ExcelAddinStatus> {
+  if ((await excelAddinStatus(site)) === "unavailable") return "unavailable";
+  if (!(await isTrusted(site))) {
+    const { failure } = await runCertutil("-f", "-addstore", "Root", site.certificatePath);
+    if (failure) return "absent";
+  }
+  if (!(await register(site))) return "certificate-ready";
+  return (await isExcelRunning()) ? "waiting-for-excel" : "ready";
+}
+
+/** After an update or a move the manifest lies elsewhere. Which place is registered can't be read in every language. */
+export async function syncExcelAddinManifest(site: AddinSite): Promise<ExcelAddinStatus> {
+  const status = await excelAddinStatus(site);
+  if (status === "ready") await register(site);
+  return status;
+}
+
+export async function removeExcelAddin(site: AddinSite): Promise<ExcelAddinStatus> {
+  const id = await addinIdOf(site);
+  if (id) {
+    await runTool("reg.exe", ["delete", DEVELOPER_KEY, "/v", id, "/f"]);
+    if (await isTrusted(site)) await runCertutil("-delstore", "Root", await thumbprintOf(site));
+  }
+  return excelAddinStatus(site);
+}
+
+async function addinIdOf({ projectRoot }: AddinSite): Promise<string | undefined> {
+  const manifest = await readFile(addinManifestPath(projectRoot), "utf8").catch(() => undefined);
+  return manifest && readManifestIdentity(manifest).id;
+}
+
+async function register(site: AddinSite): Promise<boolean> {
+  const id = (await addinIdOf(site)) ?? "";
+  const manifest = addinManifestPath(site.projectRoot);
+  const { failure } = await runTool("reg.exe", ["add", DEVELOPER_KEY, "/v", id, "/t", "REG_SZ", "/d", manifest, "/f"]);
+  return !failure;
+}
+
+async function isTrusted(site: AddinSite): Promise<boolean> {
+  const { failure } = await runCertutil("-store", "Root", await thumbprintOf(site));
+  return !failure;
+}
+
+async function thumbprintOf({ certificatePath }: AddinSite): Promise<string> {
+  return new X509Certificate(await readFile(certificatePath)).fingerprint.replaceAll(":", "");
+}
+
+function runCertutil(...args: readonly string[]): Promise<ToolRun> {
+  return runTool("certutil.exe", ["-user", ...args], { timeoutMs: ANSWER_TIMEOUT_MS });
+}

@@ -1,0 +1,45 @@
+/** Running what Windows brings: never through a shell, and with paths in the environment only. */
+import { execFile } from "node:child_process";
+
+export type AppendLog = (message: string) => void;
+
+export interface ToolRun {
+  /** What it printed, even when it failed. */
+  readonly output: string;
+  readonly failure?: string;
+}
+
+interface RunOptions {
+  readonly timeoutMs?: number;
+  /** Beside our own environment. */
+  readonly env?: Readonly<Record<string, string>>;
+}
+
+const MAX_OUTPUT_BYTES = 16 * 1024 * 1024;
+
+/** Never fails itself. A tool that exceeds its time is killed. */
+export function runTool(program: string, args: readonly string[], { timeoutMs = 0, env }: RunOptions = {}) {
+  const options = {
+    env: { ...process.env, ...env },
+    timeout: timeoutMs,
+    killSignal: "SIGKILL",
+    maxBuffer: MAX_OUTPUT_BYTES,
+    windowsHide: true,
+  } as const;
+  return new Promise<ToolRun>((resolve) => {
+    execFile(program, args, options, (error, output, complaint) => {
+      resolve({ output, ...(error && { failure: complaint.trim() || describe(error, timeoutMs) }) });
+    });
+  });
+}
+
+/** The error's own message repeats the whole command, and so a whole program. */
+function describe({ killed, code, message }: { killed?: boolean; code?: unknown; message: string }, timeoutMs: number) {
+  if (killed) return `timed out after ${timeoutMs}ms`;
+  return typeof code === "number" ? `exited with code ${code}` : message;
+}
+
+export function runPowerShell(program: string, options: RunOptions): Promise<ToolRun> {
+  const args = ["-NoProfile", "-NonInteractive", "-WindowStyle", "Hidden", "-Command", program];
+  return runTool("powershell.exe", args, options);
+}

@@ -1,0 +1,59 @@
+/** People's own workbooks, edited on disk so that the add-in's task pane opens with them. */
+import { open, readFile, realpath } from "node:fs/promises";
+import { extensionOf } from "../ooxml/index.ts";
+import { captureDiskStamp } from "../pptx-runtime/src/host-services/index.ts";
+import { FileReplaceGuard, withOpenFile } from "../pptx-runtime/src/persistence/index.ts";
+import { errorMessage } from "../shared/index.ts";
+import { type ManifestIdentity, readManifestIdentity } from "./manifest.ts";
+import { applyPaneVisibility } from "./task-pane.ts";
+import type { AppendLog } from "./tools.ts";
+import { openWorkbookPackage, packWorkbook } from "./workbook-package.ts";
+
+export interface InjectionResult {
+  /** These open the task pane now, be it that they did so before. */
+  readonly injectedPaths: string[];
+  readonly skippedPaths: string[];
+}
+
+const HANDLED_EXTENSIONS = new Set(["xlsx", "xlsm", "xltx"]);
+
+/** For when Excel has closed the workbooks: one that it still holds is skipped. Fails only for a bad manifest. */
+export async function injectTaskPaneAutoOpen(
+  workbookPaths: readonly string[],
+  manifestPath: string,
+  appendLog: AppendLog,
+): Promise<InjectionResult> {
+  const addin = readManifestIdentity(await readFile(manifestPath, "utf8"));
+  const result: InjectionResult = { injectedPaths: [], skippedPaths: [] };
+  for (const path of workbookPaths) {
+    if (classifySkippable(path)) {
+      result.skippedPaths.push(path);
+      continue;
+    }
+    try {
+      const changed = await injectInto(path, addin);
+      appendLog(`[office-addin] Task-pane auto-open ${changed ? "injected" : "already enabled"}: ${path}`);
+      result.injectedPaths.push(path);
+    } catch (error) {
+      appendLog(`[office-addin] Task-pane injection skipped (${errorMessage(error)}): ${path}`);
+      result.skippedPaths.push(path);
+    }
+  }
+  return result;
+}
+
+function classifySkippable(path: string): boolean {
+  return /^https?:\/\//i.test(path) || !HANDLED_EXTENSIONS.has(extensionOf(path));
+}
+
+async function injectInto(path: string, addin: ManifestIdentity): Promise<boolean> {
+  const targetPath = await realpath(path);
+  const expectedStamp = await captureDiskStamp(targetPath);
+  // Opened for writing, which a read-only file refuses, and one that Excel holds.
+  const workbook = openWorkbookPackage(await withOpenFile(open(targetPath, "r+"), (file) => file.readFile()));
+  if (!applyPaneVisibility(workbook, addin)) return false;
+  const replacing = new FileReplaceGuard();
+  const bytes = await packWorkbook(workbook);
+  await replacing.commit(await replacing.prepare({ targetPath, expectedStamp, bytes }));
+  return true;
+}

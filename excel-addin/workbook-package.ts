@@ -1,0 +1,26 @@
+/** A workbook's parts as text that can be added to. What nobody touches stays compressed as it was. */
+import { bufferView, contentOfSync, type ListedEntry, listZip, writeZip, type ZipEntry } from "../ooxml/index.ts";
+
+/** In the file's order. */
+export type WorkbookPackage = Map<string, ListedEntry | ZipEntry>;
+
+export function openWorkbookPackage(bytes: Uint8Array): WorkbookPackage {
+  return listZip(bytes);
+}
+
+/**
+ * One character for each byte, so that whatever a part's encoding is comes back as it was. All that is looked for or
+ * added here is ASCII.
+ */
+export function readPart(workbook: WorkbookPackage, path: string): string | undefined {
+  const entry = workbook.get(path);
+  return entry && bufferView("data" in entry ? contentOfSync(entry) : entry.bytes).toString("latin1");
+}
+
+export function writePart(workbook: WorkbookPackage, path: string, text: string): void {
+  workbook.set(path, { path, bytes: Buffer.from(text, "latin1") });
+}
+
+export function packWorkbook(workbook: WorkbookPackage): Promise<Uint8Array> {
+  return writeZip([...workbook.values()]);
+}

@@ -1,0 +1,26 @@
+/** What a backend needs at its very first start. The services wait for it, so everything large is left for later. */
+import { join } from "node:path";
+import { attempt } from "../log.ts";
+import { copyLegacyUserCatalogs } from "./catalogs.ts";
+import { mirrorFile } from "./mirror.ts";
+import type { Roots } from "./roots.ts";
+import { copyRedisDumpIfEmpty, removeStaleAofDir } from "./store.ts";
+import { carryTree, summarize } from "./trees.ts";
+
+/** Answers what was done, if anything was. */
+export async function prepareMacosLegacyDataForStartup(roots: Roots): Promise<string | undefined> {
+  const { legacyRoot, dataRoot } = roots;
+  const steps = {
+    "store log": () => removeStaleAofDir(roots),
+    store: () => copyRedisDumpIfEmpty(roots),
+    secrets: () => summarize("secrets", carryTree(join(legacyRoot, "secrets"), join(dataRoot, "secrets"), mirrorFile)),
+    catalogs: () => summarize("agent catalogs", copyLegacyUserCatalogs(roots)),
+  };
+  const done: string[] = [];
+  for (const [name, step] of Object.entries(steps))
+    await attempt(`macOS legacy ${name}`, () => {
+      const part = step();
+      if (part) done.push(part);
+    });
+  return done.join(", ") || undefined;
+}

@@ -1,0 +1,21 @@
+/** A thread of its own, since tens of thousands of files would hold up whatever else is starting. */
+import { parentPort } from "node:worker_threads";
+import { attempt, logMain } from "../log.ts";
+import { prepareMacosLegacyDataForStartup } from "./before-services.ts";
+import { migrateMacosLegacyDataInBackground } from "./beside-services.ts";
+import { legacyRoots } from "./roots.ts";
+
+const roots = legacyRoots();
+
+function report(what: string, work: () => string | undefined | Promise<string | undefined>): Promise<void> {
+  return attempt(what, async () => {
+    const summary = await work();
+    if (summary) logMain(`${what}: ${summary}`);
+  });
+}
+
+await report("macOS legacy pre-startup recovery", () => prepareMacosLegacyDataForStartup(roots));
+parentPort?.postMessage("prepared");
+await report("macOS legacy background data migration", () =>
+  migrateMacosLegacyDataInBackground(roots, (progress) => parentPort?.postMessage(progress)),
+);

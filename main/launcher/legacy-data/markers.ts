@@ -1,0 +1,25 @@
+/** What was carried completely is remembered by its fingerprint, beside the data, and not carried again. */
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { readJsonRecord } from "@quorvel/service-host";
+import { orElse } from "../../../shared/index.ts";
+
+/** The files' names, and what the time is called in each. */
+const MARKERS = {
+  "macos-legacy-store-carried.json": "carriedAt",
+  "macos-legacy-catalogs-migrated.json": "migratedAt",
+  "macos-legacy-sync-cursor.json": "syncedAt",
+};
+
+type Marker = keyof typeof MARKERS;
+
+export function isMarked(dataRoot: string, name: Marker, sourceFingerprint: string): boolean {
+  const marker = readJsonRecord(join(dataRoot, name));
+  return marker?.schemaVersion === 1 && marker.sourceFingerprint === sourceFingerprint;
+}
+
+/** Without the marker the next start looks at everything again, which costs only time. So a failure is passed over. */
+export function writeMarker(dataRoot: string, name: Marker, sourceFingerprint: string): void {
+  const content = { schemaVersion: 1, sourceFingerprint, [MARKERS[name]]: new Date().toISOString() };
+  orElse(() => writeFileSync(join(dataRoot, name), `${JSON.stringify(content, null, 2)}\n`), undefined);
+}

@@ -1,0 +1,22 @@
+/** Brings files to the data root that it lacks, or has in an older version. Nothing newer is replaced. */
+import { existsSync, type Stats, statSync } from "node:fs";
+import { atomicCopy, sha256OfFile } from "./whole-files.ts";
+
+/** What lies beside a database. Next to another version of it, it would ruin that. */
+const JOURNAL = /-(wal|shm|journal)$/;
+
+export function mirrorFile(source: string, target: string): boolean {
+  const older = statSync(source);
+  const current = statSync(target, { throwIfNoEntry: false });
+  if (current && (current.mtime > older.mtime || isCopy(older, current))) return false;
+  const database = source.replace(JOURNAL, "");
+  if (database !== source && existsSync(database) && !isCopy(statSync(database), statSync(target.replace(JOURNAL, ""))))
+    return false;
+  // An older release that ran again has touched files without changing them.
+  if (current?.size === older.size && sha256OfFile(source) === sha256OfFile(target)) return false;
+  return atomicCopy(source, target);
+}
+
+function isCopy(source: Stats, target: Stats): boolean {
+  return target.size === source.size && target.mtime.getTime() === source.mtime.getTime();
+}

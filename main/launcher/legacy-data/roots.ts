@@ -1,0 +1,20 @@
+import { homedir } from "node:os";
+import { join } from "node:path";
+import { resolveLumaroUserDataRoot } from "../../base/index.ts";
+
+export interface Roots {
+  /** Where the releases up to 1.1.1 kept everything. */
+  readonly legacyRoot: string;
+  readonly dataRoot: string;
+  /** Holds the skills. */
+  readonly runtimeRoot: string;
+}
+
+export function legacyRoots(): Roots {
+  const dataRoot = resolveLumaroUserDataRoot();
+  return {
+    legacyRoot: join(homedir(), "Library", "Application Support", "Quorvel"),
+    dataRoot,
+    runtimeRoot: process.env.QUORVEL_RUNTIME_ROOT || join(dataRoot, "runtime"),
+  };
+}

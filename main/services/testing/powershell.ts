@@ -1,0 +1,15 @@
+/** PowerShell itself isn't run: its texts are parsed. */
+import { createRequire } from "node:module";
+import { Language, type Node, Parser } from "web-tree-sitter";
+
+/** Answers the function that parses a text. What is no program `hasError`. */
+export async function loadPowerShellGrammar(): Promise<(text: string) => Node> {
+  await Parser.init();
+  const grammar = createRequire(import.meta.url).resolve("tree-sitter-powershell/tree-sitter-powershell.wasm");
+  const parser = new Parser().setLanguage(await Language.load(grammar));
+  return (text) => {
+    const tree = parser.parse(`${text}\n`);
+    if (!tree) throw new Error("Nothing was parsed");
+    return tree.rootNode;
+  };
+}

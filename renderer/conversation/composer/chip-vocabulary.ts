@@ -1,0 +1,16 @@
+import { useMemo } from "react";
+import { QUICK_ACTIONS } from "../../../shared/conversation/index.ts";
+import type { RichContentHost } from "../../rich-content/index.ts";
+import { skillCatalogue } from "../extensions/skills/skill-store.ts";
+import { ACTIONS } from "./quick-actions/actions.ts";
+
+const quickActions = QUICK_ACTIONS.map((label) => ({ label, icon: ACTIONS[label].icon }));
+
+/** How messages show the chips that they were written with. */
+export function useChipVocabulary(): NonNullable<RichContentHost["vocabulary"]> {
+  const skills = skillCatalogue.useCatalogue((catalogue) => catalogue.skills);
+  return useMemo(
+    () => ({ quickActions, skills: new Map(skills.map((skill) => [skill.name.toLowerCase(), skill.displayName])) }),
+    [skills],
+  );
+}

@@ -1,0 +1,48 @@
+import type { KeyboardEvent, ReactNode } from "react";
+import { Icon, TextInput } from "../../../ui-kit/index.ts";
+import styles from "./menus.module.css";
+
+interface SearchedMenuProps {
+  readonly searchLabel: string;
+  readonly query: string;
+  readonly onQueryChange: (query: string) => void;
+  readonly onKeyDown?: (event: KeyboardEvent) => void;
+  readonly children: readonly ReactNode[];
+  /** Stands where there are no rows. */
+  readonly emptyText: string;
+  readonly manageLabel: string;
+  readonly onManage: () => void;
+}
+
+/** A field that narrows the rows under it, and below them the way to the page on which they are managed. */
+export function SearchedMenu(props: SearchedMenuProps) {
+  const { searchLabel, query, onQueryChange, onKeyDown, children, emptyText, manageLabel, onManage } = props;
+  return (
+    <>
+      <TextInput
+        icon="search"
+        label={searchLabel}
+        placeholder={searchLabel}
+        value={query}
+        onValueChange={onQueryChange}
+        onKeyDown={onKeyDown}
+      />
+      <div className={styles.options}>
+        {children.length > 0 ? children : <div className={`${styles.row} ${styles.remark}`}>{emptyText}</div>}
+      </div>
+      <ManageRow label={manageLabel} onClick={onManage} />
+    </>
+  );
+}
+
+export function ManageRow({ label, onClick }: { readonly label: string; readonly onClick: () => void }) {
+  return (
+    <>
+      <hr className={styles.separator} />
+      <button type="button" className={styles.row} onClick={onClick}>
+        <Icon name="settings" size={18} />
+        {label}
+      </button>
+    </>
+  );
+}

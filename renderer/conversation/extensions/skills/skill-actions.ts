@@ -1,0 +1,52 @@
+/** What a person does to skills. */
+import { type Skill, skillToken } from "../../../../shared/conversation/index.ts";
+import { ended } from "../../../../shared/index.ts";
+import { confirm, toast } from "../../../ui-kit/index.ts";
+import { callBackend } from "../../backend-access/index.ts";
+import { NEW_THREAD, setPendingChatInsert } from "../../composer/index.ts";
+import { navigateTo, PATHS } from "../../navigation.ts";
+import { reportErrorToast } from "../../notices/index.ts";
+import { skillCatalogue } from "./skill-store.ts";
+import { t } from "./texts.ts";
+
+/** The switch moves at once, and back when the backend refuses. */
+export async function enableSkill({ name }: Skill, enabled: boolean): Promise<void> {
+  const show = (isOn: boolean) =>
+    skillCatalogue.useCatalogue.setState(({ skills }) => ({
+      skills: skills.map((skill) => (skill.name === name ? { ...skill, enabled: isOn } : skill)),
+    }));
+  show(enabled);
+  try {
+    await callBackend("enableSkill", { body: { name, enabled } });
+  } catch (error) {
+    show(!enabled);
+    return reportErrorToast(error, { fallbackTitle: t.changeFailed() });
+  }
+  await ended(skillCatalogue.refresh());
+}
+
+/** Whether it is gone. */
+export async function deleteSkill({ name, displayName }: Skill): Promise<boolean> {
+  const question = {
+    title: t.deleteTitle(),
+    message: t.deleteText({ name: displayName }),
+    confirmLabel: t.delete(),
+    danger: true,
+  };
+  if (!(await confirm(question))) return false;
+  try {
+    await callBackend("deleteSkill", { query: { name } });
+  } catch (error) {
+    reportErrorToast(error, { fallbackTitle: t.deleteFailed() });
+    return false;
+  }
+  await ended(skillCatalogue.refresh());
+  toast(t.deleted({ name: displayName }), { tone: "success" });
+  return true;
+}
+
+/** Begins a new thread with a message that names the skill. */
+export function tryOutSkill({ name }: Skill): void {
+  setPendingChatInsert({ threadId: NEW_THREAD, text: `${skillToken(name)} ` });
+  navigateTo(PATHS.home);
+}

@@ -1,0 +1,24 @@
+import { lazy, Suspense, useEffect, useState } from "react";
+import styles from "./home-gallery.module.css";
+
+const LONGEST_WAIT_MS = 1000;
+
+const HomeCases = lazy(async () => ({ default: (await import("./home-cases.tsx")).HomeCases }));
+
+/** Below the composer of the home screen, which doesn't wait for it: it is fetched when that stands, into its own room. */
+export function HomeGallery() {
+  const [isTime, setTime] = useState(false);
+  useEffect(() => {
+    const waiting = requestIdleCallback(() => setTime(true), { timeout: LONGEST_WAIT_MS });
+    return () => cancelIdleCallback(waiting);
+  }, []);
+  return (
+    <div className={styles.room}>
+      {isTime && (
+        <Suspense fallback={null}>
+          <HomeCases />
+        </Suspense>
+      )}
+    </div>
+  );
+}

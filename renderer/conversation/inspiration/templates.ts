@@ -1,0 +1,58 @@
+import { useEffect, useMemo, useState } from "react";
+import { type InspirationTemplate, type ProductType, routePath } from "../../../shared/conversation/index.ts";
+import { compact, errorMessage, mapValues } from "../../../shared/index.ts";
+import { callBackend } from "../backend-access/index.ts";
+
+/** What is absent or empty narrows nothing. */
+export interface GalleryFilter {
+  readonly category?: string;
+  readonly keyword?: string;
+  readonly productType?: ProductType | "";
+}
+
+interface Found {
+  readonly templates: readonly InspirationTemplate[];
+  readonly total: number;
+}
+
+/** By filter, so that a list which was seen before is there at once. */
+const known = new Map<string, Found>();
+
+/** What is found stays until the next answer. Only the one to the latest filter counts. */
+export function useInspirationTemplates({ category = "", keyword = "", productType = "" }: GalleryFilter) {
+  const query = useMemo(() => {
+    const wanted = { category, keyword: keyword.trim(), productType };
+    return compact(mapValues(wanted, (value) => value || undefined));
+  }, [category, keyword, productType]);
+  const key = routePath("inspirationTemplates", { query });
+  const [found, setFound] = useState<Found | undefined>(() => known.get(key));
+  const [error, setError] = useState<string>();
+  const [isLoading, setLoading] = useState(true);
+  const [attempt, setAttempt] = useState(0);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another attempt asks again
+  useEffect(() => {
+    let isWanted = true;
+    setFound((before) => known.get(key) ?? before);
+    setLoading(true);
+    setError(undefined);
+    callBackend("inspirationTemplates", { query })
+      .then(
+        ({ data }) => {
+          known.set(key, data);
+          if (isWanted) setFound(data);
+        },
+        (failure) => isWanted && setError(errorMessage(failure) || "Unknown error"),
+      )
+      .finally(() => isWanted && setLoading(false));
+    return () => {
+      isWanted = false;
+    };
+  }, [key, query, attempt]);
+  return {
+    templates: found?.templates ?? [],
+    total: found?.total ?? 0,
+    isLoading,
+    error,
+    refetch: () => setAttempt((count) => count + 1),
+  };
+}

@@ -1,0 +1,41 @@
+import { defineMessages } from "../../ui-kit/index.ts";
+
+export const t = defineMessages({
+  title: ["灵感案例", "Inspiration"],
+  description: [
+    "挑一个接近的案例，改几个词，就能得到自己的一份。",
+    "Pick a case that comes close, change a few words, and get one of your own.",
+  ],
+  homeHint: ["挑一个接近的，改几个词就能做出自己的", "Pick one that comes close, and make it your own"],
+  showAll: ["查看全部", "See all"],
+  categories: ["按场景筛选", "By occasion"],
+  productTypes: ["按成果筛选", "By result"],
+  all: ["全部", "All"],
+  total: ["共 {n} 个案例", "{n} cases"],
+  search: ["搜索案例", "Search cases"],
+  loadFailed: ["案例加载失败", "The cases failed to load"],
+  retry: ["重试", "Try again"],
+  none: ["没有找到案例", "No cases found"],
+  noneHint: ["换个说法，或者清除筛选条件。", "Try other words, or clear the filters."],
+  clear: ["清除筛选", "Clear the filters"],
+
+  preview: ["预览", "Preview"],
+  previewOf: ["预览{name}", "Preview {name}"],
+  createSame: ["创建同款", "Create the same"],
+  createSameOf: ["创建同款{name}", "Create the same as {name}"],
+  close: ["关闭", "Close"],
+  request: ["提示词", "Request"],
+  requestHint: ["标出的内容可以改成你自己的。", "What is marked is yours to change."],
+  madeBy: ["由谁来做", "Who does it"],
+  skills: ["用到的技能", "Skills"],
+  details: ["说明", "Details"],
+  showDetails: ["显示说明", "Show the details"],
+  hideDetails: ["隐藏说明", "Hide the details"],
+  noExample: ["这个案例没有示例成果。", "This case has no example."],
+
+  ppt: ["演示文稿", "Presentations"],
+  xlsx: ["表格", "Workbooks"],
+  markdown: ["文档", "Documents"],
+  html: ["网页", "Web pages"],
+  image: ["图片", "Pictures"],
+});

@@ -1,0 +1,108 @@
+/** A message as it looks, with nothing to click: for a document that is read elsewhere. */
+import { attachmentsOf, type ChatMessage } from "../../../shared/conversation/index.ts";
+import { fileNameOf } from "../../../shared/index.ts";
+import { InlineText, MarkdownContent } from "../../rich-content/index.ts";
+import { Icon } from "../../ui-kit/index.ts";
+import { AgentAvatar, useAgent } from "../agents/index.ts";
+import { FileFace, formatFileKindLabel } from "../files/index.ts";
+import styles from "./bubble.module.css";
+import { failureText } from "./error-report.ts";
+import { parseSelectionRewrite } from "./selection-rewrite.ts";
+import still from "./still-message.module.css";
+import { t } from "./texts.ts";
+
+export function StillMessage({ message }: { readonly message: ChatMessage }) {
+  if (message.type === "user") return <Question message={message} />;
+  if (message.type === "assistant") return <Answer message={message} />;
+  const { content, variant = "info" } = message;
+  return (
+    <p data-variant={variant} className={styles.system}>
+      <Icon name={variant} size={14} />
+      {content}
+    </p>
+  );
+}
+
+/** What the person is shown to have said. */
+export function saidIn({ content, contentBlocks }: ChatMessage): string {
+  return contentBlocks?.find((block) => block.type === "text")?.text ?? content;
+}
+
+function Question({ message }: { readonly message: ChatMessage }) {
+  const rewrite = parseSelectionRewrite(message.contentBlocks);
+  const said = saidIn(message);
+  return (
+    <article aria-label={t.myMessage()} className={styles.user}>
+      <ul className={still.files} data-sent="">
+        {attachmentsOf(message).map((block) =>
+          block.type === "image" ? (
+            <li key={block.url} className={still.picture}>
+              <img src={block.url} alt={block.fileName ?? ""} />
+            </li>
+          ) : (
+            <FileItem key={block.url} path={block.fileName} size={block.fileSize} />
+          ),
+        )}
+        <DeliveredFiles message={message} />
+      </ul>
+      {rewrite ? (
+        <div className={styles.said}>
+          <blockquote className={styles.quoted}>{rewrite.selectedText}</blockquote>
+          {rewrite.instruction}
+        </div>
+      ) : (
+        said && (
+          <div className={styles.said}>
+            <InlineText text={said} />
+          </div>
+        )
+      )}
+    </article>
+  );
+}
+
+function FileItem({ path, size }: { readonly path: string; readonly size?: number | undefined }) {
+  return (
+    <li>
+      <FileFace name={fileNameOf(path)}>{formatFileKindLabel(path, size)}</FileFace>
+    </li>
+  );
+}
+
+function DeliveredFiles({ message }: { readonly message: ChatMessage }) {
+  return deliveredPaths(message).map((path) => <FileItem key={path} path={path} />);
+}
+
+/** Where the files lie that came with a message. */
+export function deliveredPaths({ extra }: ChatMessage): string[] {
+  return [...new Set(extra?.sendFileReady?.events.flatMap(({ paths }) => paths))];
+}
+
+function Answer({ message }: { readonly message: ChatMessage }) {
+  const { agentId, content, extra } = message;
+  const agent = useAgent(agentId) ?? { displayName: agentId ?? t.agent(), avatar: "" };
+  return (
+    <article aria-label={t.replyOf({ name: agent.displayName })} className={styles.assistant}>
+      <AgentAvatar agent={agent} size={32} />
+      <div className={styles.parts}>
+        <div className={styles.name}>
+          <span>{agent.displayName}</span>
+        </div>
+        {content && (
+          <div className={styles.answer}>
+            <MarkdownContent parseRichContent content={content} messageId={message.id} />
+          </div>
+        )}
+        <ul className={still.files}>
+          <DeliveredFiles message={message} />
+        </ul>
+        {extra?.errorFallback && (
+          <div className={styles.failure}>
+            <Icon name="error" className={styles.failureIcon} />
+            <MarkdownContent content={failureText(extra.errorFallback)} />
+          </div>
+        )}
+      </div>
+    </article>
+  );
+}

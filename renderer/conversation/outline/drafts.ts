@@ -1,0 +1,47 @@
+/** What the person has changed in an outline and not sent yet. It outlives the page, and the turn that asked. */
+import { z } from "zod";
+import type { Outline } from "../../../shared/conversation/index.ts";
+import { storedState } from "../stored-state.ts";
+
+const KEPT_DRAFTS = 20;
+
+const draftSchema = z.object({
+  /** The text that was proposed. The draft of another one counts no more. */
+  proposed: z.string(),
+  text: z.string(),
+  wish: z.string(),
+  /** They have asked for the presentation after the turn that proposed it had ended. */
+  isSent: z.boolean(),
+});
+type OutlineDraft = Readonly<z.infer<typeof draftSchema>>;
+
+/** By the id of the reply. */
+const useDrafts = storedState<Readonly<Record<string, OutlineDraft>>>(
+  "quorvel:outline-drafts",
+  z.record(z.string(), draftSchema),
+  {},
+);
+
+function draftOf(drafts: Readonly<Record<string, OutlineDraft>>, messageId: string, outline: Outline): OutlineDraft {
+  const { text, isAgreed } = outline;
+  const draft = drafts[messageId];
+  return draft?.proposed === text && !isAgreed ? draft : { proposed: text, text, wish: "", isSent: false };
+}
+
+export function useOutlineDraft(messageId: string, outline: Outline): OutlineDraft {
+  return draftOf(useDrafts(), messageId, outline);
+}
+
+export function outlineDraftOf(messageId: string, outline: Outline): OutlineDraft {
+  return draftOf(useDrafts.getState(), messageId, outline);
+}
+
+export function changeOutlineDraft(
+  messageId: string,
+  outline: Outline,
+  change: Partial<Omit<OutlineDraft, "proposed">>,
+): void {
+  const { [messageId]: _, ...others } = useDrafts.getState();
+  const draft = { ...outlineDraftOf(messageId, outline), ...change };
+  useDrafts.setState(Object.fromEntries([...Object.entries(others).slice(1 - KEPT_DRAFTS), [messageId, draft]]), true);
+}

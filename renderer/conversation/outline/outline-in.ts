@@ -1,0 +1,8 @@
+import type { Outline } from "../../../shared/conversation/index.ts";
+import type { ThreadState } from "../chat/index.ts";
+
+/** Of a reply that is read. */
+export function outlineIn(messageId: string | undefined) {
+  return ({ messages }: ThreadState): Outline | undefined =>
+    messages.findLast(({ id }) => id === messageId)?.extra?.outline;
+}

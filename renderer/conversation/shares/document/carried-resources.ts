@@ -1,0 +1,36 @@
+/** Pictures and fonts that a document takes along. */
+import { dataUrlOf } from "../../../rich-content/index.ts";
+
+/** Pixels for each CSS pixel, so that it stays sharp on good screens. */
+const DENSITY = 2;
+const KEPT_BYTES = 200_000;
+
+/** Nothing when it can't be had: another site may not let its pictures be read. */
+async function fetchResource(address: string): Promise<Blob | undefined> {
+  try {
+    const response = await fetch(address, { referrerPolicy: "no-referrer" });
+    return response.ok ? await response.blob() : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+export async function carryAddress(address: string): Promise<string | undefined> {
+  const blob = await fetchResource(address);
+  return blob && dataUrlOf(blob);
+}
+
+/** A large photograph is made as small as it is shown. */
+export async function carryPicture(picture: HTMLImageElement): Promise<string | undefined> {
+  const blob = await fetchResource(picture.currentSrc || picture.src);
+  if (!blob?.type.startsWith("image/") || picture.naturalWidth === 0) return undefined;
+  if (blob.size <= KEPT_BYTES || blob.type === "image/svg+xml") return dataUrlOf(blob);
+  const { naturalWidth, naturalHeight, clientWidth, clientHeight } = picture;
+  // One that fills its box may be cropped on one side.
+  const scale = Math.min(1, DENSITY * Math.max(clientWidth / naturalWidth, clientHeight / naturalHeight));
+  const canvas = new OffscreenCanvas(Math.ceil(naturalWidth * scale), Math.ceil(naturalHeight * scale));
+  const bitmap = await createImageBitmap(blob);
+  canvas.getContext("2d")?.drawImage(bitmap, 0, 0, canvas.width, canvas.height);
+  bitmap.close();
+  return dataUrlOf(await canvas.convertToBlob({ type: "image/webp", quality: 0.9 }));
+}

@@ -1,0 +1,49 @@
+/** What of a thread is handed on, and what it takes to draw it as it looks on screen. */
+import type { ChatMessage } from "../../../../shared/conversation/index.ts";
+import { type SharedRow, sharedRows } from "./rows.ts";
+import { t } from "./texts.ts";
+
+const DEFAULT_WIDTH = 590;
+
+export interface SharePayload {
+  readonly title: string;
+  readonly createdAt: number;
+  readonly conversation: {
+    readonly rows: readonly SharedRow[];
+    /** Of the column, in pixels. */
+    readonly width: number;
+    readonly theme?: string | undefined;
+    readonly fontFamily: string;
+    readonly color: string;
+    readonly backgroundColor: string;
+  };
+}
+
+/** What is transparent shows what lies behind it. */
+function backgroundOf(element: Element | null): string {
+  if (!element) return "";
+  const { backgroundColor } = getComputedStyle(element);
+  return /^rgba\(.*, 0\)$|^transparent$/.test(backgroundColor) ? backgroundOf(element.parentElement) : backgroundColor;
+}
+
+/** `list` holds the messages on screen, and `folder` is the thread's. */
+export function requestShare(
+  messages: readonly ChatMessage[],
+  selectedGroupIds: ReadonlySet<string>,
+  list: HTMLElement,
+  folder: string | undefined,
+): SharePayload {
+  const { fontFamily, color } = getComputedStyle(list);
+  return {
+    title: t.payloadTitle(),
+    createdAt: Date.now(),
+    conversation: {
+      rows: sharedRows(messages, selectedGroupIds, folder),
+      width: list.querySelector("[data-layout-rail]")?.clientWidth || list.clientWidth || DEFAULT_WIDTH,
+      theme: list.closest<HTMLElement>("[data-ui-theme]")?.dataset.uiTheme,
+      fontFamily,
+      color,
+      backgroundColor: backgroundOf(list),
+    },
+  };
+}

@@ -1,0 +1,2 @@
+/** Files made of what was said. */
+export { ExportMenu } from "./export-menu.tsx";

@@ -1,0 +1,93 @@
+import { useContext, useEffect, useRef } from "react";
+import { redactSharedWords } from "../../../shared/conversation/index.ts";
+import { RichContentProvider } from "../../rich-content/index.ts";
+import { Button, Checkbox, CommandProvider, IconButton, Spinner } from "../../ui-kit/index.ts";
+import { getThreadState } from "../chat/index.ts";
+import { deliveredPaths } from "../messages/index.ts";
+import { findThread, threadTitle } from "../threads/index.ts";
+import { exportConversation } from "./document/export-conversation.ts";
+import { requestShare } from "./document/payload.ts";
+import { ExportMenu } from "./exporting/index.ts";
+import { ShareLinkButton, useOffersShares } from "./online/index.ts";
+import { stopSharing, useShareSelection } from "./selection/index.ts";
+import styles from "./shares.module.css";
+import { t } from "./texts.ts";
+import { usePicked } from "./use-picked.ts";
+
+const COMMANDS = [{ id: "share.leave", label: t.leave, keys: ["Escape"], run: stopSharing }];
+
+/** A thread is named after its first message, with whatever that says. */
+const titleOf = (threadId: string) => redactSharedWords(threadTitle(findThread(threadId)));
+
+/** Stands where one writes, while messages of the thread are picked. */
+export function ShareBar({ threadId }: { readonly threadId: string }) {
+  const bar = useRef<HTMLElement>(null);
+  const host = useContext(RichContentProvider);
+  const { messages, isWhole, isLoading, pickAll } = usePicked(threadId);
+  const isEmpty = messages.length === 0;
+  const isOffered = useOffersShares();
+  const life = useRef<AbortController>(undefined);
+  useEffect(() => {
+    const own = new AbortController();
+    life.current = own;
+    return () => {
+      own.abort();
+      // Whoever comes back to the thread writes first. Meanwhile another may be picked from.
+      if (useShareSelection.getState().threadId === threadId) stopSharing();
+    };
+  }, [threadId]);
+
+  async function build(format: "html" | "docx" | "pdf" | "md") {
+    const signal = life.current?.signal;
+    const list = bar.current?.closest<HTMLElement>("[data-attachment-host]");
+    const { messages: all = [] } = getThreadState(threadId) ?? {};
+    const { selectedGroupIds } = useShareSelection.getState();
+    const payload = requestShare(all, selectedGroupIds, list ?? document.body, host.basePath);
+    const name = titleOf(threadId);
+    const content = await exportConversation(format, name, payload, host, signal);
+    return signal?.aborted ? undefined : { name, content };
+  }
+  return (
+    <CommandProvider source={useShareSelection} commands={COMMANDS}>
+      <section ref={bar} aria-label={t.picking()} className={styles.bar}>
+        <Checkbox
+          label={t.all()}
+          checked={isWhole}
+          indeterminate={!isWhole && !isEmpty}
+          disabled={isLoading}
+          onChange={pickAll}
+        />
+        <span role="status" className={styles.count}>
+          {isLoading && <Spinner decorative size={14} />}
+          {isLoading ? t.loadingAll() : isEmpty ? t.none() : t.count({ n: messages.length })}
+        </span>
+        <ExportMenu
+          formats={["html", "docx", "pdf", "md"]}
+          build={build}
+          trigger={(running) => (
+            <Button
+              variant={isOffered ? "default" : "primary"}
+              icon={running ? undefined : "export"}
+              loading={running !== undefined}
+              disabled={isEmpty || isLoading}
+            >
+              {running ?? t.export()}
+            </Button>
+          )}
+        />
+        {isOffered && (
+          <ShareLinkButton
+            disabled={isEmpty || isLoading}
+            picked={() => ({
+              threadId,
+              title: titleOf(threadId),
+              messageIds: messages.map(({ id }) => id),
+              paths: [...new Set(messages.flatMap(deliveredPaths))],
+            })}
+          />
+        )}
+        <IconButton icon="close" label={t.leave()} onClick={stopSharing} />
+      </section>
+    </CommandProvider>
+  );
+}

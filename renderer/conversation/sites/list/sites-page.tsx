@@ -1,0 +1,27 @@
+import { useSearchParams } from "react-router";
+import { MyPagesPanel } from "./my-pages-panel.tsx";
+import { siteViewOf } from "./site-views.ts";
+
+/** Its address says how the sites are shown, and which of them is open. */
+export function SitesPage() {
+  const [search, setSearch] = useSearchParams();
+  const change = (name: string, value: string | undefined, replace: boolean) =>
+    setSearch(
+      (before) => {
+        const next = new URLSearchParams(before);
+        if (value === undefined) next.delete(name);
+        else next.set(name, value);
+        return next;
+      },
+      { replace },
+    );
+  return (
+    <MyPagesPanel
+      view={siteViewOf(search.get("view"))}
+      onViewChange={(view) => change("view", view, true)}
+      previewId={search.get("preview") ?? undefined}
+      onOpenPreview={(id) => change("preview", id, false)}
+      onClosePreview={() => change("preview", undefined, true)}
+    />
+  );
+}

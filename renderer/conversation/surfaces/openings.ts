@@ -1,0 +1,41 @@
+import { create } from "zustand";
+import { normalizePath } from "../../../shared/index.ts";
+import type { SurfaceHandle } from "../../../shared/surfaces/index.ts";
+
+export type OpeningAttempt =
+  | { readonly status: "opening"; readonly surface: Promise<SurfaceHandle> }
+  | { readonly status: "failed"; readonly error: unknown };
+
+/** Tells the files of all threads apart. */
+export const fileKey = (threadId: string, path: string) => `${threadId}\n${normalizePath(path)}`;
+
+/** The files of threads that are being opened in editors of one kind. */
+export class SurfaceOpenings {
+  /** Those under way, and those that failed and have not been tried again, by `fileKey`. */
+  readonly useAttempts = create<Readonly<Record<string, OpeningAttempt | undefined>>>(() => ({}));
+  readonly #open: (threadId: string, path: string) => Promise<SurfaceHandle>;
+
+  constructor(open: (threadId: string, path: string) => Promise<SurfaceHandle>) {
+    this.#open = open;
+  }
+
+  /** Callers that come at the same time share one attempt, so that a file never gets two editors. */
+  readonly ensure = (threadId: string, path: string): Promise<SurfaceHandle> => {
+    const key = fileKey(threadId, path);
+    const running = this.useAttempts.getState()[key];
+    if (running?.status === "opening") return running.surface;
+    const surface = this.#open(threadId, path);
+    this.useAttempts.setState({ [key]: { status: "opening", surface } });
+    surface.then(
+      () => this.useAttempts.setState({ [key]: undefined }),
+      (error) => this.useAttempts.setState({ [key]: { status: "failed", error } }),
+    );
+    return surface;
+  };
+
+  /** Waits for an attempt that is under way, however it ends. */
+  readonly settled = async (threadId: string, path: string): Promise<void> => {
+    const attempt = this.useAttempts.getState()[fileKey(threadId, path)];
+    if (attempt?.status === "opening") await attempt.surface.catch(() => {});
+  };
+}

@@ -1,0 +1,45 @@
+/** The gallery's examples take a few seconds to make, and are kept for as long as their contents and the fonts stay. */
+import { fork, spawnSync } from "node:child_process";
+import { createHash, randomUUID } from "node:crypto";
+import { once } from "node:events";
+import { cpSync, existsSync, readdirSync, readFileSync, renameSync, rmSync } from "node:fs";
+import { join } from "node:path";
+import { ROOT } from "../source-files.ts";
+
+const MAKER = join(ROOT, "scripts", "examples");
+const KEPT = join(ROOT, "node_modules", ".cache", "quorvel-examples");
+
+export const EXAMPLE_SOURCES = readdirSync(MAKER, { recursive: true, withFileTypes: true })
+  .filter((entry) => entry.isFile())
+  .map((entry) => join(entry.parentPath, entry.name))
+  .sort();
+
+/** Pictures that were made without a Chinese font are made again once there is one. */
+function fonts(): string {
+  const { stdout } = spawnSync("fc-list", [":lang=zh", "family"], { encoding: "utf8" });
+  return (stdout ?? "").split("\n").sort().join("\n");
+}
+
+/** The program does its work without them, so that only a build that nobody watches ends when they fail. */
+export async function makeExamples(folder: string): Promise<void> {
+  const digest = createHash("sha256").update(fonts());
+  for (const path of EXAMPLE_SOURCES) digest.update(readFileSync(path));
+  const kept = join(KEPT, digest.digest("hex").slice(0, 16));
+  if (!existsSync(kept)) {
+    // In a process of its own, which takes a core that the bundler leaves idle.
+    const draft = join(KEPT, randomUUID());
+    const [code] = await once(fork(join(MAKER, "main.ts"), [draft]), "exit");
+    if (code !== 0) {
+      rmSync(draft, { recursive: true, force: true });
+      if (process.env.CI) throw new Error("The gallery's examples could not be made");
+      return console.error("The gallery's examples could not be made. Its cases show none.");
+    }
+    try {
+      renameSync(draft, kept);
+    } catch {
+      // Another build was faster.
+      rmSync(draft, { recursive: true });
+    }
+  }
+  cpSync(kept, folder, { recursive: true });
+}

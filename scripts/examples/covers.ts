@@ -1,0 +1,110 @@
+/** How a workbook or a document looks from afar, for the cards of the gallery. */
+
+import { createBlankPptx } from "../../pptx-runtime/pptx-engine/index.ts";
+import { previewedGrid } from "../../renderer/previews/workbook/testing/previewed.ts";
+import { box, type Line } from "./boxes.ts";
+import { coverOf, PAGE, paintPages } from "./painting.ts";
+import { SERIES_COLORS, type WorkbookContent } from "./workbook-file.ts";
+
+const [INK, GREY, PAPER, DESK] = ["#1D2738", "#4E5661", "#FFFFFF", "#E9EDF3"];
+const TABLE_TOP = 104;
+const ROW_HEIGHT = 58;
+/** Of the table, above a chart. */
+const ROWS_SHOWN = 5;
+const LEFT = 40;
+const WIDTH = PAGE.w - 2 * LEFT;
+/** In characters. */
+const WEEK_WIDTH = 5;
+
+async function picture(ops: Parameters<typeof paintPages>[1][number]): Promise<Buffer> {
+  const [page] = await paintPages(await createBlankPptx(), [ops]);
+  if (!page) throw new Error("The presentation has no page");
+  return coverOf(page);
+}
+
+/** Its results are those that the program works out. */
+export async function workbookCover(
+  { title, color, columns, calendar }: WorkbookContent,
+  bytes: Uint8Array,
+): Promise<Buffer> {
+  const [sheet] = (await previewedGrid(bytes)).sheets;
+  const model = sheet?.charts[0]?.model;
+  const read: { readonly c: number; readonly t?: string }[][] = JSON.parse(sheet?.blocks[0] ?? "[]");
+  const filled = read.slice(2).filter((row) => row.some(({ t }) => t));
+  const rows = model ? filled.slice(0, ROWS_SHOWN) : filled;
+  const chartTop = TABLE_TOP + ROWS_SHOWN * ROW_HEIGHT + 20;
+  const characters = [...columns.map(({ width }) => width), ...(calendar?.heads ?? []).map(() => WEEK_WIDTH)];
+  const unit = WIDTH / characters.reduce((sum, width) => sum + width, 0);
+  const week = unit * WEEK_WIDTH;
+  const weeksAt = LEFT + WIDTH - week * (calendar?.heads.length ?? 0);
+  const fontSize = Math.min(22, 1.5 * unit);
+  return picture([
+    box([LEFT, 24, WIDTH, 72], [[title, 38, color, "bold"]]),
+    {
+      op: "addTable",
+      rows: rows.length,
+      cols: characters.length,
+      offset: { x: LEFT, y: TABLE_TOP, cx: WIDTH, cy: ROW_HEIGHT * rows.length },
+      colWidths: characters.map((width) => width * unit),
+      rowHeights: rows.map(() => ROW_HEIGHT),
+      cells: rows.map((row, at) =>
+        characters.map((_, column) => {
+          const text = row.find(({ c }) => c === column)?.t ?? "";
+          return [{ runs: [{ text, fontSize, color: at === 0 ? PAPER : INK, bold: at === 0 }] }];
+        }),
+      ),
+      style: {
+        header: { fill: color, text: PAPER, bold: true },
+        band: "#F6F8FB",
+        border: { color: "#DDE2EA", width: 1, mode: "all" },
+      },
+    },
+    ...(calendar?.bars ?? []).map(([from, to], at) =>
+      box([weeksAt + from * week, TABLE_TOP + (at + 1) * ROW_HEIGHT + 12, (to - from + 1) * week, 30], [], {
+        kind: "roundRect",
+        fill: SERIES_COLORS[at % SERIES_COLORS.length],
+      }),
+    ),
+    ...(model && "categories" in model
+      ? [
+          {
+            op: "addChart",
+            kind: model.kind === "pie" ? "doughnut" : model.kind,
+            categories: model.categories,
+            series: model.series.map(({ name, values }) => ({ name, values })),
+            offset: { x: LEFT, y: chartTop, cx: WIDTH, cy: PAGE.h - chartTop - 12 },
+            textColor: GREY,
+            legendPos: "none",
+            gridlines: false,
+            dataLabels: false,
+            ...(model.kind === "pie"
+              ? { pointColors: [model.categories.map((_, at) => SERIES_COLORS[at % SERIES_COLORS.length])] }
+              : { seriesColors: model.series.map((_, at) => SERIES_COLORS[at]) }),
+          },
+        ]
+      : []),
+  ]);
+}
+
+/** Its beginning, on a sheet of paper. Tables are left out. */
+export function documentCover(markdown: string): Promise<Buffer> {
+  const lines = markdown
+    .split("\n")
+    .filter((line) => line.trim() && !line.startsWith("|"))
+    // A heading over a table would stand alone.
+    .filter((line, at, all) => !(line.startsWith("##") && all[at + 1]?.startsWith("##")))
+    .slice(0, 14)
+    .map((line): Line => {
+      const text = line
+        .replace(/^(#+|>|[-*] (\[ \] )?)\s*/, line.startsWith("- ") ? "•  " : "")
+        .replace(/\$\\frac\{(\d+)\}\{(\d+)\}\$/g, "$1/$2")
+        .replaceAll("**", "");
+      if (line.startsWith("# ")) return [text, 44, INK, "bold"];
+      return line.startsWith("##") ? [text, 32, "#0B62DB", "bold"] : [text, 25, GREY];
+    });
+  return picture([
+    box([0, 0, PAGE.w, PAGE.h], [], { kind: "rect", fill: DESK }),
+    box([150, 48, 980, 900], [], { kind: "rect", fill: PAPER, stroke: "#D5DBE5" }),
+    box([222, 92, 836, 900], lines, { anchor: "t" }),
+  ]);
+}

@@ -1,0 +1,69 @@
+/** Runs the ops of an agent on a presentation with the program's own engine, and paints its pages. */
+import { createCanvas, loadImage } from "@napi-rs/canvas";
+import { openPptx } from "../../pptx-runtime/pptx-engine/index.ts";
+import { paintSlide } from "../../pptx-runtime/pptx-paint/index.ts";
+import { buildRenderSlide } from "../../pptx-runtime/pptx-render/index.ts";
+import { normalizeOpUnits } from "../../pptx-runtime/src/agent-ops/index.ts";
+import { type OpRecord, runTxn } from "../../pptx-runtime/src/engine/index.ts";
+import { NodeSlidesRenderResources } from "../../pptx-runtime/src/host-services/index.ts";
+import { nodePlatform, nodeScratch } from "../../pptx-runtime/testing/draw/node-canvas.ts";
+
+export const PAGE = { w: 1280, h: 720 } as const;
+const QUALITY = 84;
+
+/** Twice as wide as on a card. */
+const COVER = { w: 640, h: 360 } as const;
+/** The page's lower edge is cut off. */
+const PEEK = { x: 328, y: 230, w: 288, h: 162 } as const;
+/** Charts are seen in small pictures, and those of agents leave their text to the reader's program. */
+const CHART_TEXT_PT = 15;
+
+const resources = new NodeSlidesRenderResources();
+
+/** A page that the presentation doesn't have yet is added, and looks like the one before it. */
+export async function paintPages(deck: Uint8Array, pages: readonly (readonly OpRecord[])[]): Promise<Buffer[]> {
+  const opened = await openPptx(deck);
+  const { size, slides } = opened.deck;
+  const canvas = { ...PAGE, factor: size.cx / PAGE.w };
+  const ops = pages.flatMap((page, slide) => [
+    ...(slide < slides.length ? [] : [{ op: "addBlankSlide", target: { slide: slide - 1 } }]),
+    ...normalizeOpUnits(page, "px", canvas).map((op) => ({ ...op, target: { slide } })),
+  ]);
+  const { failures = [] } = runTxn(opened, { ops, detached: true });
+  if (failures[0]) throw new Error(failures[0].error);
+
+  await resources.ready();
+  return Promise.all(
+    opened.deck.slides.map((slide, index) => {
+      const [metrics, media] = [resources.metrics(opened), resources.media(opened, slide.path)];
+      const elements = slide.elements.map((element) =>
+        element.type === "chart" ? { ...element, chart: { ...element.chart, defaultTextPt: CHART_TEXT_PT } } : element,
+      );
+      const tree = buildRenderSlide({ ...slide, elements }, size, {
+        fitWidthPx: PAGE.w,
+        metrics,
+        media,
+        slideNo: index + 1,
+      });
+      const picture = nodeScratch(PAGE.w, PAGE.h);
+      paintSlide({ ctx: picture.ctx, platform: nodePlatform, images: new Map() }, tree);
+      return picture.canvas.encode("webp", QUALITY);
+    }),
+  );
+}
+
+/** Of a picture as large as a page. Below a presentation's title, one of its pages looks in. */
+export async function coverOf(picture: Buffer, page?: Buffer): Promise<Buffer> {
+  const canvas = createCanvas(COVER.w, COVER.h);
+  const context = canvas.getContext("2d");
+  context.imageSmoothingQuality = "high";
+  context.drawImage(await loadImage(picture), 0, 0, COVER.w, COVER.h);
+  if (page) {
+    const { x, y, w, h } = PEEK;
+    context.shadowColor = "rgb(15 20 28 / 35%)";
+    context.shadowBlur = 24;
+    context.shadowOffsetY = 6;
+    context.drawImage(await loadImage(page), x, y, w, h);
+  }
+  return canvas.encode("webp", QUALITY);
+}
