@@ -13,6 +13,7 @@ import { proxySettings } from "./network/proxy-settings.ts";
 import { SlidesServer } from "./office/slides/slides-server.ts";
 import { WorkbookServer } from "./office/workbooks/workbook-server.ts";
 import { Scheduler } from "./schedules/scheduler.ts";
+import { keepCleaning } from "./security/cleanup.ts";
 import { createApp } from "./server/app.ts";
 import { obtainCertificate } from "./server/certificate.ts";
 import { readEarlierPorts, rememberPorts } from "./server/earlier-ports.ts";
@@ -93,11 +94,13 @@ async function serve(backend: Backend, folder: string): Promise<RunningBackend> 
   backend.slidesServer?.usage.start();
   backend.workbookServer?.usage.start();
   backend.scheduler.start(backend);
+  const endCleaning = keepCleaning(backend);
   const frontendUrl = `https://127.0.0.1:${ports.webPort}/`;
   let stopped: Promise<void> | undefined;
   const stop = async () => {
     backend.isStopping = true;
     backend.scheduler.stop();
+    endCleaning();
     await waitForAll(
       Array.from(backend.turns.values(), (turn) => turn.abandon()),
       PARTING_TIMEOUT_MS,

@@ -59,6 +59,7 @@ const FLOORS = [
   "main/window",
   "main/desktop-bridge",
   "main/shell",
+  "main/pet",
   "main/editor-surface",
   "main/slides-ai",
   "main/slides-ipc",
@@ -83,6 +84,7 @@ const FLOORS = [
   "renderer/pages",
   "splash",
   "recovery",
+  "pet",
 ];
 
 /** The small helpers lie under everything, the contracts beside them included; the entry stands on top. */
@@ -90,7 +92,7 @@ const ALL_FLOORS = ["shared", ...FLOORS, "entry.ts"];
 
 /** Floors that pages load whole. Of any other floor they load only its second face, `portable.ts`. */
 const FOR_PAGES =
-  /^(shared|ai-core|bridges|renderer|splash|recovery|xlsx-runtime\/formulas|pptx-runtime\/(pptx-paint|src\/(shared|analysis|layout-script|agent-ops)))\/|\/portable\.ts$/;
+  /^(shared|ai-core|bridges|renderer|splash|recovery|pet|xlsx-runtime\/formulas|pptx-runtime\/(pptx-paint|src\/(shared|analysis|layout-script|agent-ops)))\/|\/portable\.ts$/;
 
 /** Tests, benchmarks, what they share and the scripts may import anything; the program imports none of them. */
 const FOR_DEVELOPERS = /\.(test|bench|config)\.tsx?$|(^|\/)testing\/|^(scripts|e2e)\//;

@@ -48,7 +48,8 @@ test("a message that waited for an expert is answered by another when that has b
   await client.call("deleteAgent", { params: { id: expert.id } });
   await client.call("stopTurn", { params });
   await client.call("continueQueue", { params });
-  expect(await answered(client, id)).toMatchObject({ agentId: "ombrelvarn", content: "好" });
+  const notices = [{ variant: "warning", content: expect.stringContaining("已召唤的专家「预算专家」当前不可用") }];
+  expect(await answered(client, id)).toMatchObject({ agentId: "ombrelvarn", content: "好", extra: { notices } });
 });
 
 test("an expert is sent as much of the thread as its budget allows, and the thread forgets nothing", async () => {

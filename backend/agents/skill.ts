@@ -26,7 +26,7 @@ export function agentSkill(agent: AgentRecord, turn: TurnContext, more?: Offer):
         systemPrompt(agent, turn, offersForms(turn.backend)),
         skillsPrompt(turn.backend, agent),
         connectors?.prompt,
-        votesPrompt(turn.backend, turn.thread.id),
+        votesPrompt(turn.backend, turn.thread.id, agent.id),
         more?.prompt(),
       ]
         .filter(Boolean)

@@ -6,9 +6,13 @@ import { shortly } from "./tool-definitions.ts";
 const PREFIX = "connector:";
 const MAX_NAME_LENGTH = 80;
 
+export function placeOfConnector(connectorId: string): string {
+  return `${PREFIX}${connectorId}`;
+}
+
 /** It reads as one name in a folder, whatever the server calls its tool. */
 export function placeOfTool(connectorId: string, tool: string): string {
-  return `${PREFIX}${connectorId}:${encodeURIComponent(tool)}`;
+  return `${placeOfConnector(connectorId)}:${encodeURIComponent(tool)}`;
 }
 
 /** One short line, so that no server words the question that people are asked. */
@@ -25,5 +29,5 @@ export function connectorToolAt(backend: Backend, place: string): string {
 
 /** What the person allowed was another server. */
 export function forgetLeaveFor({ store }: Backend, connectorId: string): void {
-  store.run("DELETE FROM grants WHERE substr(place, 1, length(?1)) = ?1", `${PREFIX}${connectorId}:`);
+  store.run("DELETE FROM grants WHERE substr(place, 1, length(?1)) = ?1", `${placeOfConnector(connectorId)}:`);
 }

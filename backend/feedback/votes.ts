@@ -1,5 +1,6 @@
 /** What the person thinks of an agent's replies. Its later answers in the thread take that into account. */
 import type { FeedbackEntry } from "../../shared/conversation/index.ts";
+import { selfEvolution } from "../security/self-evolution.ts";
 import type { Backend } from "../state.ts";
 
 const TOLD_VOTES = 10;
@@ -19,22 +20,39 @@ interface Voted extends FeedbackEntry {
 }
 
 /** In the order of the replies. */
-export function feedbackOf({ store }: Backend, threadId: string): Voted[] {
-  return store.records<Voted>(
-    `SELECT json_set(feedback.record, '$.messageId', id, '$.content', json_extract(messages.record, '$.content'))
-     FROM feedback JOIN messages ON id = message_id WHERE thread_id = ? ORDER BY position`,
-    threadId,
+export function feedbackOf(backend: Backend, threadId: string): Voted[] {
+  return votedWhere(backend, "thread_id = ?", threadId);
+}
+
+/** In any conversation that is not in the trash. */
+function feedbackFor(backend: Backend, agentId: string): Voted[] {
+  return votedWhere(
+    backend,
+    `messages.record ->> 'agentId' = ?
+     AND thread_id IN (SELECT id FROM threads WHERE record ->> 'deletedAt' IS NULL)`,
+    agentId,
   );
 }
 
-export function votesPrompt(backend: Backend, threadId: string): string {
-  const told = feedbackOf(backend, threadId)
+function votedWhere({ store }: Backend, condition: string, value: string): Voted[] {
+  return store.records<Voted>(
+    `SELECT json_set(feedback.record, '$.messageId', id, '$.content', json_extract(messages.record, '$.content'))
+     FROM feedback JOIN messages ON id = message_id WHERE ${condition} ORDER BY position`,
+    value,
+  );
+}
+
+export function votesPrompt(backend: Backend, threadId: string, agentId: string): string {
+  const reach = selfEvolution(backend);
+  if (reach === "off") return "";
+  const isAnywhere = reach === "everywhere";
+  const told = (isAnywhere ? feedbackFor(backend, agentId) : feedbackOf(backend, threadId))
     .slice(-TOLD_VOTES)
     .map(({ vote, reason, content }) => {
       const opening = content.replace(/\s+/g, " ").slice(0, OPENING_LENGTH);
       return `- ${vote === "up" ? "Good" : "Not good"}: the one that begins "${opening}"${reason ? `. They say: ${reason}` : ""}`;
     });
   return told.length > 0
-    ? `What the person thinks of your answers in this conversation. Let it guide the next ones, without a word about it:\n${told.join("\n")}`
+    ? `What the person thinks of your answers in ${isAnywhere ? "your conversations" : "this conversation"}. Let it guide the next ones, without a word about it:\n${told.join("\n")}`
     : "";
 }

@@ -1,6 +1,7 @@
 import type { ProductType } from "../../shared/conversation/index.ts";
 import { isFoundIn } from "../../shared/index.ts";
 import type { Handlers } from "../server/handlers.ts";
+import { POSTER_TEMPLATES, POSTERS } from "./poster-templates.ts";
 import { listTemplates } from "./templates.ts";
 
 /** What people call the kinds of results, whatever the template says. */
@@ -14,7 +15,7 @@ const NAMES: Readonly<Record<ProductType, string>> = {
 
 export const INSPIRATION_ROUTES = {
   async inspirationTemplates(backend, { query: { category, keyword, productType } }) {
-    const templates = (await listTemplates(backend)).filter(
+    const templates = (category === POSTERS ? POSTER_TEMPLATES : await listTemplates(backend)).filter(
       ({ title, summary, prompt, tags, products }) =>
         (!category || tags.includes(category)) &&
         (!productType || products.some(({ type }) => type === productType)) &&

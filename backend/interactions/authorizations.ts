@@ -1,11 +1,15 @@
 /** What an agent may do only with the person's leave. */
 import type { AuthorizationAnswer, AuthorizationRequest } from "../../shared/conversation/index.ts";
 import type { ToolContext } from "../agents/tools/tool.ts";
-import { DEEDS, type Deed, isGranted, keepGrant, reachOfGrant } from "./grants.ts";
+import { standingAnswer } from "../security/approval.ts";
+import type { Backend } from "../state.ts";
+import { DEEDS, type Deed, keepGrant, reachOfGrant } from "./grants.ts";
 import { askedBy, type Waiting, waitFor } from "./waiting.ts";
 
-/** Pages get none of `subject`, which is what leave would be kept for. */
-type Asked = AuthorizationRequest & { readonly subject: string };
+interface Asked extends AuthorizationRequest {
+  /** Whether the person still has to be asked. Pages get none of it. */
+  readonly isOpen: () => boolean;
+}
 export type WaitingAuthorization = Waiting<Asked, Omit<AuthorizationAnswer, "requestId">>;
 
 const REASONS: Record<Deed, string> = {
@@ -18,25 +22,40 @@ const REASONS: Record<Deed, string> = {
 
 /** Fails unless the person allows it. `path` is absolute, or a connector's tool; people are shown the `context`. */
 export async function authorize(asker: ToolContext, deed: Deed, path: string, context = path): Promise<void> {
-  const { backend, thread } = asker;
-  if (isGranted(backend, thread.id, deed, path)) return;
+  const { backend, thread, decisions } = asker;
+  const [subject] = context.split("\n", 1);
+  const question = JSON.stringify([deed, path, context]);
+  const standing = () => {
+    const answer = standingAnswer(backend, thread.id, deed, path);
+    return answer === "ask" ? (decisions.get(question) ?? answer) : answer;
+  };
+  const refusal = `The person refused this for ${subject}. Nothing was done. Do not try to get round it.`;
+  const answer = standing();
+  if (answer === "allowed") return;
+  if (answer === "forbidden")
+    throw new Error(`The person's security settings forbid this for ${subject}. Do not try to get round it.`);
+  if (answer === "refused") throw new Error(refusal);
+
   await asker.slides.pause();
   const { place, inWords } = await reachOfGrant(backend, deed, path);
   const reason = `${REASONS[deed]}若不止允许一次，授权${inWords}，可在设置的“安全中心”收回。`;
   const request = { ...askedBy(asker), action: DEEDS[deed], reason, context };
-  const answer = waitFor(backend.authorizations, { ...request, subject: path }, asker.signal);
+  const answered = waitFor(backend.authorizations, { ...request, isOpen: () => standing() === "ask" }, asker.signal);
   backend.pages.emit("authorization:request", request);
-  const { granted, scope } = (await answer) ?? {};
+  const decision = await answered;
   backend.pages.emit("authorization:response", { requestId: request.requestId, threadId: thread.id });
   asker.signal.throwIfAborted();
-  const [subject] = context.split("\n", 1);
-  if (!granted)
-    throw new Error(`The person refused this for ${subject}. Nothing was done. Do not try to get round it.`);
-  if (scope === "once") return;
-  keepGrant(backend, scope === "thread" ? thread.id : null, deed, place);
-  // Members of a team may have asked for as much at the same time.
-  for (const { request: other, settle } of [...backend.authorizations.values()]) {
-    if (other.action === DEEDS[deed] && isGranted(backend, other.threadId, deed, other.subject))
-      settle({ granted: true, scope: "once" });
-  }
+  if (!decision) return authorize(asker, deed, path, context);
+  const { granted, scope } = decision;
+  if (!granted) decisions.set(question, "refused");
+  else if (scope !== "once") keepGrant(backend, scope === "thread" ? thread.id : null, deed, place);
+  // A file is read in pieces and written in several steps. Each call of a connector's tool does something anew.
+  else if (deed !== "use-connector") decisions.set(question, "allowed");
+  withdrawSettled(backend);
+  if (!granted) throw new Error(refusal);
+}
+
+/** What the person has decided may answer others who wait, such as members of a team. */
+export function withdrawSettled({ authorizations }: Backend): void {
+  for (const { request, settle } of [...authorizations.values()]) if (!request.isOpen()) settle(undefined);
 }

@@ -73,6 +73,25 @@ test("lasting leave also answers those who wait for as much", async () => {
   }
 });
 
+test("within one reply the same is asked once, and again after the person has spoken", async () => {
+  const { client, id, begin, outputs } = await threadWithModel();
+  const outside = temporaryFolder();
+  const paths = ["a", "b", "c"].map((name) => join(outside, name));
+  for (const path of paths) writeFileSync(path, "text");
+  const [a = "", b = "", c = ""] = paths;
+  const read = (path: string, offset = 0): Call => ["read_file", { path, offset }];
+  await begin([read(a), read(a, 2), read(b), read(b), read(c), read(b)]);
+  expect(await decide(client, true, "once")).toBe(a);
+  expect(await decide(client, false, "once")).toBe(b);
+  const { invocationId } = await first(() => client.call("pendingAuthorizations", {}));
+  const said = { clientMessageId: "1", content: "可以读 b" };
+  await client.call("sendFollowUp", { params: { id, invocationId }, body: said });
+  expect(await decide(client, false, "once")).toBe(c);
+  expect(await decide(client, true, "once")).toBe(b);
+  const refused = expect.stringContaining("refused");
+  expect(await outputs()).toEqual(["text", "xt", refused, refused, refused, "text"]);
+});
+
 test("leave to reach outside covers one deed in one folder, also through a link", async () => {
   const { client, projectPath, begin, outputs } = await threadWithModel();
   const outside = temporaryFolder();

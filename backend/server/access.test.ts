@@ -99,6 +99,9 @@ test("it serves the page, its health, and no file beside them", async () => {
     expect((await client.raw("GET", `${up}backend/certificate-key.pem`)).text).not.toContain("PRIVATE KEY");
   }
   await expect(client.call("modelMarket", {})).rejects.toThrow(/501.*NOT_AVAILABLE/);
+  const images = ["a.png", "b.png"].map((name) => new File([name], name));
+  const wish = { title: "甘特图", type: "feature", description: "给项目经理", images } as const;
+  await expect(client.call("createWish", { body: wish })).rejects.toThrow(/501.*NOT_AVAILABLE/);
 });
 
 test("the page may run its own inline script, and no other", async () => {

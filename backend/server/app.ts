@@ -5,9 +5,10 @@ import {
   API_FAILURES,
   type ApiFailure,
   type ApiFailureCode,
-  ROUTES,
+  CLOUD_ROUTES,
+  LOCAL_ROUTES,
+  type LocalRouteName,
   type Route,
-  type RouteName,
   type RouteRequest,
   UPLOAD_PREFIX,
 } from "../../shared/conversation/index.ts";
@@ -27,8 +28,10 @@ import { NETWORK_ROUTES } from "../network/routes.ts";
 import { OFFICE_ROUTES } from "../office/routes.ts";
 import { POLISH_ROUTES } from "../polish/routes.ts";
 import { SCHEDULE_ROUTES } from "../schedules/routes.ts";
+import { SECURITY_ROUTES } from "../security/routes.ts";
 import { SITE_ROUTES } from "../sites/routes.ts";
 import { SKILL_ROUTES } from "../skills/routes.ts";
+import { SPEECH_ROUTES } from "../speech/routes.ts";
 import type { Backend } from "../state.ts";
 import { TEAM_ROUTES } from "../teams/routes.ts";
 import { THREAD_ROUTES } from "../threads/routes.ts";
@@ -49,7 +52,9 @@ const HANDLERS: Handlers = {
   ...THREAD_ROUTES,
   ...TURN_ROUTES,
   ...SCHEDULE_ROUTES,
+  ...SECURITY_ROUTES,
   ...SITE_ROUTES,
+  ...SPEECH_ROUTES,
   ...MODEL_ROUTES,
   ...NETWORK_ROUTES,
   ...CONNECTOR_ROUTES,
@@ -83,8 +88,11 @@ export function createApp(backend: Backend): Hono {
     http.json({ service: "quorvel", ready: !backend.isStopping }, backend.isStopping ? 503 : 200),
   );
 
-  for (const name of Object.keys(ROUTES) as RouteName[]) {
-    app.on(ROUTES[name].method, ROUTES[name].path, (http) => answer(backend, name, http));
+  for (const name of Object.keys(LOCAL_ROUTES) as LocalRouteName[]) {
+    app.on(LOCAL_ROUTES[name].method, LOCAL_ROUTES[name].path, (http) => answer(backend, name, http));
+  }
+  for (const { method, path } of Object.values(CLOUD_ROUTES)) {
+    app.on(method, path, (http) => refuse(sessionOf(backend, http.req.header()) ? "NOT_AVAILABLE" : "UNAUTHENTICATED"));
   }
   app.all("/api/*", (http) => http.notFound());
   app.get(`${UPLOAD_PREFIX}*`, (http) =>
@@ -96,10 +104,12 @@ export function createApp(backend: Backend): Hono {
   return app;
 }
 
-async function answer<Name extends RouteName>(backend: Backend, name: Name, http: Context): Promise<Response> {
-  const route: Route = ROUTES[name];
-  if (route.access === "desktop" && !holdsDesktopCapability(backend, http.req.header())) refuse("FORBIDDEN");
-  if (!route.access && !sessionOf(backend, http.req.header())) refuse("UNAUTHENTICATED");
+async function answer<Name extends LocalRouteName>(backend: Backend, name: Name, http: Context): Promise<Response> {
+  const route: Route = LOCAL_ROUTES[name];
+  // Without a desktop nobody holds its capability, and the page is the only one to let a person pick a folder.
+  const access = route.access === "folderPicker" ? backend.settings.desktopCapability && "desktop" : route.access;
+  if (access === "desktop" && !holdsDesktopCapability(backend, http.req.header())) refuse("FORBIDDEN");
+  if (!access && !sessionOf(backend, http.req.header())) refuse("UNAUTHENTICATED");
   // The types of a request are read off the very schemas that check it here.
   const request = {
     params: http.req.param(),

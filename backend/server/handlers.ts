@@ -4,6 +4,7 @@ import {
   API_FAILURES,
   type ApiFailure,
   type ApiFailureCode,
+  type LocalRouteName,
   type RouteAnswer,
   type RouteName,
   type RouteRequest,
@@ -20,7 +21,7 @@ export type Handler<Name extends RouteName> = (
 /** `error` is a sentence that says more than the code's own. */
 type RefusalDetails = Omit<ApiFailure, "code" | "error"> & { readonly error?: string };
 
-export type Handlers = { [Name in RouteName]: Handler<Name> };
+export type Handlers = { [Name in LocalRouteName]: Handler<Name> };
 
 /** Thrown anywhere under a handler, it becomes the answer. */
 export class Refusal extends CodedError<ApiFailureCode> {

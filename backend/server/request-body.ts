@@ -1,5 +1,4 @@
-import { z } from "zod";
-import { FORM_METADATA, UPLOAD_MAX_BYTES } from "../../shared/conversation/index.ts";
+import { FORM_LIST_MARK, FORM_METADATA, UPLOAD_MAX_BYTES } from "../../shared/conversation/index.ts";
 import { MIB } from "../../shared/index.ts";
 import { refuse } from "./handlers.ts";
 
@@ -14,15 +13,26 @@ export async function readJsonBody(request: Request): Promise<unknown> {
 /** A form with files, whose other fields lie in one as JSON; or JSON alone. */
 export async function readFilesBody(request: Request): Promise<unknown> {
   if (!request.headers.get("Content-Type")?.startsWith("multipart/form-data")) return readJsonBody(request);
-  const { [FORM_METADATA]: metadata, ...files } = z.record(z.string(), z.unknown()).parse(await readFormBody(request));
-  const fields = await new Response(String(metadata)).json().catch(() => refuse("INVALID_REQUEST"));
-  return { ...fields, ...files };
+  const form = await readForm(request);
+  const fields = await new Response(form.get(FORM_METADATA)).json().catch(() => refuse("INVALID_REQUEST"));
+  const files = [...new Set(form.keys())]
+    .filter((name) => name !== FORM_METADATA)
+    .map((name) =>
+      name.endsWith(FORM_LIST_MARK)
+        ? [name.slice(0, -FORM_LIST_MARK.length), form.getAll(name)]
+        : [name, form.get(name)],
+    );
+  return { ...fields, ...Object.fromEntries(files) };
 }
 
 export async function readFormBody(request: Request): Promise<unknown> {
+  return Object.fromEntries(await readForm(request));
+}
+
+async function readForm(request: Request): Promise<FormData> {
   const bytes = (await readAtMost(request, MAX_FORM_BYTES)) ?? refuse("UPLOAD_TOO_LARGE");
   const headers = { "Content-Type": request.headers.get("Content-Type") ?? "" };
-  return new Response(bytes, { headers }).formData().then(Object.fromEntries, () => refuse("INVALID_REQUEST"));
+  return new Response(bytes, { headers }).formData().catch(() => refuse("INVALID_REQUEST"));
 }
 
 /** A body that is too large is read to its end without being kept, so that its sender hears the refusal. */

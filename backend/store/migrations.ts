@@ -85,4 +85,12 @@ export const MIGRATIONS: readonly string[] = [
   `
   CREATE TABLE feedback (message_id TEXT PRIMARY KEY REFERENCES messages (id) ON DELETE CASCADE, record TEXT NOT NULL);
   `,
+  `
+  CREATE TABLE cleanups (
+    id INTEGER PRIMARY KEY,
+    title TEXT NOT NULL,
+    deleted_at INTEGER NOT NULL,
+    cleaned_at INTEGER NOT NULL
+  );
+  `,
 ];

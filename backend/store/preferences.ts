@@ -1,11 +1,21 @@
 /** Settings of which there is one each. */
-import type { ProxySettings } from "../../shared/conversation/index.ts";
+import type { ProxySettings, SelfEvolution } from "../../shared/conversation/index.ts";
 import type { Store } from "./store.ts";
 
 interface Preferences {
   readonly proxy: ProxySettings;
   /** Agents may answer with forms. */
   readonly generativeUi: boolean;
+  /** Agents do what they would have to ask for, unless a policy forbids it. */
+  readonly actsUnasked: boolean;
+  /** Agents change files of a conversation's folder without asking. */
+  readonly freeWorkspace: boolean;
+  /** The ids of policies that are on. */
+  readonly forbiddenDeeds: readonly string[];
+  readonly cleansTrash: boolean;
+  /** Exported conversations say that they were made by AI. */
+  readonly watermark: boolean;
+  readonly selfEvolution: SelfEvolution;
   /** By their names. */
   readonly disabledSkills: readonly string[];
   /** Which state of an earlier release's skills has been taken over. */

@@ -1,6 +1,7 @@
 /** From a send to its turn. Once its attachments are in place nothing waits, so two sends cannot both find a thread idle. */
 import { randomUUID } from "node:crypto";
 import {
+  DEFAULT_AGENT_ID,
   QUEUE_MAX_LENGTH,
   type Send,
   type SendAnswer,
@@ -9,7 +10,7 @@ import {
 } from "../../shared/conversation/index.ts";
 import { compact, ended } from "../../shared/index.ts";
 import { addressee } from "../agents/addressee.ts";
-import { findAgent } from "../agents/agents.ts";
+import { agentName, findAgent } from "../agents/agents.ts";
 import { allModels } from "../models/models.ts";
 import { attach } from "../office/copies.ts";
 import { endRun } from "../schedules/runs.ts";
@@ -128,6 +129,10 @@ function beginTurn(
     backend.pages.to(threadRoom(threadId)).emit("user_message", { threadId, message });
     backend.pages.emit("intent_mode", { threadId, ...invocation });
     turn.open();
+    if (agentId !== waiting.agentId && agentId === DEFAULT_AGENT_ID) {
+      const content = `已召唤的专家「${agentName(backend, waiting.agentId)}」当前不可用（可能正在安装或同步中），本条消息已由默认助手回复。`;
+      turn.reply.add({ type: "system_info", notice: { variant: "warning", content } });
+    }
   });
   backend.turns.set(threadId, turn);
   announceQueue(backend, threadId, { action: "processing", ...invocation });

@@ -9,6 +9,7 @@ import type { AgentRecord, Thread, TurnOutcome } from "../../shared/conversation
 import { compact, deferred } from "../../shared/index.ts";
 import { agentById } from "../agents/agents.ts";
 import { agentSkill } from "../agents/skill.ts";
+import type { TurnContext } from "../agents/tools/tool.ts";
 import { TurnConnectors } from "../connectors/turn-connectors.ts";
 import { logFailure } from "../log.ts";
 import { modelFor, type StoredModel } from "../models/models.ts";
@@ -44,6 +45,7 @@ export class Turn {
   readonly #team: TeamAtWork | undefined;
   readonly #loop: AgentLoop;
   readonly #secrets = new TurnSecrets();
+  readonly #decisions: TurnContext["decisions"] = new Map();
   readonly #ended = deferred();
   readonly #onEnd: (outcome: TurnOutcome) => void;
   /** By the id of their messages. */
@@ -68,7 +70,7 @@ export class Turn {
     const secrets = this.#secrets;
     this.#takeSecretsOf(request.id);
     const connectors = new TurnConnectors(backend);
-    const context = { backend, thread, reply, slides, workbook, connectors, secrets };
+    const context = { backend, thread, reply, slides, workbook, connectors, secrets, decisions: this.#decisions };
     const setupOf = (one: AgentRecord) =>
       loopSetup(backend, {
         model: modelFor(backend, thread, one),
@@ -121,6 +123,7 @@ export class Turn {
 
   addFollowUp(messageId: string, instruction: Instruction): void {
     this.#takeSecretsOf(messageId);
+    this.#decisions.clear();
     this.#followUps.set(messageId, instruction);
     this.#team?.hearPerson(instruction.text);
   }

@@ -1,12 +1,12 @@
 /** Folders that the person has picked for conversations to work in. */
 import { randomUUID } from "node:crypto";
-import { stat } from "node:fs/promises";
 import { basename } from "node:path";
 import type { Workspace } from "../../shared/conversation/index.ts";
 import { liesIn, realLocation } from "../files/paths.ts";
 import { isWide } from "../interactions/grants.ts";
 import { refuse } from "../server/handlers.ts";
 import type { Backend } from "../state.ts";
+import { existingFolder } from "./folders.ts";
 
 /** Older ones are forgotten here. The conversations that work in them keep them. */
 const MOST_KEPT = 12;
@@ -23,7 +23,8 @@ export function recentWorkspaces({ store }: Backend): Workspace[] {
 
 /** Agents read and write there unasked, so it can't be a folder that holds half of what a person has. */
 export async function addWorkspace(backend: Backend, picked: string): Promise<Workspace> {
-  const path = await existingFolder(picked);
+  // The real one, so that what lies in it is known by its path.
+  const path = await realLocation(await existingFolder(picked));
   const { dataRoot } = backend.settings;
   if (
     liesIn(await realLocation(dataRoot), path) ||
@@ -43,14 +44,7 @@ export async function addWorkspace(backend: Backend, picked: string): Promise<Wo
 /** For a conversation that begins in it. */
 export async function enterWorkspace(backend: Backend, id: string): Promise<string> {
   const [path] = backend.store.values("SELECT path FROM workspaces WHERE id = ?", id).map(String);
-  const folder = await existingFolder(path ?? refuse("WORKSPACE_MISSING"));
+  const folder = await realLocation(await existingFolder(path ?? refuse("WORKSPACE_MISSING")));
   backend.store.run("UPDATE workspaces SET used_at = ? WHERE id = ?", Date.now(), id);
   return folder;
-}
-
-/** The real one, so that what lies in it is known by its path. */
-async function existingFolder(named: string): Promise<string> {
-  const path = await realLocation(named).catch(() => refuse("WORKSPACE_MISSING"));
-  const status = await stat(path).catch(() => refuse("WORKSPACE_MISSING"));
-  return status.isDirectory() ? path : refuse("WORKSPACE_MISSING");
 }

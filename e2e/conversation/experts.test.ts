@@ -1,7 +1,14 @@
 import { expect, onTestFinished, test } from "vitest";
 import { TINY_PNG } from "../../pptx-runtime/testing/index.ts";
-import { LOCAL_POLICY } from "../../shared/conversation/index.ts";
-import { Chat, restart, sidebarOf, startChat, startLauncher, startScriptedModel } from "../driver/index.ts";
+import {
+  Chat,
+  offerFeatures,
+  restart,
+  sidebarOf,
+  startChat,
+  startLauncher,
+  startScriptedModel,
+} from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 
 const button = ({ page }: Chat, name: string) => page.getByRole("button", { name, exact: true });
@@ -78,7 +85,6 @@ test("a person makes an expert, mentions it, changes it after a restart, and kee
 test("where there is a market, its experts are added and customised", async () => {
   const chat = await startChat(testHome());
   const { page, window } = chat;
-  const policy = { ...LOCAL_POLICY, features: { ...LOCAL_POLICY.features, expertMarket: true } };
   const experts = [
     {
       expertId: "tax",
@@ -89,7 +95,7 @@ test("where there is a market, its experts are added and customised", async () =
     },
     { expertId: "travel", displayName: "行程专家", roleDescription: "安排出差行程" },
   ];
-  await window.route("**/api/distribution-policy", (route) => route.fulfill({ json: policy }));
+  await offerFeatures(window, "expertMarket");
   await window.route("**/api/experts", (route) => route.fulfill({ json: { experts } }));
   await chat.reload();
   await openExperts(chat);

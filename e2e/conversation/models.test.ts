@@ -1,7 +1,6 @@
 import { expect, onTestFinished, test } from "vitest";
 import { ScriptedModel } from "../../ai-core/testing/index.ts";
-import { LOCAL_POLICY } from "../../shared/conversation/index.ts";
-import { fillModelForm, scriptedKeyStore, startLauncher } from "../driver/index.ts";
+import { fillModelForm, offerFeatures, scriptedKeyStore, startLauncher } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 import { askBackend } from "./behind-the-page.ts";
 
@@ -49,10 +48,9 @@ test("a model is stored once it has answered, and is then edited, tested and del
   expect((await stored())[0]).not.toHaveProperty("contextWindow");
 
   // Its toasts would be in the way, and the next edition is read at a load.
-  const policy = { ...LOCAL_POLICY, features: { ...LOCAL_POLICY.features, modelMarket: true } };
   const entry = { id: "m-1", name: "旧名", baseUrl: model.url };
   const list = [entry, { id: " " }, { ...entry, name: "深思一号", isReasoning: true }];
-  await window.route("**/api/distribution-policy", (route) => route.fulfill({ json: policy }));
+  await offerFeatures(window, "modelMarket");
   await window.route("**/api/maas-models", (route) => route.fulfill({ json: { list } }));
   await page.goto(page.url());
   await large.getByRole("button", { name: "删除" }).click();

@@ -1,6 +1,5 @@
 import { expect, test } from "vitest";
-import { LOCAL_POLICY } from "../../shared/conversation/index.ts";
-import { sidebarOf, startLauncher } from "../driver/index.ts";
+import { offerFeatures, sidebarOf, startLauncher } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 
 test("a newer version is downloaded and handed to the desktop, and one that is required lets nobody past", async () => {
@@ -12,12 +11,12 @@ test("a newer version is downloaded and handed to the desktop, and one that is r
 
   // The service that the maker's cloud would be.
   const service: Record<string, object> = {
-    "distribution-policy": { ...LOCAL_POLICY, features: { ...LOCAL_POLICY.features, updates: true } },
     lastversion: { curversion: "0.1.0", lastversion: "99.0", description: "【更新速递】\n新的图表" },
     "download/start": { status: "downloading", totalBytes: 100, receivedBytes: 25 },
     "download/status": { status: "completed", totalBytes: 100, receivedBytes: 100 },
     "download/install-request": { handoffToken: "t".repeat(43) },
   };
+  await offerFeatures(window, "updates");
   for (const [path, json] of Object.entries(service)) {
     await window.route(`**/api/${path}`, (route) => route.fulfill({ json }));
   }

@@ -1,8 +1,8 @@
 /** A cloud that puts presentations online, for a page whose edition offers that. */
 import { encode as encodePng } from "fast-png";
 import { encode as encodeQr } from "uqr";
-import { LOCAL_POLICY } from "../../shared/conversation/index.ts";
 import type { Chat } from "./chat.ts";
+import { offerFeatures } from "./cloud.ts";
 
 export const SHARE_URL = "https://share.example.com/s/q3-review";
 const SHARE_ID = "Q3Review".padEnd(25, "0");
@@ -31,9 +31,8 @@ interface Shared {
 
 /** The cloud's list, which a test may fill first. */
 export async function offerShares(chat: Chat, shares: Shared[] = []): Promise<void> {
-  const policy = { ...LOCAL_POLICY, features: { ...LOCAL_POLICY.features, onlineShares: true } };
+  await offerFeatures(chat.window, "onlineShares");
   const answers: Readonly<Record<string, object>> = {
-    "distribution-policy": policy,
     [`shares/${SHARE_ID}`]: { status: "online" },
     [`shares/${SHARE_ID}/wxlink`]: { share_id: SHARE_ID, qrcode: codePng(SHARE_ID) },
   };

@@ -83,7 +83,6 @@ export const walk: Walk = async (home, camera) => {
   await button("退出全屏").click();
 
   await resizeWindow(window, 800, 640);
-  await chat.page.getByRole("button", { name: "显示预览" }).press("Enter");
   await editorInPanel(launcher, "三季度经营回顾");
   await camera.take(editor, "small");
   await chat.page.getByRole("button", { name: "用户菜单" }).press("Enter");

@@ -1,6 +1,5 @@
 /** The person's experts: the list, the form, one expert's page, and a question to it in a thread. */
-import { LOCAL_POLICY } from "../../shared/conversation/index.ts";
-import { sidebarOf, startChat } from "../driver/index.ts";
+import { offerFeatures, sidebarOf, startChat } from "../driver/index.ts";
 import { bySettings, type Walk } from "./camera.ts";
 
 const DESCRIPTION = "审核差旅和招待费用的报销单，指出超标、缺票和科目错误，并给出能直接回复同事的说明。";
@@ -87,7 +86,6 @@ export const walk: Walk = async (home, camera) => {
   await chat.replies.first().waitFor();
   await camera.take(chat, "thread-afterwards");
 
-  const policy = { ...LOCAL_POLICY, features: { ...LOCAL_POLICY.features, expertMarket: true } };
   const experts = [
     { expertId: "tax", displayName: "税务专家", category: "finance", roleDescription: "解答企业常见税务问题。" },
     {
@@ -98,7 +96,7 @@ export const walk: Walk = async (home, camera) => {
     },
     { expertId: "review", displayName: "合同初审", category: "legal", roleDescription: "标出合同中的风险条款。" },
   ];
-  await window.route("**/api/distribution-policy", (route) => route.fulfill({ json: policy }));
+  await offerFeatures(window, "expertMarket");
   await window.route("**/api/experts", (route) => route.fulfill({ json: { experts } }));
   await chat.reload();
   await sidebarOf(page).getByRole("link", { name: "专家", exact: true }).click();

@@ -1,8 +1,7 @@
 /** The first look around, an edition's agreements and event, an answer's export, and a model that an expert uses. */
-import { LOCAL_POLICY } from "../../shared/conversation/index.ts";
 import { askBackend } from "../conversation/behind-the-page.ts";
 import { PROSE } from "../conversation/rich-samples.ts";
-import { changeSetting, pickFromUserMenu, resizeWindow, sidebarOf, startChat } from "../driver/index.ts";
+import { answerPolicy, changeSetting, pickFromUserMenu, resizeWindow, sidebarOf, startChat } from "../driver/index.ts";
 import type { Walk } from "./camera.ts";
 
 export const walk: Walk = async (home, camera) => {
@@ -35,9 +34,7 @@ export const walk: Walk = async (home, camera) => {
     { title: "儿童隐私声明" },
   ];
   const promotion = { url: "https://example.com/event", fromVersion: "0", belowVersion: "9" };
-  await window.route("**/api/distribution-policy", (route) =>
-    route.fulfill({ json: { ...LOCAL_POLICY, agreements, promotion } }),
-  );
+  await answerPolicy(window, { agreements, promotion });
   await pickFromUserMenu(page, "退出登录");
   await button("同意并进入").waitFor();
   await camera.take(chat, "agreements");

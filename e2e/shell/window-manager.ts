@@ -29,7 +29,7 @@ export async function startWindowManager() {
     async states(): Promise<string[]> {
       const windows = (await xprop("-root", "_NET_CLIENT_LIST")).match(/0x\w+/g) ?? [];
       const answers = await Promise.all(windows.map((id) => xprop("-id", id, "_NET_WM_STATE")));
-      return (answers.join().match(/(?<=_NET_WM_STATE_)(HIDDEN|SKIP_TASKBAR|MAXIMIZED_VERT)/g) ?? []).sort();
+      return (answers.join().match(/(?<=_NET_WM_STATE_)(ABOVE|HIDDEN|SKIP_TASKBAR|MAXIMIZED_VERT)/g) ?? []).sort();
     },
   };
 }

@@ -59,6 +59,9 @@ test("a cell with a list takes what is typed, and nothing that is not in the lis
   const bytes = smallWorkbook([{ after: `<dataValidations count="1">${list}</dataValidations>` }]);
   const { page, host, problems, close } = await openWorkbookPage({ bytes, name: "a.xlsx" });
   await page.getByText("已打开 a.xlsx").first().waitFor();
+  // On a slow machine the check can end before there is a place for its message.
+  const devTools = await page.context().newCDPSession(page);
+  await devTools.send("Emulation.setCPUThrottlingRate", { rate: 8 });
   await page.keyboard.type("Paid", { delay: 100 });
   await page.keyboard.press("Enter");
   await page.keyboard.type("Lost", { delay: 100 });
@@ -68,6 +71,44 @@ test("a cell with a list takes what is typed, and nothing that is not in the lis
   await page.keyboard.press("Control+s");
   await expect.poll(() => host.saved.length).toBe(1);
   expect(cellsOf(await openWorkbookBytes(host.saved[0] ?? new Uint8Array(), "a.xlsx"))).toEqual({ A1: "Paid" });
+  expect(problems).toEqual([]);
+  await close();
+});
+
+test("nothing that is typed is lost while a rule's formula checks the cell before", async () => {
+  const rule = `<dataValidation type="custom" showErrorMessage="1" sqref="A1:D9"><formula1>LEN(A1)&lt;9</formula1></dataValidation>`;
+  const bytes = smallWorkbook([{ after: `<dataValidations count="1">${rule}</dataValidations>` }]);
+  const { page, host, problems, close } = await openWorkbookPage({ bytes, name: "a.xlsx" });
+  await page.getByText("已打开 a.xlsx").first().waitFor();
+  const devTools = await page.context().newCDPSession(page);
+  await devTools.send("Emulation.setCPUThrottlingRate", { rate: 4 });
+  for (const [word, key] of [
+    ["Paid", "Enter"],
+    ["Open", "Tab"],
+    ["Next", "ArrowDown"],
+  ] as const) {
+    await page.keyboard.type(word);
+    await page.keyboard.press(key);
+  }
+  for (const word of ["已付款", "未付款"]) {
+    await devTools.send("Input.imeSetComposition", { text: "fu", selectionStart: 2, selectionEnd: 2 });
+    await devTools.send("Input.insertText", { text: word });
+    await page.keyboard.press("Enter");
+  }
+  await page.keyboard.type("much too long");
+  await page.keyboard.press("Enter");
+  await page.keyboard.type("typed ahead");
+  await page.getByRole("dialog").getByRole("button", { name: "确定" }).click();
+  await page.getByRole("dialog").waitFor({ state: "hidden" });
+  await page.keyboard.press("Control+s");
+  await expect.poll(() => host.saved.length).toBe(1);
+  expect(cellsOf(await openWorkbookBytes(host.saved[0] ?? new Uint8Array(), "a.xlsx"))).toEqual({
+    A1: "Paid",
+    A2: "Open",
+    B2: "Next",
+    B3: "已付款",
+    B4: "未付款",
+  });
   expect(problems).toEqual([]);
   await close();
 });

@@ -14,6 +14,7 @@ test("a folded group closes after a choice, which is made for the whole selectio
   const { page, host, problems, close } = await openWorkbookPage({ bytes, name: "窄.xlsx", width: 640 });
   page.setDefaultTimeout(PATIENCE_MS);
   await page.waitForFunction(() => performance.getEntriesByName("workbook loaded").length > 0);
+  await page.getByText("已打开 窄.xlsx").first().waitFor({ state: "attached" });
   const nameBox = page.getByRole("textbox", { name: "名称框" });
   await nameBox.fill("B3");
   await nameBox.press("Enter");
@@ -26,7 +27,7 @@ test("a folded group closes after a choice, which is made for the whole selectio
   await page.getByRole("menuitem", { name: /内容/ }).click();
   await group.waitFor({ state: "detached" });
   // The cell that is typed into, and not the selection's first.
-  expect(await nameBox.inputValue()).toBe("B3");
+  await expect.poll(() => nameBox.inputValue()).toBe("B3");
   await page.keyboard.press("Control+s");
   await expect.poll(() => host.saved.length, { timeout: PATIENCE_MS }).toBe(1);
   expect(cellsOf(await openWorkbookBytes(host.saved[0] ?? new Uint8Array(), "窄.xlsx"), "sheet-1")).toEqual({});

@@ -2,6 +2,7 @@ import { afterAll, expect, test } from "vitest";
 import { budgetWorkbook } from "../../renderer/previews/workbook/testing/budget.ts";
 import { closeBrowser, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
 import { workbookExportPdfRequestSchema } from "../../shared/workbook/index.ts";
+import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
 
 afterAll(closeBrowser);
 
@@ -27,5 +28,70 @@ test("what lies over the cells is printed with them, on the pages where it lies"
     [false, true],
   ]);
   expect(problems).toEqual([]);
+  await close();
+});
+
+test("Ctrl+P prints the same pages, with what was just typed", async () => {
+  const { page, problems, close } = await openWorkbookPage({ bytes: budgetWorkbook(), name: "预算.xlsx" });
+  const printed: string[] = [];
+  await page.exposeFunction("tellPrinted", (html: string) => void printed.push(html));
+  await page.addInitScript(() => {
+    window.print = () => void Reflect.get(window, "tellPrinted")(document.documentElement.outerHTML);
+  });
+  await page.getByText("已打开 预算.xlsx").first().waitFor();
+  await page.keyboard.type("Neu");
+  await page.keyboard.press("Control+P");
+  await expect.poll(() => printed.length, { timeout: 20_000 }).toBe(1);
+  expect(printed[0]).toMatch(/@page\s*\{size:/);
+  expect(printed[0]).toContain(">Neu<");
+  expect(printed[0]).toContain("108.00%");
+  expect(await page.locator("iframe").count()).toBe(0);
+  expect(problems).toEqual([]);
+  await close();
+});
+
+test("each page has its titles, and a long text ends where the next one begins", async () => {
+  const texts = ["A very long name for such a narrow column", "B", "Another long name, beside nothing", "", "", "F"];
+  const cells = (row: number) =>
+    texts.map((text, at) => `<c r="${"ABCDEF"[at]}${row}" t="str"><v>${text && `${text} ${row}`}</v></c>`).join("");
+  const bytes = smallWorkbook(
+    [
+      {
+        name: "S",
+        rows: [1, 2, 3].map((row) => `<row r="${row}">${cells(row)}</row>`).join(""),
+        after: '<colBreaks count="1" manualBreakCount="1"><brk id="5" max="1048575" man="1"/></colBreaks>',
+      },
+    ],
+    {
+      after:
+        '<definedNames><definedName name="_xlnm.Print_Titles" localSheetId="0">S!$B:$B,S!$2:$2</definedName></definedNames>',
+    },
+  );
+  const sent: unknown[] = [];
+  const exportPdf = (request: unknown) => {
+    sent.push(request);
+    return { canceled: true };
+  };
+  const { page, problems, close } = await openWorkbookPage({ bytes, name: "titles.xlsx", answers: { exportPdf } });
+  await page.getByText("已打开 titles.xlsx").first().waitFor();
+  await page.getByRole("button", { name: "文件" }).first().click();
+  await page.getByText("导出为 PDF…").click();
+  await expect.poll(() => sent.length, { timeout: 20_000 }).toBe(1);
+  expect(problems).toEqual([]);
+  await page.setContent(workbookExportPdfRequestSchema.parse(sent[0]).html);
+  const across = page.locator(".across");
+  expect(await across.nth(1).locator("tr").allInnerTexts()).toEqual(["B 1\tF 1", "B 2\tF 2", "B 3\tF 3"]);
+  expect(await across.nth(0).locator("thead").textContent()).toMatch(/^A very long .* 2B 2/);
+  const reach = await across
+    .nth(0)
+    .locator("tbody tr")
+    .last()
+    .evaluate((row) => {
+      const cells = [...row.querySelectorAll("td")];
+      const endOf = (at: number) => cells[at]?.firstElementChild?.getBoundingClientRect().right ?? 0;
+      const startOf = (at: number) => cells[at]?.getBoundingClientRect().left ?? 0;
+      return [endOf(0) <= startOf(1), endOf(2) > startOf(4)];
+    });
+  expect(reach).toEqual([true, true]);
   await close();
 });

@@ -1,12 +1,14 @@
 /** Puts the launcher's record together. Nothing here needs the browser, or starts anything. */
 import type { StartupStateSnapshot } from "../../shared/desktop/index.ts";
 import { DocumentQueue, FontScale, Preferences } from "../base/index.ts";
+import { DesktopPet } from "../pet/index.ts";
 import { getDesktopSpoolWriter, StartupStateController } from "../services/index.ts";
 import { createShellServices, restartApp } from "../shell/index.ts";
 import { createDesktopRecovery, MainWindow } from "../window/index.ts";
 import { Activations } from "./activation/dispatch.ts";
 import { attempt } from "./log.ts";
 import { requestRestartExit } from "./quit/intent.ts";
+import { petSystem } from "./settings.ts";
 import { type Launcher, type LaunchFacts, launchIdentity } from "./state.ts";
 import { emitResourceSample } from "./supervision/resource-sample.ts";
 
@@ -16,11 +18,14 @@ export function assembleLauncher(facts: LaunchFacts): Launcher {
   const fontScale = new FontScale(app, preferences);
   const base = { app, installation, preferences, fontScale };
   const mainWindow = new MainWindow(base);
-  const startupState = new StartupStateController((snapshot) => publishStartupState(mainWindow, snapshot));
+  const startupState = new StartupStateController(
+    (snapshot) => publishStartupState(mainWindow, snapshot),
+    facts.launchId,
+  );
   const shell = createShellServices({ ...base, mainWindow, requestRestart: () => requestRestartExit(launcher) });
   const recovery = createDesktopRecovery({
     ...base,
-    ...launchIdentity({ startupState, installation }),
+    ...launchIdentity(facts),
     mainWindow,
     emitEvent: (envelope) => getDesktopSpoolWriter().append(envelope),
     restartApp: () => restartApp(shell.host),
@@ -40,11 +45,18 @@ export function assembleLauncher(facts: LaunchFacts): Launcher {
     },
     loadRoute: async (route) => mainWindow.getMainWindow()?.page.load(new URL(route, launcher.urls?.frontendUrl).href),
   });
+  const pet = new DesktopPet({
+    ...base,
+    mainWindow,
+    setNotificationGuard: (guard) => shell.notifications.setDesktopPetNotificationGuard(guard),
+    system: petSystem(installation),
+  });
   const launcher: Launcher = {
     ...facts,
     ...base,
     mainWindow,
     shell,
+    pet,
     recovery,
     startupState,
     activations,

@@ -8,12 +8,14 @@ import { abandon } from "./quit/abandon.ts";
 import { requestRestartExit } from "./quit/intent.ts";
 import { beginQuit } from "./quit/sequence.ts";
 import { handleStartupFailure } from "./startup/failure.ts";
+import type { FirstHost } from "./startup/first-host.ts";
 import { startUp } from "./startup/sequence.ts";
 import type { Launcher, LaunchFacts } from "./state.ts";
 
 /** What has begun or arrived while this module was loading. */
 interface Meanwhile {
   readonly browserStarted: Promise<void>;
+  readonly firstHost: Promise<FirstHost>;
   readonly earlyLaunches: readonly Launch[];
   readonly earlyFiles: readonly string[];
 }
@@ -29,7 +31,7 @@ export async function runFirstInstance(facts: LaunchFacts, meanwhile: Meanwhile)
   queueDocuments(launcher, meanwhile.earlyFiles);
   for (const launch of meanwhile.earlyLaunches) onSecondLaunch(launcher, launch);
   try {
-    await startUp(launcher, meanwhile.browserStarted);
+    await startUp(launcher, meanwhile.browserStarted, meanwhile.firstHost);
   } catch (error) {
     await handleStartupFailure(launcher, error);
   }

@@ -1,6 +1,7 @@
 /** What every launch does, up to learning whether it is the first. It loads little, since most launches end here. */
+import { randomUUID } from "node:crypto";
 import type { DesktopApp, Launch } from "@quorvel/desktop";
-import { errorMessage } from "../../shared/index.ts";
+import { ended, errorMessage } from "../../shared/index.ts";
 import {
   appendLog,
   bootstrap,
@@ -58,10 +59,13 @@ export async function runLauncher(installation: Installation): Promise<void> {
   });
   // The start-up meets this failure when it gets there.
   browserStarted.catch((error) => logMain(`the browser did not start: ${errorMessage(error)}`, "ERROR"));
+  const facts = { launchId: randomUUID(), app, installation, args, development, pptxSurfaceMode, xlsxSurfaceMode, gpu };
+  const { startFirstHost } = await import("./startup/first-host.ts");
+  const firstHost = startFirstHost(facts);
+  void ended(firstHost);
   const { runFirstInstance } = await import("./first-instance.ts");
   for (const stop of collectors) stop();
-  const given = { app, installation, args, development, pptxSurfaceMode, xlsxSurfaceMode, gpu };
-  await runFirstInstance(given, { browserStarted, earlyLaunches, earlyFiles });
+  await runFirstInstance(facts, { browserStarted, firstHost, earlyLaunches, earlyFiles });
 }
 
 function logInstance(app: DesktopApp, { version }: Installation, singleInstanceLockAcquired: boolean): void {

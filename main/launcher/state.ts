@@ -5,6 +5,7 @@
 import type { DesktopApp } from "@quorvel/desktop";
 import type { DesktopData, PptxSurfaceMode, XlsxSurfaceMode } from "../../shared/desktop/index.ts";
 import type { DocumentQueue, FontScale, Installation, Preferences } from "../base/index.ts";
+import type { DesktopPet } from "../pet/index.ts";
 import type {
   BackendWatchdog,
   ServiceHostHandle,
@@ -24,6 +25,7 @@ import type { SlidesGate } from "./slides/gate.ts";
 
 /** What is settled before the first instance takes over. */
 export interface LaunchFacts {
+  readonly launchId: string;
   readonly app: DesktopApp;
   readonly installation: Installation;
   readonly args: readonly string[];
@@ -39,6 +41,7 @@ export interface Slides {
   readonly gate: SlidesGate;
   /** Lets the person pick a presentation, and opens it. */
   openPptx(): Promise<DesktopData<"pptx.open">>;
+  openDeck(path: string): Promise<void>;
 }
 
 export interface Workbooks {
@@ -56,6 +59,7 @@ export interface Launcher extends LaunchFacts {
   readonly fontScale: FontScale;
   readonly mainWindow: MainWindow;
   readonly shell: ShellServices;
+  readonly pet: DesktopPet;
   readonly recovery: DesktopRecovery;
   readonly startupState: StartupStateController;
   readonly activations: Activations;
@@ -90,6 +94,6 @@ export interface Launcher extends LaunchFacts {
   osShutdownOnly?: boolean;
 }
 
-export function launchIdentity({ startupState, installation }: Pick<Launcher, "startupState" | "installation">) {
-  return { launchId: startupState.getSnapshot().launchId, buildVersion: installation.version };
+export function launchIdentity({ launchId, installation }: Pick<LaunchFacts, "launchId" | "installation">) {
+  return { launchId, buildVersion: installation.version };
 }

@@ -8,6 +8,7 @@ import type { ShellHost } from "./host.ts";
 import { Notifications } from "./notifications.ts";
 import { Pyxant } from "./pyxant.ts";
 import { SleepBlocking } from "./sleep-blocking.ts";
+import { NativeSpeech } from "./speech.ts";
 import { AppTray } from "./tray.ts";
 
 export type ShellServices = ReturnType<typeof createShellServices>;
@@ -29,5 +30,6 @@ export function createShellServices(host: ShellHost) {
     autoStart: new AutoStart(host),
     sleepBlocking: new SleepBlocking(host),
     pyxant: new Pyxant(host),
+    speech: new NativeSpeech(),
   } as const;
 }

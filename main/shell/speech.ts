@@ -12,6 +12,17 @@ export interface SpeechCapabilities {
   readonly nativeEngine: boolean;
 }
 
+/** What the package is started with by a page's dictation. */
+export interface TranscriptionOptions {
+  readonly sessionId: string;
+  /** A language tag. */
+  readonly language: string;
+  /** Called with each stretch once it is settled. */
+  readonly onText: (text: string) => void;
+  /** Called once, with a reason for people where it has failed. */
+  readonly onEnd: (failure?: string) => void;
+}
+
 interface SpeechPackage {
   readonly startTranscription?: (options: unknown) => unknown;
   readonly stopTranscription?: (sessionId: string) => unknown;

@@ -35,6 +35,8 @@ export class PptxNativeHost implements HostedEditorHost {
   readonly openWindow = this.#bind(openWindow);
   readonly pickAndOpen = this.#bind(pickAndOpen);
 
+  readonly getRecentFiles = this.#bind(({ recentFiles }) => recentFiles.list());
+
   // Editors in a shell window
   readonly registerShellWindow = this.#bind(placement.registerShellWindow);
   readonly issueHostedOpenGrant = this.#bind(opening.issueHostedOpenGrant);

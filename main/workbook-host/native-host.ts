@@ -42,6 +42,7 @@ export class XlsxNativeHost implements HostedEditorHost {
   readonly registerShellWindow = this.#bind(placement.registerShellWindow);
   readonly issueHostedOpenGrant = this.#bind(opening.issueHostedOpenGrant);
   readonly revokeHostedOpenGrant = this.#bind(opening.revokeHostedOpenGrant);
+  readonly prepareNextView = this.#bind(placement.prepareNextView);
   readonly createHostedEditor = this.#bind(opening.createHostedEditor);
   readonly snapshotAndSubscribe = this.#bind(snapshotAndSubscribe);
   readonly setHostedBounds = this.#bind(placement.setHostedBounds);

@@ -45,6 +45,10 @@ export function serveControl({
         workbooks.bindAgentThread(threadId, manager.getHostedIdentity(surface, MAIN_HOST));
         return null;
       },
+      "expect-document"() {
+        workbooks.prepareNextView(MAIN_HOST);
+        return null;
+      },
       "complete-factcheck": ({ requestId, ok, error }) => factChecks.complete(requestId, ok, error),
       "complete-mcp-open": ({ requestId, surface, error }) => opens.complete(requestId, surface, error),
     },

@@ -49,6 +49,12 @@ export type { Display } from "./system/system-page.page.ts";
 export type { Tray, TrayMenuItem, TrayOptions } from "./tray/tray.ts";
 export type { Cutout } from "./window/cutouts.page.ts";
 export type { DesktopView, ViewOptions } from "./window/desktop-view.ts";
-export type { DesktopWindow, WindowEvents, WindowOptions, WindowTrait } from "./window/desktop-window.ts";
+export type {
+  DesktopWindow,
+  FloatingWindowOptions,
+  WindowEvents,
+  WindowOptions,
+  WindowTrait,
+} from "./window/desktop-window.ts";
 export type { PopupWindow } from "./window/popup-window.ts";
 export type { WindowState } from "./window/window-frame.ts";

@@ -4,6 +4,7 @@ import { ThreadPanes } from "../conversation/index.ts";
 
 export {
   ArchiveScreen,
+  ChannelsPage,
   EditExpertScreen,
   ExpertScreen,
   ExpertsScreen,
@@ -15,7 +16,9 @@ export {
   SchedulePage,
   SitePreviewPage,
   SitesPage,
+  TessaryPage,
   TrashScreen,
+  WishWallPage,
 } from "../conversation/index.ts";
 
 export function OpenThread() {

@@ -5,6 +5,7 @@ import {
   LoginCallbackScreen,
   LoginGuard,
   NotFoundScreen,
+  Offered,
   PATHS,
   PageLoadingFallback,
   PageRoot,
@@ -73,6 +74,18 @@ export const PAGE_ROUTES: RouteObject[] = [
           { id: "models", path: PATHS.models, Component: laterScreen("ModelsScreen") },
           { id: "archive", path: PATHS.archive, Component: laterScreen("ArchiveScreen") },
           { id: "trash", path: PATHS.trash, Component: laterScreen("TrashScreen") },
+          {
+            element: <Offered feature="messagingChannels" />,
+            children: [{ id: "channels", path: PATHS.channels, Component: laterScreen("ChannelsPage") }],
+          },
+          {
+            element: <Offered feature="cloudDocuments" />,
+            children: [{ id: "documents", path: PATHS.documents, Component: laterScreen("TessaryPage") }],
+          },
+          {
+            element: <Offered feature="wishWall" />,
+            children: [{ id: "wishes", path: PATHS.wishes, Component: laterScreen("WishWallPage") }],
+          },
           // The guard shows the login; whoever is past it has no business here.
           { id: "login", path: PATHS.login, element: <Navigate to={PATHS.home} replace /> },
         ],

@@ -36,6 +36,8 @@ export interface RichContentHost {
   /** The address from which the page may load a local file. */
   readonly fileUrl?: (path: string) => string;
   readonly openFile?: (path: string) => void;
+  /** Hears of each file that a link on the screen would open. */
+  readonly expectFile?: (path: string) => void;
   readonly replies?: Replies;
 }
 

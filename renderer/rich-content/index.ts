@@ -1,6 +1,6 @@
 /** What agents write, as people see it; README.md tells what a message can hold. */
 
-export { decodeAddress, isPortableAddress, isWebAddress, useMediaSource } from "./addresses.ts";
+export { decodeAddress, isPortableAddress, isWebAddress, mediaSourceOf, useMediaSource } from "./addresses.ts";
 export { dataUrlOf } from "./data-url.ts";
 export { ErrorBoundary } from "./error-boundary.tsx";
 export { markdownOfText, markdownPicture } from "./export/block-text.ts";
@@ -16,6 +16,6 @@ export { MarkdownTree } from "./markdown/markdown-tree.tsx";
 export { MarkdownContent, type MarkdownContentProps } from "./markdown-content.tsx";
 export { ScriptFrame } from "./script-frame.tsx";
 export { extensionOf, fileIconForName } from "./text/file-icon.ts";
-export { plainMessageText } from "./text/message-layout.ts";
+export { audioBlocksIn, plainMessageText } from "./text/message-layout.ts";
 export { redactSensitiveText } from "./text/redact.ts";
 export { extractToolFilePath, extractToolFilePaths } from "./text/tool-paths.ts";

@@ -13,6 +13,7 @@ import {
   POSTER_STYLES,
   VERSION_BACKGROUND,
 } from "./icon-drawings.ts";
+import { POSTER_TEMPLATES } from "./poster-drawings.ts";
 
 const GLYPHS: Readonly<Record<string, IconName>> = {
   "/icons/common-delete.svg": "delete",
@@ -53,6 +54,7 @@ export const PICTURES: ReadonlyMap<string, string> = new Map([
   ...RATIOS.map(([w, h]) => [`/icons/creative-poster/${w}_${h}.svg`, frame(w, h)] as const),
   ...Object.entries(PRESET_AVATARS).map(([address, [icon, color]]) => [address, avatar(icon, color)] as const),
   ...Object.entries(POSTER_STYLES).map(([style, svg]) => [`/icons/creative-poster/${style}.jpg`, svg] as const),
+  ...POSTER_TEMPLATES.map(([id, svg]) => [`/images/posters/${id}.svg`, svg] as const),
   ...Object.entries({
     "/icons/top_black.svg": glyph("pin", "#1F2329"),
     "/icons/un_top_black.svg": glyph("unpin", "#1F2329"),

@@ -9,6 +9,7 @@ import { BUILD_FOLDER } from "./folder.mjs";
 import { iconFiles } from "./icon-files.ts";
 import { lighterPackages } from "./lighter-packages.ts";
 import { loadNext } from "./load-next.ts";
+import { routeAddresses } from "./route-addresses.ts";
 import { singleFile } from "./single-file.ts";
 
 /** Each folder holds an `index.html`, if nothing else is said here. */
@@ -17,6 +18,7 @@ export const PAGES = {
   slides: "renderer/slides",
   workbook: "renderer/workbook",
   recovery: "recovery",
+  pet: "pet",
   "close-dialog": "renderer/close-dialog",
   conversation: "renderer/pages",
 };
@@ -32,13 +34,18 @@ const BROWSER = "chrome120";
 interface SplitPage {
   readonly first: RegExp;
   readonly next: RegExp;
-  /** Parts of what comes next, lowest first. The browser parses these side by side. */
+  /** Parts of what comes first, and of what comes next, lowest first. The browser parses these side by side. */
+  readonly below?: readonly RegExp[];
   readonly beside?: readonly RegExp[];
 }
 
 /** These pages come in pieces: what shows something first, and what the browser fetches and compiles meanwhile. */
 const SPLIT_PAGES: Readonly<Record<string, SplitPage>> = {
-  conversation: { first: /pages\/main\.tsx$/, next: /pages\/first-screen\.tsx$/ },
+  conversation: {
+    below: [/\/node_modules\/react-dom\//, /\/node_modules\/(react-router|zod)\//],
+    first: /pages\/main\.tsx$/,
+    next: /pages\/first-screen\.tsx$/,
+  },
   slides: { first: /slides\/main\.tsx$/, next: /slides\/start\/start-page\.tsx$/ },
   workbook: {
     first: /workbook\/main\.tsx$/,
@@ -55,10 +62,11 @@ const COMMON = { configFile: false, envDir: false, logLevel: "warn", publicDir: 
 
 export function page(name: string, folder: string): InlineConfig {
   const split = SPLIT_PAGES[name];
-  const inOrder = split && [split.first, ...(split.beside ?? []), split.next];
+  const first = split && [...(split.below ?? []), split.first];
+  const inOrder = split && first && [...first, ...(split.beside ?? []), split.next];
   // Each takes along what it needs, unless one before it has that.
   const groups = inOrder?.map((test, at) => ({
-    name: at === 0 ? "first" : "next",
+    name: first?.includes(test) ? "first" : "next",
     test,
     priority: inOrder.length - at,
   }));
@@ -72,6 +80,7 @@ export function page(name: string, folder: string): InlineConfig {
       react(),
       iconFiles(),
       lighterPackages,
+      routeAddresses,
       // Most of it is the grid, and a few texts in it would make all of that twice as large.
       name === "workbook" && asciiScripts,
       name === "splash" && singleFile(),

@@ -15,8 +15,6 @@ const QUALITY = 84;
 const COVER = { w: 640, h: 360 } as const;
 /** The page's lower edge is cut off. */
 const PEEK = { x: 328, y: 230, w: 288, h: 162 } as const;
-/** Charts are seen in small pictures, and those of agents leave their text to the reader's program. */
-const CHART_TEXT_PT = 15;
 
 const resources = new NodeSlidesRenderResources();
 
@@ -36,10 +34,7 @@ export async function paintPages(deck: Uint8Array, pages: readonly (readonly OpR
   return Promise.all(
     opened.deck.slides.map((slide, index) => {
       const [metrics, media] = [resources.metrics(opened), resources.media(opened, slide.path)];
-      const elements = slide.elements.map((element) =>
-        element.type === "chart" ? { ...element, chart: { ...element.chart, defaultTextPt: CHART_TEXT_PT } } : element,
-      );
-      const tree = buildRenderSlide({ ...slide, elements }, size, {
+      const tree = buildRenderSlide(slide, size, {
         fitWidthPx: PAGE.w,
         metrics,
         media,

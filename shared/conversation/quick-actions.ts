@@ -1,7 +1,7 @@
 import { chipsIn } from "./chips.ts";
 
 /** Kinds of work that a person can ask for by a chip in their message. */
-export const QUICK_ACTIONS = ["幻灯片", "智能网页", "文档报告", "数据表格"] as const;
+export const QUICK_ACTIONS = ["幻灯片", "智能网页", "文档报告", "数据表格", "创意海报", "音乐生成"] as const;
 export type QuickAction = (typeof QUICK_ACTIONS)[number];
 
 export function quickActionToken(action: QuickAction): string {

@@ -1,6 +1,7 @@
 /** What the main process tells the main window's page, one way. */
 import { z } from "zod";
 import { PPTX_RELAY_EVENTS, XLSX_RELAY_EVENTS } from "../surfaces/index.ts";
+import { desktopPetInteractionActionSchema, PET_FILE_KINDS } from "./pet.ts";
 import { recoverySnapshotSchema, startupStateSchema, windowStateSchema } from "./records.ts";
 
 const bare = z.object({});
@@ -30,8 +31,18 @@ export const DESKTOP_EVENTS = {
     canGoBack: z.boolean().optional(),
     canGoForward: z.boolean().optional(),
   }),
+  "speech-text": z.object({ sessionId: z.string(), text: z.string() }),
+  /** With the reason for people, where it has failed. */
+  "speech-ended": z.object({ sessionId: z.string(), failure: z.string().optional() }),
   "tessary-state": z.object({ state: z.enum(["loading", "ready", "failed"]), error: z.string().optional() }),
   "tessary-reload-requested": z.object({ currentUrl: z.string().nullable() }),
+  "pet-state": z.object({ enabled: z.boolean() }),
+  /** The pet knows nothing yet: it wants all that the page would tell it. */
+  "pet-feed-requested": bare,
+  "pet-results-cleared": bare,
+  "pet-file-opened": z.object({ threadId: z.string(), path: z.string(), kind: z.enum(PET_FILE_KINDS) }),
+  "pet-interaction-dismissed": z.object({ requestId: z.string() }),
+  "pet-interaction-action": z.object({ action: desktopPetInteractionActionSchema }),
   ...PPTX_RELAY_EVENTS,
   ...XLSX_RELAY_EVENTS,
 } as const satisfies Record<string, z.ZodType>;

@@ -16,6 +16,21 @@ export {
 export { normalizeBrowserUrl } from "./browser-url.ts";
 export { DESKTOP_EVENTS, type DesktopEvent, type DesktopEventType } from "./events.ts";
 export {
+  type DesktopPetActionResult,
+  type DesktopPetBridge,
+  type DesktopPetFile,
+  type DesktopPetInteraction,
+  type DesktopPetInteractionAction,
+  type DesktopPetInteractionItem,
+  type DesktopPetProgress,
+  type DesktopPetTaskItem,
+  desktopPetInteractionActionSchema,
+  PET_CHANNELS,
+  type PetNotice,
+  type PetStateMessage,
+  petNoticeSchema,
+} from "./pet.ts";
+export {
   type HandshakeSnapshot,
   type PageDiagnostic,
   type RecoveryAction,

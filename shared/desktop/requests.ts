@@ -2,6 +2,12 @@
 import { z } from "zod";
 import { surfaceHandle } from "../surfaces/index.ts";
 import {
+  desktopPetActionResultSchema,
+  desktopPetInteractionItemSchema,
+  desktopPetTaskItemsSchema,
+  petProgressSchema,
+} from "./pet.ts";
+import {
   ifValid,
   pageDiagnosticSchema,
   petStateSchema,
@@ -35,6 +41,8 @@ const excelOutcome = z.object({
   errorCode: z.string().optional(),
   completed: z.boolean().optional(),
 });
+
+const speechCapabilities = z.object({ supported: z.boolean(), nativeEngine: z.boolean() });
 
 const command = { payload: ignored, data: nothing };
 const query = <Data extends z.ZodType>(data: Data) => ({ payload: ignored, data });
@@ -115,6 +123,10 @@ export const DESKTOP_REQUESTS = {
   "diagnostics.getSystemInfo": query(systemInfoSchema),
   "microphone.openSettings": command,
   "microphone.requestAccess": query(z.object({ granted: z.boolean(), status: z.string() })),
+  "speech.getCapabilities": query(speechCapabilities),
+  /** "speech-text" and "speech-ended" follow. */
+  "speech.start": { payload: z.object({ sessionId: text, language: text }), data: speechCapabilities },
+  "speech.stop": order(z.object({ sessionId: text })),
 
   /** The person picks the file: a page never names a path. */
   "pptx.open": {
@@ -125,6 +137,17 @@ export const DESKTOP_REQUESTS = {
     }),
     invalid: "<name> accepts no path or selector",
   },
+  /** Newest first. Those of threads have their paths, and any other an id that only the desktop can resolve. */
+  "pptx.listRecent": query(
+    z.array(
+      z.intersection(
+        z.object({ name: z.string(), modifiedAt: z.number() }),
+        z.union([z.object({ id: text, folder: z.string() }), z.object({ threadId: text, path: text })]),
+      ),
+    ),
+  ),
+  /** Answers false when the file has gone. */
+  "pptx.openRecent": { payload: z.object({ id: text }), data: z.boolean() },
   /** The person picks a folder, which the backend may refuse with a sentence for them. Nothing when they don't pick. */
   "workspace.choose": query(z.object({ workspaceId: z.string().optional(), refusal: z.string().optional() })),
   "pyxant.detect": query(z.object({ installed: z.boolean() })),
@@ -150,7 +173,8 @@ export const DESKTOP_REQUESTS = {
   /** A PNG as a data address; null without a view. */
   "tessary.capture": query(z.string().nullable()),
   "tessary.close": order(ifValid(z.object({ clearSession: ifValid(z.boolean()) }))),
-  "tessary.getSessionReady": query(z.object({ sessionReady: z.boolean() })),
+  /** Also where the person has come to within the service. */
+  "tessary.getSessionReady": query(z.object({ sessionReady: z.boolean(), currentUrl: z.string().nullable() })),
 
   "browser.open": order(
     z.object({ tabId: z.string(), url: z.string(), rect: rectangleSchema, visible: ifValid(z.boolean()) }),
@@ -176,18 +200,14 @@ export const DESKTOP_REQUESTS = {
 
   "pet.getState": query(petStateSchema),
   "pet.setEnabled": { payload: z.boolean(), data: petStateSchema, invalid: "Expected a boolean" },
-  "pet.publishProgress": order(z.unknown()),
+  "pet.publishProgress": order(petProgressSchema.nullable()),
   "pet.publishActivity": order(z.boolean()),
-  "pet.publishTaskPopup": order(z.array(z.unknown())),
+  "pet.publishTaskPopup": order(desktopPetTaskItemsSchema),
+  /** The time at which the person sent a message, in milliseconds. */
   "pet.resumeTaskPopup": order(z.int()),
-  "pet.publishInteraction": order(z.object({ title: z.string(), interaction: z.unknown() }).nullable()),
-  "pet.publishActionResult": order(
-    z.object({
-      actionId: z.string(),
-      status: z.enum(["success", "already-resolved", "error"]),
-      message: ifValid(z.string()),
-    }),
-  ),
+  /** Null, like one that the pet can't show, takes the last one away. */
+  "pet.publishInteraction": order(desktopPetInteractionItemSchema.nullable().catch(null)),
+  "pet.publishActionResult": order(desktopPetActionResultSchema),
 
   "closeDialog.submit": order(
     z.object({ action: z.enum(["quit", "tray"]).catch("tray"), dontAskAgain: z.boolean().catch(false) }),

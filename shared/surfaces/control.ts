@@ -29,6 +29,8 @@ function ask<Fields extends z.ZodRawShape, Answer extends z.ZodType>(fields: Fie
 
 const CONTROLS = {
   snapshot: ask({}, hostSnapshot),
+  /** Such a document is in sight, and may be opened soon. */
+  "expect-document": ask({}, nothing),
   "open-artifact": ask({ attestation: text(32_768) }, surfaceSnapshot),
   "attach-slot": ask(
     {
@@ -69,7 +71,9 @@ const CONTROLS = {
 export type SurfaceControlKind = keyof typeof CONTROLS;
 
 export type SurfaceControlFields = {
-  [Kind in SurfaceControlKind]: Kind extends "snapshot" ? unknown : z.infer<(typeof CONTROLS)[Kind]["fields"]>;
+  [Kind in SurfaceControlKind]: Kind extends "snapshot" | "expect-document"
+    ? unknown
+    : z.infer<(typeof CONTROLS)[Kind]["fields"]>;
 };
 export type SurfaceControlData = { [Kind in SurfaceControlKind]: z.infer<(typeof CONTROLS)[Kind]["answer"]> };
 

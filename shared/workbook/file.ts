@@ -131,6 +131,9 @@ export const worksheetMetadataSchema = z.strictObject({
   showFormulas: optionalFlag,
   showRowColHeaders: optionalFlag,
   rightToLeft: optionalFlag,
+  /** Where the totals of grouped rows and columns stand, when not below and to the right. */
+  summaryAbove: optionalFlag,
+  summaryLeft: optionalFlag,
   zoomScale: integer(10, 400).optional(),
   tables: z.array(tableSchema),
   comments: z.array(commentSchema),

@@ -9,6 +9,7 @@ export * from "./file.ts";
 export * from "./pivots.ts";
 export * from "./plans/index.ts";
 export * from "./print-title-spans.ts";
+export { printableHtml } from "./printable-html.ts";
 export * from "./read-requests.ts";
 export * from "./read-results.ts";
 export * from "./save.ts";

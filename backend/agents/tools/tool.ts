@@ -18,6 +18,8 @@ export interface TurnContext {
   readonly workbook: TurnWorkbook;
   readonly connectors: TurnConnectors;
   readonly secrets: TurnSecrets;
+  /** What the person has allowed or refused since they last spoke, so that they aren't asked the same again. */
+  readonly decisions: Map<string, "allowed" | "refused">;
 }
 
 export interface ToolContext extends TurnContext {

@@ -97,6 +97,16 @@ test("a new deck begins in the chosen style, also when it is made a message late
   expect((await outputs())[0]).not.toContain("style");
 });
 
+test("a poster is one page of the shape that was asked for", async () => {
+  const { begin, model, outputs, delivered } = await withEditor();
+  const shape: Call = ["apply_ops", { ops: [{ op: "setSlideSize", cx: 720, cy: 1280 }], unit: "px" }];
+  await begin([NEW_DECK, shape], { content: "[[quick_action:创意海报]] 年会\n比例：9:16" });
+  expect((await outputs())[1]).toContain('"applied": true');
+  expect(model.requests[0]?.userTexts[0]).toMatch(/比例：9:16.*setSlideSize/s);
+  const { deck } = await openPptx(readFileSync((await delivered())[0]?.paths[0] ?? ""));
+  expect([deck.slides.length, deck.size]).toEqual([1, { cx: 720 * 9525, cy: 1280 * 9525 }]);
+});
+
 test("an attached deck stays as it was, and the copy that the save answers is delivered", async () => {
   const { client, projectPath, begin, delivered } = await withEditor();
   const deck = reportDeck();

@@ -3,6 +3,7 @@ import { SKILL_DOCUMENT } from "../../../shared/conversation/index.ts";
 import { givenFiles } from "../skill-files.ts";
 import { type StoredSkill, storedSkill } from "../stored-skill.ts";
 import slidesRecipes from "./pptx-craft/references/page-recipes.md?raw";
+import posters from "./pptx-craft/references/posters.md?raw";
 import slidesDocument from "./pptx-craft/SKILL.md?raw";
 import siteDocument from "./workbench-builder/SKILL.md?raw";
 import workbookModels from "./xlsx-craft/references/sheet-patterns.md?raw";
@@ -16,6 +17,7 @@ export const BUILT_IN_SKILLS: readonly StoredSkill[] = [
   builtIn("pptx-craft", "/icons/files-ppt.svg", {
     [SKILL_DOCUMENT]: slidesDocument,
     "references/page-recipes.md": slidesRecipes,
+    "references/posters.md": posters,
   }),
   builtIn("xlsx-craft", "/icons/files-xlsx.svg", {
     [SKILL_DOCUMENT]: workbookDocument,

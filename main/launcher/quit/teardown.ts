@@ -9,6 +9,7 @@ const STOP_TIMEOUT_MS = 10_000;
 export async function tearDown(launcher: Launcher, exitCode: number): Promise<never> {
   const { app, shell, serviceChild } = launcher;
   launcher.watchdog?.stop();
+  await attempt("disposeDesktopPet", () => launcher.pet.disposeDesktopPet());
   await attempt("native service stop", () => serviceChild && stopServices(serviceChild), "ERROR");
   await attempt("disposeTray", () => shell.tray.disposeTray());
   await attempt("stopPreventSleepForShutdown", () => shell.sleepBlocking.stopPreventSleepForShutdown());

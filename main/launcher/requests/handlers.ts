@@ -1,17 +1,20 @@
 /** The table of desktop requests. It is served before the window exists, so the splash page can ask at once. */
 import { type DesktopHandlers, failure, ok } from "../../../shared/desktop/index.ts";
 import { registerIpcHandlers } from "../../desktop-bridge/index.ts";
+import { petHandlers } from "../../pet/index.ts";
 import { createDesktopHandlers, registerTessaryAppBridge } from "../../shell/index.ts";
 import { handlePellixOpenWebsite } from "../edition/pellix.ts";
 import type { Launcher } from "../state.ts";
 import { installUpdate } from "../update/install.ts";
 import { excelHandlers } from "./excel.ts";
+import { listRecentDecks, openRecentDeck } from "./recent-decks.ts";
 
 export function serveRequests(launcher: Launcher): void {
   const { app, installation, mainWindow, shell, recovery } = launcher;
   const handlers: DesktopHandlers = {
     ...createDesktopHandlers(shell),
     ...recovery.handlers,
+    ...petHandlers(launcher.pet),
     ...excelHandlers(launcher),
     "app.ping": () => ok("pong"),
     "app.getStartupState": () => ok(launcher.startupState.getSnapshot()),
@@ -36,6 +39,8 @@ export function serveRequests(launcher: Launcher): void {
       launcher.slides
         ? ok(await launcher.slides.openPptx())
         : failure("PPT_SURFACE_DISABLED", "The native Slides surface is not active"),
+    "pptx.listRecent": async () => ok(launcher.slides ? await listRecentDecks(launcher.slides) : []),
+    "pptx.openRecent": async ({ id }) => ok(launcher.slides ? await openRecentDeck(launcher.slides, id) : false),
     "update.install": (request) => installUpdate(launcher, request),
     "pellix.openWebsite": () => handlePellixOpenWebsite(app, installation),
   };

@@ -14,10 +14,11 @@ export async function startSlides(launcher: Launcher, services: StartedServices)
   const host = new PptxNativeHost({ app, installation, fontScale, devRendererUrl });
   const presentations =
     launcher.pptxSurfaceMode === "native-view" ? inMainWindow(launcher, host, services.frontendUrl) : inWindows(host);
-  launcher.slides = { host, gate: createGate(launcher, host, presentations), openPptx: presentations.pickAndOpen };
+  const open = async (path: string) => void (await presentations.open(path));
+  const gate = createGate(launcher, host, presentations);
+  launcher.slides = { host, gate, openPptx: presentations.pickAndOpen, openDeck: open };
   await host.startLiveMcp({ ...presentations.agentHooks, processToken: services.options.pptxSurfaceBootstrap.nonce });
 
-  const open = async (path: string) => void (await presentations.open(path));
   const fixture = process.env.QUORVEL_PPTX_WALKING_SKELETON_FIXTURE;
   if (fixture) await open(fixture);
   void launcher.decks.start(

@@ -12,20 +12,25 @@ import type { Launcher } from "../state.ts";
 import { emitResourceSample } from "../supervision/resource-sample.ts";
 import { superviseServices } from "../supervision/watchdog.ts";
 import { consumePendingUpdateAttempt } from "../update/attempt-report.ts";
+import type { FirstHost } from "./first-host.ts";
 import { installMacosFonts } from "./macos-fonts.ts";
 import { bringUpServices } from "./services.ts";
 
 const SERVICES_ORIGIN = "https://127.0.0.1";
 const SETTLING_DELAY_MS = 3000;
 
-export async function startUp(launcher: Launcher, browserStarted: Promise<void>): Promise<void> {
+export async function startUp(
+  launcher: Launcher,
+  browserStarted: Promise<void>,
+  firstHost: Promise<FirstHost>,
+): Promise<void> {
   const { installation, mainWindow, shell, activations, development } = launcher;
   appendLog(`[main] projectRoot resolved to ${installation.root}`);
   const moved = development ? null : migrateVespinUserData(installation.system);
   if (moved) appendLog(`[vespin-user-data-migration] completed: ${JSON.stringify(moved)}`, "INFO", "main");
 
   // The services start beside the browser. If they fail, that is met once there is a page to show it.
-  const servicesStarted = bringUpServices(launcher);
+  const servicesStarted = bringUpServices(launcher, firstHost);
   const cookieInjected = Promise.all([servicesStarted, browserStarted]).then(([{ apiUrl }]) =>
     injectMigratedSessionCookie(launcher, apiUrl),
   );
@@ -57,6 +62,7 @@ export async function startUp(launcher: Launcher, browserStarted: Promise<void>)
 
   keepSessionCookiePersisted(launcher, () => launcher.urls?.apiUrl ?? "");
   void attempt("createTray", () => shell.tray.createTray());
+  launcher.pet.initializeDesktopPet();
   await mainWindow.applyWindowPlacement();
   void attempt("restorePreventSleepFromPrefs", () => shell.sleepBlocking.restorePreventSleepFromPrefs());
   mainWindow.setCloseActionHandler(() => shell.closeAction.decide());

@@ -1,43 +1,31 @@
 /** The local services are started, found and waited for. */
-import { randomBytes, randomUUID } from "node:crypto";
 import { setTimeout as pause } from "node:timers/promises";
 import { ended, errorMessage } from "../../../shared/index.ts";
-import { appendLog, readBundledDistributionPayload } from "../../base/index.ts";
+import { appendLog } from "../../base/index.ts";
 import {
   captureIncidentSnapshot,
   examineHostDeath,
   NativeServiceHostError,
-  resolveServiceHostProfile,
   resolveServiceUrls,
   type ServiceUrls,
-  type StartOptions,
   startManagedServices,
   waitForServices,
 } from "../../services/index.ts";
 import { logMain } from "../log.ts";
-import { createPptxSurfaceBootstrap } from "../settings.ts";
-import { type Launcher, launchIdentity } from "../state.ts";
+import type { Launcher } from "../state.ts";
 import { adoptServiceHost, cutoverMessage } from "../supervision/service-host.ts";
-
-/** How the services of this launch are started, the first time and at every restart. */
-export interface ServicePlan {
-  readonly options: StartOptions & Required<Pick<StartOptions, "pptxSurfaceBootstrap">>;
-  readonly serviceReadyTimeoutMs: number;
-}
+import type { FirstHost, ServicePlan } from "./first-host.ts";
 
 export type StartedServices = ServicePlan & ServiceUrls;
 
-/** Longer than the host's own worst case, so that its failure shows with its own code and not as a time-out. */
-const NATIVE_SERVICE_READY_TIMEOUT_MS = 480_000;
-const LEGACY_SERVICE_READY_TIMEOUT_MS = 420_000;
 const HOST_STARTUP_ATTEMPT_LIMIT = 3;
 const HOST_STARTUP_RETRY_DELAY_MS = 2000;
 
-export async function bringUpServices(launcher: Launcher): Promise<StartedServices> {
+export async function bringUpServices(launcher: Launcher, firstHost: Promise<FirstHost>): Promise<StartedServices> {
   const { startupState, development } = launcher;
-  process.env.QUORVEL_DESKTOP_CAPABILITY_TOKEN ||= randomBytes(32).toString("base64");
-  const plan = planServices(launcher);
-  const urls = development ?? (await startHost(launcher, plan));
+  const first = await firstHost;
+  const plan = { ...first.plan, options: { ...first.plan.options, onStdoutLine } };
+  const urls = development ?? (await startHost(launcher, plan, first.handle));
   const addresses = `frontend=${urls.frontendUrl} api=${urls.apiUrl || "(unset)"}`;
   logMain(
     development
@@ -58,34 +46,15 @@ export async function bringUpServices(launcher: Launcher): Promise<StartedServic
     },
   });
   return { ...plan, ...urls };
-}
 
-function planServices(launcher: Launcher): ServicePlan {
-  const { installation, development, startupState } = launcher;
-  const { profile, source } = resolveServiceHostProfile(installation, launcher.args);
-  if (!development) logMain(`service_host_profile=${profile} source=${source}`);
-  // A development starter runs the backend itself, and shares one nonce between the two.
-  const nonce = development && process.env.QUORVEL_PPTX_SURFACE_NONCE;
-  const xlsxNonce = (development && process.env.QUORVEL_XLSX_SURFACE_NONCE) || randomUUID();
-  return {
-    serviceReadyTimeoutMs: profile === "native" ? NATIVE_SERVICE_READY_TIMEOUT_MS : LEGACY_SERVICE_READY_TIMEOUT_MS,
-    options: {
-      ...launchIdentity(launcher),
-      installation,
-      profile,
-      pptxSurfaceBootstrap: createPptxSurfaceBootstrap(launcher.pptxSurfaceMode, nonce),
-      ...(launcher.xlsxSurfaceMode !== "off" && { xlsxSurfaceNonce: xlsxNonce }),
-      readBundledDistributionPayload: () => readBundledDistributionPayload(installation),
-      onStdoutLine(line) {
-        const message = cutoverMessage(installation.system, line);
-        if (message) startupState.update({ phase: "RESOLVING_SERVICES", message });
-      },
-    },
-  };
+  function onStdoutLine(line: string): void {
+    const message = cutoverMessage(launcher.installation.system, line);
+    if (message) startupState.update({ phase: "RESOLVING_SERVICES", message });
+  }
 }
 
 /** A host that was killed from outside, as security software does, gets two more chances. */
-async function startHost(launcher: Launcher, plan: ServicePlan): Promise<ServiceUrls> {
+async function startHost(launcher: Launcher, plan: ServicePlan, first: FirstHost["handle"]): Promise<ServiceUrls> {
   const { installation, startupState } = launcher;
   if (installation.system === "darwin") {
     const { carryLegacyDataOver } = await import("../legacy-data/carry-over.ts");
@@ -93,8 +62,9 @@ async function startHost(launcher: Launcher, plan: ServicePlan): Promise<Service
   }
   startupState.update({ phase: "RECOVERING_HOST", message: "正在检查上一次本地服务是否已安全退出..." });
   for (let attempt = 1; ; attempt++) {
-    await launcher.quitting;
-    const handle = await startManagedServices(plan.options);
+    const started = attempt === 1 ? first : undefined;
+    if (!started) await launcher.quitting;
+    const handle = await (started ?? startManagedServices(plan.options));
     adoptServiceHost(launcher, handle);
     logMain(`services host spawned (attempt ${attempt}), pid=${handle.child.pid ?? "n/a"}`);
     // Loading the engines blocks this thread, which has little to do until the services and the browser are there.

@@ -10,7 +10,7 @@ import {
   tryControlledBackendRecovery,
 } from "../../services/index.ts";
 import { attempt, logMain } from "../log.ts";
-import type { ServicePlan } from "../startup/services.ts";
+import type { ServicePlan } from "../startup/first-host.ts";
 import { type Launcher, launchIdentity } from "../state.ts";
 import { isUpdateTransactionActive } from "../update/transaction.ts";
 import { adoptServiceHost } from "./service-host.ts";

@@ -2,6 +2,7 @@
 import { orElse } from "../../../shared/index.ts";
 import {
   captureIncidentSnapshot,
+  childHasExited,
   describeExitCode,
   examineHostDeath,
   type ServiceHostHandle,
@@ -14,7 +15,8 @@ const CUTOVER_PROGRESS = "[cutover:progress]";
 /** From here on it is the host that a quit stops. */
 export function adoptServiceHost(launcher: Launcher, handle: ServiceHostHandle): void {
   launcher.serviceChild = handle;
-  handle.child.once("exit", (code, signal) => {
+  const { child } = handle;
+  const onExit = (code: number | null, signal: NodeJS.Signals | null) => {
     const death = examineHostDeath(handle);
     const details = `signal=${signal}, uptime=${death.uptimeSec}s, profile=${handle.profile}`;
     logMain(`service host exited with code ${code}, ${details}; ${describeExitCode(code, signal)}`, "WARN");
@@ -24,7 +26,10 @@ export function adoptServiceHost(launcher: Launcher, handle: ServiceHostHandle):
       void captureIncidentSnapshot({ ...death, installation: launcher.installation, phase: "runtime" });
     }
     if (launcher.serviceChild === handle) launcher.watchdog?.notifyServiceHostExited(code ?? 0);
-  });
+  };
+  // The first one has run for a while by now.
+  if (childHasExited(child)) onExit(child.exitCode, child.signalCode);
+  else child.once("exit", onExit);
 }
 
 /** On macOS a backend may import older conversations once, and tells how far it has come. */

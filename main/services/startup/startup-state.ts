@@ -5,14 +5,16 @@ type StartupStateUpdate = Pick<StartupStateSnapshot, "phase" | "message" | "erro
 
 /** The one record of how far this launch has come. READY and FAILED are final. */
 export class StartupStateController {
-  readonly #launchId = randomUUID();
+  readonly #launchId: string;
   readonly #createdAt = Date.now();
   readonly #publish: (snapshot: StartupStateSnapshot) => void;
-  #snapshot = this.#make({ phase: "BOOTSTRAPPING", message: "正在初始化桌面启动器..." }, 1);
+  #snapshot: StartupStateSnapshot;
 
   /** `publish` gets every snapshot but the first. */
-  constructor(publish: (snapshot: StartupStateSnapshot) => void) {
+  constructor(publish: (snapshot: StartupStateSnapshot) => void, launchId: string = randomUUID()) {
     this.#publish = publish;
+    this.#launchId = launchId;
+    this.#snapshot = this.#make({ phase: "BOOTSTRAPPING", message: "正在初始化桌面启动器..." }, 1);
   }
 
   getSnapshot(): StartupStateSnapshot {

@@ -35,6 +35,12 @@ export class TessaryView {
     return this.#isSessionReady;
   }
 
+  /** Null as well where the service has sent the person to another site. */
+  getTessaryViewUrl(): string | null {
+    const url = this.page?.url ?? "";
+    return this.isTessaryUrl(url) ? url : null;
+  }
+
   isTessaryUrl(text: string): boolean {
     this.#hosts ??= resolveTessaryHosts(this.#host.installation);
     return isTessaryUrl(text, this.#hosts);

@@ -14,7 +14,8 @@ export function embeddedViewHandlers({ browserTabs: tabs, tessary }: ShellServic
     "tessary.setVisible": command(({ visible }) => tessary.setTessaryVisible(visible)),
     "tessary.capture": async () => ok(await tessary.captureTessaryView()),
     "tessary.close": command((how) => (how?.clearSession ? tessary.resetTessarySession() : tessary.closeTessaryView())),
-    "tessary.getSessionReady": () => ok({ sessionReady: tessary.isTessarySessionReady() }),
+    "tessary.getSessionReady": () =>
+      ok({ sessionReady: tessary.isTessarySessionReady(), currentUrl: tessary.getTessaryViewUrl() }),
 
     "browser.open"(request) {
       const result = tabs.openBrowserView(request);

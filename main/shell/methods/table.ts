@@ -6,6 +6,7 @@ import { documentHandlers } from "./documents.ts";
 import { embeddedViewHandlers } from "./embedded-views.ts";
 import { pngHandlers } from "./png-images.ts";
 import { settingsHandlers } from "./settings.ts";
+import { speechHandlers } from "./speech.ts";
 import { systemHandlers } from "./system.ts";
 import { windowHandlers } from "./window.ts";
 
@@ -14,6 +15,7 @@ export function createDesktopHandlers(shell: ShellServices): DesktopHandlers {
     ...windowHandlers(shell.host),
     ...settingsHandlers(shell),
     ...systemHandlers(shell),
+    ...speechHandlers(shell),
     ...pngHandlers(shell.host),
     ...documentHandlers(shell.host),
     ...embeddedViewHandlers(shell),

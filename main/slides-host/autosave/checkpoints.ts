@@ -1,4 +1,5 @@
 /** Puts every dirty deck into the recovery store, whatever the autosave preference says. */
+import { clamp } from "../../../shared/index.ts";
 import type { SlidesHost } from "../state/host.ts";
 import { logHost } from "../state/log.ts";
 import { metricsOf, writingEditors } from "../state/lookups.ts";
@@ -6,6 +7,9 @@ import { backOff, dirtySince, forgetAllBut, isDue, type RecoveryCheckpointState 
 
 const MAX_RECOVERY_CHECKPOINT_FAILURES = 5;
 const DEFERRED_RETRY_MS = 5000;
+/** What a crash may cost is a few seconds of work. A deck that takes long to write is written less often. */
+const IDLE_MS = { least: 2000, most: 30_000 };
+const IDLE_PER_COST = 30;
 
 export async function runRecoveryCheckpoints(host: SlidesHost, now: number): Promise<void> {
   const accesses = new Map<string, string>();
@@ -22,7 +26,8 @@ export async function runRecoveryCheckpoints(host: SlidesHost, now: number): Pro
 }
 
 function shouldCreatePptxRecoveryCheckpoint(state: RecoveryCheckpointState, revision: number, now: number): boolean {
-  return !state.abandoned && state.lastCheckpointRevision !== revision && isDue(state, now);
+  const idleMs = clamp((state.costMs ?? 0) * IDLE_PER_COST, IDLE_MS.least, IDLE_MS.most);
+  return !state.abandoned && state.lastCheckpointRevision !== revision && isDue(state, now, idleMs);
 }
 
 async function checkpointIfDue(host: SlidesHost, access: string, now: number): Promise<void> {
@@ -36,14 +41,15 @@ async function checkpointIfDue(host: SlidesHost, access: string, now: number): P
   }
   if (!shouldCreatePptxRecoveryCheckpoint(state, revision, now)) return;
 
+  const startedAt = Date.now();
   const result = await workspace.checkpointRecovery(access);
+  const costMs = Date.now() - startedAt;
   if (result.kind === "clean") states.delete(documentId);
   if (result.kind === "deferred") state.retryAt = now + DEFERRED_RETRY_MS;
   if (result.kind !== "checkpointed") return;
   const after = workspace.persistenceStatus(access);
   if (!after.dirty) return void states.delete(documentId);
-  const firstDirtyAt = after.revision === result.revision ? now : state.firstDirtyAt;
-  states.set(documentId, { ...dirtySince(now, after.revision), firstDirtyAt, lastCheckpointRevision: result.revision });
+  states.set(documentId, { ...dirtySince(now, after.revision), lastCheckpointRevision: result.revision, costMs });
 }
 
 function noteFailure(host: SlidesHost, documentId: string, error: unknown, now: number): void {

@@ -1,6 +1,7 @@
 /** When a dirty document is due, for autosave and for recovery checkpoints alike. */
 const IDLE_MS = 30_000;
-const DIRTY_CAP_MS = 120_000;
+/** Who never pauses is not waited for longer than so many pauses. */
+const PAUSES_AT_MOST = 4;
 const BACKOFF_MS = [30_000, 60_000, 120_000];
 const LONGEST_BACKOFF_MS = 300_000;
 
@@ -19,14 +20,16 @@ export interface AutoSaveState extends Timing {
 export interface RecoveryCheckpointState extends Timing {
   lastCheckpointRevision?: number;
   abandoned?: boolean;
+  /** What the last checkpoint took. */
+  costMs?: number;
 }
 
 export function dirtySince(now: number, revision: number): Timing {
   return { firstDirtyAt: now, lastDirtyAt: now, lastSeenRevision: revision, failures: 0, retryAt: 0 };
 }
 
-export function isDue({ firstDirtyAt, lastDirtyAt, retryAt }: Timing, now: number): boolean {
-  return now >= retryAt && (now - lastDirtyAt >= IDLE_MS || now - firstDirtyAt >= DIRTY_CAP_MS);
+export function isDue({ firstDirtyAt, lastDirtyAt, retryAt }: Timing, now: number, idleMs = IDLE_MS): boolean {
+  return now >= retryAt && (now - lastDirtyAt >= idleMs || now - firstDirtyAt >= idleMs * PAUSES_AT_MOST);
 }
 
 export function backOff(timing: Timing, now: number): void {

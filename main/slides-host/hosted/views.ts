@@ -20,6 +20,7 @@ export async function createHostedView(host: SlidesHost, shellKey: string, start
   if (!window || window.isDestroyed) throw new Error("Unknown Shell host window");
   const bounds = { x: 0, y: 0, ...window.contentSize };
   const view = window.createView({ ...prepared.pageOptions, bounds });
+  view.drawAhead();
   const { page } = view;
   host.options.fontScale.registerFontScaleView(view);
   // Ahead of the listener that the admission adds, which knows no reason.

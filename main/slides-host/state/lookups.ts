@@ -49,5 +49,6 @@ export function focusedPptxAccessToken(host: SlidesHost): string | undefined {
 
 /** For a question that concerns no one editor. A crashed window is taken up by a dialog of its own. */
 export function frontWindow(host: SlidesHost): DesktopWindow | undefined {
-  return [host.lastFocused, ...writingEditors(host)].find((editor) => editor && !editor.crashHandling)?.window;
+  const editor = [host.lastFocused, ...writingEditors(host)].find((each) => each && !each.crashHandling);
+  return editor?.window ?? [...host.shellWindows.values()].find((window) => !window.isDestroyed);
 }

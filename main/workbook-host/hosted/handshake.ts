@@ -1,5 +1,5 @@
 /** A page takes part once it has answered with what it was sent for this epoch. */
-import { pause } from "../../../shared/index.ts";
+import { deferred, pause } from "../../../shared/index.ts";
 import { requireSupervisor, type WorkbookHost } from "../state/host.ts";
 import { isRegistered, send, type XlsxHostedWorkbook } from "../state/hosted.ts";
 
@@ -18,11 +18,19 @@ export async function awaitHandshake(host: WorkbookHost, hosted: XlsxHostedWorkb
   const deadline = now() + HANDSHAKE_MS;
   const isAwaited = () => hosted.rendererState === "loading" && !hosted.page.isDestroyed;
   while (isAwaited() && now() < deadline) {
-    await pause(RESEND_MS);
+    await untilEvent(hosted, RESEND_MS);
     if (isAwaited()) sendAgentHandshake(hosted);
   }
   requireSupervisor(host);
   if (hosted.rendererState !== "ready" || !isRegistered(host, hosted)) {
     throw new Error("Xlsx renderer did not complete its trusted handshake");
   }
+}
+
+async function untilEvent({ subscribers }: XlsxHostedWorkbook, maxMs: number): Promise<void> {
+  const { promise, resolve } = deferred();
+  const onEvent = () => resolve();
+  subscribers.add(onEvent);
+  await Promise.race([promise, pause(maxMs)]);
+  subscribers.delete(onEvent);
 }

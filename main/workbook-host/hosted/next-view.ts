@@ -1,13 +1,13 @@
 /**
- * A workbook's page takes longer to start than its file to open. Whoever has opened one will open others, so the page for the
- * next one starts ahead, and waits out of sight.
+ * A workbook's page takes longer to start than its file to open. So the page for the next one starts ahead, and waits out
+ * of sight: when a workbook can be seen in the conversation, and again when one has been opened.
  */
 import type { DesktopView, DesktopWindow } from "@quorvel/desktop";
 import { setZoomFactorOnDomReady } from "../../base/index.ts";
 import type { WorkbookHost } from "../state/host.ts";
 
-/** The workbook that was just opened comes first. */
-const QUIET_MS = 4000;
+/** What was just opened or written comes first. */
+export const QUIET_MS = { afterSight: 500, afterOpening: 4000 };
 
 const waiting = new WeakMap<DesktopWindow, DesktopView>();
 const planned = new WeakSet<DesktopWindow>();
@@ -27,8 +27,8 @@ export function takeView(host: WorkbookHost, window: DesktopWindow): DesktopView
   return view;
 }
 
-export function prepareNextView(host: WorkbookHost, window: DesktopWindow): void {
-  if (planned.has(window)) return;
+export function prepareNextView(host: WorkbookHost, window: DesktopWindow, quietMs: number): void {
+  if (planned.has(window) || waiting.has(window)) return;
   planned.add(window);
   const timer = setTimeout(() => {
     planned.delete(window);
@@ -39,7 +39,7 @@ export function prepareNextView(host: WorkbookHost, window: DesktopWindow): void
     setZoomFactorOnDomReady(view, host.options.fontScale.getFontScale());
     view.page.on("renderer-gone", () => dropIfWaiting(window, view));
     view.page.on("destroyed", () => dropIfWaiting(window, view));
-  }, QUIET_MS);
+  }, quietMs);
   timer.unref();
 }
 

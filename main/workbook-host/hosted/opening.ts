@@ -11,7 +11,7 @@ import { send, type XlsxHostedWorkbook } from "../state/hosted.ts";
 import { hostedSnapshot } from "./events.ts";
 import { awaitHandshake, sendAgentHandshake } from "./handshake.ts";
 import { listenToPage } from "./listeners.ts";
-import { prepareNextView, takeView } from "./next-view.ts";
+import { prepareNextView, QUIET_MS, takeView } from "./next-view.ts";
 import { destroyHostedEditor } from "./release.ts";
 
 interface Source {
@@ -73,7 +73,7 @@ export async function createHostedEditor(
   sendAgentHandshake(hosted);
   try {
     await Promise.all([awaitHandshake(host, hosted), path !== undefined && awaitFile(host, page)]);
-    if (seat.view) prepareNextView(host, seat.window);
+    if (seat.view) prepareNextView(host, seat.window, QUIET_MS.afterOpening);
     return hostedSnapshot(hosted);
   } catch (error) {
     // Nobody else knows of it yet, so nobody else could close it.

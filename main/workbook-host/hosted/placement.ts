@@ -6,11 +6,18 @@ import type { HostedEditorIdentity } from "../../editor-surface/index.ts";
 import { releaseReclaim } from "../reclaim/attempt.ts";
 import type { WorkbookHost } from "../state/host.ts";
 import { requireHosted } from "../state/hosted.ts";
+import * as nextView from "./next-view.ts";
 import { placeView } from "./place-view.ts";
 
 /** A window that is registered again takes the place of the earlier one, for what is opened from then on. */
 export function registerShellWindow(host: WorkbookHost, key: string, window: DesktopWindow): void {
   host.shellWindows.set(key, window);
+}
+
+/** A workbook may be opened in this window soon. */
+export function prepareNextView(host: WorkbookHost, key: string): void {
+  const window = host.shellWindows.get(key);
+  if (window && host.options.mode === "embedded") nextView.prepareNextView(host, window, nextView.QUIET_MS.afterSight);
 }
 
 export function setHostedBounds(host: WorkbookHost, identity: HostedEditorIdentity, bounds: SurfaceBounds): void {

@@ -8,9 +8,14 @@ type AnyFunction = (...args: never[]) => unknown;
 /** The TypeScript loader wraps inner functions in calls of this name, which a page doesn't have. */
 const LOADER_SHIM = "const __name = (target) => target;";
 
-/** An expression that calls `run` in a page. Arguments are JSON values or functions of the same kind as `run`. */
+/**
+ * An expression that calls `run` in a page. Arguments are JSON values or functions of the same kind as `run`.
+ *
+ * The browser compiles a function at once where the word follows a bracket. Any other it would first skim, to read it
+ * all again at the call, and a bridge script is long.
+ */
 export function callText<Run extends AnyFunction>(run: Run, ...args: Parameters<Run>): string {
-  return `(() => { ${LOADER_SHIM} return (${run})(${args.map(argumentText).join(", ")}); })()`;
+  return `(function () { ${LOADER_SHIM} return (${run})(${args.map(argumentText).join(", ")}); })()`;
 }
 
 /** A function that can only be passed to `callText`, made from a script's text. */
@@ -20,5 +25,5 @@ export function scriptAsFunction(source: string): () => void {
 }
 
 function argumentText(value: unknown): string {
-  return typeof value === "function" ? String(value) : (JSON.stringify(value) ?? "undefined");
+  return typeof value === "function" ? `(${value})` : (JSON.stringify(value) ?? "undefined");
 }

@@ -32,6 +32,7 @@ export interface FrameOwner {
 export const ATTACH_PAUSED = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true } as const;
 
 const START_LIMIT_MS = 60_000;
+const WEB_CLIENT_DELAY_MS = 100;
 /** A frame's first request can overtake the news that the frame exists. */
 const OWNER_LIMIT_MS = 3000;
 /** The browser's own pages, such as its print dialog. A web page cannot ask for these. */
@@ -55,8 +56,9 @@ export class Browser {
     await rm(scratchFolder, { recursive: true, force: true });
     await mkdir(scratchFolder, { mode: 0o700 });
     const browser = new Browser(new BrowserProcess(profileFolder, settings), scratchFolder, settings);
-    // Every request needs them, and Node loads all of its web client with the first: now, while the browser starts.
-    new Headers();
+    // Every request needs them, and Node loads all of its web client with the first: while the browser starts, though
+    // behind what the program starts beside it.
+    setTimeout(() => new Headers(), WEB_CLIENT_DELAY_MS);
     try {
       await within(START_LIMIT_MS, "Starting the browser", browser.#takeControl(settings));
       return browser;

@@ -39,6 +39,12 @@ export interface WindowOptions extends PageOptions {
   readonly firstPartyWith?: string;
 }
 
+export interface FloatingWindowOptions extends PageOptions {
+  readonly title?: string;
+  readonly bounds: Size & Partial<Point>;
+  readonly backgroundColor?: string;
+}
+
 export interface WindowEvents extends FrameEvents {
   /** The user or the program wants the window closed. Unless that is refused, it is destroyed. */
   close: [Refusable];
@@ -73,9 +79,14 @@ export class DesktopWindow extends Observable<WindowEvents> {
 
   /** @internal */
   static async open(browser: Browser, services: PageServices, options: WindowOptions): Promise<DesktopWindow> {
-    const { title = "", backgroundColor = WHITE, firstPartyWith, icon, bounds, minimumSize, show } = options;
+    const { title = "", backgroundColor = WHITE, firstPartyWith, icon } = options;
     const shell = await Shell.open(browser, { title, backgroundColor, firstPartyWith, icon });
-    const frame = new WindowFrame(browser, shell.target);
+    return DesktopWindow.#fill(shell, services, options);
+  }
+
+  static async #fill(shell: Shell, services: PageServices, options: WindowOptions): Promise<DesktopWindow> {
+    const { bounds, minimumSize, show } = options;
+    const frame = new WindowFrame(shell.browser, shell.target);
     if (minimumSize) frame.minimumSize = minimumSize;
     // Its page gets its frame meanwhile.
     const window = new DesktopWindow(shell, frame, services, options);
@@ -104,6 +115,8 @@ export class DesktopWindow extends Observable<WindowEvents> {
     shell.mayLeave = (frameId) => [...this.#pages].some((page) => page.frameId === frameId && page.isLeavingByOrder);
     shell.on("state", (state) => this.#shellChanged(state));
     shell.on("close-asked", () => this.close());
+    // A floating window's close button asks nobody.
+    shell.target.channel.on("closed", () => this.destroy());
     shell.on("link-followed", (url) => this.page.wishForWindow(url));
     frame.on("move", () => this.events.emit("move"));
     frame.on("resize", () => this.events.emit("resize"));
@@ -149,6 +162,16 @@ export class DesktopWindow extends Observable<WindowEvents> {
     const { bounds = NO_BOUNDS, visible = false, backgroundColor = WHITE } = options;
     const { page, seat } = this.#seatPage(options, { bounds, visible, backgroundColor });
     return new DesktopView(page, seat, () => this.#topLayer++);
+  }
+
+  /**
+   * A small window above those of all programs, whatever becomes of this one's page. There is one at a time, and it ends
+   * with this window. Its close button emits no `close`, since nobody can refuse it.
+   */
+  async createFloatingWindow(options: FloatingWindowOptions): Promise<DesktopWindow> {
+    const { title = "", backgroundColor = WHITE, bounds } = options;
+    const shell = await this.#shell.float(bounds, { title, backgroundColor });
+    return DesktopWindow.#fill(shell, this.#services, options);
   }
 
   setTitle(title: string): void {

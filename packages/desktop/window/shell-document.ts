@@ -22,21 +22,36 @@ export function newShellUrl(firstPartyWith: string | undefined): URL {
   return url;
 }
 
+const STYLES = `html, body, main { position: fixed; inset: 0; margin: 0; overflow: clip; } ${FORM_STYLES}`;
+
+function literal(text: string): string {
+  return JSON.stringify(text).replaceAll("<", "\\u003c");
+}
+
+function startText(title: string, backgroundColor: string): string {
+  return `
+document.title = ${literal(title)};
+document.documentElement.style.backgroundColor = ${literal(backgroundColor)};
+globalThis.shell = ${callText(startShell, suppressBrowserHabits, createForms, shapeView)};
+`;
+}
+
+/** Makes a shell of the empty document that the browser gives a window which it opens by itself. */
+export function shellInPlace(title: string, backgroundColor: string): string {
+  return `document.head.appendChild(document.createElement("style")).textContent = ${literal(STYLES)};
+${startText(title, backgroundColor)}`;
+}
+
 export function shellDocument(
   title: string,
   backgroundColor: string,
   icon?: Uint8Array,
 ): { headers: HeaderList; body: Uint8Array } {
   const nonce = randomUUID();
-  const literal = (text: string) => JSON.stringify(text).replaceAll("<", "\\u003c");
   const iconUrl = icon ? `data:image/png;base64,${Buffer.from(icon).toString("base64")}` : "data:,";
   const html = `<!doctype html><meta charset="utf-8"><link rel="icon" href="${iconUrl}">
-<style>html, body, main { position: fixed; inset: 0; margin: 0; overflow: clip; } ${FORM_STYLES}</style>
-<body><script nonce="${nonce}">
-document.title = ${literal(title)};
-document.documentElement.style.backgroundColor = ${literal(backgroundColor)};
-globalThis.shell = ${callText(startShell, suppressBrowserHabits, createForms, shapeView)};
-</script>`;
+<style>${STYLES}</style>
+<body><script nonce="${nonce}">${startText(title, backgroundColor)}</script>`;
   const headers: HeaderList = [
     ["Content-Type", "text/html"],
     ["Content-Security-Policy", `script-src 'nonce-${nonce}'; frame-ancestors 'none'`],

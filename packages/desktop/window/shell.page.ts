@@ -8,6 +8,8 @@ export interface ViewLayout {
   /** Absent for the window's own page, which fills it. */
   readonly bounds?: Rectangle;
   readonly visible: boolean;
+  /** It draws itself where the window's own page covers it, whether it counts as visible yet or not. */
+  readonly beneath?: boolean;
   readonly layer: number;
   readonly zoom: number;
   readonly backgroundColor: string;
@@ -78,15 +80,16 @@ export function startShell(suppressHabits: SuppressBrowserHabits, makeForms: typ
     setTitle(title: string) {
       document.title = title;
     },
-    place(id: number, { bounds, visible, layer, zoom, backgroundColor, cutouts = [] }: ViewLayout) {
+    place(id: number, { bounds, visible, beneath, layer, zoom, backgroundColor, cutouts = [] }: ViewLayout) {
       const box = boxes.get(id) ?? stage.appendChild(document.createElement("div"));
       boxes.set(id, box);
       const area = bounds
         ? { left: `${bounds.x}px`, top: `${bounds.y}px`, width: `${bounds.width}px`, height: `${bounds.height}px` }
         : { left: "0", top: "0", width: "100%", height: "100%" };
       // Hidden this way, a view keeps its size and its page its layout.
-      const visibility = visible ? "visible" : "hidden";
-      Object.assign(box.style, { ...area, position: "absolute", zIndex: layer, visibility, backgroundColor });
+      const visibility = visible || beneath ? "visible" : "hidden";
+      const zIndex = beneath ? -1 : layer;
+      Object.assign(box.style, { ...area, position: "absolute", zIndex, visibility, backgroundColor });
       box.style.setProperty("--zoom", String(zoom));
       box.inert = !visible;
       shapeView(box, bounds, cutouts);

@@ -3,13 +3,14 @@ import { setTimeout as delay } from "node:timers/promises";
 import type { Protocol } from "devtools-protocol";
 import { destroyedError } from "../base/errors.ts";
 import { Observable } from "../base/events.ts";
-import { ignore, within } from "../base/waiting.ts";
+import type { Size } from "../base/rectangles.ts";
+import { type Deferred, deferred, ignore, within } from "../base/waiting.ts";
 import { ATTACH_PAUSED, type Browser, type Target } from "../browser/browser.ts";
 import { evaluate, objectIdOf } from "../browser/evaluate.ts";
 import type { PausedRequest } from "../browser/paused-request.ts";
 import { isWebAddress } from "../session/addresses.ts";
 import type { FrameTraits, ShellApi, ShellSignal } from "./shell.page.ts";
-import { newShellUrl, shellDocument } from "./shell-document.ts";
+import { newShellUrl, shellDocument, shellInPlace } from "./shell-document.ts";
 
 export type ShellState = ReturnType<ShellApi["state"]>;
 
@@ -36,6 +37,7 @@ export class Shell extends Observable<ShellEvents> {
   readonly #origin: string;
   readonly #permitted = new Map<string, Promise<unknown>>();
   #contextId: number | undefined;
+  #awaitedFloat: Deferred<Target> | undefined;
   /** A link aimed at the top frame asks the shell the same question as the close button does. */
   #isAskedToNavigate = false;
   state: ShellState = { contentSize: { width: 0, height: 0 }, focused: false };
@@ -49,15 +51,25 @@ export class Shell extends Observable<ShellEvents> {
     const shell = new Shell(browser, target, url.origin);
     const { headers, body } = shellDocument(options.title, options.backgroundColor, options.icon);
     request.answer(200, headers, body);
-    try {
-      await within(READY_LIMIT_MS, "Opening a window", shell.#started());
-    } catch (error) {
-      shell.close();
-      throw error;
-    }
-    // The browser lets a page hold a close back only once the user has touched it. This counts as that.
-    target.channel.post("Runtime.evaluate", { expression: "0", userGesture: true });
-    return shell;
+    return shell.#ready();
+  }
+
+  /**
+   * A small window that the browser keeps above all others: what it calls picture-in-picture, of a document. It has
+   * one at a time, which shares this shell's origin and ends with it.
+   */
+  async float({ width, height }: Size, options: Pick<ShellOptions, "title" | "backgroundColor">): Promise<Shell> {
+    const { browser, target } = this;
+    const opened = deferred<Target>();
+    this.#awaitedFloat = opened;
+    // Without the browser's button that leads back to this window, which might be hidden.
+    const wish = JSON.stringify({ width, height, disallowReturnToOpener: true, preferInitialWindowPlacement: true });
+    const expression = `documentPictureInPicture.requestWindow(${wish}).then(() => {})`;
+    const asked = evaluate(target.channel, expression, { userGesture: true });
+    const [float] = await within(READY_LIMIT_MS, "Opening a window", Promise.all([opened.promise, asked]));
+    const shell = new Shell(browser, float, this.#origin);
+    float.channel.post("Runtime.evaluate", { expression: shellInPlace(options.title, options.backgroundColor) });
+    return shell.#ready();
   }
 
   private constructor(browser: Browser, target: Target, origin: string) {
@@ -67,7 +79,11 @@ export class Shell extends Observable<ShellEvents> {
     this.#origin = origin;
     const { id, channel } = target;
     // The shell loads nothing more, and goes nowhere else. A window whose shell has died is of no use.
-    const owner = { route: (request: PausedRequest) => request.fail("Aborted"), crashed: () => this.close() };
+    const owner = {
+      route: (request: PausedRequest) => request.fail("Aborted"),
+      crashed: () => this.close(),
+      adoptPopup: (popup: Target) => this.#floatAppeared(popup),
+    };
     channel.on("closed", browser.claimFrame(id, owner));
     channel.on("Runtime.executionContextCreated", ({ context }) => {
       if (context.auxData?.frameId === id && context.auxData.isDefault) this.#contextId = context.id;
@@ -125,6 +141,23 @@ export class Shell extends Observable<ShellEvents> {
 
   close(): void {
     this.browser.closeTarget(this.target);
+  }
+
+  async #ready(): Promise<Shell> {
+    try {
+      await within(READY_LIMIT_MS, "Opening a window", this.#started());
+    } catch (error) {
+      this.close();
+      throw error;
+    }
+    // The browser lets a page hold a close back only once the user has touched it. This counts as that.
+    this.target.channel.post("Runtime.evaluate", { expression: "0", userGesture: true });
+    return this;
+  }
+
+  #floatAppeared(popup: Target): void {
+    popup.channel.post("Runtime.runIfWaitingForDebugger");
+    this.#awaitedFloat?.resolve(popup);
   }
 
   /** Commands can reach the window before its document has been read, or even arrived. */

@@ -32,6 +32,27 @@ describe("a window", () => {
     );
   });
 
+  it("has a floating window, also while it is hidden, which outlives its page and can be had again", async () => {
+    app.messages.handle("greet", (_, name) => `Hello ${name}`);
+    const { window } = await open();
+    await window.page.loadFile(blank);
+    await window.hide();
+    const bounds = { x: 300, y: 200, width: 320, height: 240 };
+    const float = await window.createFloatingWindow({ bounds, bridge: openBridge(["greet"]) });
+    await float.page.loadFile(coloured("lime"));
+    expect(await float.page.evaluate('bridge.invoke("greet", "pet")')).toBe("Hello pet");
+    expect(float.bounds).toEqual(bounds);
+    expect(await colourAt(float.page, await float.page.capture(), 100, 100)).toBe("0,255,0");
+
+    await window.page.reload();
+    await float.setBounds({ ...bounds, x: 100, height: 300 });
+    expect(float.bounds).toEqual({ ...bounds, x: 100, height: 300 });
+    float.close();
+    const another = await window.createFloatingWindow({ bounds });
+    await another.page.loadFile(blank);
+    await Promise.all([next(another, "closed"), window.destroy()]);
+  });
+
   it("places, stacks, hides, zooms, captures and closes its views", async () => {
     const { window } = await open();
     const red = window.createView({

@@ -111,6 +111,13 @@ export function removeAttachment(draftId: string, id: string): void {
   replaceItem(draftId, id, undefined);
 }
 
+export function removeAttachmentsNamed(draftId: string, names: readonly string[]): void {
+  setItems(
+    draftId,
+    draftOf(draftId).items.filter(({ name }) => !names.includes(name)),
+  );
+}
+
 export function uploadAgain(draftId: string, id: string, file: File): void {
   showAttachmentError(draftId, undefined);
   replaceItem(draftId, id, startUpload(draftId, file));

@@ -2,8 +2,10 @@
 export { classifyComposerFiles } from "./accepted-files.ts";
 export { AttachButton } from "./attach-button.tsx";
 export {
+  addAttachments,
   followAttachmentDrafts,
   hasUnfinishedAttachments,
+  removeAttachmentsNamed,
   restoreAttachments,
   takeAttachments,
   useHasAttachments,

@@ -3,6 +3,6 @@ export { type ApiOptions, apiFetch, onSessionRefused } from "./api-fetch.ts";
 export { BackendError, callBackend } from "./call-backend.ts";
 export { createCatalogue } from "./catalogue.ts";
 export { type Identity, useIdentity } from "./identity.ts";
-export { loadDistributionPolicy, useDistributionPolicy } from "./policy.ts";
+export { loadDistributionPolicy, offers, useDistributionPolicy, useOffers } from "./policy.ts";
 export { streamBackend } from "./stream-backend.ts";
 export { uploadFile } from "./upload.ts";

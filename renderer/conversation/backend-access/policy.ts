@@ -1,6 +1,6 @@
 /** What this edition offers. */
 import { create } from "zustand";
-import { type DistributionPolicy, LOCAL_POLICY } from "../../../shared/conversation/index.ts";
+import { type CloudFeature, type DistributionPolicy, LOCAL_POLICY } from "../../../shared/conversation/index.ts";
 import { BackendError, callBackend } from "./call-backend.ts";
 
 const FIRST_PAUSE_MS = 2000;
@@ -13,6 +13,15 @@ interface PolicyState {
 }
 
 export const useDistributionPolicy = create<PolicyState>(() => ({ policy: LOCAL_POLICY, status: "waiting" }));
+
+/** Whether this edition has it. */
+export function offers(feature: CloudFeature): boolean {
+  return useDistributionPolicy.getState().policy.features.includes(feature);
+}
+
+export function useOffers(feature: CloudFeature): boolean {
+  return useDistributionPolicy(({ policy }) => policy.features.includes(feature));
+}
 
 function mayPass(error: unknown): boolean {
   return error instanceof BackendError && ([0, 408, 429].includes(error.status) || error.status >= 500);

@@ -3,7 +3,8 @@ import { create } from "zustand";
 import { normalizeBrowserUrl } from "../../../shared/desktop/index.ts";
 import { compact, ended } from "../../../shared/index.ts";
 import { invokeDesktopChannel, subscribeDesktopMessages } from "../desktop/index.ts";
-import { setRightPanelMode } from "../panel/index.ts";
+import { openPreviewTab, previewTab, setRightPanelMode } from "../panel/index.ts";
+import { isCloudDocument } from "../spaces/document-address.ts";
 
 const MAX_BROWSER_TABS = 8;
 
@@ -49,9 +50,13 @@ export function openOutside(url: string): void {
 
 /**
  * A page that is open already is shown again. Beyond the limit the oldest tab goes, whichever thread has it. What a tab
- * may not load goes to the system's browser.
+ * may not load goes to the system's browser. A cloud document has a view of its own, which is signed in.
  */
 export function openLinkInBrowserTab(threadId: string, link: string, title?: string): void {
+  if (isCloudDocument(link)) {
+    openPreviewTab(threadId, previewTab({ type: "cloudDoc", url: link, title }), { userInitiated: true });
+    return;
+  }
   const url = normalizeBrowserUrl(link);
   if (!url) {
     openOutside(link);

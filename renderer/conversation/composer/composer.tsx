@@ -14,10 +14,10 @@ import {
   useUploadedAttachments,
 } from "../attachments/index.ts";
 import type { OutgoingMessage } from "../chat/index.ts";
-import { isDesktopApp } from "../desktop/index.ts";
 import { skillCatalogue } from "../extensions/skills/skill-store.ts";
 import { FollowUpButton, FollowUpRecovery, type Said, sendFollowUp } from "../follow-ups/index.ts";
 import { chooseModel, useActiveModel } from "../models/index.ts";
+import { DictationButton, stopDictation } from "../speech/index.ts";
 import { useThread } from "../threads/index.ts";
 import styles from "./composer.module.css";
 import { ConnectorMenu } from "./connectors/connector-menu.tsx";
@@ -34,6 +34,7 @@ import { PolishButton } from "./polish/polish-button.tsx";
 import { usePolish } from "./polish/use-polish.ts";
 import { QueuePanel } from "./queue-panel.tsx";
 import { ActionChips } from "./quick-actions/action-chips.tsx";
+import { chooseForCreation, takeCreationChoice, withCreationChoice } from "./quick-actions/creation-choice.ts";
 import { chooseForSlides, useSlidesChoice } from "./quick-actions/slides-choice.ts";
 import { chooseQuickAction, insertPrompt } from "./quick-actions/token.ts";
 import { t } from "./texts.ts";
@@ -129,6 +130,7 @@ function ThreadComposer(props: ComposerProps) {
     if (!view || !attachments) return;
     const content = addressee.withHandles(composerTextOf(view.state.doc.content).trim());
     if (!content && attachments.length === 0) return;
+    stopDictation(draftId);
     view.dispatch(closeHistory(replaceRange(view.state, 0, view.state.doc.content.size, contentOf(""))));
     if (await deliver({ content, attachments }).catch(() => false)) rememberInput(content);
     else putBack({ content, attachments });
@@ -137,10 +139,15 @@ function ThreadComposer(props: ComposerProps) {
   function send() {
     return handOver(async (said) => {
       const targetAgentId = addressee.targetFor(said.content);
-      const isSent = await onSend(compact({ ...said, ...account, targetAgentId, slides }));
+      const creation = takeCreationChoice(draftId);
+      const content = withCreationChoice(said.content, creation);
+      const isSent = await onSend(compact({ ...said, content, ...account, targetAgentId, slides }));
       if (isSent) addressee.forgetChoice();
-      // It went with the text, and comes back with it.
-      if (!isSent && slides) chooseForSlides(draftId, slides);
+      else {
+        // They went with the text, and come back with it.
+        chooseForCreation(draftId, creation);
+        if (slides) chooseForSlides(draftId, slides);
+      }
       return isSent;
     });
   }
@@ -179,10 +186,15 @@ function ThreadComposer(props: ComposerProps) {
         />
         {later && hasOptions && (
           <later.OptionsRow
+            draftId={draftId}
             action={action}
             slides={slides}
             onSlidesChange={(change) => {
               chooseForSlides(draftId, { ...slides, ...change });
+              focusEditor();
+            }}
+            onCreationChange={(change) => {
+              chooseForCreation(draftId, change);
               focusEditor();
             }}
             onPrompt={({ prompt }) => {
@@ -195,7 +207,7 @@ function ThreadComposer(props: ComposerProps) {
           <AttachButton draftId={draftId} />
           <SkillMenu viewRef={viewRef} />
           <ConnectorMenu />
-          {!threadId && isDesktopApp() && <WorkspaceMenu />}
+          {!threadId && <WorkspaceMenu />}
           {thread?.isOwnFolder && <OwnFolder thread={thread} />}
           {addressee.agent && (
             <AgentPicker
@@ -217,6 +229,7 @@ function ThreadComposer(props: ComposerProps) {
           />
           {subject}
           <span className={styles.gap} />
+          <DictationButton draftId={draftId} onText={(heard) => edit((view) => replaceSelection(view.state, heard))} />
           <PolishButton polish={polish} />
           <ContextGauge usage={usage} />
           {threadId && isQueueing && canSend && (

@@ -2,7 +2,7 @@
 import { useEffect } from "react";
 import { routePath } from "../../../shared/conversation/index.ts";
 import { ended } from "../../../shared/index.ts";
-import { apiFetch, useDistributionPolicy } from "../backend-access/index.ts";
+import { apiFetch, offers } from "../backend-access/index.ts";
 import { reportBatch } from "./analytics-batch.ts";
 
 const PAUSE_MS = 2000;
@@ -33,7 +33,7 @@ function flush(): void {
 }
 
 export function trackAnalyticsEvent(event: AnalyticsEvent): void {
-  if (!useDistributionPolicy.getState().policy.features.analytics) return;
+  if (!offers("analytics")) return;
   if (waiting.push(event) === 1) setTimeout(flush, PAUSE_MS);
   window.addEventListener("pagehide", flush);
 }

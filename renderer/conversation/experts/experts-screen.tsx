@@ -11,7 +11,7 @@ import {
   Select,
 } from "../../ui-kit/index.ts";
 import { categoryLabel, categoryOf, isTeam, refreshAgents, useAgentCatalogue } from "../agents/index.ts";
-import { useDistributionPolicy } from "../backend-access/index.ts";
+import { useOffers } from "../backend-access/index.ts";
 import { CardGrid } from "../frame/card-grid.tsx";
 import { ListScreen } from "../frame/list-screen.tsx";
 import { NotLoaded } from "../frame/not-loaded.tsx";
@@ -107,7 +107,7 @@ const VIEWS = ["mine", "teams", "market"] as const;
 type View = (typeof VIEWS)[number];
 
 export function ExpertsScreen() {
-  const hasMarket = useDistributionPolicy(({ policy }) => policy.features.expertMarket);
+  const hasMarket = useOffers("expertMarket");
   const [search, setSearch] = useSearchParams();
   const wanted = search.get("view");
   const view = isOneOf(wanted, VIEWS) && (hasMarket || wanted !== "market") ? wanted : "mine";

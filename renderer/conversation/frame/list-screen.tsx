@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import { Link } from "react-router";
-import { Icon } from "../../ui-kit/index.ts";
+import { classNames, Icon } from "../../ui-kit/index.ts";
 import styles from "./list-screen.module.css";
 
 interface ListScreenProps {
@@ -14,13 +14,15 @@ interface ListScreenProps {
   readonly trail?: readonly { readonly to: string; readonly label: string }[];
   /** It has as much room as the window gives. */
   readonly isWide?: boolean;
+  readonly className?: string;
   readonly children: ReactNode;
 }
 
 /** A screen on which things are listed and looked after. */
-export function ListScreen({ title, description, picture, actions, trail = [], isWide, children }: ListScreenProps) {
+export function ListScreen(props: ListScreenProps) {
+  const { title, description, picture, actions, trail = [], isWide, className, children } = props;
   return (
-    <div className={styles.scroller}>
+    <div className={classNames(styles.scroller, className)}>
       <div className={styles.sheet} data-wide={isWide}>
         {trail.length > 0 && (
           <nav className={styles.trail}>

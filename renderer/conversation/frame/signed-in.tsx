@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect } from "react";
+import { followGovernance } from "../account/index.ts";
 import { followAgents } from "../agents/index.ts";
 import { followAttachmentDrafts } from "../attachments/index.ts";
 import { useDistributionPolicy } from "../backend-access/index.ts";
@@ -10,10 +11,12 @@ import { followConnectors } from "../extensions/connectors/connector-store.ts";
 import { followInteractions } from "../interactions/index.ts";
 import { followModels } from "../models/index.ts";
 import { followPanels } from "../panel/index.ts";
+import { followDesktopPet } from "../pet/index.ts";
 import { announceScheduleFailures } from "../schedule/failure-notices.ts";
 import { checkSession } from "../session/index.ts";
 import { followSlides } from "../slides/index.ts";
 import { connectSocket } from "../socket/index.ts";
+import { followDocumentSession } from "../spaces/document-session.ts";
 import { stopAll } from "../stop-all.ts";
 import { followTeamRuns } from "../teams/index.ts";
 import { followThreads } from "../threads/index.ts";
@@ -38,6 +41,9 @@ function followBackend(): () => void {
     followSlides(),
     followWorkbooks(),
     followBrowserTabs(),
+    followDocumentSession(),
+    followDesktopPet(),
+    followGovernance(),
     connectSocket(checkSession),
   ]);
 }

@@ -13,7 +13,7 @@ const ANSWERS = [
 ] as const;
 
 interface AuthorizationCardProps {
-  readonly request: PendingAuthorization;
+  readonly request: Pick<PendingAuthorization, "requestId" | "action" | "reason" | "context">;
   readonly name: string;
 }
 

@@ -1,8 +1,7 @@
 import type { MouseEvent, ReactNode } from "react";
 import { Icon, type IconName } from "../../ui-kit/index.ts";
 import styles from "./cards.module.css";
-import { useSecondsLeft } from "./countdown.ts";
-import type { PendingQuestions } from "./store.ts";
+import { type Timed, useSecondsLeft } from "./countdown.ts";
 import { t } from "./texts.ts";
 
 interface CardFrameProps {
@@ -45,7 +44,7 @@ export function CardFrame({ icon, title, aside, failure, actions, children }: Ca
 }
 
 interface CountdownProps {
-  readonly request: PendingQuestions;
+  readonly request: Timed;
   /** Says what happens then. */
   readonly left: (values: { readonly n: number }) => string;
 }

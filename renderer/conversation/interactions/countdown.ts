@@ -3,13 +3,15 @@ import type { PendingQuestions } from "./store.ts";
 
 const TICK_MS = 250;
 
+export type Timed = Pick<PendingQuestions, "record" | "receivedAt">;
+
 /** Absent once it is stopped. Only differences on each clock count, so the two need not agree. */
-export function interactionCountdown({ record, receivedAt }: PendingQuestions, now: number): number | undefined {
+export function interactionCountdown({ record, receivedAt }: Timed, now: number): number | undefined {
   if (record.timerState === "stopped") return undefined;
   return Math.max(0, Math.ceil((record.deadlineAt - record.serverNow - (now - receivedAt)) / 1000));
 }
 
-export function useSecondsLeft(request: PendingQuestions): number | undefined {
+export function useSecondsLeft(request: Timed): number | undefined {
   const [secondsLeft, setSecondsLeft] = useState(() => interactionCountdown(request, Date.now()));
   useEffect(() => {
     const tick = () => setSecondsLeft(interactionCountdown(request, Date.now()));

@@ -1,8 +1,15 @@
 /** Where a turn waits for the person: for leave to do something, or for the answer to questions. */
-export { reportAskUserInteraction } from "./answering.ts";
+export { reportAskUserInteraction, submitInteractionAction } from "./answering.ts";
 export { CardFrame, Countdown } from "./card-frame.tsx";
 export { pickedAnswers } from "./choices.ts";
 export { followInteractions } from "./follow.ts";
 export { InteractionCards } from "./interaction-cards.tsx";
-export { hasPending, type PendingQuestions, useOpenQuestion, usePendingKind } from "./store.ts";
+export {
+  hasPending,
+  type Interaction,
+  type PendingQuestions,
+  useInteractions,
+  useOpenQuestion,
+  usePendingKind,
+} from "./store.ts";
 export { useSubmission } from "./use-submission.ts";

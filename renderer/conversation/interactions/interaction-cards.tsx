@@ -1,4 +1,5 @@
 import type { ComponentType } from "react";
+import { MarkdownContent } from "../../rich-content/index.ts";
 import { useAgent } from "../agents/index.ts";
 import { AuthorizationCard } from "./authorization-card.tsx";
 import { QuestionCard } from "./question-card.tsx";
@@ -22,6 +23,7 @@ export function InteractionCards({ threadId, OutlineQuestion }: InteractionCards
   if (!request) return null;
   const { requestId } = request;
   if (request.kind === "authorization") return <AuthorizationCard key={requestId} request={request} name={name} />;
-  if (!request.outlineOf) return <QuestionCard key={requestId} request={request} name={name} />;
+  if (!request.outlineOf)
+    return <QuestionCard key={requestId} request={request} name={name} Preview={MarkdownContent} />;
   return <OutlineQuestion key={requestId} request={request} name={name} messageId={request.outlineOf} />;
 }

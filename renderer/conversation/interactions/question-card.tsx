@@ -3,13 +3,20 @@ import { Button } from "../../ui-kit/index.ts";
 import { CardFrame, Countdown } from "./card-frame.tsx";
 import styles from "./cards.module.css";
 import { answersOf, keepChoice, NO_CHOICE, useChoices } from "./choices.ts";
-import { QuestionFields } from "./question-fields.tsx";
+import { QuestionFields, type QuestionPreview } from "./question-fields.tsx";
 import type { PendingQuestions } from "./store.ts";
 import { t } from "./texts.ts";
 import { useSubmission } from "./use-submission.ts";
 
+interface QuestionCardProps {
+  readonly request: Pick<PendingQuestions, "requestId" | "questions" | "record" | "receivedAt">;
+  readonly name: string;
+  /** Without it, questions stand alone. */
+  readonly Preview?: QuestionPreview;
+}
+
 /** Its questions come one after the other, and any of them may be left open. */
-export function QuestionCard({ request, name }: { readonly request: PendingQuestions; readonly name: string }) {
+export function QuestionCard({ request, name, Preview }: QuestionCardProps) {
   const { requestId, questions } = request;
   const choices = useChoices((all) => all[requestId]) ?? {};
   const [place, setPlace] = useState(0);
@@ -54,6 +61,7 @@ export function QuestionCard({ request, name }: { readonly request: PendingQuest
           question={question}
           choice={choices[place] ?? NO_CHOICE}
           disabled={underWay !== undefined}
+          Preview={Preview}
           onChange={(choice) => keepChoice(requestId, place, choice)}
           onEnter={goOn}
         />

@@ -1,6 +1,5 @@
-import { type KeyboardEvent, useId, useLayoutEffect, useRef } from "react";
+import { type ComponentType, type KeyboardEvent, useId, useLayoutEffect, useRef } from "react";
 import type { Question } from "../../../shared/conversation/index.ts";
-import { MarkdownContent } from "../../rich-content/index.ts";
 import { isComposing, Tag, TextInput } from "../../ui-kit/index.ts";
 import styles from "./cards.module.css";
 import { type Choice, withPick, withTyped } from "./choices.ts";
@@ -8,16 +7,20 @@ import { t } from "./texts.ts";
 
 const OWN_ANSWER_MAX_LENGTH = 20_000;
 
+export type QuestionPreview = ComponentType<{ readonly content: string }>;
+
 interface QuestionFieldsProps {
   readonly question: Question;
   readonly choice: Choice;
   readonly disabled: boolean;
+  /** Draws the text that a question is about. */
+  readonly Preview: QuestionPreview | undefined;
   readonly onChange: (choice: Choice) => void;
   readonly onEnter: () => void;
 }
 
 /** The same fields serve one question after the other, so that the focus stays among them. */
-export function QuestionFields({ question, choice, disabled, onChange, onEnter }: QuestionFieldsProps) {
+export function QuestionFields({ question, choice, disabled, Preview, onChange, onEnter }: QuestionFieldsProps) {
   const { header, options, multi_select, preview } = question;
   const group = useId();
   const fields = useRef<HTMLFieldSetElement>(null);
@@ -35,9 +38,9 @@ export function QuestionFields({ question, choice, disabled, onChange, onEnter }
         {question.question}
         {multi_select && <small className={styles.note}>{t.several()}</small>}
       </legend>
-      {preview && (
+      {preview && Preview && (
         <div className={styles.preview}>
-          <MarkdownContent content={preview} />
+          <Preview content={preview} />
         </div>
       )}
       {options.map(({ label, description, disabled }, place) => (

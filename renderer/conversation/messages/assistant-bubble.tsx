@@ -7,6 +7,7 @@ import { ModelBadge } from "../models/index.ts";
 import { AlertBar, CopyButton } from "../notices/index.ts";
 import { OutlineCard } from "../outline/index.ts";
 import { SiteDeliveries } from "../sites/index.ts";
+import { ReadAloudButton } from "../speech/index.ts";
 import { TimeStamp } from "../time-stamp.tsx";
 import { DeleteButton } from "./delete-button.tsx";
 import { AnswerExport } from "./export-menu.tsx";
@@ -59,6 +60,7 @@ function ReplyTools({ threadId, message, text }: OfMessage & { readonly text: st
   return (
     <>
       {text.trim() && <CopyButton text={() => plainMessageText(text)} />}
+      {text.trim() && <ReadAloudButton threadId={threadId} message={message} text={text} />}
       {text.trim() && <AnswerExport threadId={threadId} messageId={message.id} content={text} />}
       {text.trim() && message.extra?.stream && <VoteButtons threadId={threadId} messageId={message.id} />}
       {message.extra?.stream && <DeleteButton threadId={threadId} messageId={message.id} />}

@@ -1,6 +1,7 @@
 import { useContext } from "react";
 import { exportMessages, plainMessageText, RichContentProvider } from "../../rich-content/index.ts";
 import { type Command, IconButton, Spinner } from "../../ui-kit/index.ts";
+import { readAiMark, withAiMark } from "../ai-mark.ts";
 import { ExportMenu } from "../shares/exporting/index.ts";
 import { startSharing } from "../shares/selection/index.ts";
 import { findThread, threadTitle } from "../threads/index.ts";
@@ -32,9 +33,10 @@ export function AnswerExport({ threadId, messageId, content }: AnswerExportProps
       formats={["docx", "pdf"]}
       build={async (format) => {
         const name = titleOf(threadId, content);
+        const marked = withAiMark(content, await readAiMark());
         return {
           name,
-          content: await exportMessages(format, { messages: [{ content }], title: name, fileUrl, basePath }),
+          content: await exportMessages(format, { messages: [{ content: marked }], title: name, fileUrl, basePath }),
         };
       }}
       trigger={(running) => (

@@ -1,6 +1,6 @@
 /** The outline's place in the panel beside a thread. */
 import { create } from "zustand";
-import { changePanel, type Opening, setRightPanelMode } from "../panel/index.ts";
+import { changePanel, isConversationCovered, type Opening, setRightPanelMode } from "../panel/index.ts";
 
 export function openOutline(threadId: string, messageId: string, opening?: Opening): void {
   changePanel(threadId, { activeOutlinePreview: messageId });
@@ -9,6 +9,23 @@ export function openOutline(threadId: string, messageId: string, opening?: Openi
 
 export function closeOutline(threadId: string): void {
   changePanel(threadId, { activeOutlinePreview: undefined });
+}
+
+const agreed = new Set<string>();
+
+/**
+ * The outline stays in sight until the presentation opens in its place, or the agent has ended without one, so that the
+ * panel doesn't close and open again. Where it hides the conversation, that comes back at once.
+ */
+export async function leaveOutline(threadId: string, messageId: string, agree: () => Promise<boolean>): Promise<void> {
+  agreed.add(messageId);
+  const isTaken = await agree();
+  if (!isTaken) agreed.delete(messageId);
+  else if (isConversationCovered()) closeIfAgreed(threadId, messageId);
+}
+
+export function closeIfAgreed(threadId: string, messageId: string): void {
+  if (agreed.delete(messageId)) closeOutline(threadId);
 }
 
 const offered = new Set<string>();

@@ -7,7 +7,7 @@ import {
   rewriteOutlinePageTitle,
 } from "../../../shared/conversation/index.ts";
 import { MarkdownContent } from "../../rich-content/index.ts";
-import { Button, isComposing, TextInput, toast } from "../../ui-kit/index.ts";
+import { Button, isComposing, Spinner, TextInput, toast } from "../../ui-kit/index.ts";
 import { useThreadState } from "../chat/index.ts";
 import { reportAskUserInteraction, useOpenQuestion } from "../interactions/index.ts";
 import { changeOutlineDraft, useOutlineDraft } from "./drafts.ts";
@@ -74,6 +74,14 @@ export function OutlinePane(props: OfOutline) {
         {body && <MarkdownContent content={body} />}
         <OutlinePages pages={pages} keys={pageKeys} onRetitle={isOpen ? retitle : undefined} onArrange={arrange} />
       </div>
+      {!isOpen && isWriting && (
+        <footer>
+          <p role="status">
+            <Spinner decorative />
+            {t.making()}
+          </p>
+        </footer>
+      )}
       {isOpen && (
         <footer>
           {failure && <p role="alert">{failure}</p>}

@@ -1,9 +1,9 @@
-import { useLayoutEffect } from "react";
+import { useEffect, useLayoutEffect } from "react";
 import { outlineIntroduction } from "../../../shared/conversation/index.ts";
 import { EmptyState, Icon, Spinner } from "../../ui-kit/index.ts";
-import { useThreadState } from "../chat/index.ts";
+import { isRunning, useThreadState } from "../chat/index.ts";
 import { type PanelTab, usePanel } from "../panel/index.ts";
-import { closeOutline, openOutline, useOutlineInSight } from "./opening.ts";
+import { closeIfAgreed, closeOutline, openOutline, useOutlineInSight } from "./opening.ts";
 import styles from "./outline.module.css";
 import { outlineIn } from "./outline-in.ts";
 import { OutlinePane } from "./outline-pane.tsx";
@@ -21,6 +21,7 @@ export function useOutlineTab(threadId: string): { readonly tabs: PanelTab[]; re
     title: t.outline(),
     hint: name ? t.outlineOf({ name }) : undefined,
     icon: <Icon name="outline" />,
+    isWide: true,
     activate: () => openOutline(threadId, messageId),
     close: () => closeOutline(threadId),
     content: () => <OutlinePreview key={messageId} threadId={threadId} messageId={messageId} />,
@@ -31,6 +32,8 @@ export function useOutlineTab(threadId: string): { readonly tabs: PanelTab[]; re
 function OutlinePreview({ threadId, messageId }: { readonly threadId: string; readonly messageId: string }) {
   const outline = useThreadState(threadId, outlineIn(messageId));
   const isLoading = useThreadState(threadId, ({ historyStatus }) => historyStatus === "loading");
+  const isAtWork = useThreadState(threadId, isRunning);
+  useEffect(() => (isAtWork ? () => closeIfAgreed(threadId, messageId) : undefined), [isAtWork, threadId, messageId]);
   useLayoutEffect(() => {
     useOutlineInSight.setState({ messageId });
     return () => useOutlineInSight.setState({ messageId: undefined });

@@ -3,7 +3,7 @@ import { getThreadState } from "../chat/index.ts";
 import { type PendingQuestions, pickedAnswers, useSubmission } from "../interactions/index.ts";
 import { sendBesideDeck } from "../slides/index.ts";
 import { changeOutlineDraft, outlineDraftOf } from "./drafts.ts";
-import { closeOutline } from "./opening.ts";
+import { leaveOutline } from "./opening.ts";
 import { outlineIn } from "./outline-in.ts";
 import { t } from "./texts.ts";
 
@@ -49,8 +49,6 @@ export function useOutlineSubmission(
     if (isSent) changeOutlineDraft(messageId, outline, { isSent });
     return isSent;
   }
-  async function submitOutline() {
-    if (await (request ? answer(request) : send())) closeOutline(threadId);
-  }
+  const submitOutline = () => leaveOutline(threadId, messageId, () => (request ? answer(request) : send()));
   return { isUnderWay: underWay !== undefined, failure, submitOutline };
 }

@@ -10,6 +10,7 @@ export const t = defineMessages({
   hint: ["标题和顺序都可以先改，改好再开始制作。", "Change titles and order as you like before it is made."],
   view: ["查看大纲", "View the outline"],
   go: ["按此大纲制作", "Make it"],
+  making: ["正在按此大纲制作，完成后在这里打开", "Being made; it will open here"],
   agreed: ["已采用", "In use"],
   open: ["待确认", "Not agreed yet"],
   titleOf: ["第 {n} 页的标题", "Title of page {n}"],

@@ -1,5 +1,5 @@
 /** The panel beside a thread. It knows tabs and modes; what they show comes from `slides/`, `files/` and `browser/`. */
-export { HeaderButton, PanelLayout, usePreviewFullscreenMarker } from "./panel-layout.tsx";
+export { HeaderButton, isConversationCovered, PanelLayout, usePreviewFullscreenMarker } from "./panel-layout.tsx";
 export {
   changePanel,
   closePreviewTab,

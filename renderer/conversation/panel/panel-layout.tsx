@@ -12,7 +12,8 @@ import type { PanelTab } from "./panel-tab.ts";
 import { TabbedPanel } from "./tabbed-panel.tsx";
 import { t } from "./texts.ts";
 
-const MIN_CONVERSATION_PX = 360;
+/** A window of 800 pixels has room for both. */
+const MIN_CONVERSATION_PX = 320;
 const MIN_PANEL_PX = 400;
 const FIXED_PANE_PX = 264;
 
@@ -26,6 +27,13 @@ const useShares = storedState(
 
 const useFullScreen = create(() => false);
 const exitFullScreen = () => useFullScreen.setState(false);
+
+let isCovered = false;
+
+/** By the panel, which lies over it in full screen and in a narrow window. */
+export function isConversationCovered(): boolean {
+  return isCovered;
+}
 
 const FULL_SCREEN_COMMANDS: readonly Command<boolean>[] = [
   {
@@ -74,7 +82,8 @@ export function usePreviewFullscreenMarker(isOn: boolean): void {
 export function PanelLayout({ threadId, isAside, tabs, activeId, fixedPane, children }: PanelLayoutProps) {
   const [ref, room] = useWidth();
   const { rightPanelMode, userInitiated, fixedRightPanel, taskPanelOrigin } = usePanel(threadId, (panel) => panel);
-  const kind = tabs.find(({ id }) => id === activeId)?.isEditor ? "editor" : "preview";
+  const active = tabs.find(({ id }) => id === activeId);
+  const kind = active?.isEditor || active?.isWide ? "editor" : "preview";
   const share = useShares((shares) => shares[kind]);
   const isFullScreen = useFullScreen();
   useLayoutEffect(() => exitFullScreen, []);
@@ -90,6 +99,9 @@ export function PanelLayout({ threadId, isAside, tabs, activeId, fixedPane, chil
   const hasRoomForPane = room - (isOpen ? width : 0) >= MIN_CONVERSATION_PX + FIXED_PANE_PX;
 
   usePreviewFullscreenMarker(covers && !isCompact);
+  useLayoutEffect(() => {
+    isCovered = covers;
+  }, [covers]);
 
   function close() {
     exitFullScreen();

@@ -10,6 +10,8 @@ export interface PanelTab {
   readonly dirty?: boolean | undefined;
   /** An editor, which wants all the room that it can get. */
   readonly isEditor?: boolean | undefined;
+  /** It gets an editor's room, since one will open in its place. */
+  readonly isWide?: boolean | undefined;
   readonly activate: () => void;
   /** It may ask first, and the tab may stay. */
   readonly close: () => unknown;

@@ -31,7 +31,12 @@ const siteTab = z
   })
   .transform((tab) => ({ ...tab, id: ["site", tab.appId, tab.revision].filter(Boolean).join(":") }));
 
-const anyTab = z.union([localTab, attachmentTab, siteTab]);
+/** A page of the cloud-document service. */
+const cloudDocTab = z
+  .object({ type: z.literal("cloudDoc"), url: z.url({ protocol: /^https$/ }), title: z.string().optional() })
+  .transform((tab) => ({ ...tab, id: `cloudDoc:${tab.url}`, title: tab.title || "云文档" }));
+
+const anyTab = z.union([localTab, attachmentTab, siteTab, cloudDocTab]);
 
 export type PreviewTab = Readonly<z.output<typeof anyTab>>;
 

@@ -1,10 +1,13 @@
 import { fileNameOf } from "../../../shared/index.ts";
 import { previewKindOf } from "../../previews/index.ts";
 import { fileIconForName } from "../../rich-content/index.ts";
+import { Icon } from "../../ui-kit/index.ts";
 import { openLinkInBrowserTab } from "../browser/index.ts";
 import { closePreviewTab, openPreviewTab, type PanelTab, type PreviewTab, usePanel } from "../panel/index.ts";
 import { SitePreview } from "../sites/preview/site-preview.tsx";
 import { useKnownSites } from "../sites/site-list.ts";
+import { isCloudDocument } from "../spaces/document-address.ts";
+import { DocumentPreview } from "../spaces/document-preview.tsx";
 import { closeWorkbook, opensInEditor, useOpenWorkbooks, WorkbookEditor } from "../workbooks/index.ts";
 import { AttachmentPreview } from "./attachment-preview.tsx";
 import { ThreadFilePreview } from "./thread-host.tsx";
@@ -39,6 +42,15 @@ export function usePreviewTabs(threadId: string): { readonly tabs: PanelTab[]; r
         content: () => <SitePreview appId={appId} revision={revision} openLink={openLink} />,
       };
     }
+    if (tab.type === "cloudDoc") {
+      return {
+        ...common,
+        hint: tab.url,
+        icon: <Icon name="cloud" />,
+        close: () => closePreviewTab(threadId, id),
+        content: () => <DocumentPreview url={tab.url} />,
+      };
+    }
     return {
       ...common,
       icon: <FileIcon name={path ?? title} />,
@@ -54,7 +66,10 @@ export function usePreviewTabs(threadId: string): { readonly tabs: PanelTab[]; r
   }
   return {
     activeId: usePanel(threadId, (panel) => panel.activePreviewTabId),
-    tabs: usePanel(threadId, (panel) => panel.previewTabs).map(panelTab),
+    tabs: usePanel(threadId, (panel) => panel.previewTabs)
+      // One may be left from an edition that had such documents.
+      .filter((tab) => tab.type !== "cloudDoc" || isCloudDocument(tab.url))
+      .map(panelTab),
   };
 }
 

@@ -11,6 +11,7 @@ import { navigateTo, PATHS } from "../navigation.ts";
 import { openThreadFile } from "../previews/index.ts";
 import { sendBesideDeck } from "../slides/index.ts";
 import { useThread } from "../threads/index.ts";
+import { expectWorkbook } from "../workbooks/index.ts";
 
 const LINKED_ROUTES = [PATHS.home, PATHS.thread, PATHS.models, PATHS.experts, PATHS.archive, PATHS.trash];
 
@@ -52,6 +53,7 @@ function hostFor(
     onOpenExternalLink: isDesktopApp() ? (url, title) => openLinkInBrowserTab(threadId, url, title) : undefined,
     fileUrl: (path) => routePath("streamFile", { query: { path, projectPath } }),
     openFile: (path) => openThreadFile(threadId, path, { userInitiated: true }),
+    expectFile: expectWorkbook,
     replies: {
       send: ({ key, text, agentContent, secrets }) =>
         sendBesideDeck(threadId, { content: text, agentContent, secrets, idempotencyKey: key }),

@@ -10,6 +10,7 @@ import { answersSoFar, OutlineQuestion } from "../outline/index.ts";
 import { ShareBar } from "../shares/index.ts";
 import { useIsSharing } from "../shares/selection/index.ts";
 import { DeckSelector, sendBesideDeck } from "../slides/index.ts";
+import { VoiceBar } from "../speech/index.ts";
 import { TeamWork } from "../teams/index.ts";
 import { restoreThread, useThread } from "../threads/index.ts";
 import styles from "./screens.module.css";
@@ -91,6 +92,7 @@ function Bottom({ threadId, thread }: BottomProps) {
       onInputCapture={touch}
     >
       <InteractionCards threadId={threadId} OutlineQuestion={OutlineQuestion} />
+      <VoiceBar threadId={threadId} />
       <Writing threadId={threadId} thread={thread} />
     </div>
   );

@@ -10,6 +10,7 @@ import { usePreviewTabs } from "../previews/index.ts";
 import { ShareToggle } from "../shares/selection/index.ts";
 import { makeRoomForEditor } from "../sidebar/index.ts";
 import { useDeckTabs } from "../slides/index.ts";
+import { VoiceModeButton } from "../speech/index.ts";
 import { TaskPanel, TaskPanelButton } from "../tasks/index.ts";
 import { OverviewButton, useOverviewTab } from "../teams/index.ts";
 import { useRecoveryReload } from "./recovery-reload.ts";
@@ -36,7 +37,7 @@ export function ThreadWorkspace({ threadId, isAside, children }: ThreadWorkspace
   const shown = Object.entries(byMode).find(([name]) => name === mode)?.[1];
   const tabs = Object.values(byMode).flatMap((each) => each.tabs);
   useRecoveryReload(threadId, shown?.tabs.find(({ id }) => id === shown.activeId)?.isEditor ?? false);
-  const hasEditor = !isAside && tabs.some(({ isEditor }) => isEditor) && mode !== "status";
+  const hasEditor = !isAside && tabs.some(({ isEditor, isWide }) => isEditor || isWide) && mode !== "status";
   useLayoutEffect(() => (hasEditor ? makeRoomForEditor() : undefined), [hasEditor]);
   return (
     <PanelLayout
@@ -49,6 +50,7 @@ export function ThreadWorkspace({ threadId, isAside, children }: ThreadWorkspace
       {(showPanel) =>
         children(
           <>
+            <VoiceModeButton threadId={threadId} />
             {hasMessages && <ShareToggle threadId={threadId} />}
             <OverviewButton threadId={threadId} />
             <TaskPanelButton threadId={threadId} />

@@ -14,6 +14,8 @@ interface DesktopSettings {
   readonly closeAction?: string;
   readonly autoStart?: boolean;
   readonly preventSleep?: boolean;
+  /** Absent where there is none. */
+  readonly pet?: boolean;
 }
 
 export const useDesktopSettings = create<DesktopSettings>(() => ({}));
@@ -25,6 +27,10 @@ export function loadDesktopSettings(): void {
   runUnobserved(async () => setState({ closeAction: await ask("closeAction.get") }));
   runUnobserved(async () => setState({ autoStart: (await ask("autoStart.get")).enabled }));
   runUnobserved(async () => setState({ preventSleep: (await ask("preventSleep.get")).enabled }));
+  runUnobserved(async () => {
+    const { supported, enabled } = await ask("pet.getState");
+    if (supported) setState({ pet: enabled });
+  });
 }
 
 let lastChange = 0;
@@ -70,4 +76,8 @@ export function setPreventSleep(enabled: boolean): Promise<void> {
     if (enabled && !answer.enabled) throw new Error(t.cannotPreventSleep());
     return answer.enabled;
   });
+}
+
+export function setPetEnabled(enabled: boolean): Promise<void> {
+  return change("pet", enabled, async () => (await ask("pet.setEnabled", enabled)).enabled);
 }

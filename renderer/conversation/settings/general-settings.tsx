@@ -7,6 +7,7 @@ import {
   setAutoStartEnabled,
   setCloseAction,
   setFontScale,
+  setPetEnabled,
   setPreventSleep,
   useDesktopSettings,
 } from "./desktop-settings.ts";
@@ -27,6 +28,7 @@ export function GeneralSettings() {
       <CloseActionSetting />
       <AutoStartSetting />
       <PreventSleepSetting />
+      <PetSetting />
       <GenerativeUiSetting />
       <ExcelAddinSetting />
     </>
@@ -121,6 +123,18 @@ function PreventSleepSetting() {
       title={t.preventSleep()}
       description={t.preventSleepText()}
       action={<Switch aria-label={t.preventSleep()} checked={preventSleep} onChange={setPreventSleep} />}
+    />
+  );
+}
+
+function PetSetting() {
+  const pet = useDesktopSettings((settings) => settings.pet);
+  if (pet === undefined) return null;
+  return (
+    <SettingsSection
+      title={t.pet()}
+      description={t.petText()}
+      action={<Switch aria-label={t.pet()} checked={pet} onChange={setPetEnabled} />}
     />
   );
 }

@@ -1,6 +1,6 @@
 import { showDialog } from "../../ui-kit/index.ts";
 
-export type SettingsTab = "general" | "network" | "security" | "shares";
+export type SettingsTab = "general" | "network" | "security" | "privacy" | "memoryLibrary" | "shares" | "account";
 
 let isOpen = false;
 

@@ -1,12 +1,16 @@
 import { type ReactNode, useEffect, useState } from "react";
+import type { CloudFeature } from "../../../shared/conversation/index.ts";
 import { Dialog, type IconName, Tabs } from "../../ui-kit/index.ts";
-import { GrantList } from "../interactions/grant-list.tsx";
+import { AccountSettings } from "../account/account-settings.tsx";
+import { MemoryLibrary } from "../account/memory/memory-library.tsx";
+import { useDistributionPolicy } from "../backend-access/index.ts";
 import { usePath } from "../navigation.ts";
-import { useOffersShares } from "../shares/online/index.ts";
 import { MyShares } from "../shares/online/my-shares.tsx";
 import { GeneralSettings } from "./general-settings.tsx";
 import type { SettingsTab } from "./open-settings.ts";
+import { PrivacySettings } from "./privacy/privacy-settings.tsx";
 import { ProxySettings } from "./proxy-settings.tsx";
+import { SecurityCenterPanel } from "./security/security-center-panel.tsx";
 import styles from "./settings.module.css";
 import { t } from "./texts.ts";
 
@@ -14,14 +18,20 @@ interface SettingsPage {
   readonly value: SettingsTab;
   readonly label: () => string;
   readonly icon: IconName;
-  readonly Content: () => ReactNode;
+  /** Without it, the edition doesn't have the page. */
+  readonly needs?: CloudFeature;
+  /** All pages stay, so that they are told which is seen. */
+  readonly Content: (props: { readonly active: boolean }) => ReactNode;
 }
 
 const PAGES: readonly SettingsPage[] = [
   { value: "general", label: t.general, icon: "options", Content: GeneralSettings },
   { value: "network", label: t.network, icon: "globe", Content: ProxySettings },
-  { value: "security", label: t.security, icon: "shield", Content: GrantList },
-  { value: "shares", label: t.shares, icon: "share", Content: MyShares },
+  { value: "security", label: t.security, icon: "shield", Content: SecurityCenterPanel },
+  { value: "privacy", label: t.privacy, icon: "lock", Content: PrivacySettings },
+  { value: "memoryLibrary", label: t.memoryLibrary, icon: "brain", needs: "cloudMemory", Content: MemoryLibrary },
+  { value: "shares", label: t.shares, icon: "share", needs: "onlineShares", Content: MyShares },
+  { value: "account", label: t.account, icon: "user", needs: "cloudAccount", Content: AccountSettings },
 ];
 
 export function settingsCentre(firstTab: SettingsTab, close: () => void): ReactNode {
@@ -30,8 +40,8 @@ export function settingsCentre(firstTab: SettingsTab, close: () => void): ReactN
 
 function SettingsCentre({ firstTab, close }: { readonly firstTab: SettingsTab; readonly close: () => void }) {
   const [tab, setTab] = useState(firstTab);
-  const offersShares = useOffersShares();
-  const pages = PAGES.filter(({ value }) => value !== "shares" || offersShares);
+  const features = useDistributionPolicy(({ policy }) => policy.features);
+  const pages = PAGES.filter(({ needs }) => !needs || features.includes(needs));
   // A link in it leads to a screen that it would cover.
   useEffect(() => usePath.subscribe(close), [close]);
   return (
@@ -46,7 +56,7 @@ function SettingsCentre({ firstTab, close }: { readonly firstTab: SettingsTab; r
         {/* All stay, so that a look at another tab loses nothing that was typed. */}
         {pages.map(({ value, Content }) => (
           <div key={value} hidden={value !== tab} className={styles.sections}>
-            <Content />
+            <Content active={value === tab} />
           </div>
         ))}
       </Tabs>

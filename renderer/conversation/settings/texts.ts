@@ -5,7 +5,10 @@ export const t = defineMessages({
   general: ["通用", "General"],
   network: ["网络", "Network"],
   security: ["安全中心", "Security"],
+  privacy: ["隐私", "Privacy"],
+  memoryLibrary: ["记忆库", "Memory"],
   shares: ["我的分享", "My shares"],
+  account: ["账号", "Account"],
   saveFailed: ["保存失败", "It could not be saved"],
 
   theme: ["主题", "Theme"],
@@ -28,6 +31,11 @@ export const t = defineMessages({
   preventSleep: ["阻止屏幕休眠", "Keep the display awake"],
   preventSleepText: ["长时间任务运行时，电脑不会进入睡眠", "The computer doesn't go to sleep during long work"],
   cannotPreventSleep: ["当前系统不支持阻止屏幕休眠", "This system can't be kept awake"],
+  pet: ["桌面宠物", "Desktop pet"],
+  petText: [
+    "在桌面上显示任务是否在进行。主窗口最小化后，还会显示任务结果和智能体的提问",
+    "It shows whether work goes on and, while this window is minimised, results and questions",
+  ],
   generativeUi: ["生成式UI", "Generative UI"],
   toggleGenerativeUi: ["切换生成式UI", "Generative UI"],
   generativeUiText: ["开启后将允许智能体在聊天中自适应渲染交互界面", "Agents may answer with forms and other controls"],

@@ -2,13 +2,14 @@ import { useContext, useEffect, useRef } from "react";
 import { redactSharedWords } from "../../../shared/conversation/index.ts";
 import { RichContentProvider } from "../../rich-content/index.ts";
 import { Button, Checkbox, CommandProvider, IconButton, Spinner } from "../../ui-kit/index.ts";
+import { useOffers } from "../backend-access/index.ts";
 import { getThreadState } from "../chat/index.ts";
 import { deliveredPaths } from "../messages/index.ts";
 import { findThread, threadTitle } from "../threads/index.ts";
 import { exportConversation } from "./document/export-conversation.ts";
 import { requestShare } from "./document/payload.ts";
 import { ExportMenu } from "./exporting/index.ts";
-import { ShareLinkButton, useOffersShares } from "./online/index.ts";
+import { ShareLinkButton } from "./online/index.ts";
 import { stopSharing, useShareSelection } from "./selection/index.ts";
 import styles from "./shares.module.css";
 import { t } from "./texts.ts";
@@ -25,7 +26,7 @@ export function ShareBar({ threadId }: { readonly threadId: string }) {
   const host = useContext(RichContentProvider);
   const { messages, isWhole, isLoading, pickAll } = usePicked(threadId);
   const isEmpty = messages.length === 0;
-  const isOffered = useOffersShares();
+  const isOffered = useOffers("onlineShares");
   const life = useRef<AbortController>(undefined);
   useEffect(() => {
     const own = new AbortController();

@@ -12,7 +12,7 @@ import {
 } from "../../ui-kit/index.ts";
 import { archiveThreads, deleteThreads, seekNext } from "../threads/index.ts";
 import styles from "./sidebar.module.css";
-import { select, useCollapsedGroups, useSidebar } from "./sidebar-state.ts";
+import { select, stopFloating, useCollapsedGroups, useSidebar } from "./sidebar-state.ts";
 import { t } from "./texts.ts";
 import { GROUP_KEYS, type ThreadGroup } from "./thread-groups.ts";
 
@@ -34,7 +34,8 @@ const LIST_MENU: readonly MenuEntry<unknown>[] = [
 
 function onSearchKey(event: KeyboardEvent): void {
   if (isComposing(event.nativeEvent)) return;
-  if (event.key === "Escape") useSidebar.setState({ query: "" });
+  if (event.key === "Escape" && !useSidebar.getState().query) stopFloating();
+  else if (event.key === "Escape") useSidebar.setState({ query: "" });
   if (event.key === "Enter") seekNext();
 }
 

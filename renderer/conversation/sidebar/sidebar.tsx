@@ -11,6 +11,7 @@ import {
   type IconName,
   Tooltip,
 } from "../../ui-kit/index.ts";
+import { useOffers } from "../backend-access/index.ts";
 import { navigateTo, PATHS, usePath } from "../navigation.ts";
 import { surfaceControl } from "../slides/index.ts";
 import { VersionUpdate } from "../updates/index.ts";
@@ -83,6 +84,8 @@ function Threads() {
 export function Sidebar() {
   const isExpanded = useIsExpanded();
   const isFloating = useSidebar((sidebar) => sidebar.isFloating);
+  const hasDocuments = useOffers("cloudDocuments");
+  const hasChannels = useOffers("messagingChannels");
   useEffect(() => usePath.subscribe(stopFloating), []);
   return (
     <CommandProvider source={useSidebar} commands={COMMANDS}>
@@ -103,8 +106,10 @@ export function Sidebar() {
             <MenuItem to={PATHS.inspiration} icon="idea" label={t.inspiration()} />
             <MenuItem to={PATHS.experts} icon="users" label={t.experts()} />
             <MenuItem to={PATHS.extension} icon="skill" label={t.extensions()} />
+            {hasChannels && <MenuItem to={PATHS.channels} icon="phone" label={t.channels()} />}
             <MenuItem to={PATHS.schedule} icon="calendar" label={t.schedule()} />
             <MenuItem to={PATHS.sites} icon="globe" label={t.sites()} />
+            {hasDocuments && <MenuItem to={PATHS.documents} icon="cloud" label={t.documents()} />}
             <MenuItem to={PATHS.models} icon="model" label={t.models()} />
             {!isExpanded && (
               <IconButton icon={<Icon name="search" size={18} />} label={t.search()} onClick={startSearch} />

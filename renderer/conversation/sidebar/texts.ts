@@ -9,8 +9,10 @@ export const t = defineMessages({
   inspiration: ["灵感案例", "Inspiration"],
   experts: ["专家", "Experts"],
   extensions: ["扩展中心", "Extensions"],
+  channels: ["渠道", "Channels"],
   schedule: ["定时任务", "Scheduled tasks"],
   sites: ["我的网页", "My web pages"],
+  documents: ["云文档", "Cloud documents"],
   models: ["模型", "Models"],
   archive: ["已归档", "Archive"],
   trash: ["回收站", "Trash"],
@@ -50,5 +52,7 @@ export const t = defineMessages({
   userMenu: ["用户菜单", "User menu"],
   settings: ["设置", "Settings"],
   manageModels: ["模型管理", "Manage models"],
+  wishes: ["心愿墙", "Wish wall"],
+  reportProblem: ["问题反馈", "Report a problem"],
   logOut: ["退出登录", "Log out"],
 });

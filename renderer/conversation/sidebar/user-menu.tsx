@@ -1,6 +1,8 @@
 import { Icon, Menu, type MenuItems } from "../../ui-kit/index.ts";
+import { offers } from "../backend-access/index.ts";
 import { BUILD_VERSION } from "../diagnostics/index.ts";
 import { navigateTo, PATHS } from "../navigation.ts";
+import { reportProblem } from "../problem-feedback/index.ts";
 import { logoutAndRedirect, useUser } from "../session/index.ts";
 import { openSettings } from "../settings/index.ts";
 import styles from "./sidebar.module.css";
@@ -13,6 +15,20 @@ const ITEMS: MenuItems<unknown> = [
   "separator",
   { id: "go.archive", label: t.archive, icon: "archive", run: () => navigateTo(PATHS.archive) },
   { id: "go.trash", label: t.trash, icon: "delete", run: () => navigateTo(PATHS.trash) },
+  {
+    id: "go.wishes",
+    label: t.wishes,
+    icon: "heart",
+    hidden: () => !offers("wishWall"),
+    run: () => navigateTo(PATHS.wishes),
+  },
+  {
+    id: "problem.report",
+    label: t.reportProblem,
+    icon: "chat",
+    hidden: () => !offers("problemFeedback"),
+    run: reportProblem,
+  },
   "separator",
   { id: "session.logOut", label: t.logOut, icon: "signOut", run: logoutAndRedirect },
 ];

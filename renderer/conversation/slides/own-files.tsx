@@ -2,6 +2,7 @@
 import { create } from "zustand";
 import { Button, EmptyState } from "../../ui-kit/index.ts";
 import { invokeDesktopChannel } from "../desktop/index.ts";
+import { ListScreen } from "../frame/list-screen.tsx";
 import { navigateTo, PATHS, usePath } from "../navigation.ts";
 import { reportErrorToast } from "../notices/index.ts";
 import { HeaderButton, type PanelTab, TabbedPanel } from "../panel/index.ts";
@@ -9,6 +10,7 @@ import { closeSurface } from "./closing.ts";
 import { threadOfSurface } from "./deck-tabs.ts";
 import { DeckView } from "./deck-view.tsx";
 import { useAttempts } from "./opening.ts";
+import { RecentDecks, useRecentDecks } from "./recent-decks.tsx";
 import styles from "./slides.module.css";
 import { isResident, useSurfaceHost } from "./surface-control.ts";
 import { t } from "./texts.ts";
@@ -41,26 +43,37 @@ function openPresentationSurface(): void {
   invokeDesktopChannel("pptx.open").catch((error) => reportErrorToast(error, { fallbackTitle: t.cannotOpen() }));
 }
 
+function NoneOpen() {
+  const recent = useRecentDecks();
+  if (!recent) return null;
+  const open = (
+    <Button variant="primary" icon="open" onClick={openPresentationSurface}>
+      {t.openFile()}
+    </Button>
+  );
+  if (recent.length > 0) {
+    return (
+      <ListScreen title={t.untitled()} description={t.noDecksHint()} actions={open}>
+        <RecentDecks decks={recent} />
+      </ListScreen>
+    );
+  }
+  return (
+    <EmptyState
+      icon="fileSlides"
+      title={t.noDecks()}
+      description={t.noDecksHint()}
+      action={open}
+      className={styles.instead}
+    />
+  );
+}
+
 export function NativeSlidesPage() {
   const { ids, shownId } = useOwnFiles();
   const host = useSurfaceHost();
   const surfaces = host?.surfaces.filter((surface) => ids.includes(surface.surfaceId) && isResident(surface)) ?? [];
-  if (surfaces.length === 0) {
-    const action = (
-      <Button variant="primary" icon="open" onClick={openPresentationSurface}>
-        {t.openFile()}
-      </Button>
-    );
-    return (
-      <EmptyState
-        icon="fileSlides"
-        title={t.noDecks()}
-        description={t.noDecksHint()}
-        action={action}
-        className={styles.instead}
-      />
-    );
-  }
+  if (surfaces.length === 0) return <NoneOpen />;
   const tabs = surfaces.map(
     (surface): PanelTab => ({
       id: surface.surfaceId,

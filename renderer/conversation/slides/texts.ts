@@ -58,6 +58,8 @@ export const t = defineMessages({
   factCheck: ["请核查当前演示文稿中的事实和数据。", "Please check the facts and figures in this presentation."],
 
   untitled: ["演示文稿", "Presentation"],
+  recent: ["最近使用", "Recent"],
+  deckGone: ["文件已被移动或删除", "The file was moved or deleted"],
   openFile: ["打开演示文稿…", "Open a presentation…"],
   noDecks: ["没有打开的演示文稿", "No presentation is open"],
   noDecksHint: ["打开电脑上的 .pptx 文件，直接在这里编辑。", "Open a .pptx file from this computer to edit it here."],

@@ -43,6 +43,8 @@ export function SurfaceView({ client, surface, opening, icon, canSaveCopy = fals
   const rendererEpoch = client.useHost((host) => (host?.suspended ? undefined : host?.rendererEpoch));
   // A restored host leaves its active surface hidden.
   const needsShowing = WAITS_TO_BE_SHOWN.has(lifecycle) || (lifecycle === "active-visible" && visibility === "hidden");
+  /** For a dialog of the page, or while the program asks whether to quit. */
+  const isAway = visibility === "occluded" || !rendererEpoch;
   const unsent = useRef<SurfaceBounds>(undefined);
 
   // A refusal means that the surface has moved on, and the snapshot that says so will bring this here again.
@@ -71,19 +73,22 @@ export function SurfaceView({ client, surface, opening, icon, canSaveCopy = fals
     return <Crashed client={client} surfaceId={surfaceId} canSaveCopy={canSaveCopy} />;
   return (
     <ViewSlot onBounds={place}>
-      {visibility === "hidden" && opening}
+      {/* A view that is shown draws itself first, and comes a moment later. */}
+      {!isAway && <div aria-hidden={visibility === "visible"}>{opening}</div>}
       {/* Under the view, so that a document that makes way for a dialog does not seem to be gone. */}
-      {visibility === "occluded" && <EmptyState icon={icon} title={surface.title} description={t.yielded()} />}
+      {isAway && <EmptyState icon={icon} title={surface.title} description={t.yielded()} />}
     </ViewSlot>
   );
 }
 
 export function SurfaceOpening({ children }: { readonly children: ReactNode }) {
   return (
-    <p role="status" className={styles.opening}>
-      <Spinner decorative />
-      {children}
-    </p>
+    <div className={styles.opening}>
+      <p role="status">
+        <Spinner decorative />
+        {children}
+      </p>
+    </div>
   );
 }
 

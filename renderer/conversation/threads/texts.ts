@@ -46,7 +46,7 @@ export const t = defineMessages({
     "Choose Archive in a thread's menu to move it here.",
   ],
   trashTitle: ["回收站", "Trash"],
-  trashText: ["删除的会话保留在这里，直到你彻底删除。", "Deleted threads stay here until you delete them for good."],
+  trashText: ["删除的会话保留在这里，直到彻底删除。", "Deleted threads stay here until they are deleted for good."],
   trashEmpty: ["回收站是空的", "The trash is empty"],
   trashEmptyText: ["删除的会话可以在这里恢复。", "Deleted threads can be restored here."],
   emptyTrash: ["清空回收站", "Empty the trash"],

@@ -2,7 +2,7 @@
 import { create } from "zustand";
 import type { RouteAnswer } from "../../../shared/conversation/index.ts";
 import { runUnobserved } from "../../../shared/index.ts";
-import { callBackend, useDistributionPolicy } from "../backend-access/index.ts";
+import { callBackend, offers } from "../backend-access/index.ts";
 import { BUILD_VERSION, compareVersions } from "../diagnostics/index.ts";
 import { registerReconnectCallback } from "../socket/index.ts";
 
@@ -11,7 +11,7 @@ export type VersionNews = RouteAnswer<"version">;
 export const useVersionNews = create<{ readonly news?: VersionNews | undefined }>(() => ({}));
 
 async function checkVersion(): Promise<void> {
-  if (!useDistributionPolicy.getState().policy.features.updates) return;
+  if (!offers("updates")) return;
   const news = await callBackend("version");
   const isNewer = compareVersions(news.lastversion, BUILD_VERSION) > 0;
   useVersionNews.setState({ news: isNewer ? news : undefined });

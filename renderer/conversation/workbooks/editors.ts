@@ -1,7 +1,7 @@
 /** A thread's workbooks get editors. The page names a file to the backend only, and passes on what that attests. */
 import { z } from "zod";
 import type { DesktopGlobals } from "../../../shared/desktop/index.ts";
-import { errorCode } from "../../../shared/index.ts";
+import { ended, errorCode } from "../../../shared/index.ts";
 import type { SurfaceHandle, SurfaceLifecycle, SurfaceSnapshot } from "../../../shared/surfaces/index.ts";
 import { BackendError, callBackend } from "../backend-access/index.ts";
 import { storedState } from "../stored-state.ts";
@@ -18,6 +18,15 @@ export const { useIsLost: useIsWorkbookControlLost } = workbooks;
 /** Whether the file opens in an editor here. Elsewhere it is only shown. */
 export function opensInEditor(path: string): boolean {
   return workbooks.line() !== undefined && /\.(xlsx|xlsm|xls|csv)$/i.test(path);
+}
+
+let isExpected = false;
+
+/** For each file that comes on the screen. With the first workbook, an editor gets ready behind the scenes. */
+export function expectWorkbook(path: string): void {
+  if (isExpected || !opensInEditor(path)) return;
+  isExpected = true;
+  void ended(workbooks.control({ kind: "expect-document" }));
 }
 
 /** The surface of each open workbook. Editors outlive a reload of the page. */

@@ -1,6 +1,6 @@
 /** Workbooks beside the thread. The editors are the main process's; the page gives them a slot in its file tabs. */
 export { closeWorkbook } from "./closing.ts";
-export { opensInEditor, useIsWorkbookControlLost } from "./editors.ts";
+export { expectWorkbook, opensInEditor, useIsWorkbookControlLost } from "./editors.ts";
 export { followWorkbooks } from "./follow.ts";
 export { useOpenWorkbooks } from "./open-workbooks.ts";
 export { WorkbookEditor } from "./workbook-editor.tsx";

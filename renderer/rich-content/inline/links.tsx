@@ -1,4 +1,4 @@
-import type { ComponentProps, MouseEvent, ReactNode } from "react";
+import { type ComponentProps, type MouseEvent, type ReactNode, useEffect } from "react";
 import { decodeAddress, isWebAddress, localPathOf, useBasePath } from "../addresses.ts";
 import { useHost } from "../host.ts";
 import { t } from "../messages.ts";
@@ -39,7 +39,8 @@ export function ExternalLink(props: AnchorProps) {
 
 /** Opens where the page shows files, or else in a code editor. */
 export function FileLink({ path, line, children }: { path: string; line?: string; children: ReactNode }) {
-  const { openFile } = useHost();
+  const { openFile, expectFile } = useHost();
+  useEffect(() => expectFile?.(path), [expectFile, path]);
   const href = `vscode://file${path.replaceAll("\\", "/").replace(/^\/?/, "/")}${line ? `:${line}` : ""}`;
   return openFile ? (
     <OwnLink href={href} title={path} follow={() => openFile(path)}>

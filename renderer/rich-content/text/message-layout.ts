@@ -1,5 +1,5 @@
 /** A message's text, taken apart into what is read and what is drawn between it. */
-import type { RichBlock } from "../blocks/records.ts";
+import type { BlockOf, RichBlock } from "../blocks/records.ts";
 import { findPayloads, PAYLOAD_START, replaceMarkedJsonPayloads } from "./payloads.ts";
 import { redactSensitiveText } from "./redact.ts";
 import { extractRichBlocks, RICH_FENCE } from "./rich-layout.ts";
@@ -70,4 +70,10 @@ export function layOutMessage(
 /** The words of a message, without the payloads of its blocks and surfaces. */
 export function plainMessageText(content: string): string {
   return replaceMarkedJsonPayloads(extractRichBlocks(withFenceClosed(content)).cleanText, "").trim();
+}
+
+/** The sounds that an agent has put into a message, in their order. */
+export function audioBlocksIn(content: string): BlockOf<"audio">[] {
+  const blocks = extractRichBlocks(content).placements.flatMap((placement) => placement.blocks);
+  return blocks.filter((block) => block.kind === "audio");
 }

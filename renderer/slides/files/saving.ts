@@ -35,7 +35,7 @@ export async function saveDocument(silent = false): Promise<boolean> {
   const answer = await outsideMasterView(() => api.save());
   if (answer.ok) {
     adoptSaved(answer);
-    setStatus(t.appStatusSaved());
+    tellSaved(t.appStatusSaved());
     if (!silent) toast(t.appToastSavedToArtifacts(), { tone: "success" });
   } else {
     const report = silent || !answer.error ? setStatus : reportFailure;
@@ -49,9 +49,19 @@ async function saveDocumentAs(): Promise<void> {
   const answer = await outsideMasterView(() => api.saveAs(fileNameOf(editor.getState().path) || "presentation.pptx"));
   if (answer.ok) {
     adoptSaved(answer);
-    setStatus(t.appStatusSavedAs({ name: fileNameOf(editor.getState().path) }));
+    tellSaved(t.appStatusSavedAs({ name: fileNameOf(editor.getState().path) }));
     toast(t.appToastSavedToArtifacts(), { tone: "success" });
   } else if (answer.error) reportFailure(t.appStatusSaveFailed({ error: answer.error }));
+}
+
+/** Until the next change, beside whose mark it would be wrong. */
+function tellSaved(status: string): void {
+  setStatus(status);
+  const stop = editor.subscribe(({ dirty, status: now }, before) => {
+    if (now === status && !(dirty && !before.dirty)) return;
+    stop();
+    if (now === status) setStatus("");
+  });
 }
 
 function adoptSaved({ slides, path, dirty, revision }: Saved): void {

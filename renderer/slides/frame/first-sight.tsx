@@ -4,7 +4,7 @@ import { classNames, RibbonRoom, StatusBar } from "../../ui-kit/index.ts";
 import { useStoredSize } from "../editor/index.ts";
 import { NOTES_HEIGHT } from "../notes/height.ts";
 import { StillStage } from "../stage/index.ts";
-import { STRIP_WIDTH } from "../strip/index.ts";
+import { useStripWidth } from "../strip/index.ts";
 import styles from "./first-sight.module.css";
 import frame from "./frame.module.css";
 
@@ -13,7 +13,7 @@ export function FirstSight({ slide }: { readonly slide: RenderSlide }) {
     <div className={classNames(frame.editor, styles.loading)}>
       <RibbonRoom />
       <div className={frame.workspace}>
-        <div className={styles.strip} style={{ width: useStoredSize(STRIP_WIDTH).value }} />
+        <div className={styles.strip} style={{ width: useStripWidth().value }} />
         <div className={frame.middle}>
           <div className={frame.stage}>
             <StillStage slide={slide} />

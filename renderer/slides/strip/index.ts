@@ -1,2 +1,2 @@
 export { Strip } from "./strip.tsx";
-export { STRIP_WIDTH } from "./width.ts";
+export { useStripWidth } from "./width.ts";

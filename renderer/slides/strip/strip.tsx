@@ -3,7 +3,7 @@ import { useEditor, useStoredSize } from "../editor/index.ts";
 import { MasterStrip } from "./master-strip.tsx";
 import { t } from "./messages.ts";
 import { SlideStrip } from "./slide-strip.tsx";
-import { STRIP_WIDTH } from "./width.ts";
+import { useStripWidth } from "./width.ts";
 
 const OUTLINE_WIDTH = { key: "quorvel-slides-outline-width", initial: 320, min: 200, max: 480 };
 
@@ -11,7 +11,7 @@ const OUTLINE_WIDTH = { key: "quorvel-slides-outline-width", initial: 320, min: 
 export function Strip() {
   const master = useEditor((state) => state.master);
   const asOutline = useEditor((state) => state.showsOutline && !state.master);
-  const [stripWidth, outlineWidth] = [useStoredSize(STRIP_WIDTH), useStoredSize(OUTLINE_WIDTH)];
+  const [stripWidth, outlineWidth] = [useStripWidth(), useStoredSize(OUTLINE_WIDTH)];
   const width = asOutline ? outlineWidth : stripWidth;
   return (
     <>

@@ -28,9 +28,11 @@ import { patchVerticalAlign } from "./rendering/vertical-align.ts";
 import { followCellsInSight } from "./rules/cells-in-sight.ts";
 import { installCheckedCells } from "./rules/checked-cells.ts";
 import { installRuleFormulas } from "./rules/rule-formulas.ts";
+import { skipSheetsWithoutRules } from "./rules/sheets-without-rules.ts";
 import { patchSheetNameCheck } from "./sheet-names.ts";
 
 export { loadCopiedCells } from "./clipboard/missing-cells.ts";
+export { numberWithin } from "./rendering/narrow-numbers.ts";
 export { computeRuleFormulas } from "./rules/rule-formulas.ts";
 
 /** Called once the grid exists, and before it shows its first workbook. */
@@ -56,6 +58,7 @@ export function installGridExtensions(runtime: GridRuntime): Disposer {
         sight.dispose,
         installRuleFormulas(runtime, sight),
         installCheckedCells(runtime, sight),
+        skipSheetsWithoutRules(runtime),
         patchMergedCopyText(runtime),
         patchPasteTarget(runtime),
         installFilteredCopyHook(runtime),

@@ -50,7 +50,7 @@ export function cellsPreset(container: HTMLElement): GridPreset {
       ],
       UniverDocsPlugin,
       UniverDocsUIPlugin,
-      UniverSheetsPlugin,
+      [UniverSheetsPlugin, { isRowStylePrecedeColumnStyle: true }],
       [
         UniverSheetsUIPlugin,
         {

@@ -7,7 +7,7 @@ import { untilIdle } from "../window/tasks.ts";
 import type { ViewContext } from "../window/view-context.ts";
 import { autoFitWrappedRows } from "./auto-fit.ts";
 import { buildCellMatrix, type CellMatrix } from "./cells/cell-matrix.ts";
-import { newMerges, newRowData } from "./cells/row-metadata.ts";
+import { newMerges, newRowData, rowsWithFormat } from "./cells/row-metadata.ts";
 import { writeCells } from "./cells/write-cells.ts";
 import { clampWindow } from "./clamp-window.ts";
 import { measureMaxDigitWidth } from "./digit-width.ts";
@@ -67,12 +67,13 @@ export async function adoptFirstWindow(
     outline.mergeData = newMerges(lazy, sheet.id, merges);
   }
   const columns = outline?.columnData ?? {};
+  const styledRows = rowsWithFormat(rows);
   const matrix = buildCellMatrix(range, {
     ...file,
     ...sheet,
     cells,
     formulaMode: lazy.formulaMode,
-    isStyledColumn: (column) => Boolean(columns[column]?.s),
+    isStyledLine: (row, column) => styledRows.has(row) || Boolean(columns[column]?.s),
   });
   // Work for the workbook before ends soon, since that is not the current one any more.
   await untilIdle([lazy.lease, runtime.lease]);

@@ -73,7 +73,6 @@ export interface LazyWorkbook {
   /** What was read last of the frozen columns, and of the frozen rows. */
   readonly frozenStripKeys: Map<string, string>;
   readonly rowRecords: Map<SheetId, Map<number, WorkbookRowRecord>>;
-  readonly outlineRows: Map<SheetId, Map<number, { readonly level: number; readonly collapsed: boolean }>>;
   readonly appliedRowKeys: Map<SheetId, Set<string>>;
   readonly appliedMerges: Map<SheetId, Set<string>>;
   readonly appliedFilterSheets: Set<SheetId>;
@@ -110,7 +109,6 @@ export function createLazyWorkbook(file: WorkbookFile, formulaMode: boolean): La
     closure: { status: formulaMode ? "available" : "unavailable" },
     frozenStripKeys: new Map(),
     rowRecords: new Map(),
-    outlineRows: new Map(),
     appliedRowKeys: new Map(),
     appliedMerges: new Map(),
     appliedFilterSheets: new Set(),

@@ -55,6 +55,7 @@ function buildSheet(sheet: WorksheetMetadata, file: WorkbookFile, digitWidth: nu
     zoomRatio: (sheet.zoomScale ?? 100) / 100,
     rowHeader: { width: 46, hidden: header },
     columnHeader: { height: 20, hidden: header },
+    custom: { summaryAbove: sheet.summaryAbove, summaryLeft: sheet.summaryLeft },
   };
 }
 

@@ -119,6 +119,7 @@ export async function installWindow(
   writeWindow(runtime, lazy, sheet, {
     window,
     cells,
+    rows,
     metadata,
     ...(before && !lazy.formulaMode && { cleared: before }),
   });
@@ -181,7 +182,8 @@ async function loadStrip(
     const lastRow = Math.min(read?.indexedThroughScreen ?? -1, strip.endRow);
     if (!read || !task.isCurrent() || lastRow < strip.startRow) return void forget();
     const installed = { ...strip, endRow: lastRow };
-    writeWindow(runtime, lazy, sheet, { window: installed, cells: read.screen.cells, metadata });
+    const { cells, rows } = read.screen;
+    writeWindow(runtime, lazy, sheet, { window: installed, cells, rows, metadata });
     installFormulaIds(runtime, lazy, sheet, installed);
     autoFitWrappedRows(runtime, sheet, lazy, read.screen, installed);
   } catch {

@@ -70,7 +70,7 @@ async function loadSheet(task: LoadTask, sheet: FWorksheet, metadata: WorksheetM
       continue;
     }
     const { cells, rows, merges } = read.screen;
-    writeWindow(runtime, lazy, sheet, { window, cells, metadata });
+    writeWindow(runtime, lazy, sheet, { window, cells, rows, metadata });
     for (const row of rows) rowRecords.push(row);
     for (const merge of merges) mergedAreas.push(merge);
     for (const row of wrappedRows(lazy, metadata.id, read.screen, window)) fitted.push(row);

@@ -5,6 +5,7 @@ import {
   areaContains,
   type CellArea,
   type WorkbookCellRecord,
+  type WorkbookRowRecord,
   type WorksheetMetadata,
 } from "../../../shared/workbook/index.ts";
 import { mapAreaToCurrent } from "../formulas/moving/coordinates.ts";
@@ -13,6 +14,7 @@ import { withWriteFlags } from "../grid/write-flags.ts";
 import type { CellKey } from "../journal/index.ts";
 import { buildCellMatrix, type CellMatrix, gridValue } from "./cells/cell-matrix.ts";
 import { keepActiveSheet } from "./cells/keep-active-sheet.ts";
+import { rowsWithFormat } from "./cells/row-metadata.ts";
 import { addSessionEdits, editedCells } from "./cells/session-edits.ts";
 import { clearCells, writeCells } from "./cells/write-cells.ts";
 import type { ComputedCell, LazyWorkbook } from "./lazy-workbook.ts";
@@ -20,17 +22,19 @@ import type { ComputedCell, LazyWorkbook } from "./lazy-workbook.ts";
 export interface WindowWrite {
   readonly window: CellArea;
   readonly cells: readonly WorkbookCellRecord[];
+  readonly rows: readonly WorkbookRowRecord[];
   readonly metadata: Pick<WorksheetMetadata, "tables" | "pivotTables" | "freeze">;
   /** What was in the grid before and goes away; frozen panes stay. */
   readonly cleared?: CellArea;
 }
 
 export function writeWindow(runtime: GridRuntime, lazy: LazyWorkbook, sheet: FWorksheet, write: WindowWrite): void {
-  const { window, cells, metadata, cleared } = write;
+  const { window, cells, rows, metadata, cleared } = write;
   const sheetId = sheet.getSheetId();
   const overlay = lazy.recalc.overlay.get(sheetId);
   const ops = lazy.editJournal.structuralOps.get(sheetId) ?? [];
   // They are in the grid as long as the workbook is, so that undo finds them there.
+  const styledRows = rowsWithFormat(rows);
   const isEdited = editedCells(lazy.editJournal, sheetId);
   withWriteFlags(["file", "layout"], () =>
     keepActiveSheet(sheet, () => {
@@ -47,7 +51,7 @@ export function writeWindow(runtime: GridRuntime, lazy: LazyWorkbook, sheet: FWo
         pivotTables: metadata.pivotTables,
         formulaMode: lazy.formulaMode,
         isKept: isEdited,
-        isStyledColumn: (column) => Boolean(columns.getColumnStyle(column)),
+        isStyledLine: (row, column) => styledRows.has(row) || Boolean(columns.getColumnStyle(column)),
       });
       if (overlay) addComputedCells(matrix, overlay, [window, ...(cleared ? [cleared] : [])]);
       addSessionEdits(matrix, lazy.editJournal, sheet, window);

@@ -1,6 +1,7 @@
 /** From a command text to what it does. Every feature brings its own handlers. */
 import { errorMessage } from "../../../shared/index.ts";
 import { FORMULA_COMMANDS } from "../formulas/commands.ts";
+import { OUTLINE_COMMANDS } from "../outline/commands.ts";
 import { PIVOT_COMMANDS } from "../pivots/commands.tsx";
 import { TABLE_COMMANDS } from "../tables/commands.tsx";
 import { VISUAL_COMMANDS } from "../visuals/commands/handlers.ts";
@@ -24,6 +25,7 @@ const HANDLERS: CommandHandlers = {
   ...CELL_COMMANDS,
   ...DATA_COMMANDS,
   ...CHOICE_COMMANDS,
+  ...OUTLINE_COMMANDS,
   ...TABLE_COMMANDS,
   ...PIVOT_COMMANDS,
   ...FORMULA_COMMANDS,

@@ -45,6 +45,7 @@ export const FILE_MENU: readonly MenuEntry<RibbonState>[] = [
   sends("save-as", { label: t.saveAs, icon: "saveAs", keys: ["Mod+Shift+S"], enabled: hasFile }),
   "separator",
   sends("export-pdf", { label: t.exportPdf, icon: "filePdf", enabled: hasWorkbook }),
+  sends("print", { label: t.print, icon: "print", keys: ["Mod+P"], enabled: hasWorkbook }),
 ];
 
 export const QUICK_COMMANDS: readonly WorkbookCommand[] = [

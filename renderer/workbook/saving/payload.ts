@@ -67,6 +67,8 @@ function computedByGrid({ api }: GridRuntime, state: LazyWorkbook): Results {
     const sheetId = sheet.getSheetId();
     const ops = state.editJournal.structuralOps.get(sheetId) ?? [];
     const stored = state.cachedFormulaValues.get(sheetId);
+    // A formula that is written anew loses the result that it had in the file.
+    const edits = state.editJournal.cells.get(sheetId);
     sheet
       .getSheet()
       .getCellMatrix()
@@ -76,8 +78,8 @@ function computedByGrid({ api }: GridRuntime, state: LazyWorkbook): Results {
         const [fileRow, fileColumn] = [toFileIndex(ops, "row", row), toFileIndex(ops, "column", column)];
         const before =
           fileRow === undefined || fileColumn === undefined ? undefined : stored?.get(cellKeyOf(fileRow, fileColumn));
-        if (value !== before && !isWorse(value, before) && isSendable(value))
-          results.push({ sheetId, row, column, value });
+        const isNeeded = value !== before || edits?.has(cellKeyOf(row, column));
+        if (isNeeded && !isWorse(value, before) && isSendable(value)) results.push({ sheetId, row, column, value });
       });
     if (results.length > MOST_RESULTS) return [];
   }

@@ -16,7 +16,7 @@ import { type ResidentSaveExecution, residentSaveBridge } from "./resident-bridg
 import { computeSaveState, isBeingWritten, isEditingCell, whileWriting } from "./save-state.ts";
 import { acceptSaved, mutationRevision, type SentSave, sendSave } from "./save-workbook.ts";
 import { endCellEditing } from "./saving.ts";
-import { userStateDigest } from "./user-state.ts";
+import { projectUserState, userStateDigest } from "./user-state.ts";
 
 interface Answer {
   readonly state: ResidentCloseState;
@@ -35,9 +35,9 @@ interface Shown {
 
 /** The workbook's present state as a checkpoint, or why there is none. */
 function checkpoint({ runtime, state }: Shown): Answer {
-  const { saveState, projection } = computeSaveState(runtime, state);
-  if (!projection || !saveState.sourceValid) return refused("state-unavailable", "unknown");
-  const digest = userStateDigest(projection);
+  const { saveState, payload } = computeSaveState(runtime, state);
+  if (!payload || !saveState.sourceValid) return refused("state-unavailable", "unknown");
+  const digest = userStateDigest(projectUserState(payload));
   return {
     state: saveState.userDirty ? "dirty" : "clean",
     mutationRevision: mutationRevision(state, digest),

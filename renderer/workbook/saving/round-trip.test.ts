@@ -4,6 +4,7 @@ import { expect, test } from "vitest";
 import { cellsOf, sheetXml, windowOf } from "../../../xlsx-runtime/testing/saves.ts";
 import { smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
 import { installFileNames, installFileNotes, installSheetFeatures } from "../features/index.ts";
+import { buildSavePayload } from "./payload.ts";
 import { openInGrid } from "./testing/file-in-grid.ts";
 
 const cell = (address: string, value: string | number, formula?: string) =>
@@ -318,4 +319,14 @@ test("a command that follows a cell's change leaves the undo whole", async () =>
   expect(book.pending()).toBe(0);
   await book.workbook.redo();
   expect(cellsOf(await book.save())).toMatchObject({ A1: "typed" });
+});
+
+test("a formula that is entered anew keeps its result in the file", async () => {
+  const { sheet, runtime, state } = await openInGrid(BOOK);
+  const ofFile = { "sheet-1": { "2:2": 33, "4:0": 6 }, "sheet-2": { "0:0": 3 } };
+  for (const [sheetId, results] of Object.entries(ofFile))
+    state.cachedFormulaValues.set(sheetId, new Map(Object.entries(results)));
+  sheet.getRange("C3").setValue({ f: "=A3+B3", v: 33 });
+  const { formulaValues } = buildSavePayload(runtime, state, { withResults: true });
+  expect(formulaValues).toEqual([{ sheetId: "sheet-1", row: 2, column: 2, value: 33 }]);
 });

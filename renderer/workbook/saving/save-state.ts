@@ -1,12 +1,12 @@
 /** Whether the opened file has anything that is not saved. */
-import { hasSaveChange, type WorkbookBridge } from "../../../shared/workbook/index.ts";
+import { hasSaveChange, type WorkbookBridge, type WorkbookSavePayload } from "../../../shared/workbook/index.ts";
 import type { GridRuntime } from "../grid/runtime.ts";
 import { countPendingEdits } from "../journal/index.ts";
 import type { LazyWorkbook } from "../loader/lazy-workbook.ts";
+import { untilIdle } from "../window/tasks.ts";
 import type { ViewContext } from "../window/view-context.ts";
 import { boundGridWorkbook } from "./baseline.ts";
 import { buildSavePayload } from "./payload.ts";
-import { projectUserState, type UserState } from "./user-state.ts";
 
 export interface SaveState {
   /** True too when nothing can be told. */
@@ -22,8 +22,11 @@ export interface SaveState {
 export interface ComputedSaveState {
   readonly saveState: SaveState;
   /** Absent when it could not be told. */
-  readonly projection?: UserState;
+  readonly payload?: WorkbookSavePayload;
 }
+
+/** Those whose tasks are waited for. */
+const awaited = new WeakSet<LazyWorkbook>();
 
 /** The workbooks of which a save is being written. */
 const writing = new WeakMap<LazyWorkbook, number>();
@@ -41,7 +44,7 @@ export async function whileWriting<Result>(state: LazyWorkbook, write: () => Pro
   }
 }
 
-export function hasUserChanges({ edits, rest }: UserState): boolean {
+export function hasUserChanges({ edits, editsTransferId: _, ...rest }: WorkbookSavePayload): boolean {
   return edits.length > 0 || hasSaveChange(rest);
 }
 
@@ -53,10 +56,10 @@ export function computeSaveState(runtime: GridRuntime | undefined, state: LazyWo
   try {
     if (state.disposed || !runtime || !boundGridWorkbook(runtime, state))
       throw new Error("The grid shows no such file.");
-    const projection = projectUserState(buildSavePayload(runtime, state, { withResults: false }));
+    const payload = buildSavePayload(runtime, state, { withResults: false });
     // What was restored after a crash is in no file yet.
-    const userDirty = hasUserChanges(projection) || state.file.restoredFromRecovery === true;
-    return { saveState: { userDirty, ...pending, sourceValid: true }, projection };
+    const userDirty = hasUserChanges(payload) || state.file.restoredFromRecovery === true;
+    return { saveState: { userDirty, ...pending, sourceValid: true }, payload };
   } catch {
     return { saveState: { userDirty: true, ...pending, sourceValid: false } };
   }
@@ -64,15 +67,22 @@ export function computeSaveState(runtime: GridRuntime | undefined, state: LazyWo
 
 /** With a cell being edited the host is told of one edit at least, since its text is in no journal yet. */
 export function notifyPendingEditCount(
-  { gridRef, lazyWorkbookRef }: ViewContext,
+  view: ViewContext,
   bridge: Partial<Pick<WorkbookBridge, "notifyPendingEdits">> = window.workbookHost,
 ): void {
-  const [runtime, state] = [gridRef.current, lazyWorkbookRef.current];
+  const [runtime, state] = [view.gridRef.current, view.lazyWorkbookRef.current];
   if (!runtime || !state) return;
   const { userDirty, pendingWrite, pendingUsers } = computeSaveState(runtime, state).saveState;
   const isIdle = !userDirty && !pendingWrite && pendingUsers === 0;
   const count = isIdle ? 0 : Math.max(1, countPendingEdits(state.editJournal));
   bridge.notifyPendingEdits?.(Math.max(count, isEditingCell(runtime, state) ? 1 : 0));
+  if (pendingUsers === 0 || awaited.has(state)) return;
+  // A task counts as unsaved while it runs, so the host has to hear when it has ended.
+  awaited.add(state);
+  void untilIdle([state.lease]).then(() => {
+    awaited.delete(state);
+    notifyPendingEditCount(view, bridge);
+  });
 }
 
 /** True when it can't be told. */

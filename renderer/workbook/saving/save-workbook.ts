@@ -96,7 +96,7 @@ export async function sendSave(
   const chooses = mode === "save-as" || file.needsSaveAs === true;
   // A copy that was restored after a crash goes back to its own file even as it is.
   const rewrites = file.restoredFromRecovery === true;
-  if (!chooses && !rewrites && !hasUserChanges(projection)) return undefined;
+  if (!chooses && !rewrites && !hasUserChanges(payload)) return undefined;
   const names = sheetNames(state);
   checkCellLengths(payload.edits, (sheetId) => names.get(sheetId) ?? sheetId);
   const journal = captureJournal(state.editJournal);

@@ -4,12 +4,13 @@ import { pause } from "../../../shared/index.ts";
 import type { WorkbookTheme } from "../../../shared/workbook/index.ts";
 import { chooseTheme, closePopups, setLanguage } from "../../ui-kit/index.ts";
 import { loadWorkbookFonts } from "../grid/fonts/register-fonts.ts";
-import { holdKeys } from "./early-keys.ts";
 import { firstWorkbook } from "./first-workbook.ts";
+import { holdKeys, watchKeys } from "./held-keys.ts";
 
 const MAX_FONT_WAIT_MS = 3000;
 
 export async function bootSpreadsheetView(): Promise<void> {
+  watchKeys();
   holdKeys();
   const { workbookHost } = window;
   const hasWorkbook = workbookHost.hasQueuedWorkbook().then(

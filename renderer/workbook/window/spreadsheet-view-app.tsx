@@ -2,6 +2,7 @@
 import { useEffect, useRef } from "react";
 import { useStore } from "zustand";
 import { classNames } from "../../ui-kit/index.ts";
+import { OutlineGutter } from "../outline/outline-gutter.tsx";
 import { SlicerPane } from "../pivots/slicers/slicer-pane.tsx";
 import { NameBox, ribbonStore, WatchPane, WorkbookRibbon } from "../ribbon/index.ts";
 import { VisualLayer } from "../visuals/index.ts";
@@ -27,6 +28,7 @@ export function SpreadsheetViewApp({ queuedWorkbookAtBoot }: Props) {
           <main ref={host} className={classNames(styles.grid, !hasFormulaBar && "formula-bar-hidden")} />
           <NameBox />
           <VisualLayer />
+          <OutlineGutter />
         </div>
         <SlicerPane />
         <WatchPane />

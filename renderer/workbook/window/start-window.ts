@@ -15,9 +15,10 @@ import { keepLockedCells } from "../protection/locked-editing.ts";
 import { connectRibbon } from "../ribbon/index.ts";
 import { connectSaving, saveBeforeSwitch, saveWorkbook } from "../saving/index.ts";
 import { connectVisuals, refreshVisuals } from "../visuals/index.ts";
+import { holdKeysDuringChecks } from "./checked-cells.ts";
 import { commandContext } from "./command-context.ts";
-import { releaseKeys } from "./early-keys.ts";
 import { catchLooseKeys, focusGrid, isCellEditorReady } from "./focus-grid.ts";
+import { comesTrue, dropHeldKeys, releaseKeys } from "./held-keys.ts";
 import { bindWorkbook, openWorkbook } from "./open-workbook.ts";
 import { isWorkbookBusy } from "./tasks.ts";
 import { engine, showUntitledWorkbook } from "./untitled-workbook.ts";
@@ -35,6 +36,7 @@ export function startWindow(host: HTMLElement, opensWorkbook: Promise<boolean>):
   const runtime = startGrid(host);
   catchLooseKeys(host);
   view.gridRef.current = runtime;
+  whenSheetsStart(runtime, () => holdKeysDuringChecks(runtime, () => focusGrid(host, 0)));
   installFormulaEngine(runtime, view.lazyWorkbookRef);
   installGridExtensions(runtime);
   keepLockedCells(runtime, view.lazyWorkbookRef, setMessage);
@@ -97,8 +99,9 @@ export function startWindow(host: HTMLElement, opensWorkbook: Promise<boolean>):
     },
     window.workbookHost,
   );
-  void load.finally(() => {
+  void load.finally(async () => {
     focusGrid(host);
-    return releaseKeys(isCellEditorReady, () => focusGrid(host, 0));
+    if (!(await comesTrue(isCellEditorReady))) dropHeldKeys();
+    await releaseKeys(() => focusGrid(host, 0));
   });
 }

@@ -53,6 +53,10 @@ export const InspirationTemplateSchema = z.object({
   products: z.array(InspirationProductSchema),
   /** A picture of the first product. */
   cover: z.string().optional(),
+  /** Addresses of pictures that a poster goes by. */
+  referenceImages: z.array(z.string()).optional(),
+  /** The address of a few bars of a piece of music. */
+  previewUrl: z.string().optional(),
 });
 export type InspirationTemplate = z.infer<typeof InspirationTemplateSchema>;
 

@@ -1,6 +1,10 @@
-/** Every route of the backend's API. Each needs the session, unless its `access` says otherwise. */
+/**
+ * Every route of the backend's API. Each needs the session, unless its `access` says otherwise. Only the backend holds what
+ * comes and goes against the records: pages are built without those.
+ */
 import { z } from "zod";
 import { AgentFaceSchema, AgentRecordSchema, ExpertDraftSchema } from "./agents.ts";
+import { CLOUD_ROUTES } from "./cloud-routes.ts";
 import {
   ConnectorToolSchema,
   McpConnectorInputSchema,
@@ -10,6 +14,7 @@ import {
 import { ExcelAddinProvisionSchema, ExcelAddinStatusSchema } from "./excel-addin.ts";
 import { FeedbackEntrySchema, FeedbackRequestSchema } from "./feedback.ts";
 import { AttachmentSchema, LocalFileSchema, LocalFilesSchema, PathSchema, ProjectEntrySchema } from "./files.ts";
+import { FolderListingSchema, FolderQuerySchema } from "./folders.ts";
 import { FollowUpSchema } from "./follow-ups.ts";
 import { InspirationQuerySchema, InspirationTemplateSchema } from "./inspiration.ts";
 import {
@@ -33,7 +38,16 @@ import {
 import { GenerativeUiSchema, ProxyChangeSchema, ProxyConfigSchema } from "./network.ts";
 import { CopyAnswerSchema, CopyRequestIdSchema, SaveConfirmationSchema } from "./office.ts";
 import { PolishRequestSchema } from "./polish.ts";
+import { Done, type Route } from "./route.ts";
 import { ScheduleRunSchema, ScheduleSettingsSchema, ScheduleTaskRecordSchema } from "./schedules.ts";
+import {
+  ApprovalChangeSchema,
+  ApprovalSettingsSchema,
+  AutoCleanupSchema,
+  CleanupRecordSchema,
+  SelfEvolutionSchema,
+  WatermarkSchema,
+} from "./security.ts";
 import {
   DistributionPolicySchema,
   LoginAnswerSchema,
@@ -41,16 +55,9 @@ import {
   LoginCodeSchema,
   LoginStateSchema,
 } from "./session.ts";
-import {
-  CreatedShareSchema,
-  MiniProgramCodeSchema,
-  SHARE_KINDS,
-  ShareListSchema,
-  ShareRequestSchema,
-  ShareStatusSchema,
-} from "./shares.ts";
 import { SiteNameSchema, SitePlaceSchema, SiteSchema } from "./sites.ts";
 import { SkillDetailSchema, SkillQuerySchema, SkillSchema } from "./skills.ts";
+import { SpeechRequestSchema } from "./speech.ts";
 import { TeamDraftSchema, TeamRecordSchema } from "./teams.ts";
 import {
   CoWritingThreadSchema,
@@ -61,26 +68,14 @@ import {
   ThreadChangeSchema,
   ThreadSchema,
 } from "./threads.ts";
-import { DownloadProgressSchema, DownloadTaskSchema, HandoffSchema, VersionSchema } from "./updates.ts";
+import { VersionSchema } from "./updates.ts";
 import { WorkspaceSchema } from "./workspaces.ts";
 
 /** The field of a form that holds, as JSON, whatever is no file. */
 export const FORM_METADATA = "metadata";
+/** Ends the name of a field that holds several files, or might. */
+export const FORM_LIST_MARK = "[]";
 
-export interface Route {
-  readonly method: "GET" | "POST" | "PUT" | "PATCH" | "DELETE";
-  readonly path: string;
-  /** "desktop" takes the desktop's capability in place of the session. */
-  readonly access?: "public" | "desktop";
-  readonly query?: z.ZodType;
-  readonly body?: z.ZodType;
-  /** The body travels as a multipart form, not as JSON. "files": only when it has files, beside the rest as `metadata`. */
-  readonly form?: true | "files";
-  /** A `Response` is passed on as it is, and anything else as JSON. */
-  readonly answer: z.ZodType;
-}
-
-const Done = z.object({ ok: z.literal(true) });
 const batchOf = <Shape extends z.ZodRawShape>(content: Shape) =>
   z.object({
     results: z.array(
@@ -90,11 +85,10 @@ const batchOf = <Shape extends z.ZodRawShape>(content: Shape) =>
       ]),
     ),
   });
-const updateStep = <Step extends string, Answer extends z.ZodType>(step: Step, answer: Answer) =>
-  ({ method: "POST", path: `/api/download/${step}`, body: DownloadTaskSchema, answer }) as const;
 const Models = z.object({ models: z.array(ModelConfigSchema) });
 
-export const ROUTES = {
+/** Those that the local backend answers by itself. */
+export const LOCAL_ROUTES = {
   loginState: { method: "GET", path: "/api/islogin", access: "public", answer: LoginStateSchema },
   loginCode: { method: "POST", path: "/api/login/code", access: "desktop", answer: LoginCodeSchema },
   loginCallback: {
@@ -123,20 +117,6 @@ export const ROUTES = {
     answer: z.custom<Response>(),
   },
   version: { method: "GET", path: "/api/lastversion", answer: VersionSchema },
-  /** These need the feature `updates`. */
-  startDownload: updateStep("start", DownloadProgressSchema),
-  downloadStatus: updateStep("status", DownloadProgressSchema),
-  cancelDownload: updateStep("cancel", Done),
-  /** Forgets what is left of a download. */
-  clearDownload: updateStep("clear", Done),
-  requestInstall: updateStep("install-request", HandoffSchema),
-  /** Needs the feature `analytics`. */
-  reportAnalytics: {
-    method: "POST",
-    path: "/api/analytics/events",
-    body: z.object({ platformId: z.string(), events: z.array(z.unknown()) }),
-    answer: Done,
-  },
   agents: {
     method: "GET",
     path: "/api/agents",
@@ -176,8 +156,6 @@ export const ROUTES = {
     }),
     answer: Done,
   },
-  /** Needs the feature `expertMarket`. */
-  expertMarket: { method: "GET", path: "/api/experts", answer: z.object({ experts: z.array(z.unknown()) }) },
 
   inspirationTemplates: {
     method: "GET",
@@ -251,9 +229,24 @@ export const ROUTES = {
   addWorkspace: {
     method: "POST",
     path: "/api/workspaces",
-    access: "desktop",
+    access: "folderPicker",
     body: z.object({ path: PathSchema }),
     answer: WorkspaceSchema,
+  },
+  listFolders: {
+    method: "GET",
+    path: "/api/folders",
+    access: "folderPicker",
+    query: FolderQuerySchema,
+    answer: FolderListingSchema,
+  },
+  /** In the system's file manager. */
+  showFolder: {
+    method: "POST",
+    path: "/api/folders/show",
+    access: "folderPicker",
+    body: z.object({ path: PathSchema }),
+    answer: Done,
   },
 
   /** The latest first, archived ones included. `search` looks in titles and messages. */
@@ -311,6 +304,8 @@ export const ROUTES = {
     body: PolishRequestSchema,
     answer: z.custom<Response>(),
   },
+  /** Needs the feature `speech`. */
+  speak: { method: "POST", path: "/api/tts/stream", body: SpeechRequestSchema, answer: z.custom<Response>() },
   stopTurn: { method: "POST", path: "/api/threads/:id/stop", answer: z.object({ stopped: z.boolean() }) },
   getQueue: { method: "GET", path: "/api/threads/:id/queue", answer: QueueStateSchema },
   continueQueue: { method: "POST", path: "/api/threads/:id/queue/next", answer: QueueStateSchema },
@@ -510,28 +505,6 @@ export const ROUTES = {
     body: z.object({ receipt: z.string() }),
     answer: SaveConfirmationSchema,
   },
-  /** These five need the feature `onlineShares`. */
-  createShare: { method: "POST", path: "/api/shares", body: ShareRequestSchema, answer: CreatedShareSchema },
-  /** The latest first. */
-  listShares: {
-    method: "GET",
-    path: "/api/shares",
-    query: z.object({
-      type: z.enum(SHARE_KINDS),
-      limit: z.coerce.number<number>().int().positive(),
-      offset: z.coerce.number<number>().int().nonnegative(),
-    }),
-    answer: ShareListSchema,
-  },
-  /** Its link then leads nowhere. */
-  revokeShare: { method: "DELETE", path: "/api/shares/:id", answer: Done },
-  shareStatus: { method: "GET", path: "/api/shares/:id", answer: ShareStatusSchema },
-  shareMiniProgramCode: {
-    method: "POST",
-    path: "/api/shares/:id/wxlink",
-    body: z.object({ qrcode: z.literal(true), url_link: z.literal(false) }),
-    answer: MiniProgramCodeSchema,
-  },
 
   /** These two make a thread around the copy of a presentation. The same key gets the same thread. */
   coWriteUpload: {
@@ -637,15 +610,49 @@ export const ROUTES = {
   /** Whether agents may answer with forms. */
   generativeUi: { method: "GET", path: "/api/config/a2ui", answer: GenerativeUiSchema },
   setGenerativeUi: { method: "POST", path: "/api/config/a2ui", body: GenerativeUiSchema, answer: GenerativeUiSchema },
-  /** Needs the feature `modelMarket`. */
-  modelMarket: {
+  approvalSettings: { method: "GET", path: "/api/security/approval", answer: ApprovalSettingsSchema },
+  changeApprovalSettings: {
+    method: "PATCH",
+    path: "/api/security/approval",
+    body: ApprovalChangeSchema,
+    answer: ApprovalSettingsSchema,
+  },
+  setSecurityPolicy: {
+    method: "PUT",
+    path: "/api/security/policies/:id",
+    body: z.object({ enabled: z.boolean() }),
+    answer: ApprovalSettingsSchema,
+  },
+  /** Conversations that have lain in the trash for long are deleted for good. */
+  autoCleanup: { method: "GET", path: "/api/security/cleanup", answer: AutoCleanupSchema },
+  setAutoCleanup: {
+    method: "PUT",
+    path: "/api/security/cleanup",
+    body: AutoCleanupSchema.pick({ autoCleanupEnabled: true }),
+    answer: AutoCleanupSchema,
+  },
+  /** The latest first. Pages count from 1. */
+  cleanupRecords: {
     method: "GET",
-    path: "/api/maas-models",
-    answer: z.object({ list: z.array(z.unknown()), models: z.array(z.unknown()) }).partial(),
+    path: "/api/security/cleanup/records",
+    query: z.object({ search: z.string(), page: z.coerce.number<number>().int().positive() }),
+    answer: z.object({ records: z.array(CleanupRecordSchema), total: z.number() }),
+  },
+  watermark: { method: "GET", path: "/api/watermark/switch", answer: WatermarkSchema },
+  setWatermark: { method: "POST", path: "/api/watermark/switch", body: WatermarkSchema, answer: WatermarkSchema },
+  selfEvolution: { method: "GET", path: "/api/agents-policy/self-evolution", answer: SelfEvolutionSchema },
+  setSelfEvolution: {
+    method: "POST",
+    path: "/api/agents-policy/self-evolution",
+    body: SelfEvolutionSchema,
+    answer: SelfEvolutionSchema.extend({ success: z.boolean() }),
   },
 } as const satisfies Record<string, Route>;
 
+export const ROUTES = { ...LOCAL_ROUTES, ...CLOUD_ROUTES };
+
 type Routes = typeof ROUTES;
+export type LocalRouteName = keyof typeof LOCAL_ROUTES;
 export type RouteName = keyof Routes;
 
 type ParamNames<Path> = Path extends `${string}:${infer Name}/${infer Rest}`
@@ -674,30 +681,4 @@ export interface RouteRequest<Name extends RouteName> {
   readonly params: RouteParams<Name>;
   readonly query: z.output<Part<Name, "query">>;
   readonly body: z.output<Part<Name, "body">>;
-}
-
-/** With its parameters and its query filled in. */
-export function routePath(name: RouteName, { params = {}, query }: { params?: object; query?: unknown } = {}): string {
-  const values = new Map(Object.entries(params));
-  const path = ROUTES[name].path.replace(/:(\w+)/g, (_, key) => encodeURIComponent(values.get(key) ?? ""));
-  const search = new URLSearchParams(Object.entries(query ?? {}).filter(([, value]) => value !== undefined)).toString();
-  return search ? `${path}?${search}` : path;
-}
-
-/** A body as it travels, for `fetch`. */
-export function routeBody(
-  name: RouteName,
-  body: unknown,
-): { body?: string | FormData; headers?: Record<string, string> } {
-  const route: Route = ROUTES[name];
-  if (!body) return {};
-  const fields = Object.entries(body);
-  const files = fields.filter(([, value]) => value instanceof File);
-  if (!route.form || (route.form === "files" && files.length === 0))
-    return { body: JSON.stringify(body), headers: { "Content-Type": "application/json" } };
-  const form = new FormData();
-  if (route.form === "files")
-    form.set(FORM_METADATA, JSON.stringify(Object.fromEntries(fields.filter((field) => !files.includes(field)))));
-  for (const [field, value] of route.form === "files" ? files : fields) form.set(field, value);
-  return { body: form };
 }

@@ -32,20 +32,24 @@ export const LoginAnswerSchema = z.object({
 });
 export type LoginAnswer = z.infer<typeof LoginAnswerSchema>;
 
-/** What needs the maker's cloud. While one is off, its routes answer 501 with the code NOT_AVAILABLE. */
-export const CLOUD_FEATURES = [
+/** What needs the maker's cloud. Without it, its routes answer 501 with the code NOT_AVAILABLE. */
+const CloudFeatureSchema = z.enum([
   "cloudAccount",
   "cloudDocuments",
   "cloudMemory",
   "onlineShares",
   "modelMarket",
   "expertMarket",
+  /** Also on where the system has a voice of its own. */
   "speech",
+  "musicCreation",
   "messagingChannels",
   "updates",
+  "wishWall",
+  "problemFeedback",
   "analytics",
-] as const;
-export type CloudFeature = (typeof CLOUD_FEATURES)[number];
+]);
+export type CloudFeature = z.infer<typeof CloudFeatureSchema>;
 
 const WebPageSchema = z.url({ protocol: /^https$/ });
 
@@ -60,23 +64,14 @@ export type EditionNews = z.infer<typeof EditionNewsSchema>;
 
 export const DistributionPolicySchema = EditionNewsSchema.extend({
   distributionId: z.string(),
-  features: z.record(z.enum(CLOUD_FEATURES), z.boolean()),
+  features: z.array(CloudFeatureSchema),
+  /** With `cloudDocuments`: links to this site, and to those below its domain, are such documents. */
+  documentsUrl: WebPageSchema.optional(),
 });
 export type DistributionPolicy = z.infer<typeof DistributionPolicySchema>;
 
 /** Everything that works on this machine alone. */
 export const LOCAL_POLICY: DistributionPolicy = {
   distributionId: "quorvel",
-  features: {
-    cloudAccount: false,
-    cloudDocuments: false,
-    cloudMemory: false,
-    onlineShares: false,
-    modelMarket: false,
-    expertMarket: false,
-    speech: false,
-    messagingChannels: false,
-    updates: false,
-    analytics: false,
-  },
+  features: [],
 };

@@ -1,4 +1,4 @@
-/** Folders of the person's own, in which conversations may work. Only the desktop adds one, when the person picks it. */
+/** Folders of the person's own, in which conversations may work. One is added only when the person picks it. */
 import { z } from "zod";
 import { PathSchema } from "./files.ts";
 

@@ -5,6 +5,7 @@ import { captureDiskStamp, unlessMissing } from "../../../pptx-runtime/src/host-
 import { FileReplaceGuard } from "../../../pptx-runtime/src/persistence/index.ts";
 import { compact, ended } from "../../../shared/index.ts";
 import {
+  printableHtml,
   type WorkbookExportPdfRequest,
   type WorkbookExportPdfResult,
   workbookExportPdfRequestSchema,
@@ -61,19 +62,4 @@ async function printToPdf(request: WorkbookExportPdfRequest): Promise<Uint8Array
     session.unhandleScheme(SCHEME);
     await ended(session.clearStorage());
   }
-}
-
-/** The paper goes after the layout's own styles, which it overrules. */
-function printableHtml({ html, landscape, pageSize, margins, scale }: WorkbookExportPdfRequest): string {
-  const inches = (value: number) => `${value}in`;
-  // Of a custom size the larger side lies along the page when it is turned.
-  const size =
-    typeof pageSize === "string"
-      ? `${pageSize === "Tabloid" ? "11in 17in" : pageSize.toLowerCase()} ${landscape ? "landscape" : "portrait"}`
-      : (landscape ? [pageSize.height, pageSize.width] : [pageSize.width, pageSize.height]).map(inches).join(" ");
-  const { top, right, bottom, left } = margins;
-  const margin = [top, right, bottom, left].map(inches).join(" ");
-  const style = `<style>@page{size:${size};margin:${margin}}html{zoom:${scale}}</style>`;
-  // Given as a function, since the layout may hold "$&" and its like.
-  return /<\/head>/i.test(html) ? html.replace(/<\/head>/i, (end) => style + end) : style + html;
 }

@@ -36,10 +36,10 @@ export function buildChartSpaceXml(chart: NewChartContent): string {
   return `${XML_DECLARATION.trimEnd()}\n${xmlTag("c:chartSpace", NAMESPACES, content + chartTextXml(chart))}`;
 }
 
-/** The colour and typefaces of all of the chart's text. */
-function chartTextXml({ textColor, textFont, textEaFont }: NewChartContent): string {
+/** The size, colour and typefaces of all of the chart's text. */
+function chartTextXml({ textSize, textColor, textFont, textEaFont }: NewChartContent): string {
   const [font, ea] = [textFont, textEaFont].map((typeface) => typeface?.trim().replace(/[<>&"]/g, ""));
   const slots = slotsXml({ ...(font ? familySlots(font) : {}), ...(ea ? { ea } : {}) });
   const style = (textColor ? colorFillXml(textColor) : "") + slots;
-  return style && textDefaultsXml(style);
+  return style || textSize ? textDefaultsXml(style, textSize) : "";
 }

@@ -27,9 +27,10 @@ export function numFmtXml(formatCode: string | undefined): string {
   return formatCode ? xmlTag("c:numFmt", { formatCode, sourceLinked: 0 }) : "";
 }
 
-/** `style` holds the children of a run's properties. */
-export function textDefaultsXml(style: string): string {
-  const paragraph = `<a:p><a:pPr><a:defRPr>${style}</a:defRPr></a:pPr><a:endParaRPr lang="en-US"/></a:p>`;
+/** `style` holds the children of a run's properties, and `size` is in points. */
+export function textDefaultsXml(style: string, size?: number): string {
+  const sz = size === undefined ? "" : ` sz="${Math.round(size * 100)}"`;
+  const paragraph = `<a:p><a:pPr><a:defRPr${sz}>${style}</a:defRPr></a:pPr><a:endParaRPr lang="en-US"/></a:p>`;
   return chartTag("txPr", "<a:bodyPr/><a:lstStyle/>", paragraph);
 }
 

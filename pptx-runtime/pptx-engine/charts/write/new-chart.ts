@@ -55,6 +55,8 @@ export interface NewChartContent extends NewChartData {
   readonly seriesColors?: readonly (string | undefined)[];
   /** By series, then by point. */
   readonly pointColors?: readonly (readonly (string | undefined)[] | undefined)[];
+  /** In points. Without one, programs differ in how large they show the text. */
+  readonly textSize?: number;
   readonly textColor?: string;
   readonly textFont?: string;
   readonly textEaFont?: string;

@@ -157,5 +157,10 @@ function mergedTextStyle(chart: ChartModel, patch: ChartEditPatch): Partial<NewC
     textFont = chart.defaultTextFont,
     textEaFont = patch.textFont === undefined ? chart.defaultTextEaFont : undefined,
   } = patch;
-  return { textColor: textColor ?? undefined, textFont: textFont ?? undefined, textEaFont: textEaFont ?? undefined };
+  return {
+    textSize: chart.defaultTextPt,
+    textColor: textColor ?? undefined,
+    textFont: textFont ?? undefined,
+    textEaFont: textEaFont ?? undefined,
+  };
 }

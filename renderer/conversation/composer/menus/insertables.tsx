@@ -1,7 +1,7 @@
 /** What can be put into a message as a chip: the kinds of work, and skills. */
 import type { EditorView } from "prosemirror-view";
 import type { ReactNode } from "react";
-import { QUICK_ACTIONS, skillToken } from "../../../../shared/conversation/index.ts";
+import { skillToken } from "../../../../shared/conversation/index.ts";
 import { isFoundIn } from "../../../../shared/index.ts";
 import { Icon } from "../../../ui-kit/index.ts";
 import { SkillIcon } from "../../extensions/skills/skill-icon.tsx";
@@ -9,6 +9,7 @@ import { skillCatalogue } from "../../extensions/skills/skill-store.ts";
 import { contentOf } from "../editor/document.ts";
 import { replaceRange } from "../editor/edits.ts";
 import { ACTIONS } from "../quick-actions/actions.ts";
+import { useOfferedActions } from "../quick-actions/offered-actions.ts";
 import { chooseQuickAction } from "../quick-actions/token.ts";
 import { t } from "../texts.ts";
 import styles from "./menus.module.css";
@@ -29,10 +30,11 @@ export interface Insertable {
 /** None without a query, though an empty one finds all. What is typed into the message itself looks at names only. */
 export function useInsertables(query: string | undefined, byNameOnly = false): Insertable[] {
   const skills = skillCatalogue.useCatalogue((catalogue) => catalogue.skills);
+  const offeredActions = useOfferedActions();
   if (query === undefined) return [];
   const isWanted = (names: readonly string[], description: string) =>
     isFoundIn(byNameOnly ? names : [...names, description], query);
-  const actions = QUICK_ACTIONS.filter((action) => isWanted([action], ACTIONS[action].description));
+  const actions = offeredActions.filter((action) => isWanted([action], ACTIONS[action].description));
   // Agents know of no others.
   const offered = skills.filter(
     (skill) => skill.enabled && isWanted([skill.name, skill.displayName], skill.description),

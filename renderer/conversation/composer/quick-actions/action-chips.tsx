@@ -1,7 +1,8 @@
-import { QUICK_ACTIONS, type QuickAction } from "../../../../shared/conversation/index.ts";
+import type { QuickAction } from "../../../../shared/conversation/index.ts";
 import { Icon, keepFocus, Tooltip } from "../../../ui-kit/index.ts";
 import { t } from "../texts.ts";
 import { ACTIONS } from "./actions.ts";
+import { useOfferedActions } from "./offered-actions.ts";
 import styles from "./quick-actions.module.css";
 
 interface ActionChipsProps {
@@ -13,7 +14,7 @@ interface ActionChipsProps {
 export function ActionChips({ chosen, onChoose }: ActionChipsProps) {
   return (
     <fieldset className={styles.chips} aria-label={t.quickActions()}>
-      {QUICK_ACTIONS.map((action) => (
+      {useOfferedActions().map((action) => (
         <Tooltip key={action} content={ACTIONS[action].description}>
           <button
             type="button"

@@ -90,4 +90,6 @@ export const ACTIONS: Readonly<Record<QuickAction, Action>> = {
       },
     ],
   },
+  创意海报: { icon: "image", description: "制作一张可以继续编辑的海报", prompts: [] },
+  音乐生成: { icon: "music", description: "按风格和音色创作歌曲", prompts: [] },
 };

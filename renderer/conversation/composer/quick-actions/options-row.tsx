@@ -4,23 +4,37 @@ import { Button, keepFocus, Tooltip } from "../../../ui-kit/index.ts";
 import { promptText } from "../editor/template.ts";
 import { t } from "../texts.ts";
 import { ACTIONS, type SuggestedPrompt } from "./actions.ts";
+import { type CreationChoice, isCreation } from "./creation-choice.ts";
+import { CreationOptions } from "./creation-options-row.tsx";
 import styles from "./quick-actions.module.css";
 import type { SlidesChoice } from "./slides-choice.ts";
 import { StylePicker } from "./style-picker.tsx";
 
 interface OptionsRowProps {
+  readonly draftId: string;
   readonly action: QuickAction | undefined;
   /** Where a presentation is asked for. */
   readonly slides: SlidesChoice | undefined;
   readonly onSlidesChange: (change: SlidesChoice) => void;
+  readonly onCreationChange: (change: CreationChoice) => void;
   readonly onPrompt: (prompt: SuggestedPrompt) => void;
 }
 
-export function OptionsRow({ action, slides, onSlidesChange, onPrompt }: OptionsRowProps) {
+export function OptionsRow(props: OptionsRowProps) {
+  const { draftId, action, slides, onSlidesChange, onCreationChange, onPrompt } = props;
   const prompts = action ? ACTIONS[action].prompts : [];
   return (
     <div className={styles.options}>
       {slides && <SlidesOptions choice={slides} onChange={onSlidesChange} />}
+      {isCreation(action) && (
+        <CreationOptions
+          key={action}
+          draftId={draftId}
+          action={action}
+          onChange={onCreationChange}
+          onPrompt={onPrompt}
+        />
+      )}
       {prompts.length > 0 && (
         <fieldset className={styles.prompts} aria-label={t.suggestedPrompts()}>
           {prompts.map((suggested) => (

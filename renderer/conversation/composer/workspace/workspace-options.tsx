@@ -1,8 +1,10 @@
 import { useState } from "react";
 import { Icon, keepFocus, TextInput } from "../../../ui-kit/index.ts";
+import { isDesktopApp } from "../../desktop/index.ts";
 import menus from "../menus/menus.module.css";
 import { useHighlight } from "../menus/use-highlight.ts";
 import { t } from "../texts.ts";
+import { browseFolders } from "./browse-folders.tsx";
 import {
   chooseWorkspace,
   openFolderPicker,
@@ -43,7 +45,7 @@ export function WorkspaceOptions({ onChosen }: { readonly onChosen: () => void }
   const { index, highlight, keysFor } = useHighlight(items, workspaceFilter);
   function selectWorkspaceMenuItem(item: WorkspaceMenuItem) {
     onChosen();
-    if (item.kind === "open") void openFolderPicker();
+    if (item.kind === "open") void (isDesktopApp() ? openFolderPicker() : browseFolders());
     else chooseWorkspace(item.kind === "workspace" ? item.option.id : undefined);
   }
   return (

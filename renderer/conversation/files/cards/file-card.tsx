@@ -1,9 +1,11 @@
+import { useEffect } from "react";
 import { routePath } from "../../../../shared/conversation/index.ts";
 import { isSamePath } from "../../../../shared/index.ts";
 import { Spinner, Tag } from "../../../ui-kit/index.ts";
 import { openThreadFile, useHtmlHoverPrefetch } from "../../previews/index.ts";
 import { useThread } from "../../threads/index.ts";
 import { formatMoment } from "../../time-stamp.tsx";
+import { expectWorkbook } from "../../workbooks/index.ts";
 import { FileFace } from "../file-face.tsx";
 import { formatFileKindLabel } from "../file-kinds.ts";
 import { FileMenu } from "../file-menu.tsx";
@@ -33,6 +35,7 @@ export function FileCard({ threadId, entry, coverPath }: FileCardProps) {
   const meta = useFileMeta(entry);
   const isShown = isSamePath(useShownPath(threadId), path);
   const prefetch = useHtmlHoverPrefetch(path, useThread(threadId)?.projectPath);
+  useEffect(() => expectWorkbook(path), [path]);
   if (kind === "audio" && meta.status === "checking") {
     return (
       <div className={styles.audioLoading} data-testid="audio-player-card-loading">

@@ -1,8 +1,9 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useEffect } from "react";
 import { isSamePath } from "../../../../shared/index.ts";
 import { fileIconForName } from "../../../rich-content/index.ts";
 import { openThreadFile, useHtmlHoverPrefetch } from "../../previews/index.ts";
 import { useThread } from "../../threads/index.ts";
+import { expectWorkbook } from "../../workbooks/index.ts";
 import { FileContextMenu, FileMenu } from "../file-menu.tsx";
 import { useShownPath } from "../shown-file.ts";
 import styles from "./list.module.css";
@@ -21,6 +22,7 @@ export const indentOf = (depth: number) => ({ paddingLeft: 8 + depth * 20 });
 export function FileRow({ threadId, name, path, depth = 0, tag, onOpened }: FileRowProps) {
   const isShown = isSamePath(useShownPath(threadId), path);
   const prefetch = useHtmlHoverPrefetch(path, useThread(threadId)?.projectPath);
+  useEffect(() => expectWorkbook(path), [path]);
   function open() {
     onOpened?.();
     openThreadFile(threadId, path, { userInitiated: true });

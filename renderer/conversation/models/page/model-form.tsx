@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import type { ModelConfig } from "../../../../shared/conversation/index.ts";
 import { Dialog, Field, PasswordField, Tabs, TextInput } from "../../../ui-kit/index.ts";
-import { useDistributionPolicy } from "../../backend-access/index.ts";
+import { useOffers } from "../../backend-access/index.ts";
 import { AlertBar, describeError } from "../../notices/index.ts";
 import { useModels } from "../model-list.ts";
 import type { Problem } from "./connectivity.ts";
@@ -66,7 +66,7 @@ interface ModelFormProps {
 }
 
 export function ModelForm({ existing, onClose, onEdit }: ModelFormProps) {
-  const hasMarket = useDistributionPolicy(({ policy }) => policy.features.modelMarket);
+  const hasMarket = useOffers("modelMarket");
   const [values, setValues] = useState(() => initialValues(existing));
   const [wasSubmitted, setSubmitted] = useState(false);
   const [busy, setBusy] = useState(false);

@@ -78,12 +78,12 @@ function metaElement(page: Document, attributes: Readonly<Record<string, string>
   return meta;
 }
 
-function headerOf(page: Document, title: string, payload: SharePayload): HTMLElement {
+function headerOf(page: Document, title: string, payload: SharePayload, mark: string): HTMLElement {
   const header = page.createElement("header");
   const heading = page.createElement("h1");
   const origin = page.createElement("p");
   heading.textContent = title;
-  origin.textContent = `${payload.title} · ${DATE.format(payload.createdAt)}`;
+  origin.textContent = [payload.title, DATE.format(payload.createdAt), mark].filter(Boolean).join(" · ");
   header.append(heading, origin);
   return header;
 }
@@ -91,6 +91,7 @@ function headerOf(page: Document, title: string, payload: SharePayload): HTMLEle
 export async function buildConversationPage(
   title: string,
   payload: SharePayload,
+  mark: string,
   places: Places,
   signal?: AbortSignal,
 ): Promise<string> {
@@ -103,7 +104,7 @@ export async function buildConversationPage(
   const main = page.createElement("main");
   main.className = "conversation";
   main.style.setProperty("--width", `${width}px`);
-  main.append(headerOf(page, title, payload), ...(await drawRows(rows, width, places, signal)));
+  main.append(headerOf(page, title, payload, mark), ...(await drawRows(rows, width, places, signal)));
   Object.assign(body.style, { fontFamily, color, backgroundColor });
   body.append(main);
 

@@ -1,8 +1,10 @@
 /** What was picked of a conversation, as a file. */
+
 import { attachmentsOf, type ChatMessage } from "../../../../shared/conversation/index.ts";
 import { fileNameOf } from "../../../../shared/index.ts";
 import { exportMessages, markdownOfText, markdownPicture, type RichContentHost } from "../../../rich-content/index.ts";
 import { findAgent } from "../../agents/index.ts";
+import { readAiMark, withAiMark } from "../../ai-mark.ts";
 import { deliveredPaths, failureText, saidIn } from "../../messages/index.ts";
 import type { SharePayload } from "./payload.ts";
 import { t } from "./texts.ts";
@@ -36,10 +38,16 @@ export async function exportConversation(
   { fileUrl, basePath, vocabulary }: RichContentHost,
   signal?: AbortSignal,
 ): Promise<string> {
+  const { rows } = payload.conversation;
+  const hasAnswers = rows.some(({ message }) => message.type === "assistant");
+  const mark = hasAnswers ? await readAiMark() : "";
   if (format === "html") {
     const { buildConversationPage } = await import("./build-page.tsx");
-    return buildConversationPage(title, payload, { fileUrl, basePath, vocabulary }, signal);
+    return buildConversationPage(title, payload, mark, { fileUrl, basePath, vocabulary }, signal);
   }
-  const messages = payload.conversation.rows.map(({ message }) => exported(message));
+  const messages = rows.map(({ message }) => {
+    const { speaker, content } = exported(message);
+    return { speaker, content: message.type === "assistant" ? withAiMark(content, mark) : content };
+  });
   return exportMessages(format, { messages, title, fileUrl, basePath });
 }

@@ -1,13 +1,13 @@
 /** Sharing the presentation in front, where the edition offers it. */
 import { fileNameOf } from "../../../../shared/index.ts";
 import { showDialog } from "../../../ui-kit/index.ts";
+import { useOffers } from "../../backend-access/index.ts";
 import { HeaderButton } from "../../panel/index.ts";
-import { useOffersShares } from "./offered.ts";
 import { ShareFileCard } from "./share-file-card.tsx";
 import { t } from "./texts.ts";
 
 export function ShareButton({ threadId, path }: { readonly threadId: string; readonly path: string }) {
-  if (!useOffersShares()) return null;
+  if (!useOffers("onlineShares")) return null;
   async function open() {
     const { ShareDialog } = await import("./share-dialog.tsx");
     const name = fileNameOf(path);

@@ -10,6 +10,7 @@ import { cloudAccess, NO_CLOUD } from "../settings/settings.ts";
 import { openSettings } from "../settings/settings-dialog.tsx";
 import { type AiRequest, type Attachment, type ShownMessage, updateMessage, useAi } from "../store.ts";
 import type { ToolContext } from "../tools/tool.ts";
+import { handOver } from "./hand-over.ts";
 import { createSkill, summaryOf } from "./skill.ts";
 import { explainFailure, transport } from "./transport.ts";
 import { doneQueueKeys, storedMessages, type Turn } from "./turn.ts";
@@ -21,6 +22,10 @@ const t = defineMessages({
   turnLimit: [
     "已达到单次请求的步数上限，可发送“继续”。",
     "This request has used all its steps. Send “continue” to go on.",
+  ],
+  handedOver: [
+    "这里还没有设置模型，已交给会话中的专家处理。",
+    "No model is set up here, so the conversation's experts are taking care of it.",
   ],
   gone: ["这条请求所针对的对象已不存在。", "The objects that this request is about are gone."],
 });
@@ -143,7 +148,7 @@ async function runTurn(turn: Turn): Promise<void> {
     running = { ...running, cloud };
     loop.run(turn.request.instruction, images);
   } catch (error) {
-    if (running?.turn === turn) failAiTurn(errorMessage(error));
+    if (running?.turn === turn) void failAiTurn(errorMessage(error));
   }
 }
 
@@ -175,9 +180,12 @@ function logFailure(turn: Turn, kind: "error" | "stopped", error?: string): void
   api.aiLogRunFailure({ kind, instruction, streamed, error, tools, durationMs }).catch(() => {});
 }
 
-function failAiTurn(error: string): void {
+async function failAiTurn(error: string): Promise<void> {
   const turn = running?.turn;
   if (!turn) return;
+  const isHandedOver = await handOver(turn, error);
+  if (running?.turn !== turn) return;
+  if (isHandedOver) return endTurn(turn, t.handedOver(), { text: t.handedOver() });
   const failure = explainFailure(error);
   logFailure(turn, "error", error);
   const retry = turn.queueItems ? undefined : turn.request;

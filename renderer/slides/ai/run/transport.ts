@@ -40,11 +40,14 @@ const t = defineMessages({
 /** A whole request may take 8 MiB. */
 const MAX_PICTURE_TEXT = 7 * MIB;
 
+export const NOT_SET_UP =
+  /^(?:No API key configured|Sign in to Brellow|No AI model is configured|The selected AI provider)/;
+
 /** The first that matches. What a pattern captures is an HTTP status. */
 // biome-ignore format: a table
 const FAILURES: readonly [pattern: RegExp, text: (values: { status: string }) => string, needsSettings?: true][] = [
   [/^The selected AI provider endpoint is not public/, () => t.notPublic(), true],
-  [/^(?:No API key configured|Sign in to Brellow|No AI model is configured|The selected AI provider)/, () => t.notSetUp(), true],
+  [NOT_SET_UP, () => t.notSetUp(), true],
   [/^AI provider returned HTTP (401|403)$/, t.refused, true],
   [/^AI provider returned HTTP 402$/, () => t.credits()],
   [/^AI provider returned HTTP 404$/, () => t.notFound(), true],

@@ -1,5 +1,5 @@
 /** Conditional formats, from the file's records to the grid's. */
-import type { IStyleBase } from "@univerjs/core";
+import { BooleanNumber, type IStyleBase } from "@univerjs/core";
 import {
   CFNumberOperator,
   CFRuleType,
@@ -22,8 +22,11 @@ const PERIODS = Object.values(CFTimePeriodOperator);
 /** The grid numbers the icons of these from the lowest value up, and of all others from the highest down. */
 const ASCENDING_ICON_SETS = ["4Rating", "5Rating"];
 
+/** A rule without a format is there to stop those after it, and the grid takes one that changes nothing for unmet. */
+const NO_FORMAT: IStyleBase = { ol: { s: BooleanNumber.FALSE } };
+
 function highlightStyle(style: CellStyle | undefined): IStyleBase {
-  return {
+  const format: IStyleBase = {
     ...(style?.bold && { bl: 1 }),
     ...(style?.italic && { it: 1 }),
     ...(style?.underline && { ul: { s: 1 } }),
@@ -31,6 +34,7 @@ function highlightStyle(style: CellStyle | undefined): IStyleBase {
     ...(style?.fontColor && { cl: { rgb: style.fontColor } }),
     ...(style?.fillColor && { bg: { rgb: style.fillColor } }),
   };
+  return Object.keys(format).length > 0 ? format : NO_FORMAT;
 }
 
 const formulaForm = (value: string) => `=${value.replace(/^=/, "")}`;

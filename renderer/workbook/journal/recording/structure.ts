@@ -1,8 +1,10 @@
 /** Rows, columns and merged cells, as the grid changes them. */
 import {
   BooleanNumber,
+  type IColumnData,
   type IObjectArrayPrimitiveType,
   type IRange,
+  type IRowData,
   type IWorksheetData,
   type Nullable,
 } from "@univerjs/core";
@@ -40,6 +42,7 @@ import {
   SetWorksheetRowHeightMutation,
   SetWorksheetRowIsAutoHeightMutation,
 } from "@univerjs/sheets";
+import { outlineOf } from "../../grid/line-outline.ts";
 import { measureMaxDigitWidth } from "../../loader/digit-width.ts";
 import { gridStyleToEdit } from "../cells/grid-formats.ts";
 import type { SheetId, StructuralOp } from "../edit-journal.ts";
@@ -151,16 +154,41 @@ function recordMovedColumns({ subUnitId, sourceRange, targetRange }: IMoveColumn
   return joined([...(cells ? [cells] : []), append(recording, subUnitId, widths)]);
 }
 
-function rowOps(rows: ISetRowDataMutationParams["rowData"]): StructuralOp[] {
-  return Object.entries(rows).flatMap(([key, row]) => [
-    ...(row?.h ? spans(+key, +key, { kind: "set-row-size", size: points(row.h) }) : []),
-    ...(row && "hd" in row ? spans(+key, +key, { kind: "set-rows-hidden", hidden: row.hd === 1 }) : []),
+type Lines<Line> = IObjectArrayPrimitiveType<Nullable<Partial<Line>>>;
+
+/** Neighbours of one level share an op. */
+function outlineOps(axis: Axis, lines: Lines<IRowData | IColumnData>): StructuralOp[] {
+  const runs: { readonly start: number; end: number; readonly level: number; readonly collapsed: boolean }[] = [];
+  for (const [key, line] of Object.entries(lines)) {
+    if (!line || !("custom" in line)) continue;
+    const { level, collapsed } = outlineOf(line);
+    const last = runs.at(-1);
+    if (last?.end === +key - 1 && last.level === level && last.collapsed === collapsed) last.end++;
+    else runs.push({ start: +key, end: +key, level, collapsed });
+  }
+  return runs.flatMap(({ start, end, ...outline }) => [
+    ...spans(start, end, { kind: `set-${axis}s-outline`, ...outline }),
   ]);
 }
 
-function columnOps(recording: Recording, columns: ISetColDataMutationParams["columnData"]): StructuralOp[] {
+function rowOps(rows: Lines<IRowData>): StructuralOp[] {
+  return [
+    ...Object.entries(rows).flatMap(([key, row]) => [
+      ...(row?.h ? spans(+key, +key, { kind: "set-row-size", size: points(row.h) }) : []),
+      ...(row && "hd" in row ? spans(+key, +key, { kind: "set-rows-hidden", hidden: row.hd === 1 }) : []),
+    ]),
+    ...outlineOps("row", rows),
+  ];
+}
+
+/** Lines that come in bring their data by their place among themselves. */
+function placed<Line>(lines: Lines<Line> | undefined, start: number): Lines<Line> {
+  return Object.fromEntries(Object.entries(lines ?? {}).map(([key, line]) => [start + Number(key), line]));
+}
+
+function columnOps(recording: Recording, columns: Lines<IColumnData>): StructuralOp[] {
   const unitsOf = characters(recording);
-  return Object.entries(columns).flatMap(([key, column]) => {
+  const ops = Object.entries(columns).flatMap(([key, column]) => {
     const style = recording.workbook.getStyles().get(column?.s);
     return [
       ...(column?.w ? spans(+key, +key, { kind: "set-col-size", size: unitsOf(column.w) }) : []),
@@ -168,6 +196,7 @@ function columnOps(recording: Recording, columns: ISetColDataMutationParams["col
       ...(style ? spans(+key, +key, { kind: "set-col-style", style: gridStyleToEdit(style) }) : []),
     ];
   });
+  return [...ops, ...outlineOps("col", columns)];
 }
 
 /** All that a sheet has of rows, columns and merged cells, for one that the file doesn't have. */
@@ -181,12 +210,17 @@ export function recordLayout(recording: Recording, sheetId: SheetId, sheet: Part
 }
 
 export const STRUCTURE_RECORDERS: readonly NamedRecorder[] = [
-  recorderOf<IInsertRowMutationParams>(InsertRowMutation, ({ subUnitId, range }, recording) =>
-    append(recording, subUnitId, splices("insert", "row", range)),
-  ),
-  recorderOf<IInsertColMutationParams>(InsertColMutation, ({ subUnitId, range }, recording) =>
-    append(recording, subUnitId, splices("insert", "col", range)),
-  ),
+  // Rows and columns that a save took out of the file come back with all that they had.
+  recorderOf<IInsertRowMutationParams>(InsertRowMutation, ({ subUnitId, range, rowInfo }, recording) => {
+    const rows = placed(rowInfo, range.startRow);
+    const ops = recording.takesOver ? rowOps(rows) : outlineOps("row", rows);
+    return append(recording, subUnitId, [...splices("insert", "row", range), ...ops]);
+  }),
+  recorderOf<IInsertColMutationParams>(InsertColMutation, ({ subUnitId, range, colInfo }, recording) => {
+    const columns = placed(colInfo, range.startColumn);
+    const ops = recording.takesOver ? columnOps(recording, columns) : outlineOps("col", columns);
+    return append(recording, subUnitId, [...splices("insert", "col", range), ...ops]);
+  }),
   recorderOf<IRemoveRowsMutationParams>(RemoveRowMutation, ({ subUnitId, range }, recording) =>
     append(recording, subUnitId, splices("remove", "row", range)),
   ),

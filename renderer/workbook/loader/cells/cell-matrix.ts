@@ -24,14 +24,14 @@ export interface MatrixSource {
   readonly pivotTables: readonly PivotTablePart[];
   /** Formulas go into the grid with their cells. Otherwise only their results do. */
   readonly formulaMode: boolean;
-  /** Columns with a format of their own, which a cell in the usual format covers. */
-  readonly isStyledColumn?: (column: number) => boolean;
+  /** Whether the row or the column has a format of its own, which a cell in the usual format covers. */
+  readonly isStyledLine?: (row: number, column: number) => boolean;
   /** Cells that stay as they are. */
   readonly isKept?: (row: number, column: number) => boolean;
 }
 
 export function buildCellMatrix(window: CellArea, source: MatrixSource): CellMatrix {
-  const { cells, styles, tables, pivotTables, formulaMode, isKept = () => false, isStyledColumn } = source;
+  const { cells, styles, tables, pivotTables, formulaMode, isKept = () => false, isStyledLine } = source;
   const matrix: CellMatrix = {};
   const put = (row: number, column: number, cell: ICellData) => {
     const line = matrix[row] ?? {};
@@ -40,7 +40,7 @@ export function buildCellMatrix(window: CellArea, source: MatrixSource): CellMat
   };
   for (const cell of cells) {
     if (!areaContains(window, cell.row, cell.column) || isKept(cell.row, cell.column)) continue;
-    const isPlain = cell.styleIndex === undefined && isStyledColumn?.(cell.column);
+    const isPlain = cell.styleIndex === undefined && isStyledLine?.(cell.row, cell.column);
     put(cell.row, cell.column, gridCell(isPlain ? { ...cell, styleIndex: 0 } : cell, styles, formulaMode));
   }
   const styleAt = new Map(cells.map(({ row, column, styleIndex }) => [cellKeyOf(row, column), styleIndex]));

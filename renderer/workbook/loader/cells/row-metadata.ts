@@ -4,6 +4,7 @@ import { AddWorksheetMergeMutation, SetRowDataMutation, SetWorksheetRowHeightMut
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { getOrCreate } from "../../../../shared/index.ts";
 import type { CellArea, WorkbookRowRecord } from "../../../../shared/workbook/index.ts";
+import { withOutline } from "../../grid/line-outline.ts";
 import { applyMutation, targetOf } from "../../grid/mutations.ts";
 import type { GridRuntime } from "../../grid/runtime.ts";
 import { withWriteFlags } from "../../grid/write-flags.ts";
@@ -13,12 +14,7 @@ import { styleIdOf } from "../style-ids.ts";
 
 export function rememberRows(lazy: LazyWorkbook, sheetId: string, rows: readonly WorkbookRowRecord[]): void {
   const remembered = getOrCreate(lazy.rowRecords, sheetId, () => new Map());
-  const outline = getOrCreate(lazy.outlineRows, sheetId, () => new Map());
-  for (const record of rows) {
-    remembered.set(record.row, record);
-    const { row, outlineLevel = 0, collapsed = false } = record;
-    if ((outlineLevel || collapsed) && !outline.has(row)) outline.set(row, { level: outlineLevel, collapsed });
-  }
+  for (const record of rows) remembered.set(record.row, record);
 }
 
 export function applyRowMetadata(
@@ -37,6 +33,10 @@ export function applyRowMetadata(
   });
 }
 
+export function rowsWithFormat(rows: readonly WorkbookRowRecord[]): ReadonlySet<number> {
+  return new Set(rows.flatMap(({ row, styleIndex }) => (styleIndex === undefined ? [] : row)));
+}
+
 /** By row, what the grid has not been told yet. */
 export function newRowData(
   lazy: LazyWorkbook,
@@ -47,8 +47,8 @@ export function newRowData(
   const applied = getOrCreate(lazy.appliedRowKeys, sheetId, () => new Set());
   const rowData: Record<number, Partial<IRowData>> = {};
   for (const record of rows) {
-    const { row, height, customHeight = false, hidden, styleIndex } = record;
-    const key = [row, height, customHeight, hidden, styleIndex].join(":");
+    const { row, height, customHeight = false, hidden, styleIndex, outlineLevel, collapsed } = record;
+    const key = [row, height, customHeight, hidden, styleIndex, outlineLevel, collapsed].join(":");
     if (applied.has(key)) continue;
     applied.add(key);
     const data = gridRow(record);
@@ -58,7 +58,14 @@ export function newRowData(
 }
 
 /** A height that nobody set gives way to that of the row's text as soon as it is edited. */
-export function gridRow({ height, customHeight, hidden, styleIndex }: WorkbookRowRecord): Partial<IRowData> {
+export function gridRow({
+  height,
+  customHeight,
+  hidden,
+  styleIndex,
+  outlineLevel = 0,
+  collapsed = false,
+}: WorkbookRowRecord): Partial<IRowData> {
   return {
     ...(styleIndex !== undefined && { s: styleIdOf(styleIndex) }),
     ...(height !== undefined && {
@@ -66,6 +73,7 @@ export function gridRow({ height, customHeight, hidden, styleIndex }: WorkbookRo
       ia: customHeight ? BooleanNumber.FALSE : BooleanNumber.TRUE,
     }),
     ...(hidden && { hd: BooleanNumber.TRUE }),
+    ...((outlineLevel > 0 || collapsed) && withOutline({ level: outlineLevel, collapsed })),
   };
 }
 

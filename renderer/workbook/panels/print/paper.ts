@@ -50,20 +50,21 @@ export function scaleFor(
   return Math.min(1, across, down);
 }
 
-/** Runs of items that fit the room, and end before each break. */
+/** Runs of items that fit the room, and end before each break. What is repeated takes room of each that begins with `first`. */
 export function splitIntoPages(
   sizes: readonly number[],
   room: number,
   breaks: readonly number[],
+  repeatedBefore: (first: number) => number = () => 0,
 ): [first: number, last: number][] {
   const pages: [number, number][] = [];
   let first = 0;
-  let used = 0;
+  let used = repeatedBefore(0);
   sizes.forEach((size, index) => {
     if (index > first && (used + size > room || breaks.includes(index))) {
       pages.push([first, index - 1]);
       first = index;
-      used = 0;
+      used = repeatedBefore(first);
     }
     used += size;
   });

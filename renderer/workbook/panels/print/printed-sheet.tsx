@@ -1,24 +1,22 @@
 /** A sheet as it is printed: a table for each run of columns that fits the paper. */
 import type { FWorksheet } from "@univerjs/sheets/facade";
-import {
-  areaContains,
-  type CellArea,
-  cellArea,
-  columnLabel,
-  type HeaderFooterParts,
-} from "../../../../shared/workbook/index.ts";
+import { sumOf } from "../../../../shared/index.ts";
+import { cellArea, columnLabel, type HeaderFooterParts } from "../../../../shared/workbook/index.ts";
 import { type Box, boxOfArea, intersects, type SheetLines } from "../../visuals/layer/placement.ts";
 import objectStyles from "../../visuals/layer/visuals.module.css?inline";
 import { cellCss } from "./cell-css.ts";
+import { CellText } from "./printed-cell.tsx";
 import type { PrintedObject } from "./printed-objects.tsx";
+import { ICONS_CSS, ruleMarksCss } from "./rule-marks.ts";
 
 interface PrintedSheetProps {
   readonly sheet: FWorksheet;
   readonly rows: readonly number[];
   /** For each page across, its columns. */
   readonly columnPages: readonly (readonly number[])[];
-  /** Repeated on each page. */
+  /** Repeated on each page that doesn't begin with them or before them. */
   readonly titleRows: readonly number[];
+  readonly titleColumns: readonly number[];
   readonly rowBreaks: readonly number[];
   readonly lines: SheetLines;
   readonly objects: readonly PrintedObject[];
@@ -32,9 +30,9 @@ interface PrintedSheetProps {
 
 const CSS = `
 :root { --ui-font: sans-serif; --ui-paper: #fff; }
-body { margin: 0; }
+body { margin: 0; print-color-adjust: exact; }
 table { border-collapse: collapse; table-layout: fixed; width: 0; }
-table + table { break-before: page; }
+.across + .across { break-before: page; }
 tr { break-inside: avoid; }
 td { overflow: visible; padding: 0 2px; line-height: 1.2; }
 .object { break-inside: avoid; position: absolute; z-index: 1; font-weight: normal; white-space: normal; }
@@ -79,71 +77,101 @@ function marginBoxes(
 }
 
 export function PrintedSheet(props: PrintedSheetProps) {
-  const { sheet, rows, columnPages, titleRows, gridlines, headings, header, footer, names } = props;
-  const merges = sheet.getMergeData().map((merge) => merge.getRange());
+  const { rows, columnPages, titleRows, gridlines, header, footer, names } = props;
+  const [firstTitle = 0, lastTitle = -1] = [titleRows[0], titleRows.at(-1)];
+  const sections: Sections = {
+    opening: rows.filter((row) => row < firstTitle),
+    titles: titleRows,
+    body: rows.filter((row) => row > lastTitle),
+  };
   const pages = columnPages.flatMap((columns, at) => {
-    const lastRow = lastShownRow(props, columns, merges) ?? (at === 0 ? rows[0] : undefined);
-    return lastRow === undefined ? [] : { columns, lastRow, objects: placeObjects(props, columns, merges) };
+    const lastRow = lastShownRow(props, columns) ?? (at === 0 ? rows[0] : undefined);
+    return lastRow === undefined ? [] : { columns, lastRow };
   });
-  const body = rows.filter((row) => !titleRows.includes(row));
   const margins = `@page { ${marginBoxes("top", header, names)} ${marginBoxes("bottom", footer, names)} }`;
   return (
     <html lang="zh">
       <head>
         <meta charSet="utf-8" />
-        <style>{objectStyles + CSS + margins}</style>
+        <style>{objectStyles + ICONS_CSS + CSS + margins}</style>
       </head>
       <body className={gridlines ? "lines" : undefined}>
-        {pages.map(({ columns, lastRow, objects }) => (
-          <table key={columns[0]}>
-            <colgroup>
-              {headings && <col style={{ width: 40 }} />}
-              {columns.map((column) => (
-                <col key={column} style={{ width: sheet.getColumnWidth(column) }} />
-              ))}
-            </colgroup>
-            {(headings || titleRows.length > 0) && (
-              <thead>
-                {headings && (
-                  <tr>
-                    <td className="heading" />
-                    {columns.map((column) => (
-                      <td key={column} className="heading">
-                        {columnLabel(column)}
-                      </td>
-                    ))}
-                  </tr>
-                )}
-                {titleRows.map((row) => (
-                  <PrintedRow
-                    {...props}
-                    key={row}
-                    row={row}
-                    columns={columns}
-                    merges={merges}
-                    above={objects.get(row)}
-                  />
-                ))}
-              </thead>
-            )}
-            <tbody>
-              {body
-                .filter((row) => row <= lastRow)
-                .map((row) => (
-                  <PrintedRow
-                    {...props}
-                    key={row}
-                    row={row}
-                    columns={columns}
-                    merges={merges}
-                    above={objects.get(row)}
-                  />
-                ))}
-            </tbody>
-          </table>
+        {pages.map(({ columns, lastRow }) => (
+          <PagesDown key={columns[0]} {...props} sections={sections} columns={columns} lastRow={lastRow} />
         ))}
       </body>
     </html>
+  );
+}
+
+/** Rows that stand together in the document; a merge doesn't reach from one section into the next. */
+interface Sections {
+  /** What comes before the titles is printed once. */
+  readonly opening: readonly number[];
+  readonly titles: readonly number[];
+  readonly body: readonly number[];
+}
+
+interface PagesDownProps extends PrintedSheetProps {
+  readonly sections: Sections;
+  readonly columns: readonly number[];
+  readonly lastRow: number;
+}
+
+function PagesDown({ sections, columns, lastRow, ...props }: PagesDownProps) {
+  const { sheet, headings, titleColumns } = props;
+  const { opening, titles, body } = sections;
+  const repeated = titleColumns.filter((column) => column < (columns[0] ?? 0));
+  const shown = [...repeated, ...columns];
+  const objects = placeObjects(props, sections, columns, shown);
+  const rowsOf = (section: readonly number[]) =>
+    section.map((row, at) => (
+      <PrintedRow
+        {...props}
+        key={row}
+        section={section}
+        at={at}
+        shown={shown}
+        columns={columns}
+        above={objects.get(row)}
+      />
+    ));
+  const widths = (
+    <colgroup>
+      {headings && <col style={{ width: 40 }} />}
+      {shown.map((column) => (
+        <col key={column} style={{ width: sheet.getColumnWidth(column) }} />
+      ))}
+    </colgroup>
+  );
+  return (
+    <div className="across">
+      {opening.length > 0 && (
+        <table>
+          {widths}
+          <tbody>{rowsOf(opening)}</tbody>
+        </table>
+      )}
+      <table>
+        {widths}
+        {(headings || titles.length > 0) && (
+          <thead>
+            {headings && (
+              <tr>
+                <td className="heading" />
+                {shown.map((column) => (
+                  <td key={column} className="heading">
+                    {columnLabel(column)}
+                  </td>
+                ))}
+              </tr>
+            )}
+            {rowsOf(titles)}
+          </thead>
+        )}
+        <tbody>{rowsOf(body.filter((row) => row <= lastRow))}</tbody>
+      </table>
+    </div>
   );
 }
 
@@ -153,55 +181,53 @@ function boxOfPage({ rows, lines }: PrintedSheetProps, columns: readonly number[
 }
 
 /** What follows it would be printed as empty pages. */
-function lastShownRow(
-  props: PrintedSheetProps,
-  columns: readonly number[],
-  merges: readonly CellArea[],
-): number | undefined {
+function lastShownRow(props: PrintedSheetProps, columns: readonly number[]): number | undefined {
   const { sheet, rows, lines, objects } = props;
   const model = sheet.getSheet();
   const page = boxOfPage(props, columns);
-  const ends = objects.flatMap(({ box }) => (intersects(box, page) ? box.top + box.height : []));
+  const end = Math.max(0, ...objects.flatMap(({ box }) => (intersects(box, page) ? box.top + box.height : [])));
   return rows.findLast(
     (row) =>
-      boxOfArea(lines, cellArea(row, 0)).top < Math.max(0, ...ends) ||
-      columns.some(
-        (column) => model.getCellRaw(row, column) || merges.some((merge) => areaContains(merge, row, column)),
-      ),
+      boxOfArea(lines, cellArea(row, 0)).top < end ||
+      columns.some((column) => model.getCellRaw(row, column) || model.getMergedCell(row, column)),
   );
 }
 
 /** The cells of a row that are drawn. The first of a merge's cells that is on this page stands for all of them. */
 function ownColumns(
-  rows: readonly number[],
+  sheet: FWorksheet,
+  section: readonly number[],
+  at: number,
   columns: readonly number[],
-  merges: readonly CellArea[],
-  row: number,
-): number[] {
-  const isFirst = (items: readonly number[], from: number, index: number) => items.find((one) => one >= from) === index;
-  return columns.filter((column) => {
-    const merge = merges.find((one) => areaContains(one, row, column));
-    return !merge || (isFirst(rows, merge.startRow, row) && isFirst(columns, merge.startColumn, column));
+): readonly number[] {
+  const row = section[at] ?? 0;
+  const rowBefore = section[at - 1] ?? -1;
+  return columns.filter((column, place) => {
+    const merge = sheet.getSheet().getMergedCell(row, column);
+    return !merge || (rowBefore < merge.startRow && (columns[place - 1] ?? -1) < merge.startColumn);
   });
 }
 
 /** Each object hangs on a row that it begins in or below, and so comes onto that row's page. */
 function placeObjects(
   props: PrintedSheetProps,
+  { opening, titles, body }: Sections,
   columns: readonly number[],
-  merges: readonly CellArea[],
+  shown: readonly number[],
 ): ReadonlyMap<number, readonly ObjectOnPage[]> {
-  const { rows, lines, objects } = props;
+  const { sheet, rows, lines, objects } = props;
   const placed = new Map<number, ObjectOnPage[]>();
   const page = boxOfPage(props, columns);
+  const places = [opening, titles, body].flatMap((section) => section.map((row, at) => ({ section, row, at })));
   for (const object of objects) {
     if (!intersects(object.box, page)) continue;
-    const row = rows.findLast(
-      (one) =>
-        boxOfArea(lines, cellArea(one, 0)).top <= object.box.top && ownColumns(rows, columns, merges, one).length > 0,
+    const place = places.findLast(
+      ({ section, row, at }) =>
+        boxOfArea(lines, cellArea(row, 0)).top <= object.box.top &&
+        ownColumns(sheet, section, at, shown).some((column) => column >= (columns[0] ?? 0)),
     );
-    const at = row ?? rows[0] ?? 0;
-    placed.set(at, [...(placed.get(at) ?? []), { object, page }]);
+    const row = place?.row ?? rows[0] ?? 0;
+    placed.set(row, [...(placed.get(row) ?? []), { object, page }]);
   }
   return placed;
 }
@@ -228,34 +254,58 @@ function AboveCell({ objects, cell }: { readonly objects: readonly ObjectOnPage[
 }
 
 interface PrintedRowProps extends PrintedSheetProps {
-  readonly row: number;
+  readonly section: readonly number[];
+  /** The row's place in its section. */
+  readonly at: number;
+  /** With the titles that are repeated. */
+  readonly shown: readonly number[];
   readonly columns: readonly number[];
-  readonly merges: readonly CellArea[];
-  readonly above?: readonly ObjectOnPage[] | undefined;
+  readonly above: readonly ObjectOnPage[] | undefined;
 }
 
-function PrintedRow({ sheet, row, rows, columns, merges, rowBreaks, headings, lines, above }: PrintedRowProps) {
+function PrintedRow({ sheet, section, at, shown, columns, rowBreaks, headings, lines, above }: PrintedRowProps) {
   const model = sheet.getSheet();
+  const row = section[at] ?? 0;
+  const own = ownColumns(sheet, section, at, shown);
+  const holder = own.find((column) => column >= (columns[0] ?? 0));
+  const widthOf = (column: number) => sheet.getColumnWidth(column);
+  const isEmpty = (column: number) => {
+    const cell = model.getCellRaw(row, column);
+    return !cell?.p && (cell?.v ?? "") === "" && !model.getMergedCell(row, column);
+  };
+  const emptyWidths = (beside: readonly number[]) => {
+    const end = beside.findIndex((column) => !isEmpty(column));
+    return beside.slice(0, end < 0 ? undefined : end).map(widthOf);
+  };
   return (
     <tr style={{ height: sheet.getRowHeight(row), breakBefore: rowBreaks.includes(row) ? "page" : undefined }}>
       {headings && <td className="heading">{row + 1}</td>}
-      {ownColumns(rows, columns, merges, row).map((column, place) => {
-        const merge = merges.find((one) => areaContains(one, row, column));
-        const at = merge ? { row: merge.startRow, column: merge.startColumn } : { row, column };
-        const cell = model.getCell(at.row, at.column);
-        const text = cell?.p?.body?.dataStream.replace(/\r?\n$/, "").replaceAll("\r", "\n") ?? cell?.v;
-        const objects = place === 0 ? above : undefined;
+      {own.map((column) => {
+        const merge = model.getMergedCell(row, column);
+        const { startRow, startColumn, endRow, endColumn } = merge ?? cellArea(row, column);
+        const cell = model.getCell(startRow, startColumn);
+        const style = model.getComposedCellStyle(startRow, startColumn);
+        const across = shown.filter((one) => one >= column && one <= endColumn);
+        const rowsDown = section.slice(at, at + endRow - row + 1).filter((one) => one <= endRow).length;
+        const objects = column === holder ? above : undefined;
         return (
           <td
             key={column}
-            colSpan={merge && columns.filter((one) => one >= column && one <= merge.endColumn).length}
-            rowSpan={merge && rows.filter((one) => one >= row && one <= merge.endRow).length}
+            colSpan={merge ? across.length : undefined}
+            rowSpan={merge ? rowsDown : undefined}
             style={{
-              ...cellCss(model.getComposedCellStyle(at.row, at.column), cell?.t),
+              ...cellCss(style, cell?.t),
+              ...ruleMarksCss(cell, style.bg?.rgb ?? undefined),
               ...(objects && { position: "relative" }),
             }}
           >
-            {text === undefined || text === null ? null : String(text)}
+            <CellText
+              cell={cell}
+              style={style}
+              width={sumOf(across.map(widthOf))}
+              before={() => (merge ? [] : emptyWidths(shown.slice(0, shown.indexOf(column)).reverse()))}
+              after={() => (merge ? [] : emptyWidths(shown.slice(shown.indexOf(column) + 1)))}
+            />
             {objects && <AboveCell objects={objects} cell={boxOfArea(lines, cellArea(row, column))} />}
           </td>
         );

@@ -1,18 +1,26 @@
 import { showDialog } from "../../../ui-kit/index.ts";
+import { scrollCellIntoView } from "../../loader/index.ts";
 import { keepTyping } from "../../ribbon/commands/handlers.ts";
 import type { GridTarget } from "../../ribbon/grid-target.ts";
 import type { ViewCommandContext } from "../../window/index.ts";
 import { SubtotalDialog } from "./subtotal-dialog.tsx";
-import { insertSubtotals, readSubtotalList, removeSubtotals } from "./subtotals.ts";
+import { insertSubtotals, readSubtotalList, removeSubtotals, type SubtotalRequest } from "./subtotals.ts";
 
 export async function openSubtotals(target: GridTarget, _: string, context: ViewCommandContext): Promise<void> {
   await keepTyping(target.workbook);
   const list = await readSubtotalList(target, context);
   if (!list) return;
+  const { sheet, range } = target;
+  const insert = async (request: SubtotalRequest) => {
+    await insertSubtotals(context, target, list, request);
+    // The grid went along to each row that was inserted.
+    sheet.setActiveRange(range);
+    void scrollCellIntoView(sheet, range.getRow(), range.getColumn());
+  };
   void showDialog((close) => (
     <SubtotalDialog
       list={list}
-      insert={(request) => insertSubtotals(context, target, list, request)}
+      insert={insert}
       removeAll={() => removeSubtotals(context, target, list)}
       onClose={() => close()}
     />

@@ -3,7 +3,7 @@ import { cellsOf, sheetXml } from "../../../../xlsx-runtime/testing/saves.ts";
 import { smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
 import { openForAgents } from "../../agents/testing/agent-on-file.ts";
 import { openLargeList } from "../testing/large-list.ts";
-import { insertSubtotals, readSubtotalList, removeSubtotals } from "./subtotals.ts";
+import { insertSubtotals, readSubtotalList, removeSubtotals, showSubtotalDetails } from "./subtotals.ts";
 
 const ROWS = [
   ["Region", "Units"],
@@ -45,11 +45,14 @@ test("each group gets a total, which the next ones take the place of", async () 
   expect(cellsOf(await save())).toMatchObject({ A3: "East 最大值", B7: "=SUBTOTAL(4,B2:B6)" });
   await runtime.api.undo();
   expect(cellsOf(await save())).toMatchObject(totals);
+  await showSubtotalDetails(context, again, false);
+  expect(sheetXml(await save()).match(/<row [^>]*hidden="1"/g)).toHaveLength(3);
   await removeSubtotals(context, again, whole);
   const bare = await save();
+  expect(sheetXml(bare)).not.toContain("hidden");
   expect(cellsOf(bare)).toMatchObject({ A2: "East", A3: "North", A4: "North", B4: 4 });
   expect(levels(bare)).toEqual([0, 0, 0, 0]);
-  for (let step = 0; step < 2; step++) await runtime.api.undo();
+  for (let step = 0; step < 3; step++) await runtime.api.undo();
   expect(pending()).toBe(0);
 });
 

@@ -3,10 +3,11 @@ import type { FWorksheet } from "@univerjs/sheets/facade";
 import { areasTouch, type CellArea, cellAddress, columnLabel } from "../../../../shared/workbook/index.ts";
 import { changeFile, type FileChangeContext } from "../../agents/applying/change-file.ts";
 import { tablesOf } from "../../formulas/engine/workbook-tables.ts";
+import { setFolded } from "../../outline/fold.ts";
 import { dataAreaOf, loadForCommand } from "../../ribbon/commands/data-range.ts";
 import type { GridTarget } from "../../ribbon/grid-target.ts";
 import { t } from "./messages.ts";
-import { setOutline, withoutOutline } from "./outline.ts";
+import { outlineTotals, withoutOutline } from "./outline.ts";
 
 /** As SUBTOTAL counts them. */
 export const FUNCTIONS = { sum: 9, count: 3, average: 1, max: 4, min: 5 } as const;
@@ -77,17 +78,18 @@ export async function insertSubtotals(
   request: SubtotalRequest,
 ): Promise<void> {
   const former = totalRows(sheet, area);
+  const isFormer = new Set(former);
   const first = area.startRow + 1;
   const rows = Array.from({ length: area.endRow - area.startRow }, (_, at) => first + at);
   const labels = rows
-    .filter((row) => !former.includes(row))
+    .filter((row) => !isFormer.has(row))
     .map((row) => sheet.getRange(row, request.groupBy).getDisplayValue());
   const groups = groupsOf(labels, first);
   if (groups.length === 0) throw new Error(t.needsData());
   if (groups.length > MOST_GROUPS) throw new Error(t.tooManyGroups({ count: groups.length, most: MOST_GROUPS }));
 
   await changeFile(context, async (target) => {
-    withoutOutline(target, sheet, first, former);
+    if (former.length > 0) withoutOutline(target.runtime, sheet, first, area.endRow);
     for (const row of former) sheet.deleteRows(row, 1);
     for (const { endRow } of [...groups].reverse()) sheet.insertRowsAfter(endRow, 1);
     const lastTotal = first + labels.length + groups.length - 1;
@@ -110,7 +112,7 @@ export async function insertSubtotals(
             s: { bl: 1 },
           });
     }
-    setOutline(target, sheet, first, [...totals.map(({ row }) => row), lastTotal + 1]);
+    outlineTotals(target.runtime, sheet, first, [...totals.map(({ row }) => row), lastTotal + 1]);
   });
   context.setMessage(t.inserted({ count: groups.length + 1 }));
 }
@@ -121,8 +123,10 @@ export async function removeSubtotals(
   { area }: SubtotalList,
 ): Promise<void> {
   const rows = totalRows(sheet, area);
+  // Groups that somebody made by hand stay.
+  if (rows.length === 0) throw new Error(t.needsTotals());
   await changeFile(context, async (target) => {
-    withoutOutline(target, sheet, area.startRow + 1, rows);
+    withoutOutline(target.runtime, sheet, area.startRow + 1, area.endRow);
     for (const row of rows) sheet.deleteRows(row, 1);
   });
   context.setMessage(t.removed({ count: rows.length }));
@@ -139,12 +143,11 @@ export async function showSubtotalDetails(
   const { area } = list;
   const totals = new Set(totalRows(target.sheet, area));
   if (totals.size === 0) throw new Error(t.needsTotals());
-  await changeFile(context, async () => {
-    for (let row = area.startRow + 1, from = row; row <= area.endRow; row++) {
-      if (!totals.has(row)) continue;
-      if (row > from && isShown) target.sheet.showRows(from, row - from);
-      else if (row > from) target.sheet.hideRows(from, row - from);
-      from = row + 1;
-    }
-  });
+  const groups: { start: number; end: number }[] = [];
+  for (let row = area.startRow + 1, start = row; row <= area.endRow; row++) {
+    if (!totals.has(row)) continue;
+    if (row > start) groups.push({ start, end: row - 1 });
+    start = row + 1;
+  }
+  await changeFile(context, async ({ runtime }) => setFolded(runtime, target.sheet, "row", groups, !isShown));
 }

@@ -58,6 +58,8 @@ export function resolveGridShortcut(press: KeyPress, state: KeyState): Shortcut 
 /** Keys that people bring along from other spreadsheets. */
 const USUAL: Readonly<Record<string, string>> = {
   "Alt+ArrowDown": "choices-open",
+  "Alt+Shift+ArrowRight": "outline-group",
+  "Alt+Shift+ArrowLeft": "outline-ungroup",
   "Alt+Equal": "autofn:SUM",
   "Mod+Semicolon": "enter-now:date",
   "Mod+Shift+Semicolon": "enter-now:time",

@@ -60,6 +60,9 @@ export const DATA_TAB: RibbonTab<RibbonState> = {
               icon: "table",
               enabled: (state) => hasFile(state) && hasSelection(state),
               items: [
+                sends("outline-group", { label: t.group, keys: ["Alt+Shift+ArrowRight"] }),
+                sends("outline-ungroup", { label: t.ungroup, keys: ["Alt+Shift+ArrowLeft"] }),
+                "separator",
                 sends("subtotal-details:hide", { label: t.hideDetail }),
                 sends("subtotal-details:show", { label: t.showDetail }),
               ],

@@ -13,6 +13,7 @@ export const t = defineMessages({
   saveAs: ["另存为…", "Save As…"],
   open: ["打开…", "Open…"],
   exportPdf: ["导出为 PDF…", "Export as PDF…"],
+  print: ["打印…", "Print…"],
   undo: ["撤消", "Undo"],
   redo: ["恢复", "Redo"],
 
@@ -222,6 +223,8 @@ export const t = defineMessages({
   subtotal: ["分类汇总", "Subtotal"],
   subtotalNote: ["在每一组数据下面插入汇总行。", "Puts a total below each group of rows."],
   outline: ["分级显示", "Outline"],
+  group: ["组合", "Group"],
+  ungroup: ["取消组合", "Ungroup"],
   hideDetail: ["只显示汇总行", "Show Totals Only"],
   showDetail: ["显示明细数据", "Show Detail"],
   goalSeek: ["单变量求解", "Goal Seek"],

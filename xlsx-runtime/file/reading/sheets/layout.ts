@@ -34,6 +34,7 @@ export function readLayout(sheet: XmlElement, palette: Palette) {
   const view = sheet.at("sheetViews", "sheetView");
   const format = sheet.child("sheetFormatPr");
   const zoom = clamp(view?.int("zoomScale") || 100, 10, 400);
+  const outline = sheet.at("sheetPr", "outlinePr");
   return {
     columnWidths: sheet.all("cols").flatMap((list) => list.all("col").map(columnSpan)),
     defaultRowHeight: positive(finite(format?.attr("defaultRowHeight"))) ?? null,
@@ -45,6 +46,8 @@ export function readLayout(sheet: XmlElement, palette: Palette) {
     showFormulas: view?.flag("showFormulas"),
     showRowColHeaders: view?.flag("showRowColHeaders"),
     rightToLeft: view?.flag("rightToLeft"),
+    summaryAbove: outline?.flag("summaryBelow") === false || undefined,
+    summaryLeft: outline?.flag("summaryRight") === false || undefined,
     zoomScale: zoom === 100 ? undefined : zoom,
   };
 }

@@ -13,7 +13,7 @@ import { defineOp, type OpRecord } from "../../op.ts";
 import { resolveSlide } from "../../targets.ts";
 import { BAR_DIRECTION, CATEGORIES, COLOR_LIST, POINT_COLOR_LISTS, SERIES } from "./chart-fields.ts";
 import { chartMarksFor } from "./marks.ts";
-import { chartTextColorFor, validateChartText } from "./text-options.ts";
+import { chartTextColorFor, chartTextSizeFor, validateChartText } from "./text-options.ts";
 
 export const addChartOp = defineOp({
   name: "addChart",
@@ -29,7 +29,12 @@ export const addChartOp = defineOp({
 
 function fittedToSlide(spec: NewChartSpec, opened: OpenedPptx, index: number): NewChartSpec {
   const textColor = chartTextColorFor(opened, index, spec.textColor);
-  return compact({ ...chartMarksFor(opened, index, spec), ...spec, textColor });
+  return compact({
+    ...chartMarksFor(opened, index, spec),
+    ...spec,
+    textSize: chartTextSizeFor(spec.offset),
+    textColor,
+  });
 }
 
 function readChart(op: OpRecord): NewChartSpec {

@@ -50,6 +50,13 @@ describe("addChart", () => {
     expect(seriesColors(await chartAfter(deck("B00000"), newChart))).not.toContain("#C00000");
   });
 
+  it("writes text that can be read on a slide, and an edit keeps its size", async () => {
+    const large = { ...newChart, offset: { x: 0, y: 0, cx: 6_000_000, cy: 4_000_000 } };
+    expect((await chartAfter(deck(), newChart)).defaultTextPt).toBe(12);
+    const edit = { op: "setChart", target, patch: { title: "New" } };
+    expect((await chartAfter(deck(), large, edit)).defaultTextPt).toBe(14);
+  });
+
   it("colours a pie by category, unless the op names colours", async () => {
     const pie = await chartAfter(deck(), { ...newChart, kind: "pie" });
     expect(pie.series[0]?.pointColors).toEqual(["#C00000", "#1F77B4", "#CE3838"]);

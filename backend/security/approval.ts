@@ -1,0 +1,85 @@
+/** What the person has decided once and for all about the things that agents must ask for. */
+
+import type { z } from "zod";
+import type { ApprovalChangeSchema, ApprovalSettings, SecurityPolicy } from "../../shared/conversation/index.ts";
+import { allConnectors } from "../connectors/records.ts";
+import { placeOfConnector } from "../connectors/tool-places.ts";
+import { type Deed, isGranted } from "../interactions/grants.ts";
+import { refuse } from "../server/handlers.ts";
+import type { Backend } from "../state.ts";
+import { readPreference, writePreference } from "../store/preferences.ts";
+
+const OUTSIDE: readonly (Omit<SecurityPolicy, "enabled"> & { readonly id: Deed })[] = [
+  {
+    id: "read-outside",
+    name: "禁止读取工作目录之外的文件",
+    description: "智能体只能读取会话工作目录中的文件和你添加的附件",
+  },
+  {
+    id: "list-outside",
+    name: "禁止查看工作目录之外的文件夹",
+    description: "其他文件夹中的文件名不会发送给模型服务",
+  },
+  {
+    id: "write-outside",
+    name: "禁止写入工作目录之外的文件",
+    description: "智能体的结果只会保存在会话的工作目录中",
+  },
+];
+
+/** Tools that their server calls read-only are used without asking, and so stay. */
+function allPolicies(backend: Backend): Omit<SecurityPolicy, "enabled">[] {
+  const ofConnectors = allConnectors(backend).map(({ id, name }) => ({
+    id: placeOfConnector(id),
+    name: `「${name}」仅使用只读工具`,
+    description: "智能体不能通过这个连接器修改数据",
+  }));
+  return [...OUTSIDE, ...ofConnectors];
+}
+
+const forbidden = ({ store }: Backend) => readPreference(store, "forbiddenDeeds") ?? [];
+const actsUnasked = ({ store }: Backend) => readPreference(store, "actsUnasked") ?? false;
+const isFree = ({ store }: Backend) => readPreference(store, "freeWorkspace") ?? false;
+
+export function approvalSettings(backend: Backend): ApprovalSettings {
+  const ids = new Set(forbidden(backend));
+  return {
+    approvalBarEnabled: !actsUnasked(backend),
+    workspaceRwEnabled: isFree(backend),
+    policies: allPolicies(backend).map((policy) => ({ ...policy, enabled: ids.has(policy.id) })),
+  };
+}
+
+export function changeApproval({ store }: Backend, change: z.infer<typeof ApprovalChangeSchema>): void {
+  const { approvalBarEnabled, workspaceRwEnabled } = change;
+  if (approvalBarEnabled !== undefined) writePreference(store, "actsUnasked", !approvalBarEnabled);
+  if (workspaceRwEnabled !== undefined) writePreference(store, "freeWorkspace", workspaceRwEnabled);
+}
+
+/** What was forbidden for a connector that is gone is forgotten with the next change. */
+export function setPolicy(backend: Backend, id: string, enabled: boolean): void {
+  const ids = allPolicies(backend).map((policy) => policy.id);
+  if (!ids.includes(id)) refuse("NOT_FOUND");
+  const before = forbidden(backend);
+  writePreference(
+    backend.store,
+    "forbiddenDeeds",
+    ids.filter((known) => (known === id ? enabled : before.includes(known))),
+  );
+}
+
+/** "ask" leaves it to the person. What is forbidden stays so whatever leave was given before. */
+export function standingAnswer(
+  backend: Backend,
+  threadId: string,
+  deed: Deed,
+  path: string,
+): "allowed" | "forbidden" | "ask" {
+  const isForbidden = forbidden(backend).some((id) =>
+    deed === "use-connector" ? path.startsWith(`${id}:`) : id === deed,
+  );
+  if (isForbidden) return "forbidden";
+  const isAllowed =
+    actsUnasked(backend) || (deed === "overwrite" && isFree(backend)) || isGranted(backend, threadId, deed, path);
+  return isAllowed ? "allowed" : "ask";
+}

@@ -1,0 +1,36 @@
+import { withdrawSettled } from "../interactions/authorizations.ts";
+import type { Handlers } from "../server/handlers.ts";
+import { readPreference, writePreference } from "../store/preferences.ts";
+import { approvalSettings, changeApproval, setPolicy } from "./approval.ts";
+import { autoCleanup, cleanupRecords, setAutoCleanup } from "./cleanup.ts";
+import { selfEvolution } from "./self-evolution.ts";
+
+export const SECURITY_ROUTES = {
+  approvalSettings,
+  changeApprovalSettings(backend, { body }) {
+    changeApproval(backend, body);
+    withdrawSettled(backend);
+    return approvalSettings(backend);
+  },
+  setSecurityPolicy(backend, { params, body }) {
+    setPolicy(backend, params.id, body.enabled);
+    withdrawSettled(backend);
+    return approvalSettings(backend);
+  },
+  autoCleanup,
+  setAutoCleanup(backend, { body }) {
+    setAutoCleanup(backend, body.autoCleanupEnabled);
+    return autoCleanup(backend);
+  },
+  cleanupRecords: (backend, { query }) => cleanupRecords(backend, query.search, query.page),
+  watermark: ({ store }) => ({ waterMarkSwitch: readPreference(store, "watermark") ?? false }),
+  setWatermark({ store }, { body }) {
+    writePreference(store, "watermark", body.waterMarkSwitch);
+    return body;
+  },
+  selfEvolution: (backend) => ({ selfEvolution: selfEvolution(backend) }),
+  setSelfEvolution({ store }, { body }) {
+    writePreference(store, "selfEvolution", body.selfEvolution);
+    return { ...body, success: true };
+  },
+} satisfies Partial<Handlers>;

@@ -1,0 +1,82 @@
+import { existsSync, readFileSync } from "node:fs";
+import { expect, test } from "vitest";
+import {
+  offerChannels,
+  offerMemory,
+  openSettings,
+  pickFromMenu,
+  pickPath,
+  sidebarOf,
+  startChat,
+  startLauncher,
+  until,
+} from "../driver/index.ts";
+import { testHome } from "../driver/test-home.ts";
+
+test("messaging platforms are connected with their keys or by a scan, where the edition has them", async () => {
+  const { page, window } = await startLauncher(testHome());
+  const button = (name: string) => page.getByRole("button", { name, exact: true });
+  const card = (name: string) => page.getByRole("listitem").filter({ has: page.getByText(name, { exact: true }) });
+  const link = sidebarOf(page).getByRole("link", { name: "渠道" });
+  await sidebarOf(page).waitFor();
+  expect(await link.count()).toBe(0);
+  const cloud = await offerChannels(window);
+  await page.goto(page.url());
+  await link.click();
+
+  await card("飞书").getByRole("button", { name: "连接" }).click();
+  await button("保存并连接").click();
+  await page.getByText("请填写此项").waitFor();
+  await page.getByLabel("App ID").fill(" cli_a1b2 ");
+  await page.getByLabel("App Secret").fill("s3cret");
+  await button("保存并连接").click();
+  await card("飞书").getByText("已连接").waitFor();
+  expect(cloud.values).toEqual([{ APP_ID: "cli_a1b2", APP_SECRET: "s3cret" }]);
+  await card("飞书").getByRole("button", { name: "断开" }).click();
+  await page.getByRole("alertdialog").getByRole("button", { name: "断开" }).click();
+  await card("飞书").getByText("未连接").waitFor();
+
+  await card("企业微信").getByRole("button", { name: "连接" }).click();
+  await button("生成二维码").click();
+  await page.getByRole("img", { name: "企业微信授权二维码" }).waitFor();
+  cloud.scan = "authorized";
+  await page.getByRole("strong").getByText("企业微信已连接").waitFor();
+  await button("解绑").click();
+  await page.getByRole("tab", { name: "手动配置" }).click();
+  await page.getByLabel("Bot ID").fill("aib-7");
+  await page.getByLabel("Secret", { exact: true }).fill("s3cret");
+  await button("连接").last().click();
+  await page.getByText("机器人已连接").waitFor();
+});
+
+test("the memory tells when it is up to date, and exported answers that they were made by AI", async () => {
+  const home = testHome();
+  const chat = await startChat(home);
+  const { page, window } = chat;
+  await chat.ask("写一句问候", { text: "各位同事，早上好。" });
+  const memory = await offerMemory(window, ["每周一提交周报"]);
+  await chat.reload();
+  const settings = await openSettings(page, "记忆库");
+  await settings.getByRole("button", { name: "更新记忆" }).click();
+  await settings.getByText("正在从最近的对话中更新记忆…").waitFor();
+  memory.status = "idle";
+  await page.getByText("记忆更新成功").waitFor();
+  await settings.getByRole("button", { name: "删除这条记忆" }).click();
+  await settings.getByText("还没有记忆").waitFor();
+
+  await settings.getByRole("tab", { name: "隐私" }).click();
+  const mark = settings.getByRole("switch", { name: "AI 生成标识" });
+  await mark.click();
+  await expect.poll(() => mark.getAttribute("aria-checked")).toBe("true");
+  await settings.getByRole("button", { name: "关闭" }).click();
+  await page.getByRole("button", { name: "分享", exact: true }).click();
+  await page.getByRole("checkbox", { name: "全选" }).click();
+  await page.getByRole("region", { name: "选择要分享的消息" }).getByRole("button", { name: "导出" }).click();
+  await pickFromMenu(page, "导出为 Markdown");
+  await pickPath(window, home.path("问候.md"));
+  const text = await until(
+    "the file",
+    () => existsSync(home.path("问候.md")) && readFileSync(home.path("问候.md"), "utf8"),
+  );
+  expect(text.match(/内容由 AI 生成/g)).toHaveLength(1);
+});

@@ -1,0 +1,41 @@
+import { mkdirSync } from "node:fs";
+import { expect, onTestFinished, test } from "vitest";
+import { addModel, startLoneBackend, startScriptedModel } from "../driver/index.ts";
+import { testHome } from "../driver/test-home.ts";
+
+test("without the desktop, the page itself lets a person pick the folder to work in", async () => {
+  const home = testHome();
+  const { model, env } = await startScriptedModel(home);
+  onTestFinished(() => model.close());
+  const { page, end } = await startLoneBackend(home, env);
+  onTestFinished(end);
+  model.script({ text: "好" });
+  await addModel(page, model.url);
+  for (const name of ["资料/报价/2026", "资料/合同"]) mkdirSync(home.path(name), { recursive: true });
+  const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true });
+  const browse = async () => {
+    await page.getByRole("button", { name: /^工作目录/ }).click();
+    await button("选择电脑上的文件夹…").click();
+  };
+  await browse();
+  const dialog = page.getByRole("dialog", { name: "选择文件夹" });
+  const folders = dialog.getByRole("list", { name: "文件夹" });
+  const confirm = dialog.getByRole("button", { name: "确定" });
+  // By keyboard, which begins at the first folder of each.
+  await folders.getByRole("button", { name: "资料" }).press("Enter");
+  await expect.poll(() => folders.locator(":focus").textContent()).toBe("报价");
+  await folders.getByRole("button", { name: "合同" }).click();
+  await folders.getByText("这里没有文件夹").waitFor();
+  await dialog.getByRole("button", { name: "主目录" }).click();
+  await folders.getByRole("button", { name: "资料" }).waitFor();
+  // Agents would read all that the person has.
+  await confirm.click();
+  await page.getByText("请选择一个只放相关资料的文件夹").waitFor();
+  await folders.getByRole("button", { name: "资料" }).click();
+  await folders.getByRole("button", { name: "报价" }).click();
+  await folders.getByRole("button", { name: "2026" }).waitFor();
+  await confirm.click();
+  await dialog.waitFor({ state: "hidden" });
+  await page.getByRole("button", { name: /报价/ }).waitFor();
+  expect(await dialog.count()).toBe(0);
+});

@@ -1,0 +1,42 @@
+/** The desktop pet speaks for the program while the main window is away. */
+import { expect, test } from "vitest";
+import { openSettings, petOf, startChat, WITH_PET } from "../driver/index.ts";
+import { testHome } from "../driver/test-home.ts";
+
+const question = { header: "读者", question: "写给谁看？", options: [{ label: "管理层" }, { label: "销售团队" }] };
+const report = "output/季度报告.md";
+
+test("a question is answered beside the pet, whose results lead back to the thread and its file", async () => {
+  const chat = await startChat(testHome(), WITH_PET);
+  const { page, launcher, model } = chat;
+  const isMinimized = async () => {
+    const state = await launcher.invoke({ channel: "window.getState" });
+    return state.ok && state.data.isMinimized;
+  };
+  const settings = await openSettings(page);
+  await settings.getByRole("switch", { name: "桌面宠物" }).click();
+  const pet = (await petOf(launcher)).page;
+  await pet.locator("svg[data-activity=intro]").waitFor();
+  await settings.getByRole("button", { name: "关闭" }).click();
+
+  model.script(
+    { toolCalls: [{ name: "ask_user_question", input: { questions: [question] } }] },
+    { toolCalls: [{ name: "write_file", input: { path: report, content: "# 季度报告" } }] },
+    { toolCalls: [{ name: "send_file_to_user", input: { paths: [report] } }] },
+    { text: "写好了" },
+  );
+  await chat.send("写一份季度报告");
+  await page.getByRole("radio", { name: "管理层" }).waitFor();
+  expect(await pet.getByRole("radio").count()).toBe(0);
+
+  await launcher.invoke({ channel: "window.minimize" });
+  await pet.getByRole("radio", { name: "销售团队" }).check();
+  await pet.getByRole("button", { name: "提交" }).click();
+  await pet.getByRole("button", { name: "打开会话：写一份季度报告" }).waitFor();
+  expect(model.requests.at(1)?.toolOutputs.at(-1)).toContain("销售团队");
+
+  await pet.getByRole("button", { name: /打开文件：\s*季度报告\.md/ }).click();
+  await expect.poll(isMinimized).toBe(false);
+  await page.getByRole("heading", { name: "季度报告", exact: true }).waitFor();
+  await pet.getByRole("button", { name: /打开会话/ }).waitFor({ state: "hidden" });
+});

@@ -1,0 +1,40 @@
+/** The service's documents in the window, and what stands there while they can't be shown. */
+import { openSettings, panelTab, sidebarOf, startChat, startDocumentService } from "../driver/index.ts";
+import { bySettings, type Walk } from "./camera.ts";
+
+export const walk: Walk = async (home, camera) => {
+  const service = await startDocumentService();
+  const app = await startChat(home, service.env);
+  void app.launcher.program.exited.then(service.close);
+  const { page, window } = app;
+  await sidebarOf(page).waitFor();
+  await service.offer(app.launcher);
+  await page.goto(page.url());
+  await sidebarOf(page).getByRole("link", { name: "云文档" }).click();
+  await page.getByText("正在打开云文档…").waitFor();
+  await page.getByText("正在打开云文档…").waitFor({ state: "hidden" });
+  await camera.takeMain(app, "open", bySettings);
+  await page.getByRole("button", { name: /^选择空间/ }).click();
+  await page.getByText("市场部").waitFor();
+  await camera.take(app, "spaces");
+  await window.keyboard.press("Escape");
+  await openSettings(page);
+  await camera.take(app, "covered");
+  await window.keyboard.press("Escape");
+
+  const expired = { code: "TESSARY_AUTH_EXPIRED", error: "云文档登录已过期" };
+  await window.route("**/api/cloud-documents/ticket", (route) => route.fulfill({ status: 403, json: expired }));
+  await app.launcher.invoke({ channel: "tessary.close", payload: { clearSession: true } });
+  await page.getByRole("button", { name: "刷新云文档" }).click();
+  await page.getByText("云文档登录已过期").waitFor();
+  await camera.takeMain(app, "expired", bySettings);
+
+  await window.unroute("**/api/cloud-documents/ticket");
+  await service.offer(app.launcher);
+  await sidebarOf(page).getByRole("link", { name: "新建会话" }).click();
+  await app.ask("方案在哪儿？", { text: `在这里：[新品发布方案](${service.origin}/plan)` });
+  await page.getByRole("link", { name: "新品发布方案" }).click();
+  await panelTab(page, "新品发布方案").waitFor();
+  await page.getByText("正在打开云文档…").waitFor({ state: "hidden" });
+  await camera.take(app, "beside");
+};

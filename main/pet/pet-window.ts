@@ -1,0 +1,168 @@
+/** The pet's window: small in its corner, larger while it has something to tell, and wherever the person puts it. */
+import type { DesktopPage, DesktopScreen, DesktopWindow, Rectangle, Size } from "@quorvel/desktop";
+import { PET_CHANNELS, type PetNotice, type PetStateMessage } from "../../shared/desktop/index.ts";
+import { bridgePath, type Installation, type Preferences, pagePath } from "../base/index.ts";
+import { boundsWithRoom, type PetPlacement, restingBounds, restingWithin } from "./placement.ts";
+
+export type Drag = Extract<PetNotice, { kind: "drag" }>;
+
+interface PetWindowOptions {
+  readonly installation: Installation;
+  readonly preferences: Preferences;
+  readonly mainWindow: DesktopWindow;
+  readonly screen: DesktopScreen;
+  /** By its own close button, which asks nobody. */
+  readonly onClosedByPerson: () => void;
+  readonly onCrashed: () => void;
+  /** On another display, or one that has changed, the pet has another height. */
+  readonly onResized: () => void;
+}
+
+/** The colour of the bar that the browser draws over the window, so that both are one card. */
+const BACKGROUND = "#202124";
+/** Less is a click with an unsteady hand. */
+const DRAG_THRESHOLD = 6;
+/** A window that is being moved reports many places. */
+const SETTLED_AFTER_MS = 500;
+
+export class PetWindow {
+  readonly #options: PetWindowOptions;
+  readonly #window: DesktopWindow;
+  /** Where it stands while it has nothing to tell. */
+  #resting: Rectangle;
+  #room: Size = { width: 0, height: 0 };
+  /** What the browser draws around the page. */
+  #frame: Size = { width: 0, height: 0 };
+  /** Where this put the window. One that is elsewhere was moved by the person. */
+  #placed: Rectangle;
+  #drag: { readonly from: Drag; readonly bounds: Rectangle; readonly hasMoved: boolean } | undefined;
+  #settling: NodeJS.Timeout | undefined;
+  #isClosed = false;
+
+  /** Its page is still to be loaded, since whoever listens to it must know the window. */
+  static async open(options: PetWindowOptions): Promise<PetWindow> {
+    const { installation, preferences, mainWindow, screen } = options;
+    const bounds = restingBounds(preferences.read("desktop-pet-placement"), screen.displays);
+    if (!bounds) throw new Error("There is no display to stand on");
+    const hadFocus = mainWindow.isFocused;
+    const window = await mainWindow.createFloatingWindow({
+      title: "Lumaro 桌面宠物",
+      bounds,
+      backgroundColor: BACKGROUND,
+      bridge: {
+        script: { path: bridgePath(installation, "pet") },
+        channels: [PET_CHANNELS.notice, PET_CHANNELS.action],
+      },
+    });
+    // The browser gives it to each new window.
+    if (hadFocus) void mainWindow.focus();
+    return new PetWindow(options, window, bounds);
+  }
+
+  private constructor(options: PetWindowOptions, window: DesktopWindow, bounds: Rectangle) {
+    this.#options = options;
+    this.#window = window;
+    this.#resting = bounds;
+    this.#placed = bounds;
+    const { screen, onClosedByPerson, onCrashed } = options;
+    const stops = [
+      screen.on("display-changed", () => this.#standAgain()),
+      screen.on("display-removed", () => this.#standAgain()),
+    ];
+    window.on("move", () => this.#noteMove());
+    window.on("closed", () => {
+      for (const stop of stops) stop();
+      clearTimeout(this.#settling);
+      if (!this.#isClosed) onClosedByPerson();
+    });
+    window.page.on("renderer-gone", onCrashed);
+  }
+
+  get page(): DesktopPage {
+    return this.#window.page;
+  }
+
+  get petHeight(): number {
+    return this.#resting.height - this.#frame.height;
+  }
+
+  get isDragging(): boolean {
+    return this.#drag?.hasMoved === true;
+  }
+
+  load(): Promise<void> {
+    return this.page.loadFile(pagePath(this.#options.installation, "pet"));
+  }
+
+  /** Not while the window grows or shrinks, when its two sizes come one after the other. */
+  measureFrame(): void {
+    const { bounds, contentSize } = this.#window;
+    this.#frame = { width: bounds.width - contentSize.width, height: bounds.height - contentSize.height };
+  }
+
+  show(state: PetStateMessage): void {
+    this.page.send(PET_CHANNELS.state, state);
+  }
+
+  close(): void {
+    this.#isClosed = true;
+    this.#window.destroy();
+  }
+
+  /** Above the pet, for what it tells. */
+  makeRoom(room: Size): void {
+    this.#room = room;
+    // One that is carried about gets it where it is put down.
+    if (!this.isDragging) this.#place();
+  }
+
+  follow(drag: Drag): void {
+    if (drag.phase === "start") this.#drag = { from: drag, bounds: this.#window.bounds, hasMoved: false };
+    if (!this.#drag) return;
+    const { from, bounds } = this.#drag;
+    const [dx, dy] = [drag.x - from.x, drag.y - from.y];
+    const hasMoved = this.#drag.hasMoved || Math.abs(dx) + Math.abs(dy) > DRAG_THRESHOLD;
+    this.#drag = drag.phase === "end" ? undefined : { from, bounds, hasMoved };
+    if (!hasMoved) return;
+    this.#placed = { ...bounds, x: bounds.x + dx, y: bounds.y + dy };
+    if (drag.phase === "end") this.#settleAt(this.#placed);
+    else void this.#window.setBounds(this.#placed);
+  }
+
+  #place(): void {
+    const area = this.#options.screen.displayMatching(this.#resting)?.workArea;
+    if (!area) return;
+    const { width, height } = this.#room;
+    const room = { width: width && width + this.#frame.width, height };
+    this.#placed = boundsWithRoom(this.#resting, room, area);
+    void this.#window.setBounds(this.#placed);
+  }
+
+  #standAgain(): void {
+    const area = this.#options.screen.displayMatching(this.#resting)?.workArea;
+    if (!area) return;
+    this.#resting = restingWithin(this.#resting, area);
+    this.#place();
+    this.#options.onResized();
+  }
+
+  /** The browser may glide to where this sends it. Where else it comes to rest, the person has put it by its bar. */
+  #noteMove(): void {
+    clearTimeout(this.#settling);
+    this.#settling = setTimeout(() => {
+      const { bounds } = this.#window;
+      const isElsewhere = bounds.x !== this.#placed.x || bounds.y !== this.#placed.y;
+      if (isElsewhere && !this.#drag) this.#settleAt(bounds);
+    }, SETTLED_AFTER_MS).unref();
+  }
+
+  #settleAt(bounds: Rectangle): void {
+    const display = this.#options.screen.displayMatching(bounds);
+    if (!display) return;
+    this.#resting = restingWithin(bounds, display.workArea);
+    const placement: PetPlacement = { displayId: display.id, ...this.#resting };
+    this.#options.preferences.write("desktop-pet-placement", placement);
+    this.#place();
+    this.#options.onResized();
+  }
+}

@@ -1,0 +1,12 @@
+/** The page of the small window in which the desktop pet lives. */
+import { createRoot } from "react-dom/client";
+import { applyTheme, UiRoot } from "../renderer/ui-kit/index.ts";
+import { PetPage } from "./pet-page.tsx";
+
+// Whatever the conversation's theme: the bar over the page is dark too.
+applyTheme("dark");
+createRoot(document.getElementById("root") ?? document.body).render(
+  <UiRoot>
+    <PetPage />
+  </UiRoot>,
+);

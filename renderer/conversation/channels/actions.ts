@@ -1,0 +1,91 @@
+/** Trying, changing and leaving a platform. Each tells the person how it went. */
+import { isRecord } from "../../../shared/index.ts";
+import { toast } from "../../ui-kit/index.ts";
+import { reloadInBackground, useChannels } from "./channel-list.ts";
+import type { ChannelPlatform } from "./platform.ts";
+import { askChannel, firstText } from "./requests.ts";
+import { t } from "./texts.ts";
+
+/** The others are only connected by scanning, or have no way to be tried yet. */
+const TESTABLE = ["feishu", "dingtalk", "wecom-bot", "wecom-agent"];
+
+/** By the names of the fields. */
+export type ChannelValues = Readonly<Record<string, string>>;
+
+interface Told {
+  readonly title: string;
+  readonly text: string;
+  readonly tone: "success" | "error" | "info";
+}
+
+const worked = (title: string, text: string): Told => ({ title, text, tone: "success" });
+const failed = (title: string, text: string): Told => ({ title, text, tone: "error" });
+
+function tell({ title, text, tone }: Told): void {
+  toast(text, { title, tone, duration: tone === "error" ? 5000 : 3000 });
+}
+
+/** What the person is told of it. */
+export async function testChannelConnection({ id }: ChannelPlatform, values: ChannelValues): Promise<Told> {
+  if (!TESTABLE.includes(id)) return { title: t.testComing(), text: t.testComingText(), tone: "info" };
+  try {
+    const { ok, body } = await askChannel("testChannel", { params: { id }, body: values });
+    if (ok && body.ok === true) return worked(t.tested(), describeTest(body));
+    return failed(t.testFailed(), firstText(body.error, body.details) || t.notTested());
+  } catch {
+    return failed(t.testFailed(), t.networkError());
+  }
+}
+
+export async function testChannel(platform: ChannelPlatform, values: ChannelValues): Promise<void> {
+  useChannels.setState({ isTesting: true });
+  tell(await testChannelConnection(platform, values));
+  useChannels.setState({ isTesting: false });
+}
+
+function describeTest({ message, bot, warnings }: Readonly<Record<string, unknown>>): string {
+  const { name, openId } = isRecord(bot) ? bot : {};
+  const who = firstText(name, openId).trim();
+  const told = (Array.isArray(warnings) ? warnings : []).filter((text) => typeof text === "string" && text !== "");
+  return [firstText(message) || t.testedText(), who && t.recognized({ who }), ...told.map((text) => `；${text}`)].join(
+    "",
+  );
+}
+
+/** False when something was stored that the running bots don't know of. */
+function isApplied({ runtime }: Readonly<Record<string, unknown>>): boolean {
+  return !(isRecord(runtime) && runtime.applied === false);
+}
+
+/** What the person is told of it. */
+export async function disconnectChannel(id: string): Promise<Told> {
+  try {
+    const { ok, body } = await askChannel("disconnectChannel", { params: { id } });
+    if (!ok) return failed(t.disconnectFailed(), firstText(body.error) || t.notDisconnected());
+    return isApplied(body)
+      ? worked(t.disconnected(), t.disconnectedText())
+      : failed(t.disconnected(), t.disconnectedNotApplied());
+  } catch {
+    return failed(t.disconnectFailed(), t.networkError());
+  }
+}
+
+export async function leaveChannel(id: string): Promise<void> {
+  useChannels.setState({ disconnecting: id });
+  const told = await disconnectChannel(id);
+  tell(told);
+  await reloadInBackground();
+  useChannels.setState({ disconnecting: undefined });
+}
+
+/** Whether it was stored. */
+export async function saveChannel(id: string, values: ChannelValues): Promise<boolean> {
+  const answer = await askChannel("saveChannel", { params: { id }, body: values }).catch(() => undefined);
+  if (!answer?.ok) {
+    tell(failed(t.saveFailed(), answer ? firstText(answer.body.error) || t.notSaved() : t.networkError()));
+    return false;
+  }
+  tell(isApplied(answer.body) ? worked(t.saved(), t.savedText()) : failed(t.saved(), t.savedNotApplied()));
+  await reloadInBackground();
+  return true;
+}

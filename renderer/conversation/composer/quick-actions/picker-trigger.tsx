@@ -1,0 +1,19 @@
+import { Button, Icon, type IconName } from "../../../ui-kit/index.ts";
+import { t } from "../texts.ts";
+import styles from "./quick-actions.module.css";
+
+/** What opens a picker. It shows the name of what is chosen, if anything is. */
+export function pickerTrigger(icon: IconName, label: string, chosen: string | undefined) {
+  return (
+    <Button
+      variant="ghost"
+      icon={icon}
+      className={styles.option}
+      aria-pressed={chosen !== undefined}
+      aria-label={chosen ? t.chosenOption({ label, name: chosen }) : label}
+    >
+      {chosen ?? label}
+      <Icon name="chevronDown" size={12} />
+    </Button>
+  );
+}

@@ -1,0 +1,52 @@
+/** The pictures that a poster's template goes by join the message as attachments. */
+import type { InspirationTemplate } from "../../../../shared/conversation/index.ts";
+import { addAttachments, removeAttachmentsNamed } from "../../attachments/index.ts";
+
+type Referring = Pick<InspirationTemplate, "title" | "referenceImages">;
+
+const EXTENSION_RE = /\.([a-z\d]+)$/i;
+
+async function fetchImage(address: string, name: string): Promise<File | undefined> {
+  try {
+    const response = await fetch(address);
+    if (!response.ok) return undefined;
+    const data = await response.blob();
+    const extension = EXTENSION_RE.exec(address)?.[1] ?? "jpg";
+    const lower = extension.toLowerCase();
+    const type = data.type || (lower === "jpg" ? "image/jpeg" : `image/${lower}`);
+    return new File([data], `${name}.${extension}`, { type });
+  } catch {
+    return undefined;
+  }
+}
+
+/** In their order. What can't be had is left out. */
+export async function fetchReferenceImages({ title, referenceImages = [] }: Referring): Promise<File[]> {
+  const files = referenceImages.map((address, index) => fetchImage(address, `${title}-参考图${index + 1}`));
+  return (await Promise.all(files)).filter((file) => file !== undefined);
+}
+
+interface Reference {
+  readonly names: readonly string[];
+}
+
+/** By draft: the latest choice, so that the pictures of one before it don't come after all. */
+const current = new Map<string, Reference>();
+
+/** In place of those of the template before it. Answers the files that have joined. */
+export async function referTo(draftId: string, template: Referring): Promise<readonly File[]> {
+  const before = current.get(draftId);
+  if (before) removeAttachmentsNamed(draftId, before.names);
+  const choice: Reference = { names: [] };
+  current.set(draftId, choice);
+  const files = await fetchReferenceImages(template);
+  if (current.get(draftId) !== choice || files.length === 0) return [];
+  current.set(draftId, { names: files.map(({ name }) => name) });
+  addAttachments(draftId, files);
+  return files;
+}
+
+/** The message has gone, or is to be something else. What is still on its way comes too late. */
+export function forgetReferences(draftId: string): void {
+  current.delete(draftId);
+}

@@ -1,0 +1,45 @@
+/** A folder's path, as steps that lead back up. */
+import type { FolderListing } from "../../../../../shared/conversation/index.ts";
+
+export interface PathCrumb {
+  readonly label: string;
+  /** The folder that it opens. Empty stands for the home folder. */
+  readonly path: string;
+}
+
+export function isWindowsAbsolutePath(path: string): boolean {
+  return /^[A-Za-z]:[\\/]/.test(path);
+}
+
+export function isWindowsListing(listing: FolderListing | undefined): boolean {
+  if (!listing) return false;
+  return [listing.current, listing.homePath].some(isWindowsAbsolutePath) || Array.isArray(listing.drives);
+}
+
+/** Each step's path is the one before it with its own name added. */
+function stepsFrom(base: string, names: readonly string[], separator: string): PathCrumb[] {
+  let path = base;
+  return names.map((label) => {
+    path += path.endsWith(separator) ? label : separator + label;
+    return { label, path };
+  });
+}
+
+export function buildPathCrumbs(path: string, homePath: string): PathCrumb[] {
+  const separator = path.includes("\\") ? "\\" : "/";
+  if (isWindowsAbsolutePath(path)) {
+    const [drive = "", ...names] = path.split(/[\\/]/).filter(Boolean);
+    const root = `${drive}\\`;
+    // What is written with slashes goes on so after the drive.
+    return [{ label: drive, path: root }, ...stepsFrom(separator === "/" ? `${drive}/` : root, names, separator)];
+  }
+  if (path === homePath || path.startsWith(homePath + separator)) {
+    const names = path.slice(homePath.length).split(separator).filter(Boolean);
+    return [{ label: "Home", path: "" }, ...stepsFrom(homePath, names, separator)];
+  }
+  const names = path.split(separator).filter(Boolean);
+  if (path.startsWith("/")) return stepsFrom("", names, separator);
+  // A computer of the network, which is no folder itself.
+  const [computer = "", ...rest] = names;
+  return stepsFrom(path.slice(0, path.indexOf(computer)) + computer, rest, separator);
+}

@@ -1,0 +1,2 @@
+/** The desktop pet, as the conversation page knows it. */
+export { followDesktopPet } from "./follow.ts";

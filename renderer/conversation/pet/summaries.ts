@@ -1,0 +1,68 @@
+/** What the desktop pet is told of the threads. */
+import type { Thread } from "../../../shared/conversation/index.ts";
+import type { DesktopPetFile, DesktopPetProgress, DesktopPetTaskItem } from "../../../shared/desktop/index.ts";
+import { isSamePath, resolveInProject } from "../../../shared/index.ts";
+import type { ThreadState } from "../chat/index.ts";
+import { collectGeneratedFiles } from "../files/index.ts";
+import { threadTitle } from "../threads/index.ts";
+
+type StateOf = (threadId: string) => ThreadState | undefined;
+
+const MAX_FILES = 20;
+
+/** The plan of the reply that began last, among those that are being written. */
+export function latestTaskProgress(threads: readonly Thread[], stateOf: StateOf): DesktopPetProgress | null {
+  const plans = threads.flatMap(({ id, runStatus }) => {
+    const reply =
+      runStatus === "running" ? stateOf(id)?.messages.findLast(({ type }) => type === "assistant") : undefined;
+    const tasks = reply?.isStreaming && reply.extra?.taskProgress?.tasks;
+    return tasks && tasks.length > 0 ? { threadId: id, tasks, startedAt: reply.timestamp } : [];
+  });
+  const [latest] = plans.toSorted((one, other) => other.startedAt - one.startedAt);
+  if (!latest) return null;
+  const completedCount = latest.tasks.filter(({ status }) => status === "completed").length;
+  return { threadId: latest.threadId, completedCount, totalCount: latest.tasks.length };
+}
+
+/**
+ * Threads whose last turn has ended, the latest first. What the person has read in the conversation is no news: `leftAt`
+ * is when they last turned away from it, since when even the thread that stands open may have gone on unseen.
+ */
+export function petTaskSummaries(threads: readonly Thread[], stateOf: StateOf, leftAt: number): DesktopPetTaskItem[] {
+  return threads
+    .filter(({ runStatus, deletedAt, unreadCount, lastActiveAt }) => {
+      const hasEnded = runStatus === "executing" || runStatus === "error";
+      return hasEnded && deletedAt === undefined && (unreadCount > 0 || lastActiveAt >= leftAt);
+    })
+    .toSorted((one, other) => other.lastActiveAt - one.lastActiveAt)
+    .map((thread) => {
+      const files = lastTurnFiles(stateOf(thread.id), thread.projectPath);
+      return {
+        threadId: thread.id,
+        title: threadTitle(thread),
+        status: thread.runStatus === "error" ? "error" : "completed",
+        ...(files.length > 0 && { files }),
+      };
+    });
+}
+
+/** What the replies to the last question have delivered. */
+export function lastTurnFiles(state: ThreadState | undefined, projectPath: string): DesktopPetFile[] {
+  const messages = state?.messages ?? [];
+  const turn = messages.slice(messages.findLastIndex(({ type }) => type === "user") + 1);
+  const files: DesktopPetFile[] = [];
+  for (const { name, kind, path, pptPagesDir } of collectGeneratedFiles(turn, projectPath)) {
+    const resolved = pptPagesDir ? undefined : resolveInProject(path, projectPath);
+    if (resolved && !files.some((file) => isSamePath(file.path, resolved))) files.push({ name, path: resolved, kind });
+  }
+  return files.slice(0, MAX_FILES);
+}
+
+/** When the person last wrote something, in any thread that the page follows. */
+export function lastSentAt(threads: readonly Thread[], stateOf: StateOf): number {
+  const sent = threads.map(({ id }) => {
+    const message = stateOf(id)?.messages.findLast(({ type, extra }) => type === "user" && !extra?.scheduledTask);
+    return message?.timestamp ?? 0;
+  });
+  return Math.max(0, ...sent);
+}

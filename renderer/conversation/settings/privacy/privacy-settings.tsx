@@ -1,0 +1,55 @@
+import { useEffect } from "react";
+import { ended } from "../../../../shared/index.ts";
+import { Switch } from "../../../ui-kit/index.ts";
+import { useOffers } from "../../backend-access/index.ts";
+import { reportErrorToast } from "../../notices/index.ts";
+import { SettingsSection } from "../settings-section.tsx";
+import { loadConsent, setModelImprovementConsent, useConsent } from "./consent.ts";
+import { SelfEvolutionSetting } from "./self-evolution-setting.tsx";
+import { t } from "./texts.ts";
+import { useWatermarkSwitch } from "./watermark.ts";
+
+function WatermarkSetting({ active }: { readonly active: boolean }) {
+  const { enabled, loading, submitting, setEnabled } = useWatermarkSwitch(active);
+  async function change(value: boolean) {
+    const outcome = await setEnabled(value);
+    if (outcome === "ok") return;
+    const problem = outcome === "not-modifiable" ? t.notModifiable() : t.tryAgain();
+    reportErrorToast(problem, { fallbackTitle: t.saveFailed(), duration: 4000 });
+  }
+  return (
+    <SettingsSection
+      title={t.watermark()}
+      description={t.watermarkText()}
+      action={
+        <Switch aria-label={t.watermark()} checked={enabled} disabled={loading || submitting} onChange={change} />
+      }
+    />
+  );
+}
+
+function ModelImprovementSetting() {
+  const { enabled, busy } = useConsent();
+  useEffect(() => void ended(loadConsent()), []);
+  if (enabled === undefined) return null;
+  return (
+    <SettingsSection
+      title={t.improvement()}
+      description={t.improvementText()}
+      action={
+        <Switch aria-label={t.improvement()} checked={enabled} disabled={busy} onChange={setModelImprovementConsent} />
+      }
+    />
+  );
+}
+
+export function PrivacySettings({ active }: { readonly active: boolean }) {
+  const canSendData = useOffers("analytics");
+  return (
+    <>
+      {canSendData && <ModelImprovementSetting />}
+      <WatermarkSetting active={active} />
+      <SelfEvolutionSetting />
+    </>
+  );
+}

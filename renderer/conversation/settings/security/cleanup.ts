@@ -1,0 +1,103 @@
+/** The trash that empties itself, and what it has deleted. */
+import { useCallback, useEffect, useRef, useState } from "react";
+import { CLEANUPS_PER_PAGE, type CleanupRecord, type RouteAnswer } from "../../../../shared/conversation/index.ts";
+import { confirm } from "../../../ui-kit/index.ts";
+import { callBackend } from "../../backend-access/index.ts";
+import { reportErrorToast } from "../../notices/index.ts";
+import { pagesOf } from "./pages.ts";
+import { t } from "./texts.ts";
+
+const TYPING_MS = 250;
+
+export function useAutoCleanup(active: boolean, onCleaned: () => void) {
+  const [setting, setSetting] = useState<RouteAnswer<"autoCleanup">>();
+  const [loadFailed, setLoadFailed] = useState(false);
+  const [saving, setSaving] = useState(false);
+  const load = useCallback(async () => {
+    setLoadFailed(false);
+    await callBackend("autoCleanup").then(setSetting, () => setLoadFailed(true));
+  }, []);
+  useEffect(() => {
+    if (active) void load();
+  }, [active, load]);
+
+  async function handleToggleAutoCleanup(enabled: boolean): Promise<void> {
+    if (!setting) return;
+    const days = setting.retentionDays;
+    const question = { title: t.cleanupTitle(), message: t.cleanupMessage({ days }), confirmLabel: t.enable() };
+    if (enabled && !(await confirm({ ...question, danger: true }))) return;
+    setSaving(true);
+    setSetting({ ...setting, autoCleanupEnabled: enabled });
+    try {
+      setSetting(await callBackend("setAutoCleanup", { body: { autoCleanupEnabled: enabled } }));
+      onCleaned();
+    } catch (error) {
+      setSetting(setting);
+      reportErrorToast(error, { fallbackTitle: t.saveFailed(), duration: 4000 });
+    }
+    setSaving(false);
+  }
+  return {
+    autoCleanupEnabled: setting?.autoCleanupEnabled ?? false,
+    retentionDays: setting?.retentionDays ?? 0,
+    loading: !setting && !loadFailed,
+    loadFailed: !setting && loadFailed,
+    saving,
+    load,
+    handleToggleAutoCleanup,
+  };
+}
+
+interface ShownRecords {
+  readonly records: readonly CleanupRecord[];
+  readonly total: number;
+  readonly page: number;
+  readonly search: string;
+}
+
+export function useCleanupRecords(active: boolean) {
+  const [shown, setShown] = useState<ShownRecords>();
+  const [searchQuery, setQuery] = useState("");
+  const [loadingPage, setLoadingPage] = useState<number>();
+  const latest = useRef(0);
+
+  const load = useCallback(async (search: string, page: number) => {
+    const own = ++latest.current;
+    setLoadingPage(page);
+    try {
+      const found = await callBackend("cleanupRecords", { query: { search, page } });
+      if (own === latest.current) setShown({ ...found, page, search });
+    } catch (error) {
+      if (own === latest.current) reportErrorToast(error, { fallbackTitle: t.recordsFailed() });
+    }
+    if (own === latest.current) setLoadingPage(undefined);
+  }, []);
+  useEffect(() => {
+    if (active) void load("", 1);
+  }, [active, load]);
+
+  const typing = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(typing.current), []);
+  function setSearchQuery(query: string): void {
+    setQuery(query);
+    clearTimeout(typing.current);
+    typing.current = setTimeout(load, TYPING_MS, query, 1);
+  }
+  const { records = [], total = 0, page = 1, search = "" } = shown ?? {};
+  const isLoading = loadingPage !== undefined;
+  return {
+    records,
+    searchQuery,
+    loadingPage,
+    ...pagesOf(total, CLEANUPS_PER_PAGE, page),
+    /** There is something to be searched. */
+    showSearchInput: Boolean(searchQuery || search) || total > 0,
+    showSearchLoading: isLoading && shown !== undefined && searchQuery !== search,
+    showInitialLoading: isLoading && shown === undefined,
+    showEmptyState: shown !== undefined && total === 0 && !search,
+    showNoSearchResults: shown !== undefined && total === 0 && search !== "",
+    setSearchQuery,
+    handlePageChange: (wanted: number) => load(searchQuery, wanted),
+    reload: () => load(searchQuery, 1),
+  };
+}

@@ -1,0 +1,44 @@
+/** Where the cloud documents are, and how one gets in. A ticket signs in once, so it is kept nowhere. */
+import { callBackend, offers, useDistributionPolicy } from "../backend-access/index.ts";
+import { isDesktopApp } from "../desktop/index.ts";
+import { reportErrorToast } from "../notices/index.ts";
+import { t } from "./texts.ts";
+
+export function isCloudDocument(link: string): boolean {
+  const { documentsUrl } = useDistributionPolicy.getState().policy;
+  if (!offers("cloudDocuments") || !documentsUrl || !URL.canParse(link)) return false;
+  const [{ protocol, host }, service] = [new URL(link), new URL(documentsUrl)];
+  return protocol === "https:" && (host === service.host || host.endsWith(`.${service.host}`));
+}
+
+/** Leads to the page, or to the service's start, and signs in on the way. */
+export async function addressWithTicket(page: string | undefined): Promise<string> {
+  return (await callBackend("documentTicket", { body: page === undefined ? {} : { url: page } })).url;
+}
+
+export function withoutTicket(address: string): string {
+  const url = new URL(address);
+  url.searchParams.delete("ticket");
+  return url.href;
+}
+
+/**
+ * In the system's browser, which has a login of its own. When the page itself stands in an ordinary browser, the tab must
+ * be opened while the press still counts, and is led there later.
+ */
+export async function openTessaryDocument(page: string | undefined): Promise<void> {
+  if (isDesktopApp()) {
+    window.open(page, "_blank", "noopener,noreferrer");
+    return;
+  }
+  const tab = window.open("", "_blank");
+  if (tab) tab.opener = null;
+  try {
+    const address = await addressWithTicket(page);
+    if (tab && !tab.closed) tab.location.replace(address);
+    else window.open(address, "_blank", "noopener,noreferrer");
+  } catch (error) {
+    tab?.close();
+    reportErrorToast(error, { fallbackTitle: t.failed() });
+  }
+}

@@ -1,0 +1,2 @@
+/** Cloud documents, in editions whose cloud has them. */
+export { TessaryPage } from "./tessary-page.tsx";

@@ -1,0 +1,66 @@
+/** Photos are made smaller before they travel. A file that can't be, or needn't be, stays as it is. */
+import { MIB } from "../../../shared/index.ts";
+
+const TARGET_BYTES = 1 * MIB;
+const MOST_BYTES = 50 * MIB;
+const LARGEST_SIDE = 8192;
+const SMALLEST_SIDE = 480;
+const SHRINKING = 0.75;
+/** It keeps what is transparent, which JPEG doesn't. */
+const FORMAT = "image/webp";
+const QUALITIES = [0.9, 0.75];
+const LAST_QUALITY = 0.5;
+
+export async function compressWishImage(file: File, target = TARGET_BYTES): Promise<File> {
+  if (file.size <= target) return file;
+  if (file.size > MOST_BYTES) {
+    console.warn(`[imageCompressor] 文件过大(${(file.size / MIB).toFixed(1)}MB)，跳过压缩`);
+    return file;
+  }
+  const picture = await createImageBitmap(file).catch(() => undefined);
+  if (!picture) return file;
+  try {
+    return await shrink(file, picture, target);
+  } finally {
+    picture.close();
+  }
+}
+
+async function shrink(file: File, picture: ImageBitmap, target: number): Promise<File> {
+  let { width, height } = picture;
+  if (Math.max(width, height) > LARGEST_SIDE) {
+    console.warn(`[imageCompressor] 图片尺寸过大(${width}×${height})，跳过压缩`);
+    return file;
+  }
+  const canvas = new OffscreenCanvas(width, height);
+  const context = canvas.getContext("2d");
+  if (!context) return file;
+  /** Sizing it also clears it. */
+  function draw() {
+    canvas.width = width;
+    canvas.height = height;
+    context?.drawImage(picture, 0, 0, width, height);
+  }
+  const encode = async (quality: number) => {
+    const blob = await canvas.convertToBlob({ type: FORMAT, quality }).catch(() => undefined);
+    return blob && new File([blob], file.name, { type: blob.type, lastModified: file.lastModified });
+  };
+  try {
+    while (Math.min(width, height) >= SMALLEST_SIDE) {
+      draw();
+      for (const quality of QUALITIES) {
+        const smaller = await encode(quality);
+        if (smaller && smaller.size <= target) return smaller;
+      }
+      width = Math.round(width * SHRINKING);
+      height = Math.round(height * SHRINKING);
+    }
+    draw();
+    const last = await encode(LAST_QUALITY);
+    return last && last.size < file.size ? last : file;
+  } finally {
+    // Its pixels go at once.
+    canvas.width = 0;
+    canvas.height = 0;
+  }
+}

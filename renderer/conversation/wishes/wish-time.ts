@@ -1,0 +1,7 @@
+import { formatMoment } from "../time-stamp.tsx";
+
+/** Empty where the service gave no date. */
+export function wishTime(text: string): string {
+  const time = Date.parse(text);
+  return Number.isNaN(time) ? "" : formatMoment(time);
+}

@@ -1,0 +1,192 @@
+/** Folding hides lines, which the file keeps, and is one step of the history. */
+import { ICommandService, type IMutationInfo, type IRange, IUndoRedoService, sequenceExecute } from "@univerjs/core";
+import {
+  SetColDataMutation,
+  SetColHiddenMutation,
+  SetColVisibleMutation,
+  SetRowDataMutation,
+  SetRowHiddenMutation,
+  SetRowVisibleMutation,
+} from "@univerjs/sheets";
+import type { FWorksheet } from "@univerjs/sheets/facade";
+import { type GridRuntime, type LineOutline, outlineOf, targetOf, withOutline } from "../grid/index.ts";
+import { linesToShow, type OutlinedLines, type OutlineGroup, outlineGroups, signLine } from "./groups.ts";
+
+export type Axis = "row" | "column";
+
+const MUTATIONS = {
+  row: { hide: SetRowHiddenMutation.id, show: SetRowVisibleMutation.id, set: SetRowDataMutation.id },
+  column: { hide: SetColHiddenMutation.id, show: SetColVisibleMutation.id, set: SetColDataMutation.id },
+} as const;
+
+/** What the grid holds of each, by its number. */
+export function linesOf(sheet: FWorksheet, axis: Axis) {
+  const model = sheet.getSheet();
+  return axis === "row" ? model.getRowManager().getRowData() : model.getColumnManager().getColumnData();
+}
+
+export function outlinedLines(sheet: FWorksheet, axis: Axis): OutlinedLines {
+  const levels = new Map<number, number>();
+  const collapsed = new Set<number>();
+  for (const [key, line] of Object.entries(linesOf(sheet, axis))) {
+    if (!line?.custom) continue;
+    const outline = outlineOf(line);
+    if (outline.level > 0) levels.set(Number(key), outline.level);
+    if (outline.collapsed) collapsed.add(Number(key));
+  }
+  const { summaryAbove, summaryLeft } = sheet.getSheet().getConfig().custom ?? {};
+  return { levels, collapsed, totalsFirst: (axis === "row" ? summaryAbove : summaryLeft) === true };
+}
+
+export function isHidden(sheet: FWorksheet, axis: Axis, line: number): boolean {
+  return linesOf(sheet, axis)[line]?.hd === 1;
+}
+
+/** Neighbours share a range. */
+function rangesOf(sheet: FWorksheet, axis: Axis, lines: readonly number[]): IRange[] {
+  const spans: [start: number, end: number][] = [];
+  for (const line of lines) {
+    const last = spans.at(-1);
+    if (last && last[1] === line - 1) last[1] = line;
+    else spans.push([line, line]);
+  }
+  return spans.map(([start, end]) =>
+    axis === "row"
+      ? { startRow: start, endRow: end, startColumn: 0, endColumn: sheet.getMaxColumns() - 1 }
+      : { startRow: 0, endRow: sheet.getMaxRows() - 1, startColumn: start, endColumn: end },
+  );
+}
+
+interface Step {
+  readonly redo: IMutationInfo;
+  readonly undo: IMutationInfo;
+}
+
+function hiding(sheet: FWorksheet, axis: Axis, lines: readonly number[], isHiding: boolean): Step[] {
+  const changed = lines.filter((line) => isHidden(sheet, axis, line) !== isHiding);
+  if (changed.length === 0) return [];
+  const params = { ...targetOf(sheet), ranges: rangesOf(sheet, axis, changed) };
+  const [hide, show] = [
+    { id: MUTATIONS[axis].hide, params },
+    { id: MUTATIONS[axis].show, params: { ...params } },
+  ];
+  return [isHiding ? { redo: hide, undo: show } : { redo: show, undo: hide }];
+}
+
+/** Only what is given changes of each line. */
+function outlining(sheet: FWorksheet, axis: Axis, changes: ReadonlyMap<number, Partial<LineOutline>>): Step[] {
+  const lines = linesOf(sheet, axis);
+  const changed = [...changes].flatMap(([line, change]) => {
+    // A group at the sheet's edge has no line beside it.
+    if (line < 0) return [];
+    const before = outlineOf(lines[line]);
+    const after = { ...before, ...change };
+    return before.level === after.level && before.collapsed === after.collapsed ? [] : [{ line, after }];
+  });
+  if (changed.length === 0) return [];
+  const mutation = (entries: readonly (readonly [number, object])[]) => ({
+    id: MUTATIONS[axis].set,
+    params: { ...targetOf(sheet), [axis === "row" ? "rowData" : "columnData"]: Object.fromEntries(entries) },
+  });
+  return [
+    {
+      redo: mutation(changed.map(({ line, after }) => [line, withOutline(after)])),
+      undo: mutation(changed.map(({ line }) => [line, { custom: lines[line]?.custom }])),
+    },
+  ];
+}
+
+/** Nothing is done where the sheet is protected, which the window tells by itself. */
+function carryOut({ univer }: GridRuntime, sheet: FWorksheet, steps: readonly Step[]): void {
+  if (steps.length === 0) return;
+  const injector = univer.__getInjector();
+  const redoMutations = steps.map(({ redo }) => redo);
+  if (!sequenceExecute(redoMutations, injector.get(ICommandService)).result) return;
+  const undoMutations = steps.map(({ undo }) => undo).reverse();
+  injector.get(IUndoRedoService).pushUndoRedo({ unitID: targetOf(sheet).unitId, undoMutations, redoMutations });
+}
+
+export function setOutlineLevels(
+  runtime: GridRuntime,
+  sheet: FWorksheet,
+  axis: Axis,
+  levels: ReadonlyMap<number, number>,
+): void {
+  const changes = new Map([...levels].map(([line, level]) => [line, { level }]));
+  carryOut(runtime, sheet, outlining(sheet, axis, changes));
+}
+
+const linesFrom = ({ start, end }: Pick<OutlineGroup, "start" | "end">) =>
+  Array.from({ length: end - start + 1 }, (_, at) => start + at);
+
+export function foldGroup(runtime: GridRuntime, sheet: FWorksheet, axis: Axis, group: OutlineGroup): void {
+  setFolded(runtime, sheet, axis, [group], true);
+}
+
+/** All of them in one step. What is unfolded shows each of its lines. */
+export function setFolded(
+  runtime: GridRuntime,
+  sheet: FWorksheet,
+  axis: Axis,
+  groups: readonly Pick<OutlineGroup, "start" | "end">[],
+  isFolded: boolean,
+): void {
+  const lines = outlinedLines(sheet, axis);
+  carryOut(runtime, sheet, [
+    ...outlining(sheet, axis, new Map(groups.map((group) => [signLine(lines, group), { collapsed: isFolded }]))),
+    ...hiding(sheet, axis, groups.flatMap(linesFrom), isFolded),
+  ]);
+}
+
+export function unfoldGroup(runtime: GridRuntime, sheet: FWorksheet, axis: Axis, group: OutlineGroup): void {
+  const lines = outlinedLines(sheet, axis);
+  carryOut(runtime, sheet, [
+    ...outlining(sheet, axis, new Map([[signLine(lines, group), { collapsed: false }]])),
+    ...hiding(sheet, axis, linesToShow(lines, group), false),
+  ]);
+}
+
+/** The first level leaves what belongs to no group, the next one also shows the outermost groups, and so on. */
+export function showLevels(runtime: GridRuntime, sheet: FWorksheet, axis: Axis, count: number): void {
+  const lines = outlinedLines(sheet, axis);
+  const signs = new Map<number, { collapsed: boolean }>();
+  for (const group of outlineGroups(lines)) {
+    const sign = signLine(lines, group);
+    signs.set(sign, { collapsed: signs.get(sign)?.collapsed || group.level >= count });
+  }
+  const inOrder = [...lines.levels].sort(([a], [b]) => a - b);
+  const linesWhere = (isWanted: (level: number) => boolean) =>
+    inOrder.flatMap(([line, level]) => (isWanted(level) ? line : []));
+  carryOut(runtime, sheet, [
+    ...outlining(sheet, axis, signs),
+    ...hiding(
+      sheet,
+      axis,
+      linesWhere((level) => level >= count),
+      true,
+    ),
+    ...hiding(
+      sheet,
+      axis,
+      linesWhere((level) => level < count),
+      false,
+    ),
+  ]);
+}
+
+const DEEPEST = 7;
+
+/** Puts lines one level deeper, or takes them one level out. */
+export function shiftLevels(
+  runtime: GridRuntime,
+  sheet: FWorksheet,
+  axis: Axis,
+  { start, end }: Pick<OutlineGroup, "start" | "end">,
+  by: 1 | -1,
+): void {
+  const lines = linesOf(sheet, axis);
+  const levels = new Map<number, number>();
+  for (let line = start; line <= end; line++)
+    levels.set(line, Math.min(DEEPEST, Math.max(0, outlineOf(lines[line]).level + by)));
+  setOutlineLevels(runtime, sheet, axis, levels);
+}

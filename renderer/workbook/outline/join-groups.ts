@@ -1,0 +1,59 @@
+/** Rows and columns that are put into a group belong to it. */
+import { ICommandService, type IObjectArrayPrimitiveType } from "@univerjs/core";
+import {
+  type IInsertColMutationParams,
+  type IInsertRowMutationParams,
+  InsertColByRangeCommand,
+  InsertColMutation,
+  InsertRowByRangeCommand,
+  InsertRowMutation,
+} from "@univerjs/sheets";
+import type { FWorksheet } from "@univerjs/sheets/facade";
+import { type GridRuntime, outlineOf, withOutline } from "../grid/index.ts";
+import { type Axis, linesOf } from "./fold.ts";
+
+/** By their place among themselves, as the grid brings them in. Absent outside of groups. */
+function inGroup<Line extends object>(
+  sheet: FWorksheet,
+  axis: Axis,
+  start: number,
+  end: number,
+  given: IObjectArrayPrimitiveType<Line> | undefined,
+): IObjectArrayPrimitiveType<Line> | undefined {
+  const lines = linesOf(sheet, axis);
+  const level = Math.min(outlineOf(lines[start - 1]).level, outlineOf(lines[start]).level);
+  if (level === 0) return given;
+  return Object.fromEntries(
+    Array.from({ length: end - start + 1 }, (_, at) => [
+      at,
+      { ...given?.[at], ...withOutline({ level, collapsed: false }) } as Line,
+    ]),
+  );
+}
+
+export function joinGroups({ api, univer }: GridRuntime): () => void {
+  const commands = univer.__getInjector().get(ICommandService);
+  // The history brings lines back as they were.
+  let inserts = false;
+  const isInsert = (id: string) => id === InsertRowByRangeCommand.id || id === InsertColByRangeCommand.id;
+  const before = commands.beforeCommandExecuted(({ id, params }) => {
+    if (isInsert(id)) inserts = true;
+    if (!inserts || (id !== InsertRowMutation.id && id !== InsertColMutation.id)) return;
+    const given = params as IInsertRowMutationParams & IInsertColMutationParams;
+    const sheet = api.getWorkbook(given.unitId)?.getSheetBySheetId(given.subUnitId);
+    if (!sheet) return;
+    const { startRow, endRow, startColumn, endColumn } = given.range;
+    const joined =
+      id === InsertRowMutation.id
+        ? { rowInfo: inGroup(sheet, "row", startRow, endRow, given.rowInfo) }
+        : { colInfo: inGroup(sheet, "column", startColumn, endColumn, given.colInfo) };
+    Object.assign(given, joined);
+  });
+  const after = commands.onCommandExecuted(({ id }) => {
+    if (isInsert(id)) inserts = false;
+  });
+  return () => {
+    before.dispose();
+    after.dispose();
+  };
+}

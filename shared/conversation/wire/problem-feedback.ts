@@ -1,0 +1,19 @@
+/** What people report to the maker when something doesn't work. */
+import { z } from "zod";
+
+export const PROBLEM_TYPES = ["malfunction", "performance", "answers", "other"] as const;
+export type ProblemType = (typeof PROBLEM_TYPES)[number];
+
+export const FeedbackMetadataSchema = z.object({
+  schemaVersion: z.literal(1),
+  type: z.enum(PROBLEM_TYPES),
+  description: z.string(),
+  contact: z.string(),
+  /** The logs of this computer's program are to be attached. */
+  includeAppLogs: z.boolean(),
+});
+export type FeedbackMetadata = z.infer<typeof FeedbackMetadataSchema>;
+
+/** As parts of a multipart body. `metadata` is JSON, and each picture a part of its own. */
+export const ProblemReportSchema = z.object({ metadata: z.string(), screenshots: z.array(z.file()) });
+export const ReceivedReportSchema = z.object({ feedbackId: z.string().optional() });
