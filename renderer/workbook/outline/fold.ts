@@ -9,6 +9,7 @@ import {
   SetRowVisibleMutation,
 } from "@univerjs/sheets";
 import type { FWorksheet } from "@univerjs/sheets/facade";
+import { clamp } from "../../../shared/index.ts";
 import { type GridRuntime, type LineOutline, outlineOf, targetOf, withOutline } from "../grid/index.ts";
 import { linesToShow, type OutlinedLines, type OutlineGroup, outlineGroups, signLine } from "./groups.ts";
 
@@ -186,7 +187,6 @@ export function shiftLevels(
 ): void {
   const lines = linesOf(sheet, axis);
   const levels = new Map<number, number>();
-  for (let line = start; line <= end; line++)
-    levels.set(line, Math.min(DEEPEST, Math.max(0, outlineOf(lines[line]).level + by)));
+  for (let line = start; line <= end; line++) levels.set(line, clamp(outlineOf(lines[line]).level + by, 0, DEEPEST));
   setOutlineLevels(runtime, sheet, axis, levels);
 }

@@ -39,7 +39,6 @@ export const WishQuerySchema = z.object({
   limit: z.coerce.number<number>().int().positive(),
   offset: z.coerce.number<number>().int().nonnegative(),
 });
-export type WishQuery = z.input<typeof WishQuerySchema>;
 
 export const WishListSchema = z.object({
   wishes: z.array(WishSchema),
