@@ -18,6 +18,7 @@ const ALONE = [
 const common = {
   testTimeout: 120_000,
   hookTimeout: 120_000,
+  expect: { poll: { timeout: PATIENCE_MS } },
   env: { QUORVEL_LOG_DIR: join(tmpdir(), "quorvel-test-logs") },
 };
 
@@ -61,7 +62,6 @@ export default defineConfig({
           // Each wait has a limit of its own. This one only ends a test that hangs elsewhere.
           testTimeout: 900_000,
           hookTimeout: 300_000,
-          expect: { poll: { timeout: PATIENCE_MS } },
         },
       },
     ],

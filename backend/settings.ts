@@ -18,6 +18,8 @@ export interface Settings {
   /** 0 takes any free one. */
   readonly webPort: number;
   readonly apiPort: number;
+  /** Nobody has chosen them, so others will do. The usual ones may be another user's of this computer, or Windows'. */
+  readonly mayUseOtherPorts?: boolean | undefined;
   readonly desktopCapability?: string | undefined;
   readonly distributionId?: string | undefined;
   /** The definitions of all editions, as the package carries them. */
@@ -55,6 +57,7 @@ export function readSettings(env: NodeJS.ProcessEnv, buildFolder: string): Setti
     examplesFolder: join(buildFolder, "examples"),
     webPort: port("QUORVEL_WEB_PORT", 3003),
     apiPort: port("QUORVEL_API_PORT", 3004),
+    mayUseOtherPorts: !text("QUORVEL_WEB_PORT") && !text("QUORVEL_API_PORT"),
     desktopCapability: text("QUORVEL_DESKTOP_CAPABILITY_TOKEN"),
     distributionId: text("QUORVEL_DISTRIBUTION_ID"),
     distributions: text("QUORVEL_BUNDLED_DISTRIBUTIONS_JSON"),

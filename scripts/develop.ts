@@ -26,9 +26,11 @@ async function serve(name: keyof typeof PAGES, proxy?: ServerOptions["proxy"]): 
 
 /** Answers what the launcher must know of it. The backend ends with this process, to which it has a channel. */
 async function startBackend(): Promise<NodeJS.ProcessEnv> {
-  const apiUrl = `https://127.0.0.1:${process.env.QUORVEL_API_PORT ?? 3004}/`;
+  const { QUORVEL_API_PORT = "3004" } = process.env;
+  const apiUrl = `https://127.0.0.1:${QUORVEL_API_PORT}/`;
   const toBackend = { target: apiUrl, changeOrigin: true, secure: false, ws: true };
   const shared = {
+    QUORVEL_API_PORT,
     QUORVEL_DESKTOP_DEV_FRONTEND_URL: await serve(
       "conversation",
       Object.fromEntries(BACKEND_PATHS.map((path) => [path, toBackend])),

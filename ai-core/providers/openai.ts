@@ -9,6 +9,7 @@ import {
   type TokenUsage,
 } from "../messages.ts";
 import { asCount, asObject, asObjects, asText, isJsonObject, parseToolInput } from "./foreign-json.ts";
+import { InlineThinking } from "./inline-thinking.ts";
 import { NO_CONTENT, type Protocol, TEMPERATURE } from "./protocol.ts";
 
 const REFUSES_TEMPERATURE = /(^|\/)(kimi-k3|gpt-5)/;
@@ -36,6 +37,7 @@ export const OPENAI: Protocol = {
 
   async *read(events) {
     const calls = new Map<number, PartialCall>();
+    const inlineThinking = new InlineThinking();
     let thought = "";
     let usage: TokenUsage | undefined;
     for await (const event of events) {
@@ -46,7 +48,7 @@ export const OPENAI: Protocol = {
       thought += thinking;
       if (thinking) yield { type: "thinking", text: thinking };
       const text = asText(content.content);
-      if (text) yield { type: "delta", text };
+      if (text) yield* inlineThinking.take(text);
       for (const [position, fragment] of asObjects(content.tool_calls).entries()) {
         // The calls of a whole answer carry no index.
         const index = asCount(fragment.index ?? (choice.delta ? 0 : position));
@@ -61,6 +63,7 @@ export const OPENAI: Protocol = {
         };
       }
     }
+    yield* inlineThinking.end();
     if (thought) yield { type: "thought", thought: { text: thought } };
     for (const [, { id, name, input }] of [...calls].sort(([left], [right]) => left - right)) {
       yield { type: "tool-call", toolCall: { id, name, ...parseToolInput(input) } };

@@ -98,6 +98,8 @@ test("leave to reach outside covers one deed in one folder, also through a link"
   mkdirSync(join(outside, "shared"));
   for (const name of ["shared/a", "shared/b", "secret"]) writeFileSync(join(outside, name), `text of ${name}`);
   symlinkSync(outside, join(projectPath, "link"), "junction");
+  const elsewhere = temporaryFolder();
+  symlinkSync(outside, join(elsewhere, "link"), "junction");
   const read = (path: string): Call => ["read_file", { path }];
 
   await begin([
@@ -105,12 +107,14 @@ test("leave to reach outside covers one deed in one folder, also through a link"
     read(join(outside, "shared", "b")),
     read("link/secret"),
     write("link/shared/new/c", "x"),
+    read(join(elsewhere, "link", "secret")),
   ]);
   expect(await decide(client, true, "thread")).toBe(join(outside, "shared", "a"));
   expect(await decide(client, false, "once")).toBe(join(outside, "secret"));
   expect(await decide(client, false, "once")).toBe(join(outside, "shared", "new", "c"));
+  // A refusal holds for the reply, under whatever name the file is reached.
   const refused = expect.stringContaining("refused");
-  expect(await outputs()).toEqual(["text of shared/a", "text of shared/b", refused, refused]);
+  expect(await outputs()).toEqual(["text of shared/a", "text of shared/b", refused, refused, refused]);
   expect(readdirSync(join(outside, "shared"))).toEqual(["a", "b"]);
 });
 

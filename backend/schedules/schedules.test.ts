@@ -1,4 +1,3 @@
-import { setTimeout } from "node:timers/promises";
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { ScheduleSettings, ScheduleTrigger } from "../../shared/conversation/index.ts";
 import { threadWithModel, until } from "../testing/rig.ts";
@@ -146,11 +145,13 @@ test("what was missed is made up for once, unless it comes again soon or is long
 
 test("a computer that wakes gets its network back before a missed task runs", async () => {
   const { create, runs } = await startSchedules();
-  const { id } = await create({ trigger: { type: "once", fireAt: Date.now() + 1500 } });
+  // The clock stands still, so that the time can't come before the computer sleeps.
+  moveClock(0);
+  const { id } = await create({ trigger: { type: "once", fireAt: Date.now() + 100 } });
   moveClock(HOUR_MS);
-  await setTimeout(3000);
-  expect(await runs(id)).toEqual([]);
+  const wokenAt = performance.now();
   await until(async () => expect(await runs(id)).toEqual(["completed"]));
+  expect(performance.now() - wokenAt).toBeGreaterThan(9000);
 });
 
 test("a clock that was ahead and is put right doesn't keep a task waiting", async () => {

@@ -123,11 +123,14 @@ test("a body is checked for its size and its form", async () => {
   await expect(client.addModel("https://me:secret@example.com")).rejects.toThrow("INVALID_REQUEST");
 });
 
-test("a second backend starts neither on the same store nor on a busy port", async () => {
+test("a second backend starts neither on the same store nor on a busy port that was chosen", async () => {
   const { settings, client } = await startRig();
   await expect(startBackend(settings)).rejects.toThrow("another backend");
   const elsewhere = { ...settings, dataRoot: temporaryFolder() };
   await expect(startBackend({ ...elsewhere, apiPort: Number(new URL(client.url).port) })).rejects.toThrow("EADDRINUSE");
+  const usual = await startBackend({ ...elsewhere, apiPort: Number(new URL(client.url).port), mayUseOtherPorts: true });
+  expect(usual.apiUrl).not.toBe(client.url);
+  await usual.stop();
   await (await startBackend(elsewhere)).stop();
 });
 

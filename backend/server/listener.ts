@@ -12,10 +12,14 @@ export type Ports = Pick<Settings, "webPort" | "apiPort">;
 export interface Listener {
   readonly server: https.Server;
   /**
-   * `onOpen` is told each port before its first request. When one is busy, neither stays open. Where any port will do,
-   * the earlier one is tried first.
+   * `onOpen` is told each port before its first request. When one can't be had, neither stays open. Where any port will
+   * do, the earlier one is tried first.
    */
-  listen(ports: Ports, earlier: Ports | undefined, onOpen: (port: number) => void): Promise<Ports>;
+  listen(
+    ports: Ports & Pick<Settings, "mayUseOtherPorts">,
+    earlier: Ports | undefined,
+    onOpen: (port: number) => void,
+  ): Promise<Ports>;
   close(): Promise<void>;
 }
 
@@ -30,10 +34,15 @@ export function createListener(certificate: Certificate, app: Hono): Listener {
     for (const socket of sockets) socket.destroy();
     await Promise.all(closed);
   };
-  const listen: Listener["listen"] = async ({ webPort, apiPort }, earlier, onOpen) => {
+  const listen: Listener["listen"] = async ({ webPort, apiPort, mayUseOtherPorts }, earlier, onOpen) => {
     const open = async (door: net.Server, wanted: number, before = 0) => {
       const listenAt = (port: number) => once(door.listen(port, "127.0.0.1"), "listening");
-      await (wanted ? listenAt(wanted) : listenAt(before).catch(() => listenAt(0)));
+      const isFixed = wanted > 0 && !mayUseOtherPorts;
+      await (isFixed
+        ? listenAt(wanted)
+        : listenAt(before || wanted)
+            .catch(() => listenAt(wanted))
+            .catch(() => listenAt(0)));
       const { port } = door.address() as net.AddressInfo;
       onOpen(port);
       return port;

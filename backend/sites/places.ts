@@ -18,6 +18,13 @@ export function revisionFolder(settings: Settings, id: string, revision: number)
   return join(workspace(settings), "site-releases", String(revision), id);
 }
 
+const KEPT_REVISIONS = 20;
+
+/** The first of a site's revisions that is still kept. */
+export function oldestKept(newest: number): number {
+  return Math.max(1, newest - KEPT_REVISIONS + 1);
+}
+
 export function liesInSiteFolder(settings: Settings, path: string): boolean {
   const [sites, id = ""] = pathFrom(workspace(settings), path).split("/");
   return sites === "sites" && SITE_ID.test(id);

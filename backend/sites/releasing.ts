@@ -1,15 +1,16 @@
 /** A revision: a copy of what an agent has made, which a browser can show by itself, and which nothing changes later. */
 import { randomUUID } from "node:crypto";
-import { cp, lstat, mkdir, readFile, rename, rm, stat, writeFile } from "node:fs/promises";
+import { cp, lstat, mkdir, readFile, rm, stat, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
+import { rename } from "@quorvel/service-host/held-files";
 import { unlessMissing } from "../../pptx-runtime/src/host-services/index.ts";
 import { isChartLibrary, ownStorageScript, SITE_INDEX, type SiteDelivery } from "../../shared/conversation/index.ts";
-import { AsyncMutex, MIB } from "../../shared/index.ts";
+import { AsyncMutex, ended, MIB } from "../../shared/index.ts";
 import { extensionOf } from "../files/file-name.ts";
 import { entriesBelow } from "../files/folder-walk.ts";
 import { pathFrom } from "../files/paths.ts";
 import type { Backend } from "../state.ts";
-import { revisionFolder, siteFolder } from "./places.ts";
+import { oldestKept, revisionFolder, siteFolder } from "./places.ts";
 import { findSite, saveSite } from "./sites.ts";
 
 const MAX_FILES = 500;
@@ -47,7 +48,7 @@ async function releaseNow(backend: Backend, { id, name, threadId }: Release): Pr
       if (entry.isFile() && /^html?$/.test(extensionOf(path))) await makeIndependent(path, draft, id);
     }
     // What a release left here that was cut off before it was noted.
-    await rm(folder, { recursive: true, force: true });
+    await rm(folder, { recursive: true, force: true, maxRetries: 10 });
     await rename(draft, folder);
   } finally {
     await rm(draft, { recursive: true, force: true });
@@ -59,7 +60,18 @@ async function releaseNow(backend: Backend, { id, name, threadId }: Release): Pr
   // The person's own name for it stays, until they have an agent change it.
   const shown = name === known?.releasedAs ? known.name : name;
   saveSite(backend, { id, name: shown, releasedAs: name, favorite, revision, createdAt, updatedAt: now, threadId });
+  // One that a browser still holds open goes with the next release.
+  await ended(dropOldRevisions(backend, id, revision));
   return { appId: id, revision, name: shown };
+}
+
+/** Down to the first that is gone already. */
+async function dropOldRevisions({ settings }: Backend, id: string, newest: number): Promise<void> {
+  for (let revision = oldestKept(newest) - 1; revision > 0; revision--) {
+    const folder = revisionFolder(settings, id, revision);
+    if (!(await unlessMissing(stat(folder)))) return;
+    await rm(folder, { recursive: true, force: true });
+  }
 }
 
 async function seeThatItIsSmall(folder: string): Promise<void> {

@@ -63,6 +63,15 @@ test("an agent makes a page, and each revision stays as it was released", async 
   await expect(place()).rejects.toThrow("SITE_NOT_FOUND");
 });
 
+test("of many revisions the latest are kept, and stand in for those before", async () => {
+  const { run, release, write, place } = await begunSite();
+  await run(write("index.html", "<h1>一</h1>"), release("一"));
+  const { folder } = await place();
+  await run(...Array.from({ length: 20 }, () => release("一")));
+  expect([existsSync(folder), await place({ revision: 1 })]).toMatchObject([false, { revision: 2 }]);
+  expect(existsSync((await place({ revision: 1 })).folder)).toBe(true);
+});
+
 test.each([
   ["[[quick_action:智能网页]] 做一个番茄钟", true, false],
   ["[[quick_action:智能网页]]", true, true],

@@ -7,7 +7,7 @@ import { compact } from "../../shared/index.ts";
 import { refuse } from "../server/handlers.ts";
 import type { Backend } from "../state.ts";
 import { findThread } from "../threads/threads.ts";
-import { revisionFolder, siteFolder } from "./places.ts";
+import { oldestKept, revisionFolder, siteFolder } from "./places.ts";
 
 type StoredSite = Omit<Site, "coverRevision">;
 
@@ -63,10 +63,11 @@ export async function deleteSite(backend: Backend, id: string): Promise<void> {
     await rm(folder, { recursive: true, force: true });
 }
 
+/** In place of a revision that is no longer kept, the next one that is. */
 export function sitePlace(backend: Backend, id: string, wanted?: number): SitePlace {
   const { name, revision: newest } = siteById(backend, id);
-  const revision = wanted ?? newest;
-  if (revision < 1 || revision > newest) refuse("SITE_NOT_FOUND");
+  if (wanted !== undefined && (wanted < 1 || wanted > newest)) refuse("SITE_NOT_FOUND");
+  const revision = Math.max(wanted ?? newest, oldestKept(newest));
   const folder = revisionFolder(backend.settings, id, revision);
   return { name, revision, folder, localUrl: pathToFileURL(join(folder, SITE_INDEX)).href };
 }

@@ -1,8 +1,9 @@
 /** On macOS the launcher carries the skills of earlier releases into the data root. Here they become the person's own. */
 import { randomUUID } from "node:crypto";
 import { existsSync } from "node:fs";
-import { cp, mkdir, readdir, readFile, rename } from "node:fs/promises";
+import { cp, mkdir, readdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
+import { rename } from "@quorvel/service-host/held-files";
 import { isSkillName, SKILL_DOCUMENT } from "../../shared/conversation/index.ts";
 import { logFailure } from "../log.ts";
 import type { Settings } from "../settings.ts";

@@ -1,7 +1,8 @@
 /** Adding and removing the person's own skills. A folder comes into its place whole, or not at all. */
 import { randomUUID } from "node:crypto";
-import { lstat, mkdir, rename, writeFile } from "node:fs/promises";
+import { lstat, mkdir, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
+import { rename } from "@quorvel/service-host/held-files";
 import { unlessMissing } from "../../pptx-runtime/src/host-services/index.ts";
 import {
   locateSkillManifest,

@@ -1,6 +1,7 @@
 /** The person's own skills on the disk, a folder each. */
-import { mkdir, readdir, rename, rm } from "node:fs/promises";
+import { mkdir, readdir, rm } from "node:fs/promises";
 import { join } from "node:path";
+import { rename } from "@quorvel/service-host/held-files";
 import { isSkillName, SKILL_DOCUMENT } from "../../shared/conversation/index.ts";
 import { decodeText } from "../files/plain-text.ts";
 import { logFailure } from "../log.ts";

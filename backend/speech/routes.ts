@@ -6,10 +6,9 @@ import { findVoiceProgram, sayAloud } from "./system-voices.ts";
 /** Short enough for the first words to be heard soon. */
 const PIECE_LENGTH = 160;
 
-const sentences = new Intl.Segmenter("zh", { granularity: "sentence" });
-
 /** Whole sentences, several where they are short. */
 export function piecesOf(text: string): string[] {
+  const sentences = new Intl.Segmenter("zh", { granularity: "sentence" });
   const pieces: string[] = [];
   for (const { segment: sentence } of sentences.segment(text)) {
     const last = pieces.at(-1);

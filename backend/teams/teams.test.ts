@@ -93,7 +93,7 @@ test("stopping the turn closes every member's connection, and the leader still k
   const done = { id: "done", title: "快活", assignee: "通用智能体", instructions: "马上写" };
   model.fallback = ({ userTexts }) => {
     const asked = userTexts.at(-1) ?? "";
-    if (asked === "继续") return { text: "好" };
+    if (asked.startsWith("继续")) return { text: "好" };
     if (asked.includes("马上写")) return { text: "早已写好" };
     if (asked.includes("慢慢来")) return { text: "写到一半", hold: true };
     return { toolCalls: [{ name: "assign_tasks", input: { tasks: [done, ...tasks] } }] };

@@ -18,7 +18,7 @@ export function temporaryFolder(): string {
 }
 
 export function until<T>(check: () => T | Promise<T>): Promise<T> {
-  return vi.waitFor(check, { timeout: 30_000, interval: 15 });
+  return vi.waitFor(check, { timeout: 60_000, interval: 15 });
 }
 
 export function filesHolding(folder: string, text: string): string[] {

@@ -77,8 +77,31 @@ export function messagePage(
   return { messages: newest.slice(0, limit).reverse(), hasMore: newest.length > limit };
 }
 
-export function threadsSaying(store: Store, lowerCaseText: string): Set<unknown> {
-  return new Set(store.values("SELECT DISTINCT thread_id FROM messages WHERE instr(search_text, ?)", lowerCaseText));
+/** How much stands before the words, and how long a passage is. */
+const PASSAGE_LEAD = 10;
+const PASSAGE_LENGTH = 60;
+/** What Markdown adds to a text, and line breaks. */
+const MARKUP = /[#*_`>|\s]+|:?-{3,}:?/g;
+
+/** By thread: what stands around the words in the latest message that has them. */
+export function passagesSaying(store: Store, lowerCaseText: string): Map<string, string> {
+  const latest = store.records<{ threadId: string; content: string }>(
+    `SELECT json_object('threadId', thread_id, 'content', record ->> 'content') FROM messages WHERE position IN
+     (SELECT MAX(position) FROM messages WHERE instr(search_text, ?) GROUP BY thread_id)`,
+    lowerCaseText,
+  );
+  return new Map(latest.map(({ threadId, content }) => [threadId, passageWith(lowerCaseText, content)]));
+}
+
+function passageWith(lowerCaseText: string, content: string): string {
+  const at = content.toLowerCase().indexOf(lowerCaseText);
+  const plain = (text: string) => text.replace(MARKUP, " ");
+  const before = plain(content.slice(0, at)).trimStart();
+  const lead = before.slice(-PASSAGE_LEAD).replace(/^[\udc00-\udfff]/, "");
+  const rest = plain(content.slice(at, at + lowerCaseText.length + PASSAGE_LENGTH * 4));
+  return `${lead.length < before.length ? "…" : ""}${lead}${rest}`
+    .slice(0, lowerCaseText.length + PASSAGE_LENGTH)
+    .trim();
 }
 
 export function streamingMessages(store: Store): { threadId: string; message: ChatMessage }[] {

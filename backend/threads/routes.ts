@@ -1,7 +1,7 @@
 import { type Handlers, refuse } from "../server/handlers.ts";
 import { clearQueue } from "../turns/queue.ts";
 import { enterWorkspace } from "../workspaces/workspaces.ts";
-import { messagePage, threadsSaying } from "./messages.ts";
+import { messagePage, passagesSaying } from "./messages.ts";
 import { allThreads, byThePerson, changeThread, createThread, purgeThread, threadById } from "./threads.ts";
 
 export const THREAD_ROUTES = {
@@ -11,9 +11,11 @@ export const THREAD_ROUTES = {
     );
     const search = query.search?.trim().toLowerCase();
     if (!search) return { threads };
-    const saying = threadsSaying(backend.store, search);
-    const found = threads.filter(({ id, title }) => saying.has(id) || title.toLowerCase().includes(search));
-    return { threads: found, saying: found.map(({ id }) => id).filter((id) => saying.has(id)) };
+    const passages = passagesSaying(backend.store, search);
+    const found = threads.filter(({ id, title }) => passages.has(id) || title.toLowerCase().includes(search));
+    const listed = new Set(found.map(({ id }) => id));
+    const saying = [...passages].filter(([id]) => listed.has(id));
+    return { threads: found, saying: saying.map(([threadId, passage]) => ({ threadId, passage })) };
   },
   async createThread(backend, { body: { workspaceId, ...change } }) {
     return createThread(backend, change, workspaceId && (await enterWorkspace(backend, workspaceId)));

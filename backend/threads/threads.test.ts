@@ -23,6 +23,8 @@ test("history comes by pages, and search finds titles and words", async () => {
   const found = async (search: string) =>
     (await client.call("listThreads", { query: { search } })).threads.map(({ id }) => id);
   expect(await Promise.all(["", "周报", "q2", "%", "_"].map(found))).toEqual([[other.id, id], [id], [id], [id], []]);
+  const { saying } = await client.call("listThreads", { query: { search: "涨了" } });
+  expect(saying).toEqual([{ threadId: id, passage: "Q3 涨了 5%" }]);
   expect(await client.call("markThreadRead", { params: { id } })).toMatchObject({
     title: "周报",
     pinned: true,

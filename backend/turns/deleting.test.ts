@@ -30,7 +30,11 @@ test("a deleted exchange leaves the history, the search, the title and the model
   await client.send(id, "继续", { idempotencyKey: "once" });
   await answered(client, id);
   const request = model.requests.at(-1);
-  expect(request?.userTexts).toEqual([expect.stringMatching(/^城市：上海.*input\/预算\.txt/s), "再想想", "继续"]);
+  expect(request?.userTexts).toEqual([
+    expect.stringMatching(/^城市：上海.*input\/预算\.txt/s),
+    "再想想",
+    expect.stringMatching(/^继续\n\n\[They want you to go on/),
+  ]);
   expect(JSON.stringify(request?.body)).toContain("收到表单");
   expect(request?.toolOutputs).toEqual(["三十万"]);
   expect(JSON.stringify(request?.body)).not.toMatch(/4471|记住了/);

@@ -10,12 +10,13 @@ import { quickActionNote } from "./quick-actions.ts";
 
 type Said = Pick<WaitingMessage, "content" | "agentContent" | "inputs" | "slides">;
 
-export function instructionText(backend: Backend, message: Said): string {
+/** `note`: what else the model should know of it. */
+export function instructionText(backend: Backend, message: Said, note = ""): string {
   const { content, agentContent = content, inputs = [] } = message;
   const files = inputs.map(({ path, attachment }) => `${path} (${attachment.fileSize} bytes)`);
   const said = withFiles(agentContent, "Attached", files);
   // Below it, since an exchange is found again by how it begins.
-  return [said, quickActionNote(message), namedSkillsNote(backend, `${content}\n${agentContent}`)]
+  return [said, note, quickActionNote(message), namedSkillsNote(backend, `${content}\n${agentContent}`)]
     .filter(Boolean)
     .join("\n\n");
 }
@@ -25,8 +26,13 @@ export function withFiles(text: string, how: "Attached" | "Delivered", files: re
 }
 
 /** Pictures come with it. Why one doesn't, the model hears when it reads the file. */
-export async function instructionOf(backend: Backend, { projectPath }: Thread, said: Said): Promise<Instruction> {
+export async function instructionOf(
+  backend: Backend,
+  { projectPath }: Thread,
+  said: Said,
+  note?: string,
+): Promise<Instruction> {
   const pictures = (said.inputs ?? []).filter(({ attachment }) => attachment.type === "image");
   const read = pictures.map(({ path }) => readPicture(join(projectPath, path)).catch((): AgentImage[] => []));
-  return { text: instructionText(backend, said), images: (await Promise.all(read)).flat() };
+  return { text: instructionText(backend, said, note), images: (await Promise.all(read)).flat() };
 }

@@ -1,3 +1,4 @@
+import { dirname, join } from "node:path";
 import {
   AgentLoop,
   type AgentMessage,
@@ -20,6 +21,7 @@ import { TeamAtWork } from "../teams/team-at-work.ts";
 import { findTeam } from "../teams/teams.ts";
 import { explainFailure } from "./failure-text.ts";
 import { closeFollowUps, markApplied } from "./follow-ups.ts";
+import { goingOnNote } from "./going-on.ts";
 import { instructionOf, instructionText } from "./instruction.ts";
 import { loopSetup } from "./loop-setup.ts";
 import type { WaitingMessage } from "./queue.ts";
@@ -45,7 +47,9 @@ export class Turn {
   readonly #team: TeamAtWork | undefined;
   readonly #loop: AgentLoop;
   readonly #secrets = new TurnSecrets();
+  readonly #goingOn: string;
   readonly #decisions: TurnContext["decisions"] = new Map();
+  readonly #written = new Set<string>();
   readonly #ended = deferred();
   readonly #onEnd: (outcome: TurnOutcome) => void;
   /** By the id of their messages. */
@@ -67,10 +71,12 @@ export class Turn {
     this.#workbook = workbook;
     this.#model = model;
     this.#onEnd = onEnd;
+    this.#goingOn = goingOnNote(backend, thread.id, request.content);
     const secrets = this.#secrets;
     this.#takeSecretsOf(request.id);
     const connectors = new TurnConnectors(backend);
-    const context = { backend, thread, reply, slides, workbook, connectors, secrets, decisions: this.#decisions };
+    const shared = { secrets, decisions: this.#decisions, written: this.#written };
+    const context = { backend, thread, reply, slides, workbook, connectors, ...shared };
     const setupOf = (one: AgentRecord) =>
       loopSetup(backend, {
         model: modelFor(backend, thread, one),
@@ -102,13 +108,16 @@ export class Turn {
     });
     this.#team?.open();
     this.reply.save();
-    const asked = { role: "user", text: sanitizeAgentPayload(instructionText(this.#backend, this.request)) } as const;
+    const asked = {
+      role: "user",
+      text: sanitizeAgentPayload(instructionText(this.#backend, this.request, this.#goingOn)),
+    } as const;
     this.#saveTranscript(asked);
   }
 
   async run(): Promise<void> {
     const [{ text, images }] = await Promise.all([
-      instructionOf(this.#backend, this.#thread, this.request),
+      instructionOf(this.#backend, this.#thread, this.request, this.#goingOn),
       this.#slides.begin(),
       // A request from a slides editor is about its presentation alone.
       this.#slides.isConfined || this.#workbook.begin(),
@@ -169,8 +178,18 @@ export class Turn {
 
   #finish({ cancelled, truncated, turnLimit }: RunResult): void {
     const content = (truncated && CUT_OFF_NOTICE) || (turnLimit && TURN_LIMIT_NOTICE);
-    if (content) this.reply.add({ type: "system_info", notice: { variant: "warning", content } });
+    if (content) this.reply.add({ type: "system_info", notice: { variant: "warning", content, canGoOn: true } });
+    else if (!cancelled) this.#deliverForgotten();
     this.#end(cancelled ? "stopped" : "completed");
+  }
+
+  /** Models say that a file is ready, and forget to hand it over. */
+  #deliverForgotten(): void {
+    const { sendFileReady, siteDelivery } = this.reply.message?.extra ?? {};
+    if (sendFileReady || siteDelivery) return;
+    const results = join(this.#thread.projectPath, "output");
+    const paths = [...this.#written].filter((path) => dirname(path) === results);
+    if (paths.length > 0) this.reply.add({ type: "send_file_ready", paths, metadata: { isQuiet: true } });
   }
 
   #fail(error: string): void {

@@ -8,8 +8,6 @@ import type { Folder, FolderListing } from "../../shared/conversation/index.ts";
 import { errorCode, isOneOf } from "../../shared/index.ts";
 import { refuse } from "../server/handlers.ts";
 
-const byName = new Intl.Collator("zh", { numeric: true });
-
 export async function listFolders(named: string | undefined): Promise<FolderListing> {
   const homePath = homedir();
   const current = await existingFolder(named ?? homePath);
@@ -29,6 +27,7 @@ export async function listFolders(named: string | undefined): Promise<FolderList
     }),
   );
   const drives = drivesOf(process.platform);
+  const byName = new Intl.Collator("zh", { numeric: true });
   return {
     current,
     homePath,

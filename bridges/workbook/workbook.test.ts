@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { MIB } from "../../shared/index.ts";
 import { WORKBOOK_CHANNELS, type WorkbookBridge, type WorkbookEvent } from "../../shared/workbook/index.ts";
 import { connect } from "./connect.ts";
@@ -98,10 +98,10 @@ test("saves wait for each other, also for one that fails", async () => {
     watch("second", bridge.beginSaveEditsTransfer({ ...transfer, total: 0 })),
     watch("third", bridge.abortSaveEditsTransfer(transfer)),
   ];
-  await vi.waitFor(() => expect(sent).toHaveLength(1));
+  await expect.poll(() => sent).toHaveLength(1);
   expect(ends).toEqual([]);
   answers[0]?.();
-  await vi.waitFor(() => expect(sent).toHaveLength(2));
+  await expect.poll(() => sent).toHaveLength(2);
   expect(ends).toEqual(["first", "second refused"]);
   answers[1]?.();
   await Promise.all(all);

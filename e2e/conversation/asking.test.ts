@@ -1,7 +1,7 @@
 import { existsSync, readFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import type { JsonObject } from "../../ai-core/index.ts";
-import { type Chat, openSettings, startChat, threadListOf } from "../driver/index.ts";
+import { type Chat, noticed, openSettings, startChat, threadListOf } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 import { askBackend } from "./behind-the-page.ts";
 
@@ -129,7 +129,8 @@ test("a touch stops the countdown, and the answers reach the model, also those i
 test("a question that is left alone is skipped", async () => {
   const chat = await startChat(testHome(), { QUORVEL_QUESTION_COUNTDOWN_MS: "500" });
   chat.model.script(ask({ header: "篇幅", question: "多长？", options: options("一页") }), { text: "按一页来写" });
-  await Promise.all([chat.page.getByText("问题已自动跳过").first().waitFor(), chat.send("写一份总结")]);
+  await chat.send("写一份总结");
+  await noticed(chat.page, "问题已自动跳过");
   await answered(chat, "按一页来写");
   expect(lastOutput(chat)).toContain("did not answer in time");
   expect(await chat.page.getByRole("region", { name: "想请你确认" }).count()).toBe(0);

@@ -1,6 +1,7 @@
-import { existsSync, readFileSync } from "node:fs";
+import { readFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import {
+  noticed,
   offerChannels,
   offerMemory,
   openSettings,
@@ -9,7 +10,6 @@ import {
   sidebarOf,
   startChat,
   startLauncher,
-  until,
 } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 
@@ -60,7 +60,7 @@ test("the memory tells when it is up to date, and exported answers that they wer
   await settings.getByRole("button", { name: "更新记忆" }).click();
   await settings.getByText("正在从最近的对话中更新记忆…").waitFor();
   memory.status = "idle";
-  await page.getByText("记忆更新成功").waitFor();
+  await noticed(page, "记忆更新成功");
   await settings.getByRole("button", { name: "删除这条记忆" }).click();
   await settings.getByText("还没有记忆").waitFor();
 
@@ -74,9 +74,6 @@ test("the memory tells when it is up to date, and exported answers that they wer
   await page.getByRole("region", { name: "选择要分享的消息" }).getByRole("button", { name: "导出" }).click();
   await pickFromMenu(page, "导出为 Markdown");
   await pickPath(window, home.path("问候.md"));
-  const text = await until(
-    "the file",
-    () => existsSync(home.path("问候.md")) && readFileSync(home.path("问候.md"), "utf8"),
-  );
-  expect(text.match(/内容由 AI 生成/g)).toHaveLength(1);
+  await noticed(page, "已导出");
+  expect(readFileSync(home.path("问候.md"), "utf8").match(/内容由 AI 生成/g)).toHaveLength(1);
 });

@@ -1,7 +1,7 @@
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { compose, pickFromMenu, startChat } from "../driver/index.ts";
+import { compose, noticed, pickFromMenu, startChat } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 import { askBackend, storeModel } from "./behind-the-page.ts";
 
@@ -114,6 +114,6 @@ test("nothing that was typed is lost: in the queue, on another screen, over a re
     route.request().method() === "POST" ? route.abort() : route.fallback(),
   );
   await button("发送").click();
-  await page.getByText("发送失败").first().waitFor();
+  await noticed(page, "发送失败");
   await holds("第三条");
 });

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { answerOf, windowsWithExcel } from "../../excel-addin/testing/windows-tools.ts";
-import { openSettings, startLauncher, startToSplash } from "../driver/index.ts";
+import { noticed, openSettings, startLauncher, startToSplash } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 import { addScripts, installInto } from "../launcher/installation.ts";
 import { CAN_LIST_PROCESSES, processesOf } from "../launcher/processes.ts";
@@ -33,7 +33,7 @@ onLinux("a person installs the Excel add-in, and has Excel started again with it
   excel.answer({ save: [answerOf.save("partial")] });
   await press("打开 Excel");
   await confirm("保存并重启");
-  await page.getByText("有工作簿未能保存或打开").waitFor();
+  await noticed(page, "有工作簿未能保存或打开");
   expect(excel.calls().map(({ kind }) => kind)).toEqual(["launch", "collect", "save"]);
   excel.answer({ save: [answerOf.save("complete", "C:\\季度.xls")], close: [answerOf.close(0)] });
   await press("打开 Excel");

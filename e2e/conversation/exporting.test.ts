@@ -2,7 +2,7 @@
 import { existsSync, readFileSync } from "node:fs";
 import { strFromU8, unzipSync } from "fflate";
 import { expect, test } from "vitest";
-import { pickFromMenu, pickPath, startChat } from "../driver/index.ts";
+import { noticed, pickFromMenu, pickPath, startChat } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 import { BLOCKS, DRAWINGS, PROSE } from "./rich-samples.ts";
 
@@ -15,10 +15,7 @@ test("an answer becomes a Word file and a PDF, with its drawings in them", async
     await chat.replies.getByRole("button", { name: "导出", exact: true }).click();
     await pickFromMenu(chat.page, `导出为 ${format}`);
     await pickPath(chat.window, home.path(name));
-    const notice = chat.page.getByRole("region", { name: "通知" }).getByRole("dialog", { name: outcome });
-    // It would stay for as long as the person is away.
-    await notice.getByRole("button", { name: "关闭" }).click();
-    await notice.waitFor({ state: "hidden" });
+    await noticed(chat.page, outcome);
     return home.path(name);
   }
   const parts = unzipSync(readFileSync(await exportAs("Word", "小结.docx")));

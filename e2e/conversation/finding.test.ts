@@ -1,6 +1,6 @@
 import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
-import { sidebarOf, startChat } from "../driver/index.ts";
+import { sidebarOf, startChat, threadListOf } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 import { storeLongThread } from "./long-thread.ts";
 
@@ -16,6 +16,7 @@ test("a search leads to its words far back in a thread, to copy or delete; a tas
   }
 
   await search.fill("回答 12。");
+  await threadListOf(page).locator("mark", { hasText: "回答 12。" }).waitFor();
   await chat.open("很长的会话");
   await expect.poll(() => isInSight(list.locator("mark"))).toBe(true);
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { type Chat, startChat } from "../driver/index.ts";
+import { type Chat, noticed, startChat } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 
 const SEND = "**/follow-ups";
@@ -48,7 +48,8 @@ test("no follow-up is lost or doubled when it is refused, its answer is lost, or
 
   const refusal = { code: "TURN_ENDED", error: "任务已结束，请使用普通发送。" };
   await window.route(SEND, (route) => route.fulfill({ status: 409, json: refusal }), { times: 1 });
-  await Promise.all([chat.page.getByText(refusal.error).first().waitFor(), add(chat, "被拒绝的")]);
+  await add(chat, "被拒绝的");
+  await noticed(chat.page, refusal.error);
   await expect.poll(() => chat.editor.textContent()).toBe("被拒绝的");
 
   await window.route(SEND, (route) => route.fulfill({ status: 503 }), { times: 1 });

@@ -44,9 +44,11 @@ test("the gallery is searched by keyboard, and a case waits for the first model,
   await expect.poll(titles).toEqual(["季度经营汇报", "部门周报", "会议纪要", "年终述职报告"]);
   await page.getByRole("textbox", { name: "搜索案例" }).fill("述职");
   await expect.poll(titles).toEqual(["年终述职报告"]);
-  await page.getByRole("button", { name: "预览年终述职报告" }).press("Enter");
+  const preview = page.getByRole("button", { name: "预览年终述职报告" });
+  await preview.press("Enter");
   await page.getByRole("img", { name: "全年三项目标全部完成 2" }).waitFor();
   await window.keyboard.press("Escape");
+  await preview.and(page.locator(":focus")).waitFor();
   await page.getByRole("button", { name: "创建同款年终述职报告" }).press("Enter");
   await page.getByText("先添加一个模型").waitFor();
   await chat.addModel();

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from "vitest";
 import { ScriptedModel } from "../../ai-core/testing/index.ts";
-import { fillModelForm, offerFeatures, scriptedKeyStore, startLauncher } from "../driver/index.ts";
+import { fillModelForm, noticed, offerFeatures, scriptedKeyStore, startLauncher } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 import { askBackend } from "./behind-the-page.ts";
 
@@ -43,7 +43,7 @@ test("a model is stored once it has answered, and is then edited, tested and del
   await button("保存").click();
   const large = page.getByRole("row", { name: "large" });
   await large.getByRole("button", { name: "测试连接" }).click();
-  await page.getByText("「large」连接正常").waitFor();
+  await noticed(page, "「large」连接正常");
   expect(model.requests.at(-1)).toMatchObject({ apiKey: "good-key-number-0001", body: { model: "large" } });
   expect((await stored())[0]).not.toHaveProperty("contextWindow");
 

@@ -1,6 +1,6 @@
 import { mkdirSync } from "node:fs";
 import { expect, onTestFinished, test } from "vitest";
-import { addModel, startLoneBackend, startScriptedModel } from "../driver/index.ts";
+import { addModel, noticed, startLoneBackend, startScriptedModel } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 
 test("without the desktop, the page itself lets a person pick the folder to work in", async () => {
@@ -30,7 +30,7 @@ test("without the desktop, the page itself lets a person pick the folder to work
   await folders.getByRole("button", { name: "资料" }).waitFor();
   // Agents would read all that the person has.
   await confirm.click();
-  await page.getByText("请选择一个只放相关资料的文件夹").waitFor();
+  await noticed(page, "请选择一个只放相关资料的文件夹");
   await folders.getByRole("button", { name: "资料" }).click();
   await folders.getByRole("button", { name: "报价" }).click();
   await folders.getByRole("button", { name: "2026" }).waitFor();

@@ -6,6 +6,7 @@ import { unzipParts } from "../../pptx-runtime/testing/index.ts";
 import { outlinePages } from "../../shared/conversation/index.ts";
 import { type Chat, compose, editorInPanel, panelOf, panelTab, startChat } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
+import { askBackend } from "./behind-the-page.ts";
 
 const OUTLINE = "# 年报\n### P1: 封面\n- 日期\n### P2: 增长\n- 六成来自续约\n### P3: 附录\n### P4: 计划";
 const PROPOSAL = { toolCalls: [{ name: "propose_outline", input: { outline: OUTLINE } }] };
@@ -90,6 +91,8 @@ test("a vote stays with its reply, and what was wrong reaches the agent", async 
   await vote("没有帮助").click();
   await chat.page.getByRole("textbox", { name: "哪里不满意？" }).fill("太短");
   await chat.window.keyboard.press("Enter");
+  const votes = () => askBackend(chat.page, "feedbackByThread", { params: { threadId: chat.threadId } });
+  await expect.poll(async () => JSON.stringify(await votes())).toContain("太短");
   await chat.ask("再写一份", { text: "第二份如下。" });
   expect(chat.model.requests.at(-1)?.system).toContain("太短");
   await chat.reload();

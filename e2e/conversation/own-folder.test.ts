@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import { createBlankPptx } from "../../pptx-runtime/pptx-engine/index.ts";
 import { textBox } from "../../pptx-runtime/src/mcp/testing/decks.ts";
-import { pickPath, startChat } from "../driver/index.ts";
+import { noticed, pickPath, startChat } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 
 test("a conversation works in a folder that the person picks, and leaves their own files as they are", async () => {
@@ -20,7 +20,7 @@ test("a conversation works in a folder that the person picks, and leaves their o
   await button("工作目录").click();
   await button("选择电脑上的文件夹…").click();
   await pickPath(window, home.folder, "folder");
-  await page.getByText("请选择一个只放相关资料的文件夹").waitFor();
+  await noticed(page, "请选择一个只放相关资料的文件夹");
   await button("工作目录").click();
   await button("选择电脑上的文件夹…").click();
   await pickPath(window, folder, "folder");

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from "vitest";
-import { Chat, restart, sidebarOf, startLauncher, startScriptedModel } from "../driver/index.ts";
+import { Chat, noticed, restart, sidebarOf, startLauncher, startScriptedModel } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 
 const QUESTION = "评估第二家门店是否可行";
@@ -50,7 +50,7 @@ test("a person makes a team, asks it before and after it has lost its leader, an
   await button(chat, "新建专家团").click();
   await page.getByRole("textbox", { name: "名称" }).fill("开店评估团");
   await button(chat, "创建").click();
-  await page.getByText("「开店评估团」专家团创建成功").waitFor();
+  await noticed(page, "「开店评估团」专家团创建成功");
   await cardOf(chat, "开店评估团").getByText("包含以下成员：市场研究员、办公助理、财务测算师").waitFor();
 
   await cardOf(chat, "开店评估团").getByRole("button", { name: "立即召唤" }).click();
@@ -76,7 +76,7 @@ test("a person makes a team, asks it before and after it has lost its leader, an
   await again.page.getByRole("link", { name: "专家团 开店评估团" }).click();
   await button(again, "删除").click();
   await confirmed(again, "删除");
-  await again.page.getByText("专家团「开店评估团」已删除").waitFor();
+  await noticed(again.page, "专家团「开店评估团」已删除");
   await again.open(QUESTION);
   await again.list.getByRole("article", { name: "开店评估团的回复" }).first().waitFor();
   await button(again, "专家：办公助理").waitFor();

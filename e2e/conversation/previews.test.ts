@@ -6,7 +6,7 @@ import { delimiter, dirname, join, relative } from "node:path";
 import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
 import { BUILD_FOLDER } from "../../scripts/build/folder.mjs";
-import { panelTab, pointAt, startChat } from "../driver/index.ts";
+import { noticed, panelTab, pointAt, startChat } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 import { askBackend } from "./behind-the-page.ts";
 import { docx, PDF, paragraph, REPORT, run, SCRIPT, SITE, threadWithFiles, tiff } from "./preview-samples.ts";
@@ -43,7 +43,7 @@ test("every kind of file opens, follows the agent's changes, and is back after a
   await chat.ask("写一个脚本", { toolCalls: [script] }, { text: "写好了" });
   await panel.getByText("按区域汇总季度收入").waitFor();
   await tool("复制代码").click();
-  await page.getByText("代码已复制到剪贴板").waitFor();
+  await noticed(page, "代码已复制到剪贴板");
   const edit = { name: "edit_file", input: { path: "汇总.py", old_text: "按区域", new_text: "按产品" } };
   await chat.ask("改成按产品", { toolCalls: [edit] }, { text: "已修改" });
   await panel.getByText("按产品汇总季度收入").waitFor();
@@ -114,13 +114,13 @@ test("hostile pages, drawings and Word files reach neither the bridge, the backe
   }).unref();
   await once(web.listen(0, "127.0.0.1"), "listening");
   const site = `http://127.0.0.1:${(web.address() as AddressInfo).port}`;
-  const names = ["evil.html", "evil.svg", "evil.docx", "link.txt"];
+  const names = ["evil.html", "evil.svg", "evil.docx", "link/secret.js"];
   const { panel, open, frame, write, pathOf } = await threadWithFiles(chat, {}, names);
-  const secret = home.write("secret.js", `window.loot = "the-secret";`);
+  const secret = home.write("secrets/secret.js", `window.loot = "the-secret";`);
   const climbing = relative(pathOf(""), secret);
   const { origin } = new URL(page.url());
   const mark = `parent.postMessage("ran", "*")`;
-  const ways = [climbing, climbing.replaceAll(".", "%2e"), secret, `file://${secret}`, "link.txt", "inside.js"];
+  const ways = [climbing, climbing.replaceAll(".", "%2e"), secret, `file://${secret}`, "link/secret.js", "inside.js"];
   write({
     "inside.js": `window.inside = "inside";`,
     "evil.html": `<body>${ways.map((way) => `<script src="${way}"></script><img src="${way}">`).join("")}
@@ -157,7 +157,7 @@ test("hostile pages, drawings and Word files reach neither the bridge, the backe
       { "word/chunk.html": `<script>parent.${mark}</script>` },
     ),
   });
-  symlinkSync(secret, pathOf("link.txt"));
+  symlinkSync(dirname(secret), pathOf("link"), "junction");
   await page.evaluate(`addEventListener("message", ({ data }) => { if (data === "ran") window.ran = true; })`);
 
   await open("evil.html");
@@ -173,10 +173,10 @@ test("hostile pages, drawings and Word files reach neither the bridge, the backe
   expect(assembled).not.toContain("the-secret");
   expect(assembled).not.toContain(readFileSync(secret, "base64"));
   await clickInFrame(evil.getByRole("link", { name: "出去" }));
-  await page.getByText("只能打开网页和本项目中的文件").waitFor();
+  await noticed(page, "只能打开网页和本项目中的文件");
   expect((await askBackend(page, "listThreads", { query: {} })).threads).toHaveLength(1);
 
-  await open("link.txt");
+  await open("link/secret.js");
   await panel.getByText("这个文件不在会话的工作目录中").waitFor();
   await open("evil.svg");
   await expect.poll(() => widthOf(panel.getByAltText("evil.svg"))).toBe(40);

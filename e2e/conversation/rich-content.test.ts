@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { startChat } from "../driver/index.ts";
+import { noticed, startChat } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 import { BLOCKS, CHOICE, DRAWINGS, FORM, fence, PROSE, richFence } from "./rich-samples.ts";
 
@@ -46,7 +46,7 @@ test("a choice and a form reach the agent once, with what the person saw", async
   const departure = page.getByRole("textbox", { name: "出发时间" });
   await departure.fill("2026-02-30 9:30");
   await button("提交申请").click();
-  await page.getByText("请先更正：出发时间").waitFor();
+  await noticed(page, "请先更正：出发时间");
   await expect.poll(() => departure.evaluate((field) => field === document.activeElement)).toBe(true);
   await departure.fill("2026/3/12 9:30");
   await page.getByRole("tab", { name: "参考" }).click();
@@ -109,7 +109,7 @@ test("everything is drawn by libraries that load when needed, and what is hostil
   expect(LIBRARIES.filter((name) => after.includes(name))).toEqual(LIBRARIES);
 
   await page.frameLocator("iframe[title=试探]").getByText("refused,refused,undefined").waitFor();
-  expect(await page.locator("code.language-svg, code.language-echarts").count()).toBe(2);
+  await expect.poll(() => page.locator("code.language-svg, code.language-echarts").count()).toBe(2);
   expect(await page.locator("[data-svg-block] iframe").getAttribute("sandbox")).toBe("");
   await page.getByRole("link", { name: "模型页" }).click();
   await page.getByRole("heading", { name: "模型", exact: true }).waitFor();

@@ -21,6 +21,7 @@ test("a task made from a template runs by hand and by itself, is changed by an a
   await page.getByRole("textbox", { name: "任务名称" }).fill("项目周报");
   // Escape closes what is open at a field, and not the form.
   await page.getByRole("button", { name: /^结果送到/ }).click();
+  await page.getByRole("listbox").waitFor();
   await window.keyboard.press("Escape");
   await page.getByRole("listbox").waitFor({ state: "hidden" });
   await button(chat, "创建").click();

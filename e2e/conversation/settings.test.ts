@@ -1,9 +1,9 @@
 import { expect, onTestFinished, test } from "vitest";
 import { SCRIPTED_HOST } from "../../ai-core/testing/index.ts";
 import { startProxy } from "../../backend/network/testing/proxy-server.ts";
-import { Chat, freePort, openSettings, restart, sidebarOf, startChatWithoutModel } from "../driver/index.ts";
+import { Chat, freePort, noticed, openSettings, restart, sidebarOf, startChatWithoutModel } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
-import { storeModel } from "./behind-the-page.ts";
+import { askBackend, storeModel } from "./behind-the-page.ts";
 
 test("an office's proxy is set from the thread that failed without it, and outlasts a restart", async () => {
   const chat = await startChatWithoutModel(testHome(), { QUORVEL_WEB_PORT: await freePort() });
@@ -22,7 +22,7 @@ test("an office's proxy is set from the thread that failed without it, and outla
   await field("主机名").fill("127.0.0.1");
   await field("端口").fill(`${proxy.port}`);
   await field("端口").press("Enter");
-  await chat.page.getByText("代理设置已保存").waitFor();
+  await noticed(chat.page, "代理设置已保存");
   await settings.getByRole("button", { name: "关闭" }).click();
 
   await chat.send("在吗");
@@ -37,6 +37,7 @@ test("an office's proxy is set from the thread that failed without it, and outla
   await expect.poll(() => field("密码").inputValue()).toBe("");
   await settings.getByRole("tab", { name: "通用" }).click();
   await settings.getByRole("switch", { name: "切换生成式UI" }).click();
+  await expect.poll(() => askBackend(chat.page, "generativeUi", {})).toMatchObject({ enabled: false });
   await settings.getByRole("button", { name: "关闭" }).click();
 
   chat.model.script({ text: "我在。" });

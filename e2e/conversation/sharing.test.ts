@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from "node:fs";
+import { readFileSync } from "node:fs";
 import { findBrowser } from "@quorvel/desktop";
 import { decode } from "fast-png";
 import { chromium } from "playwright-core";
@@ -6,6 +6,7 @@ import { encode } from "uqr";
 import { expect, test } from "vitest";
 import {
   editorInPanel,
+  noticed,
   offerShares,
   openSettings,
   panelOf,
@@ -16,7 +17,6 @@ import {
   pickPath,
   SHARE_URL,
   startChat,
-  until,
   uploadsEnded,
 } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
@@ -40,10 +40,8 @@ test("where presentations can be shared, a code leads to the link, and is saved 
   const path = home.path("code.png");
   await dialog.getByRole("button", { name: "保存图片：扫码查看" }).click();
   await pickPath(chat.window, path);
-  const { width, height, data, channels } = await until(
-    "the picture",
-    () => existsSync(path) && decode(readFileSync(path)),
-  );
+  await noticed(chat.page, "图片已保存");
+  const { width, height, data, channels } = decode(readFileSync(path));
   expect(height).toBe(width);
   const { data: modules, size } = encode(SHARE_URL, { ecc: "H", border: 0 });
   // The margin is a tenth of the side.
@@ -84,7 +82,8 @@ test("picked messages become a page that anybody can read offline, and a long th
     await page.getByRole("region", { name: "选择要分享的消息" }).getByRole("button", { name: "导出" }).click();
     await pickFromMenu(page, `导出为${format}`);
     await pickPath(chat.window, home.path(name));
-    return until("the file", () => existsSync(home.path(name)) && readFileSync(home.path(name), "utf8"));
+    await noticed(page, "已导出");
+    return readFileSync(home.path(name), "utf8");
   }
   await chat.ask("先打个招呼", { text: "你好。" });
   await pastePicture(chat);
@@ -112,9 +111,10 @@ test("picked messages become a page that anybody can read offline, and a long th
     ]);
     expect(await reader.getByRole("img", { name: "图片-" }).count()).toBe(1);
     const empty = "[...document.images].filter((image) => !image.naturalWidth).length";
-    expect([await reader.evaluate(empty), problems]).toEqual([0, []]);
+    await expect.poll(() => reader.evaluate(empty)).toBe(0);
+    expect(problems).toEqual([]);
     expect(await reader.locator("[data-echarts-block] svg").textContent()).toContain("八月");
-    expect(await reader.evaluate("document.fonts.check('16px KaTeX_Main')")).toBe(true);
+    await expect.poll(() => reader.evaluate("document.fonts.check('16px KaTeX_Main')")).toBe(true);
   } finally {
     await browser.close();
   }

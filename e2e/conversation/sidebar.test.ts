@@ -3,6 +3,7 @@ import { ScriptedModel } from "../../ai-core/testing/index.ts";
 import { deferred } from "../../shared/index.ts";
 import {
   compose,
+  noticed,
   pickFromThreadMenu,
   pickFromUserMenu,
   resizeWindow,
@@ -43,7 +44,7 @@ test("threads are found, marked, put away and brought back", async () => {
   await window.keyboard.press("ControlOrMeta+k");
   await page.locator("input[type=search]:focus").waitFor();
   await compose(window, ["hua", "huadong"], "华东");
-  await expect.poll(titles).toBe("季度报告");
+  await expect.poll(titles).toBe("季度报告华东区增长最快");
   await window.keyboard.press("Escape");
   await expect.poll(titles).toBe("周会纪要 出差安排 季度报告");
 
@@ -57,7 +58,7 @@ test("threads are found, marked, put away and brought back", async () => {
   await pickFromThreadMenu(page, "出差安排", "置顶");
   await expect.poll(titles).toBe("出差安排 周会纪要 季度报告");
   refuse.resolve();
-  await page.getByText("磁盘已满").waitFor();
+  await noticed(page, "磁盘已满");
   await expect.poll(titles).toBe("周会纪要 出差安排 季度报告");
 
   await pickFromThreadMenu(page, "出差安排", "重命名");

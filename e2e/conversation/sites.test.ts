@@ -93,8 +93,8 @@ test("an agent makes a page, which keeps what is entered, is found again in its 
   await pickFromMenu(page, "删除");
   await page.getByRole("alertdialog").getByRole("button", { name: "删除" }).click();
   await page.getByText("暂无数据").waitFor();
-  expect(existsSync(fileURLToPath(localUrl))).toBe(false);
-  expect(await page.evaluate("Object.entries(localStorage).flat().join()")).not.toContain("墨盒");
+  await expect.poll(() => existsSync(fileURLToPath(localUrl))).toBe(false);
+  await expect.poll(() => page.evaluate("Object.entries(localStorage).flat().join()")).not.toContain("墨盒");
 });
 
 test("a page has no way out by which it could send what people entered", async () => {

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { startChat } from "../driver/index.ts";
+import { noticed, startChat } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 import { askBackend } from "./behind-the-page.ts";
 
@@ -42,7 +42,7 @@ test("a request names a skill, is polished, brought back and polished again, and
   await holds(`${displayName} 写个总结`);
   model.script({ status: 500 });
   await button("润色提示词").click();
-  await page.getByText("润色失败").waitFor();
+  await noticed(page, "润色失败");
   await holds(`${displayName} 写个总结`);
 
   model.requests.length = 0;

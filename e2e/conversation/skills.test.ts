@@ -2,6 +2,7 @@ import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
 import { type Chat, sidebarOf, startChat } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
+import { askBackend } from "./behind-the-page.ts";
 
 const document = (rule: string) => `---\nname: 周报\ndescription: 写周报时使用\n---\n${rule}`;
 
@@ -62,6 +63,8 @@ test("a skill that a person adds guides the answer to a message that names it", 
   await page.getByRole("link", { name: "周报", exact: true }).click();
   await page.getByRole("article").getByText("先写风险。").waitFor();
   await page.getByRole("switch", { name: "启用" }).click();
+  const added = async () => (await askBackend(page, "skills", {})).skills.find(({ name }) => name === "周报");
+  await expect.poll(added).toMatchObject({ enabled: false });
   await chat.goHome();
   await chat.ask("你好", { text: "你好。" });
   expect(model.requests.at(-1)?.system).not.toContain("周报");

@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from "node:fs";
+import { readFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { expect, test } from "vitest";
 import type { ScriptedCall } from "../../ai-core/testing/index.ts";
@@ -144,7 +144,7 @@ test("an uploaded deck stays as it was; a run is one undo step, and leaves the e
   await chat.goHome();
   away.resolve();
   const appendix = join(dirname(editor.path), "附录.pptx");
-  await until("the saved appendix", async () => existsSync(appendix) && textsIn(appendix).includes("Away"));
+  await expect.poll(() => textsIn(appendix)).toContain("Away");
   expect(chat.page.url()).not.toMatch(/thread|slides/);
   await chat.open("年报");
   expect(await shownPath(chat.page, "附录.pptx")).toBe(appendix);

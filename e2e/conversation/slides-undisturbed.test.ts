@@ -4,6 +4,7 @@ import {
   changeSetting,
   closeDialogOf,
   editorInPanel,
+  noticed,
   panelOf,
   pickFromThreadMenu,
   resizeWindow,
@@ -68,7 +69,7 @@ test("a deck of one's own stays in sight under menus and toasts, begins a thread
   const { launcher } = chat;
   await chat.ask("你好", { text: "你好。" });
   // A toast that is still there would push the next one down, and its time stands still while an editor has the focus.
-  await chat.page.getByText("模型接入成功").waitFor({ state: "detached" });
+  await noticed(chat.page, "模型接入成功");
   await changeSetting(chat.page, "主题", "深色");
   async function open(name: string) {
     launcher.program.launchAgain([home.write(name, deckSaying("Original"))]);
@@ -107,7 +108,7 @@ test("a deck of one's own stays in sight under menus and toasts, begins a thread
     await chat.window.mouse.click(700, 400);
     return !(await menu.isVisible());
   });
-  expect(await editor.page.evaluate("document.hasFocus()")).toBe(true);
+  await expect.poll(() => editor.page.evaluate("document.hasFocus()")).toBe(true);
   await launcher.invoke({ channel: "fontScale.set", payload: { value: 1 } });
   await resizeWindow(chat.window, 1440, 900);
   // For a while the browser still sends the pointer to where the view was.

@@ -27,7 +27,7 @@ test("a reply is read aloud when one asks, and in voice mode the next ones by th
   await chat.idle();
   await button("继续").click();
   await page.getByText("新的回复会自动朗读").waitFor();
-  expect(said.slice(2).map(({ text }) => text)).toEqual(["再看华北。"]);
+  await expect.poll(() => said.slice(2).map(({ text }) => text)).toEqual(["再看华北。"]);
   await button("退出语音模式").click();
   await chat.ask("好", { text: "不客气。" });
   expect(said).toHaveLength(3);

@@ -108,11 +108,12 @@ test("a turn is stopped, refused and cut off by a kill, and the thread goes on e
   await chat.list.getByRole("button", { name: "任务执行已停止" }).click();
   await chat.list.getByText("先看文件").waitFor();
 
-  await chat.ask("接着做", { text: "做完了" });
-  const { userTexts = [], assistantTexts = [] } = model.requests.at(-1) ?? {};
-  for (const text of ["写一篇长文", "排队的问题", "最后一件事", "接着做"]) expect(userTexts.join()).toContain(text);
-  for (const text of ["排队的答复", "这次可以了", "先看文件"]) expect(assistantTexts.join()).toContain(text);
+  model.script({ text: "做完了" });
+  await chat.list.getByRole("button", { name: "继续" }).click();
   await expect.poll(() => chat.answers()).toContain("做完了");
+  const { userTexts = [], assistantTexts = [] } = model.requests.at(-1) ?? {};
+  for (const text of ["写一篇长文", "排队的问题", "最后一件事", "继续"]) expect(userTexts.join()).toContain(text);
+  for (const text of ["排队的答复", "这次可以了", "先看文件"]) expect(assistantTexts.join()).toContain(text);
   await chat.list.press("Home");
   await expect.poll(async () => (await chat.answers()).slice(0, 2)).toEqual(["写到一半", "排队的答复"]);
 });
@@ -142,7 +143,7 @@ test("two threads stream at once without mixing, and strangers get nothing of ei
   const [own, foreign] = [{ Cookie: `${SESSION_COOKIE}=${session}` }, { Origin: "https://example.com" }];
   const read = (path: string, headers: Record<string, string>) => stranger.raw("GET", path, headers);
   const history = `/api/threads/${chat.threadId}/messages`;
-  expect((await read(history, own)).text).toContain("乙一乙二乙三");
+  await expect.poll(async () => (await read(history, own)).text).toContain("乙一乙二乙三");
   const attempts: Record<string, string>[] = [{}, { "X-Quorvel-User": "local" }, { ...own, ...foreign }];
   for (const headers of attempts) {
     expect([401, 403]).toContain((await read(history, headers)).status);

@@ -51,7 +51,7 @@ test("a person watches a team work, through a reload, a stop and a restart", asy
   await chat.stopButton.click();
   await chat.idle();
   await counted(chat, "已完成 3");
-  expect(await panelOf(chat.page).getByText("已取消").count()).toBe(2);
+  await expect.poll(() => panelOf(chat.page).getByText("已取消").count()).toBe(2);
   await work.getByText("已停止对话").waitFor();
 
   await button(chat, "群聊").click();

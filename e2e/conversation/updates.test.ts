@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { offerFeatures, sidebarOf, startLauncher } from "../driver/index.ts";
+import { noticed, offerFeatures, sidebarOf, startLauncher } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 
 test("a newer version is downloaded and handed to the desktop, and one that is required lets nobody past", async () => {
@@ -27,7 +27,7 @@ test("a newer version is downloaded and handed to the desktop, and one that is r
   await page.getByRole("progressbar", { name: "正在下载更新" }).waitFor();
   await button("重启更新").click();
   // Only the real backend could name the installer, and it has none.
-  await page.getByText("未能开始更新，请稍后重试。").waitFor();
+  await noticed(page, "未能开始更新，请稍后重试。");
   expect(app.log).toContain("install-ready not ok");
   expect(app.log).not.toContain("t".repeat(43));
 

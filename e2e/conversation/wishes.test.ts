@@ -1,7 +1,7 @@
 import { writeFileSync } from "node:fs";
 import { encode } from "fast-png";
 import { expect, test } from "vitest";
-import { offerWishes, pickFromUserMenu, sidebarOf, startLauncher } from "../driver/index.ts";
+import { noticed, offerWishes, pickFromUserMenu, sidebarOf, startLauncher } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 
 test("where there is a wish wall, wishes are made with pictures, backed, changed, rejected and deleted", async () => {
@@ -9,7 +9,6 @@ test("where there is a wish wall, wishes are made with pictures, backed, changed
   const app = await startLauncher(home);
   const { page, window } = app;
   const button = (name: string) => page.getByRole("button", { name, exact: true });
-  const notices = page.getByRole("region", { name: "通知" });
   await sidebarOf(page).getByRole("button", { name: "用户菜单" }).click();
   await page.getByRole("menuitem", { name: "设置", exact: true }).waitFor();
   expect(await page.getByRole("menuitem", { name: "心愿墙" }).count()).toBe(0);
@@ -37,7 +36,7 @@ test("where there is a wish wall, wishes are made with pictures, backed, changed
   await form.locator("input[type=file]").setInputFiles(home.path("现场.png"));
   await form.getByRole("img", { name: "图片 1" }).waitFor();
   await form.getByRole("button", { name: "发布", exact: true }).click();
-  await notices.getByText("心愿已发布").waitFor();
+  await noticed(page, "心愿已发布");
   await expect.poll(() => cards.count()).toBe(2);
   expect(wishes[0]).toMatchObject({ title: "会议纪要自动分发", type: "improvement", images: [{ id: "new-0" }] });
 
@@ -45,7 +44,7 @@ test("where there is a wish wall, wishes are made with pictures, backed, changed
   const editor = page.getByRole("dialog", { name: "编辑心愿" });
   await editor.getByRole("textbox", { name: "标题" }).fill("会议纪要自动发给参会人");
   await editor.getByRole("button", { name: "保存" }).click();
-  await notices.getByText("心愿已更新").waitFor();
+  await noticed(page, "心愿已更新");
   expect(wishes[0]).toMatchObject({ title: "会议纪要自动发给参会人", images: [{ id: "new-0" }] });
 
   await button("查看心愿：表格里能画甘特图").click();

@@ -88,7 +88,7 @@ test("a workbook with drawings is shown with all that lies on it, and is searche
   await sheets.getByText("华南连续三周下滑").waitFor();
   for (const name of ["公司标志", "各区销售额"]) {
     const picture = sheets.getByRole("img", { name });
-    expect(await picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(100);
+    await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(100);
   }
   await sheets.getByRole("cell", { name: "362" }).click();
   await expect.poll(() => bar.textContent()).toBe("C5362李敏：两家门店装修停业");

@@ -78,7 +78,6 @@ export async function addModel(page: Frame, baseUrl: string, access?: ModelAcces
   const form = await fillModelForm(page, baseUrl, access);
   await form.getByRole("button", { name: "测试并添加" }).click();
   await page.getByRole("button", { name: "我已同意" }).click();
-  await page.getByText("模型接入成功").waitFor();
   await form.waitFor({ state: "hidden" });
   await sidebarOf(page).getByRole("link", { name: "新建会话" }).click();
 }

@@ -35,8 +35,10 @@ export async function startToSplash(home: Home, { args, env }: ProgramOptions = 
 
 /** The main window alone has its shell on the loopback host, for the sake of its cookies. */
 function mainWindowOf(program: Program): Promise<Page> {
-  return until("the main window", () =>
-    program.windows.find((window) => window.url().includes("//127.0.0.1:1/") && window.frames().length > 1),
+  return until(
+    "the main window",
+    () => program.windows.find((window) => window.url().includes("//127.0.0.1:1/") && window.frames().length > 1),
+    START_PATIENCE_MS,
   );
 }
 

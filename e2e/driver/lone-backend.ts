@@ -5,8 +5,9 @@ import { join } from "node:path";
 import { findBrowser } from "@quorvel/desktop";
 import { type Browser, chromium, type Frame, type Page } from "playwright-core";
 import { BUILD_FOLDER } from "../../scripts/build/folder.mjs";
+import { keepNotices } from "./notices.ts";
 import type { Home } from "./program.ts";
-import { until } from "./waiting.ts";
+import { PATIENCE_MS, until } from "./waiting.ts";
 
 export interface LoneBackend {
   readonly window: Page;
@@ -33,6 +34,8 @@ export async function startLoneBackend(home: Home, env: NodeJS.ProcessEnv): Prom
     const link = await until("the login link", () => /log in at (\S+)/.exec(output)?.[1]);
     browser = await chromium.launch({ executablePath: findBrowser() });
     const context = await browser.newContext({ ignoreHTTPSErrors: true, viewport: { width: 1440, height: 900 } });
+    context.setDefaultTimeout(PATIENCE_MS);
+    keepNotices(context);
     const window = await context.newPage();
     await window.goto(link);
     return { window, page: window.mainFrame(), end };

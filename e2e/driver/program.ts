@@ -8,7 +8,8 @@ import { dirname, join } from "node:path";
 import { type Browser, chromium, type Page } from "playwright-core";
 import { ENTRY } from "../../scripts/build/folder.mjs";
 import { freePort } from "./free-port.ts";
-import { PATIENCE_MS, until } from "./waiting.ts";
+import { keepNotices } from "./notices.ts";
+import { PATIENCE_MS, START_PATIENCE_MS, until } from "./waiting.ts";
 
 export interface ProgramOptions {
   readonly args?: readonly string[];
@@ -49,10 +50,11 @@ export class Home {
     const ports = { TOVEL_PPTX_MCP_PORT: await freePort(), TOVEL_XLSX_MCP_PORT: await freePort() };
     const program = new Program(this, args, { ...ports, ...env });
     this.programs.push(program);
-    const port = await until("the browser", () => {
+    const portGiven = () => {
       if (program.process.exitCode !== null) throw new Error(`The program ended:\n${program.output}\n${this.log}`);
       return existsSync(portFile) && /^(\d+)\n/.exec(readFileSync(portFile, "utf8"))?.[1];
-    });
+    };
+    const port = await until("the browser", portGiven, START_PATIENCE_MS);
     await program.join(port);
     return program;
   }
@@ -120,8 +122,10 @@ export class Program {
   }
 
   async join(port: string): Promise<void> {
-    this.#browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults: true });
+    const options = { noDefaults: true, timeout: PATIENCE_MS };
+    this.#browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, options);
     for (const context of this.#browser.contexts()) {
+      keepNotices(context);
       context.setDefaultTimeout(PATIENCE_MS);
       // The platform answers the browser's questions; without a listener Playwright would.
       context.on("dialog", () => {});

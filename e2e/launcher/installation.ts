@@ -9,9 +9,10 @@ export function installInto(home: Home): void {
   // The main process looks for the rest from where it lies itself.
   cpSync(join(BUILD_FOLDER, "main"), home.path("copy/build/main"), { recursive: true });
   for (const part of ["backend", "bridges", "pages", "service-host", "workers"]) {
-    symlinkSync(join(BUILD_FOLDER, part), home.path(`copy/build/${part}`));
+    symlinkSync(join(BUILD_FOLDER, part), home.path(`copy/build/${part}`), "junction");
   }
-  for (const part of ["node_modules", "package.json"]) symlinkSync(join(ROOT, part), home.path(`copy/${part}`));
+  symlinkSync(join(ROOT, "node_modules"), home.path("copy/node_modules"), "junction");
+  cpSync(join(ROOT, "package.json"), home.path("copy/package.json"));
   home.entry = home.path("copy/build/main/entry.js");
 }
 

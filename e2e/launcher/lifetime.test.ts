@@ -94,6 +94,17 @@ onLinux.each(["at work", "while a quit is asking"])(
   },
 );
 
+onLinux("when the terminal closes, the program ends without a question, and keeps the work", async () => {
+  const { home, path, app } = await withUnsavedDeck();
+  app.program.process.kill("SIGHUP");
+  expect([await app.program.exited, textInFile(path), locksIn(home)]).toEqual([1, "Original", []]);
+  expect(app.log).toContain("the terminal has closed");
+  await expect.poll(() => processesOf(home)).toEqual([]);
+  const { program } = await startLauncher(home);
+  const offers = () => Promise.all(program.windows.map((window) => window.getByText("deck.pptx").count()));
+  await expect.poll(offers).toContain(1);
+});
+
 const START_PHASES = ["services host spawned", "main window created", "loading frontend URL", READY];
 
 onLinux.each(["main process", "browser"])(

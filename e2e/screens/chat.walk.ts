@@ -88,6 +88,8 @@ export const walk: Walk = async (home, camera) => {
   await camera.take(chat, "waiting");
   await chat.stopButton.click();
   await chat.idle();
+  await chat.list.getByRole("button", { name: "继续" }).waitFor();
+  await camera.take(chat, "stopped");
   await chat.ask("请继续", { status: 401, error: "Incorrect API key provided" });
   await takeMain("failure");
 };

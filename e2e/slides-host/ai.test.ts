@@ -49,7 +49,8 @@ function stream(editor: SlidesEditor) {
     const chunks: AiStreamChunk[] = [];
     await new Promise((resolve, reject) => {
       const stop = slidesApi.onAiStream((chunk) => {
-        chunks.push(chunk);
+        // Pings fill the pauses of a slow stream.
+        if (chunk.type !== "ping") chunks.push(chunk);
         if (chunk.type === "done" || chunk.type === "error") resolve(stop());
       });
       slidesApi

@@ -16,12 +16,14 @@ import { storeIn } from "./recovery-store.ts";
 
 const PROTECTION_OFF = "崩溃保护已关闭。";
 
-test("work that a kill cut off is offered at each start until it is exported", async () => {
+test("work that a kill cut off, in the middle of a text, is offered at each start until it is exported", async () => {
   const home = homeWithoutAutosave();
   const { env, hurry } = hurriedClock(home);
   const editor = await openDeck(home, deckSaying("Original"), env);
   const { path } = editor;
-  await setText(editor, "Unsaved");
+  await editor.click([900, 500]);
+  await editor.press("ControlOrMeta+a");
+  await editor.type("Unsaved");
   await hurry(() => checkpointed(editor, 1));
   await editor.program.kill();
 

@@ -92,3 +92,33 @@ test("text and a picture from another program become a text box and a picture", 
   await editor.press(PASTE);
   await expect.poll(slideXml).toContain("<p:pic>");
 });
+
+test("cells from a workbook become a table, or fill the one that is typed in, which grows", async () => {
+  const editor = await openDeck(testHome(), letteredDeck("A"));
+  const paste = async (text: string) => {
+    const formats = { "text/plain": text, "text/html": "<table><tr><td></table>" };
+    const picture = `"image/png": new OffscreenCanvas(80, 40).getContext("2d").canvas.convertToBlob()`;
+    const item = JSON.stringify(formats).replace(/}$/, `, ${picture}}`);
+    await editor.window.evaluate(`navigator.clipboard.write([new ClipboardItem(${item})])`);
+    await editor.press(PASTE);
+  };
+  const rows = async () => {
+    const { slides } = await savedDeck(editor);
+    const found = slides[0]?.xml.match(/<a:tr .*?<\/a:tr>/gs) ?? [];
+    return found.map((row) => Array.from(row.matchAll(/<a:t>([^<]*)/g), ([, text]) => text).join("|"));
+  };
+  await editor.click([900, 500]);
+  await paste("地区\t营收\r\n华东\t1,200\r\n");
+  await editor.page.getByText("已插入 2 行 2 列的表格").waitFor();
+  expect(await rows()).toEqual(["地区|营收", "华东|1,200"]);
+  await editor.press("ControlOrMeta+z");
+  expect(await rows()).toEqual([]);
+  await editor.press("ControlOrMeta+y");
+
+  await editor.click([480, 290]);
+  await editor.page.getByRole("tab", { name: "表格", exact: true }).waitFor();
+  await editor.click([480, 290]);
+  await editor.page.getByRole("textbox", { name: "幻灯片文字" }).waitFor();
+  await paste("x\t1\ny\t2\n");
+  await expect.poll(rows).toContain("y|2");
+});

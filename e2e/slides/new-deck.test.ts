@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
 import { createBlankPptx } from "../../pptx-runtime/pptx-engine/index.ts";
-import { compose, openDeck } from "../driver/index.ts";
+import { compose, openDeck, pickPath } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
+import { discPng } from "./format-deck.ts";
 
 test("a blank deck gets a nested list, and a drawn shape takes text from an input method", async () => {
   const editor = await openDeck(testHome(), await createBlankPptx());
@@ -28,4 +29,37 @@ test("a blank deck gets a nested list, and a drawn shape takes text from an inpu
 
   const slide = (await editor.save())("ppt/slides/slide2.xml");
   expect(slide).toMatch(/roundRect.*anchor="ctr".*algn="ctr".*开始/);
+});
+
+test("Ctrl+Enter leads through the placeholders to a new slide, whose layout and picture leave no empty ones", async () => {
+  const home = testHome();
+  const editor = await openDeck(home, await createBlankPptx());
+  const text = editor.page.getByRole("textbox", { name: "幻灯片文字" });
+  await editor.press("ControlOrMeta+m");
+  await editor.page.getByText("第 2 张，共 2 张").waitFor();
+  for (const typed of ["Title", "Body"]) {
+    await editor.press("ControlOrMeta+Enter");
+    await text.waitFor();
+    await editor.type(typed);
+    await text.getByText(typed).waitFor();
+  }
+  await editor.press("ControlOrMeta+Enter");
+  await editor.page.getByText("第 3 张，共 3 张").waitFor();
+  await editor.tab("插入");
+  await editor.button("图片").click();
+  await pickPath(editor.window, home.write("disc.png", discPng(800, 600)));
+  await editor.button("裁剪").waitFor();
+  await editor.answered();
+
+  await editor.press("ControlOrMeta+m");
+  await editor.page.getByText("第 4 张，共 4 张").waitFor();
+  await editor.tab("开始");
+  await editor.page.getByRole("button", { name: "版式", exact: true }).click();
+  await editor.page.getByRole("option", { name: "仅标题" }).click();
+  await editor.answered();
+
+  const part = await editor.save();
+  const placeholders = [2, 3, 4].map((slide) => part(`ppt/slides/slide${slide}.xml`).match(/<p:ph /g)?.length);
+  expect(placeholders).toEqual([2, 1, 1]);
+  expect(part("ppt/slides/slide2.xml")).toMatch(/type="title".*>Title<.*>Body</s);
 });

@@ -63,7 +63,7 @@ test("chosen cells are formatted, merged, split and cleared, and the others left
     await act();
     expect((await savedTable(editor)).where(part), part).toBe(cells);
   }
-  expect(await editor.button("在下方插入行").isDisabled()).toBe(true);
+  await expect.poll(() => editor.button("在下方插入行").isDisabled()).toBe(true);
   await editor.button("标题行").click();
   expect((await savedTable(editor)).xml).toMatch(/firstRow="1".*<a:t>a</);
 });

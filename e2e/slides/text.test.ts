@@ -139,6 +139,16 @@ test.each(["selected text", "a selected shape"])("each format reaches the file f
   }
 });
 
+test("a word stays selected while a menu is used", async () => {
+  const editor = await open();
+  await typeAt(editor, [90, 215]);
+  await editor.press("End", "ControlOrMeta+Shift+ArrowLeft");
+  await editor.button("行距").click();
+  await editor.choose("1.5");
+  await editor.button("加粗").click();
+  expect((await editor.save())(SLIDE)).toMatch(/<a:t>Plain <\/a:t>(?:(?!<a:t>).)*b="1"(?:(?!<a:t>).)*<a:t>words</);
+});
+
 test("a link, the format painter and replacing across runs", async () => {
   const editor = await open();
   await typeAt(editor, [90, 215]);

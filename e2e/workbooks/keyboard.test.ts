@@ -1,10 +1,19 @@
+import type { CDPSession } from "playwright-core";
 import { afterAll, expect, test } from "vitest";
 import { closeBrowser, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
+import { deferred } from "../../shared/index.ts";
+import type { WorkbookBridge } from "../../shared/workbook/index.ts";
 import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
 import { cellsOf } from "../../xlsx-runtime/testing/saves.ts";
 import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
 
 afterAll(closeBrowser);
+
+/** As an input method does: letters that become a word. */
+async function compose(devTools: CDPSession, word: string): Promise<void> {
+  await devTools.send("Input.imeSetComposition", { text: "fu", selectionStart: 2, selectionEnd: 2 });
+  await devTools.send("Input.insertText", { text: word });
+}
 
 test("what is typed before the workbook can be seen is in its cells", async () => {
   const bytes = smallWorkbook([
@@ -15,7 +24,7 @@ test("what is typed before the workbook can be seen is in its cells", async () =
   await page.keyboard.press("Tab");
   await page.keyboard.type("=A1+1", { delay: 100 });
   await page.keyboard.press("Enter");
-  await page.keyboard.type("last");
+  await compose(await page.context().newCDPSession(page), "已付款");
   await page.keyboard.press("Enter");
   await page.getByText("已打开 a.xlsx").first().waitFor();
   await page.keyboard.press("Control+s");
@@ -24,8 +33,54 @@ test("what is typed before the workbook can be seen is in its cells", async () =
     A1: 41,
     B1: "=A1+1",
     D1: "=IF(A1=0,0,A1+C1)",
-    A2: "last",
+    A2: "已付款",
   });
+  expect(problems).toEqual([]);
+  await close();
+});
+
+test("the rest of a file comes in beside what is being typed", async () => {
+  const bytes = smallWorkbook([{ rows: `<row r="1"><c r="A1"><v>7</v></c></row>` }]);
+  const book = await openWorkbookBytes(bytes, "a.xlsx");
+  const rest = deferred();
+  let reads = 0;
+  const { page, host, problems, close } = await openWorkbookPage({
+    ...{ bytes, name: "a.xlsx" },
+    answers: {
+      async readWorkbookRange({ sessionId: _, ...request }: Parameters<WorkbookBridge["readWorkbookRange"]>[0]) {
+        reads += 1;
+        if (reads > 1) await rest.promise;
+        return book.readRange(request);
+      },
+    },
+  });
+  await page.locator("main [contenteditable=true]:focus").waitFor({ state: "attached" });
+  await page.keyboard.type("4");
+  rest.resolve();
+  await page.waitForFunction(() => performance.getEntriesByName("workbook loaded").length > 0);
+  await page.keyboard.type("2");
+  await page.keyboard.press("Enter");
+  await page.keyboard.press("Control+s");
+  await expect.poll(() => host.saved.length).toBe(1);
+  expect(cellsOf(await openWorkbookBytes(host.saved[0] ?? new Uint8Array(), "a.xlsx"))).toEqual({ A1: 42 });
+  expect(problems).toEqual([]);
+  await close();
+});
+
+test("the formula bar takes what is typed after a click, and the next cell what follows", async () => {
+  const rows = `<row r="1"><c r="A1"><v>7</v></c></row>`;
+  const { page, host, problems, close } = await openWorkbookPage({ bytes: smallWorkbook([{ rows }]), name: "a.xlsx" });
+  await page.locator("main [contenteditable=true]:focus").waitFor({ state: "attached" });
+  await page.locator("[data-u-comp=formula-bar]").click({ position: { x: 400, y: 14 } });
+  await page.locator("[id$=FORMULA_BAR]:focus").waitFor({ state: "attached" });
+  await page.keyboard.type("0");
+  await page.keyboard.press("Enter");
+  await compose(await page.context().newCDPSession(page), "已付款");
+  await page.keyboard.press("Enter");
+  await page.keyboard.press("Control+s");
+  await expect.poll(() => host.saved.length).toBe(1);
+  const saved = await openWorkbookBytes(host.saved[0] ?? new Uint8Array(), "a.xlsx");
+  expect(cellsOf(saved)).toEqual({ A1: 70, A2: "已付款" });
   expect(problems).toEqual([]);
   await close();
 });
@@ -90,6 +145,10 @@ test("nothing that is typed is lost while a rule's formula checks the cell befor
     await page.keyboard.type(word);
     await page.keyboard.press(key);
   }
+  for (const word of ["已付款", "未付款"]) {
+    await compose(devTools, word);
+    await page.keyboard.press("Enter");
+  }
   await page.keyboard.type("much too long");
   await page.keyboard.press("Enter");
   await page.keyboard.type("typed ahead");
@@ -101,6 +160,8 @@ test("nothing that is typed is lost while a rule's formula checks the cell befor
     A1: "Paid",
     A2: "Open",
     B2: "Next",
+    B3: "已付款",
+    B4: "未付款",
   });
   expect(problems).toEqual([]);
   await close();

@@ -3,7 +3,6 @@ import { afterAll, expect, test } from "vitest";
 import { closeBrowser, openWorkbookPage, type WorkbookPage } from "../../renderer/workbook/testing/page.ts";
 import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
 import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
-import { PATIENCE_MS } from "../driver/waiting.ts";
 
 afterAll(closeBrowser);
 
@@ -28,7 +27,6 @@ async function goTo(opened: WorkbookPage, address: string): Promise<void> {
 test("a long sheet is opened, edited far down, and saved with what depends on it", async () => {
   const opened = await openWorkbookPage({ bytes: longWorkbook(), name: "长表.xlsx" });
   const { page, host, problems } = opened;
-  page.setDefaultTimeout(PATIENCE_MS);
   await page.waitForFunction(() => performance.getEntriesByName("workbook loaded").length > 0);
   await goTo(opened, `A${ROWS}`);
   await page.keyboard.type("0");

@@ -4,7 +4,6 @@ import { closeBrowser, openWorkbookPage } from "../../renderer/workbook/testing/
 import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
 import { cellsOf } from "../../xlsx-runtime/testing/saves.ts";
 import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
-import { PATIENCE_MS } from "../driver/waiting.ts";
 
 afterAll(closeBrowser);
 
@@ -12,7 +11,6 @@ test("a folded group closes after a choice, which is made for the whole selectio
   const rows = '<row r="2"><c r="B2"><v>3</v></c></row><row r="3"><c r="B3"><v>4</v></c></row>';
   const bytes = smallWorkbook([{ rows }]);
   const { page, host, problems, close } = await openWorkbookPage({ bytes, name: "窄.xlsx", width: 640 });
-  page.setDefaultTimeout(PATIENCE_MS);
   await page.waitForFunction(() => performance.getEntriesByName("workbook loaded").length > 0);
   await page.getByText("已打开 窄.xlsx").first().waitFor({ state: "attached" });
   const nameBox = page.getByRole("textbox", { name: "名称框" });
@@ -29,7 +27,7 @@ test("a folded group closes after a choice, which is made for the whole selectio
   // The cell that is typed into, and not the selection's first.
   await expect.poll(() => nameBox.inputValue()).toBe("B3");
   await page.keyboard.press("Control+s");
-  await expect.poll(() => host.saved.length, { timeout: PATIENCE_MS }).toBe(1);
+  await expect.poll(() => host.saved.length).toBe(1);
   expect(cellsOf(await openWorkbookBytes(host.saved[0] ?? new Uint8Array(), "窄.xlsx"), "sheet-1")).toEqual({});
   expect(problems).toEqual([]);
   await close();

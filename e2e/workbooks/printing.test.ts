@@ -20,7 +20,7 @@ test("what lies over the cells is printed with them, on the pages where it lies"
   await page.getByText("已打开 预算.xlsx").first().waitFor();
   await page.getByRole("button", { name: "文件" }).first().click();
   await page.getByText("导出为 PDF…").click();
-  await expect.poll(() => sent.length, { timeout: 20_000 }).toBe(1);
+  await expect.poll(() => sent.length).toBe(1);
   const { html } = workbookExportPdfRequestSchema.parse(sent[0]);
   const pages = html.split("<table").slice(1);
   expect(pages.map((each) => [each.includes("108.00%"), each.includes("预算与实际")])).toEqual([
@@ -41,11 +41,11 @@ test("Ctrl+P prints the same pages, with what was just typed", async () => {
   await page.getByText("已打开 预算.xlsx").first().waitFor();
   await page.keyboard.type("Neu");
   await page.keyboard.press("Control+P");
-  await expect.poll(() => printed.length, { timeout: 20_000 }).toBe(1);
+  await expect.poll(() => printed.length).toBe(1);
   expect(printed[0]).toMatch(/@page\s*\{size:/);
   expect(printed[0]).toContain(">Neu<");
   expect(printed[0]).toContain("108.00%");
-  expect(await page.locator("iframe").count()).toBe(0);
+  await expect.poll(() => page.locator("iframe").count()).toBe(0);
   expect(problems).toEqual([]);
   await close();
 });
@@ -76,7 +76,7 @@ test("each page has its titles, and a long text ends where the next one begins",
   await page.getByText("已打开 titles.xlsx").first().waitFor();
   await page.getByRole("button", { name: "文件" }).first().click();
   await page.getByText("导出为 PDF…").click();
-  await expect.poll(() => sent.length, { timeout: 20_000 }).toBe(1);
+  await expect.poll(() => sent.length).toBe(1);
   expect(problems).toEqual([]);
   await page.setContent(workbookExportPdfRequestSchema.parse(sent[0]).html);
   const across = page.locator(".across");
@@ -93,5 +93,31 @@ test("each page has its titles, and a long text ends where the next one begins",
       return [endOf(0) <= startOf(1), endOf(2) > startOf(4)];
     });
   expect(reach).toEqual([true, true]);
+  await close();
+});
+
+test("each print area begins a page of its own", async () => {
+  const cell = (row: number) => `<row r="${row}"><c r="B${row}" t="str"><v>Row ${row}</v></c></row>`;
+  const area = '<definedName name="_xlnm.Print_Area" localSheetId="0">S!$A$1:$B$2,S!$B$4:$C$5</definedName>';
+  const bytes = smallWorkbook([{ name: "S", rows: [1, 2, 3, 4, 5, 6].map(cell).join("") }], {
+    after: `<definedNames>${area}</definedNames>`,
+  });
+  const sent: unknown[] = [];
+  const exportPdf = (request: unknown) => {
+    sent.push(request);
+    return { canceled: true };
+  };
+  const { page, problems, close } = await openWorkbookPage({ bytes, name: "areas.xlsx", answers: { exportPdf } });
+  await page.getByText("已打开 areas.xlsx").first().waitFor();
+  await page.getByRole("button", { name: "文件" }).first().click();
+  await page.getByText("导出为 PDF…").click();
+  await expect.poll(() => sent.length).toBe(1);
+  const { html } = workbookExportPdfRequestSchema.parse(sent[0]);
+  const pages = html.split('class="across"').slice(1);
+  expect(pages.map((each) => each.match(/Row \d/g))).toEqual([
+    ["Row 1", "Row 2"],
+    ["Row 4", "Row 5"],
+  ]);
+  expect(problems).toEqual([]);
   await close();
 });

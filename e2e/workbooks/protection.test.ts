@@ -3,7 +3,6 @@ import { afterAll, expect, test } from "vitest";
 import { budgetWorkbook } from "../../renderer/previews/workbook/testing/budget.ts";
 import { closeBrowser, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
 import { mainXml, smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
-import { PATIENCE_MS } from "../driver/waiting.ts";
 
 afterAll(closeBrowser);
 
@@ -20,7 +19,6 @@ test("a locked cell says so at the first key, and an unlocked one is typed into"
   };
   const bytes = smallWorkbook([sheet], { parts: [{ kind: "styles", path: "xl/styles.xml", content: STYLES }] });
   const { page, problems, close } = await openWorkbookPage({ bytes, name: "保护.xlsx" });
-  page.setDefaultTimeout(PATIENCE_MS);
   await page.waitForFunction(() => performance.getEntriesByName("workbook loaded").length > 0);
   await page.keyboard.type("42");
   await page.getByText("工作表受保护，锁定的单元格不能更改").first().waitFor();
@@ -35,17 +33,15 @@ test("a locked cell says so at the first key, and an unlocked one is typed into"
 
 test("on a protected sheet a chart stays", async () => {
   const { page, problems, close } = await openWorkbookPage({ bytes: budgetWorkbook(), name: "预算.xlsx" });
-  page.setDefaultTimeout(PATIENCE_MS);
   await page.waitForFunction(() => performance.getEntriesByName("workbook loaded").length > 0);
   await page.getByRole("tab", { name: "审阅" }).click();
   await page.getByRole("button", { name: "保护工作表", exact: true }).click();
   const objects = page.locator("[data-visual]");
-  const count = await objects.count();
   await objects.first().click();
   await page.locator("[data-visual]:focus").waitFor();
   await page.keyboard.press("Delete");
   await page.getByText("工作表受保护，图表、图片和形状不能更改").first().waitFor();
-  expect(await objects.count()).toBe(count);
+  expect(await objects.count()).toBe(4);
   expect(problems).toEqual([]);
   await close();
 });

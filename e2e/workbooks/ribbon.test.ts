@@ -47,7 +47,7 @@ test("what people do with the ribbon, the name box and the dialogs is in the sav
   await press("标题");
   await press("从右到左显示");
   await page.keyboard.press("Control+s");
-  await expect.poll(() => host.saved.length, { timeout: 20_000 }).toBe(1);
+  await expect.poll(() => host.saved.length).toBe(1);
 
   const saved = await openWorkbookBytes(host.saved[0] ?? new Uint8Array(), "销售.xlsx");
   const [sheet] = saved.file.sheets;

@@ -45,5 +45,5 @@ test("a workbook is saved over another program's changes only when asked, and ou
   process.kill(Number(sidecar), "SIGKILL");
   await type("9");
   await keyboard.press("Control+s");
-  await until("the second save", async () => (await cells()).A2 === 9);
+  await expect.poll(cells).toEqual({ A1: 8, A2: 9 });
 });

@@ -25,7 +25,6 @@ afterAll(closeBrowser);
 
 test("charts, shapes, pictures and sparklines are put over the cells, follow them, and are saved", async () => {
   const { page, host, problems, close } = await openWorkbookPage({ bytes: QUARTERS, name: "季度.xlsx" });
-  page.setDefaultTimeout(12_000);
   await page.getByText("已打开 季度.xlsx").first().waitFor();
   const nameBox = page.getByRole("textbox", { name: "名称框" });
   const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
@@ -96,7 +95,7 @@ test("charts, shapes, pictures and sparklines are put over the cells, follow the
     .toEqual([expect.stringContaining("1,000")]);
 
   await page.keyboard.press("Control+s");
-  await expect.poll(() => host.saved.length, { timeout: 20_000 }).toBe(1);
+  await expect.poll(() => host.saved.length).toBe(1);
   const { file } = await openWorkbookBytes(host.saved[0] ?? new Uint8Array(), "季度.xlsx");
   expect(
     file.visuals.map(({ kind, shapeType, lineEnd, mediaType }) => [kind, shapeType ?? mediaType, lineEnd]),

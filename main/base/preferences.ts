@@ -1,6 +1,7 @@
 /** The desktop's preferences, in one small file. A damaged file reads as an empty one. */
-import { mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
+import { renameSync } from "@quorvel/service-host/held-files";
 import { isPlainRecord } from "../../shared/index.ts";
 
 export type PreferenceKey =

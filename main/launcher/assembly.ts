@@ -1,12 +1,13 @@
 /** Puts the launcher's record together. Nothing here needs the browser, or starts anything. */
 import type { StartupStateSnapshot } from "../../shared/desktop/index.ts";
+import { errorMessage } from "../../shared/index.ts";
 import { DocumentQueue, FontScale, Preferences } from "../base/index.ts";
 import { DesktopPet } from "../pet/index.ts";
 import { getDesktopSpoolWriter, StartupStateController } from "../services/index.ts";
 import { createShellServices, restartApp } from "../shell/index.ts";
 import { createDesktopRecovery, MainWindow } from "../window/index.ts";
 import { Activations } from "./activation/dispatch.ts";
-import { attempt } from "./log.ts";
+import { logMain } from "./log.ts";
 import { requestRestartExit } from "./quit/intent.ts";
 import { petSystem } from "./settings.ts";
 import { type Launcher, type LaunchFacts, launchIdentity } from "./state.ts";
@@ -39,9 +40,11 @@ export function assembleLauncher(facts: LaunchFacts): Launcher {
     onThread(threadId) {
       const { workbooks, xlsxSurfaceMode } = launcher;
       if (!workbooks || xlsxSurfaceMode !== "independent-window") return;
-      void attempt("Xlsx thread binding", () =>
-        workbooks.host.bindAgentThreadToHost(threadId, workbooks.surfaces.host),
-      );
+      try {
+        workbooks.host.bindAgentThreadToHost(threadId, workbooks.surfaces.host);
+      } catch (error) {
+        logMain(`Xlsx thread binding skipped: ${errorMessage(error)}`, "WARN");
+      }
     },
     loadRoute: async (route) => mainWindow.getMainWindow()?.page.load(new URL(route, launcher.urls?.frontendUrl).href),
   });

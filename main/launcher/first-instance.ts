@@ -63,4 +63,11 @@ function listen(launcher: Launcher): void {
     void app.quit();
   };
   for (const signal of ["SIGINT", "SIGTERM"]) process.on(signal, onSignal);
+  process.on("SIGHUP", () => onTerminalClosed(launcher));
+}
+
+/** On Windows the process is killed a few seconds after the terminal's window has closed, which is too short for a question. */
+function onTerminalClosed(launcher: Launcher): void {
+  if (launcher.app.isReady) abandon(launcher, "the terminal has closed");
+  else void launcher.app.exit(1);
 }

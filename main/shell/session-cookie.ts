@@ -3,9 +3,10 @@
  * session cookie in one file, under the system's data protection. Nothing here fails, or logs the cookie.
  */
 import { existsSync } from "node:fs";
-import { mkdir, readFile, rename, writeFile } from "node:fs/promises";
+import { mkdir, readFile, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import type { CookieJar } from "@quorvel/desktop";
+import { rename } from "@quorvel/service-host/held-files";
 import { z } from "zod";
 import { compact, errorMessage } from "../../shared/index.ts";
 import { appendLog, type Installation, resolveLumaroUserDataRoot } from "../base/index.ts";

@@ -89,7 +89,7 @@ test("styles are kept by name and beside a deck, and never through a link", asyn
     expect(await saveStyleTemplate(templates, name, style)).toMatchObject({ error: "Invalid template name" });
   await saveStyleTemplate(templates, " Blue ", style);
   expect(await saveStyleSidecar(write("Deck.PPTX", ""), style)).toEqual({ ok: true });
-  symlinkSync(join(folder, "Deck.styleskill.json"), join(templates, "Link.json"));
+  symlinkSync(join(folder, "Deck.styleskill.json"), join(templates, "Link.json"), "junction");
   expect(await listStyleTemplates(templates)).toEqual([{ name: "Blue", topic: "t", createdAt: "now" }]);
   expect(await loadStyleTemplate(templates, "Blue")).toMatchObject({ styleSkill: "blue" });
   expect(await loadStyleTemplate(templates, "Link")).toMatchObject({ ok: false });

@@ -1,10 +1,17 @@
 /** Which pictures each view has been sent, so that none crosses twice. */
-import { PICTURE_REFERENCE_PREFIX, type PictureMessage, replaceTexts } from "../../pptx-runtime/src/shared/index.ts";
+import {
+  PICTURE_REFERENCE_PREFIX,
+  type PictureMessage,
+  type RenderSlide,
+  replaceTexts,
+} from "../../pptx-runtime/src/shared/index.ts";
 import { getOrCreate } from "../../shared/index.ts";
 
 const PICTURE_HEAD = /^data:(image\/[\w.+-]+);base64,/;
 
 interface Sent {
+  /** By the render that they were made of. Nobody changes one. */
+  readonly slides: WeakMap<RenderSlide, RenderSlide>;
   /** By data URL. All renders of a picture share one string, so finding it again compares no bytes. */
   readonly references: Map<string, string>;
   readonly dataUrls: Map<string, string>;
@@ -23,6 +30,16 @@ export class ViewPictures {
   /** The value with a reference in the place of each picture. Those that the view lacks are sent now, ahead of it. */
   byReference<Value>(webContentsId: number, value: Value): Value {
     return replaceTexts(value, (text, key) => (key === "dataUrl" ? this.#reference(webContentsId, text) : text));
+  }
+
+  slideByReference(webContentsId: number, slide: RenderSlide): RenderSlide {
+    const { slides } = this.#sentTo(webContentsId);
+    return getOrCreate(slides, slide, () => this.byReference(webContentsId, slide));
+  }
+
+  #sentTo(webContentsId: number): Sent {
+    const create = (): Sent => ({ slides: new WeakMap(), references: new Map(), dataUrls: new Map() });
+    return getOrCreate(this.#views, webContentsId, create);
   }
 
   /** The way back, for a call in which the page has put a picture's address. */
@@ -46,7 +63,7 @@ export class ViewPictures {
     const reference = PICTURE_REFERENCE_PREFIX + ++this.#lastNumber;
     const bytes = Buffer.from(dataUrl.slice(head.length), "base64");
     this.#send(webContentsId, { kind: "picture", reference, mime, bytes });
-    const sent = getOrCreate(this.#views, webContentsId, () => ({ references: new Map(), dataUrls: new Map() }));
+    const sent = this.#sentTo(webContentsId);
     sent.references.set(dataUrl, reference);
     sent.dataUrls.set(reference, dataUrl);
     return reference;

@@ -16,7 +16,7 @@ export interface WindowRecoveryObserver {
 }
 
 export type LoadingWindow = Pick<DesktopWindow, "isDestroyed" | "state" | "setState"> & {
-  readonly page: Pick<DesktopPage, "url" | "on" | "load" | "reload">;
+  readonly page: Pick<DesktopPage, "url" | "isLoading" | "isCrashed" | "on" | "load" | "reload">;
 };
 
 const MAX_INITIAL_LOAD_RETRIES = 3;
@@ -74,9 +74,7 @@ export class FrontendLoader {
     const delay = count * INITIAL_LOAD_RETRY_BASE_MS;
     this.#recoveryReloadInFlight = true;
     logWindow(`recovery reload ${count}/${MAX_RENDERER_GONE_RETRIES} (${reason}) of ${cut(url)} in ${delay}ms`, "WARN");
-    // Loading the present address anew would give the bridge to a site that the page went to by itself.
-    const reload = () => (pending ? this.#page?.load(pending) : this.#page?.reload());
-    setTimeout(() => warnOnFailure(reload(), "recovery reload"), delay);
+    setTimeout(() => void this.#reload(pending), delay);
     return true;
   }
 
@@ -104,6 +102,18 @@ export class FrontendLoader {
 
   get #page(): LoadingWindow["page"] | undefined {
     return this.#window?.isDestroyed ? undefined : this.#window?.page;
+  }
+
+  async #reload(pending: string | undefined): Promise<void> {
+    try {
+      // Loading the present address anew would give the bridge to a site that the page went to by itself.
+      await (pending ? this.#page?.load(pending) : this.#page?.reload());
+    } catch (error) {
+      logWindow(`recovery reload failed: ${errorMessage(error)}`, "WARN");
+      // A process that ends before the document is there takes the load with it, and nothing else tells of its end.
+      const isLeftEmpty = errorCode(error) === ABORTED && this.#page?.isLoading === false && !this.#page.isCrashed;
+      if (isLeftEmpty) this.#onRendererGone({ reason: "unknown", exitCode: 0 });
+    }
   }
 
   #onLoadFailed({ code, errorNumber, url }: LoadError): void {

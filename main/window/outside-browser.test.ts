@@ -5,7 +5,6 @@ import { recordingTools } from "../../packages/desktop/testing/recording-tools.t
 import { openInBrowser, openIncognito } from "./outside-browser.ts";
 
 const LOGIN = "https://example.com/login?code=secret&x=$(y)";
-const PATIENTLY = { timeout: 60_000 };
 
 function machine(system: NodeJS.Platform, openerWorks = true) {
   const tools = recordingTools();
@@ -29,7 +28,7 @@ describe.skipIf(process.platform === "win32")("links that leave the program", ()
     tools.install("microsoft-edge");
     await openIncognito(surroundings, "--gpu-launcher=evil");
     await openIncognito(surroundings, LOGIN);
-    await expect.poll(() => tools.calls("microsoft-edge"), PATIENTLY).toEqual([`--inprivate|${LOGIN}`]);
+    await expect.poll(() => tools.calls("microsoft-edge")).toEqual([`--inprivate|${LOGIN}`]);
     expect(opened).toEqual([LOGIN, "--gpu-launcher=evil"]);
     expect(log()).not.toContain("secret");
   });
@@ -44,6 +43,6 @@ describe.skipIf(process.platform === "win32")("links that leave the program", ()
     renameSync(tools.install("edge"), join(folder, "msedge.exe"));
     vi.stubEnv("PROGRAMFILES_X86", tools.home);
     await openInBrowser(surroundings, LOGIN);
-    await expect.poll(() => tools.calls("edge"), PATIENTLY).toEqual([LOGIN]);
+    await expect.poll(() => tools.calls("edge")).toEqual([LOGIN]);
   });
 });

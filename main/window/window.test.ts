@@ -63,6 +63,8 @@ function scriptedLoader() {
   const page = {
     url: FRONTEND,
     failure: "",
+    isLoading: false,
+    isCrashed: false,
     on(name: string, listener: () => void) {
       events.on(name, listener);
       return () => void events.off(name, listener);
@@ -135,4 +137,11 @@ test("a crashed page is reloaded twice without being trusted anew; only an ackno
   loader.acknowledgeRendererRecovery();
   await crash();
   expect(story).toEqual(["reload at 1500", "reload at 4500", "spent: renderer-crash", "reload at 6000"]);
+});
+
+test("a reload that is aborted, with nothing in its place, is one more crash", async () => {
+  const { page, story, crash } = scriptedLoader();
+  page.failure = "ERR_ABORTED";
+  await crash();
+  expect(story).toEqual(["reload at 1500", "reload at 4500", "spent: renderer-crash"]);
 });

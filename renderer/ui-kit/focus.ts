@@ -28,17 +28,23 @@ function captureNeighbour(element: HTMLElement): () => HTMLElement | null | unde
   return () => places.find((place) => place?.isConnected)?.querySelector<HTMLElement>(CONTROL);
 }
 
-/** Gives a function that puts focus back on the element, with the text selection that it has now. */
+const lengthOf = (node: Node) => (node instanceof CharacterData ? node.length : node.childNodes.length);
+
+/**
+ * Gives a function that puts focus back on the element, with the text selection that it has now. A range would not do:
+ * it collapses when the text's editor marks the selected words, as it may for as long as it has no focus.
+ */
 function captureFocus(element: EventTarget | null): () => void {
   if (!(element instanceof HTMLElement)) return () => {};
   const selection = getSelection();
-  const range = element.isContentEditable && selection?.rangeCount ? selection.getRangeAt(0).cloneRange() : undefined;
+  const { anchorNode, anchorOffset = 0, focusNode, focusOffset = 0 } = (element.isContentEditable && selection) || {};
+  const isThere = (node: Node, offset: number) => element.contains(node) && offset <= lengthOf(node);
   const findNeighbour = captureNeighbour(element);
   return () => {
     if (!element.isConnected) return findNeighbour()?.focus();
     element.focus({ preventScroll: true });
-    if (!range || !element.contains(range.commonAncestorContainer)) return;
-    selection?.setBaseAndExtent(range.startContainer, range.startOffset, range.endContainer, range.endOffset);
+    if (!anchorNode || !focusNode || !isThere(anchorNode, anchorOffset) || !isThere(focusNode, focusOffset)) return;
+    selection?.setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset);
   };
 }
 
@@ -62,12 +68,13 @@ export function captureOrigin(): () => void {
 }
 
 export function watchFocus(): () => void {
-  const onFocusOut = (event: FocusEvent) => {
+  // Before the text's editor hears of it, and marks what is selected.
+  const onBlur = (event: FocusEvent) => {
     if (isWithin(event.target, BORROWER)) return;
     lender = isWithin(event.relatedTarget, BORROWER) ? captureFocus(event.target) : undefined;
   };
-  document.addEventListener("focusout", onFocusOut, true);
-  return () => document.removeEventListener("focusout", onFocusOut, true);
+  document.addEventListener("blur", onBlur, true);
+  return () => document.removeEventListener("blur", onBlur, true);
 }
 
 /** If the ribbon or a pop-up has borrowed focus, gives it back. */

@@ -1,6 +1,6 @@
 /**
- * Writes every letter beyond ASCII in a page's scripts as its number. A single one makes the browser hold the whole file at
- * twice the size, and take half as long again to parse it. Not for scripts that show people a `String.raw`.
+ * Writes every letter beyond ASCII in a program's scripts as its number. A single one makes the engine hold the whole file
+ * at twice the size, and take half as long again to parse it. Not for scripts that show people a `String.raw`.
  */
 import type { Plugin } from "vite";
 

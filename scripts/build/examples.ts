@@ -2,8 +2,10 @@
 import { fork, spawnSync } from "node:child_process";
 import { createHash, randomUUID } from "node:crypto";
 import { once } from "node:events";
-import { cpSync, existsSync, readdirSync, readFileSync, renameSync, rmSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync } from "node:fs";
+import { cp, rm } from "node:fs/promises";
 import { join } from "node:path";
+import { rename } from "@quorvel/service-host/held-files";
 import { ROOT } from "../source-files.ts";
 
 const MAKER = join(ROOT, "scripts", "examples");
@@ -25,21 +27,21 @@ export async function makeExamples(folder: string): Promise<void> {
   const digest = createHash("sha256").update(fonts());
   for (const path of EXAMPLE_SOURCES) digest.update(readFileSync(path));
   const kept = join(KEPT, digest.digest("hex").slice(0, 16));
+  let made = kept;
   if (!existsSync(kept)) {
     // In a process of its own, which takes a core that the bundler leaves idle.
     const draft = join(KEPT, randomUUID());
     const [code] = await once(fork(join(MAKER, "main.ts"), [draft]), "exit");
     if (code !== 0) {
-      rmSync(draft, { recursive: true, force: true });
+      await rm(draft, { recursive: true, force: true });
       if (process.env.CI) throw new Error("The gallery's examples could not be made");
       return console.error("The gallery's examples could not be made. Its cases show none.");
     }
-    try {
-      renameSync(draft, kept);
-    } catch {
-      // Another build was faster.
-      rmSync(draft, { recursive: true });
-    }
+    // It fails where another build was faster.
+    await rename(draft, kept).catch(() => {
+      made = draft;
+    });
   }
-  cpSync(kept, folder, { recursive: true });
+  await cp(made, folder, { recursive: true });
+  if (made !== kept) await rm(made, { recursive: true });
 }

@@ -28,7 +28,8 @@ const noteSources: Plugin = {
   },
 };
 
-rmSync(BUILD_FOLDER, { recursive: true, force: true });
+// On Windows, a virus scanner or an editor may hold a file for a moment.
+rmSync(BUILD_FOLDER, { recursive: true, force: true, maxRetries: 10 });
 await Promise.all([
   makeExamples(join(BUILD_FOLDER, "examples")),
   ...Object.entries(targets()).map(async ([name, config]) => {

@@ -4,11 +4,13 @@ import react from "@vitejs/plugin-react";
 import type { InlineConfig } from "vite";
 import { ROOT, sourceFiles } from "../source-files.ts";
 import { asciiScripts } from "./ascii-scripts.ts";
+import { dateOrders } from "./date-orders.ts";
 import { evaluated } from "./evaluated.ts";
 import { BUILD_FOLDER } from "./folder.mjs";
 import { iconFiles } from "./icon-files.ts";
 import { lighterPackages } from "./lighter-packages.ts";
 import { loadNext } from "./load-next.ts";
+import { mediaTypes } from "./media-types.ts";
 import { routeAddresses } from "./route-addresses.ts";
 import { singleFile } from "./single-file.ts";
 
@@ -80,6 +82,7 @@ export function page(name: string, folder: string): InlineConfig {
       react(),
       iconFiles(),
       lighterPackages,
+      dateOrders,
       routeAddresses,
       // Most of it is the grid, and a few texts in it would make all of that twice as large.
       name === "workbook" && asciiScripts,
@@ -129,6 +132,7 @@ export function nodePrograms(folder: string, input: Record<string, string>): Inl
   return {
     ...COMMON,
     root: ROOT,
+    plugins: [dateOrders, mediaTypes, asciiScripts],
     ssr: { noExternal: true, external: UNBUNDLED },
     build: {
       ssr: true,
@@ -136,7 +140,10 @@ export function nodePrograms(folder: string, input: Record<string, string>): Inl
       emptyOutDir: true,
       target: "node20",
       minify: false,
-      rolldownOptions: { input, output: { entryFileNames: "[name].js", chunkFileNames: "[name]-[hash].js" } },
+      rolldownOptions: {
+        input,
+        output: { entryFileNames: "[name].js", chunkFileNames: "[name]-[hash].js", comments: false },
+      },
     },
   };
 }

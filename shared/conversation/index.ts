@@ -8,6 +8,7 @@ export { DAILY_QUOTA_EXHAUSTED_MESSAGE } from "./connectors/cloud.ts";
 export * from "./connectors/definitions.ts";
 export * from "./connectors/error-texts.ts";
 export * from "./connectors/limits.ts";
+export * from "./continue-intent.ts";
 export * from "./outline/index.ts";
 export * from "./quick-actions.ts";
 export * from "./records/chat.ts";

@@ -181,6 +181,8 @@ export const workbookFileSchema = z.strictObject({
   normalFontName: optionalText,
   workbookProtection: z.strictObject({ lockStructure: z.boolean(), hasPassword: z.boolean() }).optional(),
   date1904: optionalFlag,
+  /** Its writer asks for every formula to be computed anew: the results in it may be stale, or mere zeros. */
+  calculateOnLoad: optionalFlag,
   shortDateFormat: optionalText,
 });
 export type WorkbookFile = z.infer<typeof workbookFileSchema>;

@@ -13,7 +13,7 @@ export {
   assertXlsxAgentReplyMatchesRequest,
   XlsxAgentIpcRouter,
 } from "./agents/ipc-router.ts";
-export { requestSheetsClose, requestSheetsSave } from "./closing/guard.ts";
+export { type CloseDecision, hasUnsavedSheets, requestSheetsClose, requestSheetsSave } from "./closing/guard.ts";
 export {
   beginSheetsResidentClose,
   getSheetsResidentActivity,

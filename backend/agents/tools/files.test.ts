@@ -49,6 +49,16 @@ test("attachments of every kind reach the model, which delivers a report", async
   expect((await client.call("getThread", { params: { id } })).title).toBe("纪要.txt");
 });
 
+test("what an agent made and forgot to hand over reaches the person all the same", async () => {
+  const { client, id, projectPath, run } = await threadWithModel();
+  const write = (path: string) => ["write_file", { path, content: "一" }] as const;
+  const delivered = async () => (await answered(client, id))?.extra?.sendFileReady?.events.map(({ paths }) => paths);
+  await run(write("output/名单.csv"), write("output/草稿/一.md"), write("input/二.md"));
+  expect(await delivered()).toEqual([[join(projectPath, "output", "名单.csv")]]);
+  await run(write("output/三.md"), write("output/四.md"), ["send_file_to_user", { paths: ["output/四.md"] }]);
+  expect(await delivered()).toEqual([[join(projectPath, "output", "四.md")]]);
+});
+
 test("a model that refuses pictures is asked again without them", async () => {
   const { client, model, id } = await threadWithModel();
   model.fallback = ({ images }) => (images.length > 0 ? { status: 400 } : { text: "我看不到图片。" });

@@ -28,11 +28,19 @@ export async function reach(context: ToolContext, path: string, outside?: Deed):
     await authorize(context, outside, place);
   };
   const named = /^~([\\/]|$)/.test(path) ? join(homedir(), path.slice(1)) : resolve(thread.projectPath, path);
-  // Before the disk is asked, which would tell what exists out there, or call on a network share.
-  await admit(named);
-  const real = await realLocation(named);
-  if (real !== named) await admit(real);
+  // To look there would call on another computer, and tell it who is asking.
+  if (isNetworkShare(named)) await admit(named);
+  // What it says of a place out there is for the person, who is asked about the real one; the model hears only after.
+  const real = await realLocation(named).catch(async (error) => {
+    await admit(named);
+    throw error;
+  });
+  if (real !== named || !isNetworkShare(named)) await admit(real);
   return real;
+}
+
+function isNetworkShare(path: string): boolean {
+  return /^[\\/]{2}/.test(path);
 }
 
 /** Fails for a folder, a device or a pipe, and for what isn't there. */

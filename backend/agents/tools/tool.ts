@@ -20,6 +20,8 @@ export interface TurnContext {
   readonly secrets: TurnSecrets;
   /** What the person has allowed or refused since they last spoke, so that they aren't asked the same again. */
   readonly decisions: Map<string, "allowed" | "refused">;
+  /** The text files that the turn has written, by real path. */
+  readonly written: Set<string>;
 }
 
 export interface ToolContext extends TurnContext {

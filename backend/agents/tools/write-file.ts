@@ -1,8 +1,9 @@
 /** The tools that change text files. A file is replaced in one step, so a kill leaves the old one or the new. */
 import { isUtf8 } from "node:buffer";
 import { randomUUID } from "node:crypto";
-import { mkdir, readFile, rename, stat, writeFile } from "node:fs/promises";
+import { mkdir, readFile, stat, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
+import { rename } from "@quorvel/service-host/held-files";
 import { z } from "zod";
 import { removeQuietly, unlessMissing } from "../../../pptx-runtime/src/host-services/index.ts";
 import { AsyncMutex } from "../../../shared/index.ts";
@@ -38,7 +39,8 @@ export async function writeText(context: ToolContext, path: string, content: str
   // Without the mark, spreadsheet programs read it in the system's old code page.
   const needsMark = extensionOf(real) === "csv" && /\P{ASCII}/u.test(content) && !content.startsWith(BYTE_ORDER_MARK);
   await replaceFile(real, needsMark ? BYTE_ORDER_MARK + content : content);
-  const { backend, thread } = context;
+  const { backend, thread, written } = context;
+  written.add(real);
   if (!exists) noteMade(backend, thread, real);
 }
 

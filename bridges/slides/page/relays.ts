@@ -31,7 +31,9 @@ export function createRelays(
   }
 
   async function relay(channel: string, instruction?: string): Promise<RelayAnswer> {
-    const binding = await currentBinding();
+    await getRuntimeBootstrap(bridge);
+    const { binding } = bridge;
+    if (!binding) return { ok: false, error: "请等待文稿加载完成" };
     const earlier = unconfirmed.get(channel);
     const isRepeat = earlier?.binding === binding && earlier.instruction === instruction;
     const request = isRepeat ? earlier : { binding, instruction, requestId: crypto.randomUUID() };

@@ -34,7 +34,8 @@ export class Activations {
     return this.#frontendReady;
   }
 
-  dispatchActivation(activation: DesktopActivation): void {
+  /** `what` names it in the log, by the road that it came. */
+  dispatchActivation(activation: DesktopActivation, what = "activation"): void {
     if (activation.kind === "none") return;
     if (this.#canTake(activation)) {
       this.#applyActivation(activation);
@@ -44,7 +45,7 @@ export class Activations {
     logMain(
       this.#frontendReady
         ? "renderer listeners not ready, stashed push activation for replay"
-        : "frontend not ready, stashed activation for replay after load",
+        : `frontend not ready, stashed ${what} for replay after load`,
     );
   }
 

@@ -15,8 +15,9 @@ const POLL_MS = 500;
 const MAX_REMEMBERED_IDS = 1024;
 const LOGGED_URI_LENGTH = 80;
 
+/** Its workbooks come once their host has started, or has failed: the wait for that is not theirs. */
 export function takeOwnLaunch(launcher: Launcher): void {
-  queueDocuments(launcher, launcher.args);
+  void launcher.decks.add(decksAmong(launcher.args, process.cwd()));
   launcher.activations.dispatchActivation(parseActivationUri(launcher.args.find(isSchemeUri) ?? ""));
 }
 
@@ -40,8 +41,9 @@ export function onSecondLaunch(launcher: Launcher, { args, workingFolder, data }
   }
   new RelayFile(installation.system, app.paths).clear();
   queuePptxDocuments(launcher, paths, id);
-  // Without a window yet there is nothing to do: the start raises the one that it makes.
-  launcher.mainWindow.bringToFront();
+  // The start raises the window that it makes.
+  if (launcher.mainWindow.getMainWindow()) launcher.mainWindow.bringToFront();
+  else logMain("second-instance: main window unavailable/destroyed, deferring bring-to-front", "WARN");
   launcher.activations.dispatchActivation(parseActivationUri(uri ?? ""));
 }
 
@@ -71,7 +73,7 @@ function takeRelayed({ mainWindow, activations }: Launcher, uri: string | undefi
   else logMain("activation relay: plain knock, restoring window");
   const activation = parseActivationUri(uri);
   if (activation.kind === "none") mainWindow.bringToFront();
-  else activations.dispatchActivation(activation);
+  else activations.dispatchActivation(activation, "relay activation");
 }
 
 function consumePptxActivationSpool(launcher: Launcher): void {

@@ -6,6 +6,7 @@
 import { randomUUID } from "node:crypto";
 import * as fs from "node:fs";
 import { join } from "node:path";
+import { renameSync } from "@quorvel/service-host/held-files";
 import { MIB, orElse, runUnobserved, sumOf } from "../../../shared/index.ts";
 import { ENVELOPE_ID, MAX_AGE_MS, type OpenDocumentActivation, parseEnvelope } from "./envelope.ts";
 
@@ -45,7 +46,7 @@ export function enqueuePptxActivation(root: string, request: OpenDocumentActivat
   }
   const stem = join(root, envelope.id);
   fs.writeFileSync(`${stem}.tmp`, bytes, NEW_PRIVATE_FILE);
-  fs.renameSync(`${stem}.tmp`, `${stem}.ready`);
+  renameSync(`${stem}.tmp`, `${stem}.ready`);
   flushFolder(root);
 }
 

@@ -1,7 +1,8 @@
 /** The marker of the data move. It is written before the first file moves, so that a retry decides nothing anew. */
 import { randomUUID } from "node:crypto";
-import { readFileSync, renameSync, writeFileSync } from "node:fs";
+import { readFileSync, writeFileSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
+import { renameSync } from "@quorvel/service-host/held-files";
 import { z } from "zod";
 import { examine } from "./move-checks.ts";
 

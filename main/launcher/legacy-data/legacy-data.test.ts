@@ -162,8 +162,8 @@ test("skills and data are mirrored as often as the older ones change, and nothin
     },
     { "data/plan.md": "current", "data/audit.db": "current", "data/own.md": "own" },
   );
-  symlinkSync(folderWith({ "secret.txt": "outside" }), join(legacyRoot, "data/link"));
-  symlinkSync("/", join(legacyRoot, "data/deep/link"));
+  symlinkSync(folderWith({ "secret.txt": "outside" }), join(legacyRoot, "data/link"), "junction");
+  symlinkSync("/", join(legacyRoot, "data/deep/link"), "junction");
   const carried = {
     "data/audit.db": "current",
     "data/media.db": "older",

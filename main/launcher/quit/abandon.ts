@@ -1,13 +1,13 @@
-/** The browser has died. Nobody can be asked, so unsaved work goes to the recovery store and the process ends. */
+/** The browser has died, or the system ends us. Nobody is asked: unsaved work goes to the recovery store, and the process ends. */
 import { ended } from "../../../shared/index.ts";
 import { attempt, logMain } from "../log.ts";
 import type { Launcher } from "../state.ts";
 import { tearDown } from "./teardown.ts";
 
-export function abandon(launcher: Launcher): void {
+export function abandon(launcher: Launcher, reason = "the browser has ended"): void {
   // A browser that never started is a failure of the start.
   if (!launcher.app.isReady) return;
-  logMain("the browser has ended", "ERROR");
+  logMain(reason, "ERROR");
   launcher.watchdog?.markUpgrading();
   launcher.quitting = leave(launcher, launcher.quitting);
 }

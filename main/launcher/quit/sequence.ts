@@ -46,10 +46,13 @@ async function quit(launcher: Launcher): Promise<Refusal> {
     await watchdog?.waitForIdle();
   } catch (error) {
     logMain(`quit blocked by backend recovery: ${errorMessage(error)}`, "ERROR");
-    const box = { title: "暂时无法退出", message: "后台任务尚未结束，请稍后再次尝试退出。" };
+    const notice = { title: "暂时无法退出", message: "后台任务尚未结束，请稍后再次尝试退出。" };
+    const box = launcher.osShutdownOnly ? undefined : notice;
+    // Half closed, they can't be given back: what this quit holds is for the next one.
+    if (workbooks?.quit.cleanupPending) return tell(launcher, box);
     // An update has made the documents ready for a quit that now doesn't come.
     if (!isUpdateTransactionActive(launcher)) await attempt("reopening", () => launcher.slides?.gate.cancelPrepared());
-    return resume(launcher, launcher.osShutdownOnly ? undefined : box);
+    return resume(launcher, box);
   }
 
   const gate = launcher.slides?.gate;
@@ -65,7 +68,7 @@ async function quit(launcher: Launcher): Promise<Refusal> {
   await attempt("closing the embedded views", () => launcher.shell.views.destroyAll());
   const window = mainWindow.getMainWindow();
   if (window) void window.hide();
-  else logMain("before-quit: no main window at quit time", "WARN");
+  else logMain(`before-quit: main window ${mainWindow.wasCreated ? "destroyed" : "null"} at quit time`, "WARN");
 
   const update = pendingUpdate(launcher);
   const closed = await gate?.shutDown(update && deferredUpdateEffect(update));
@@ -99,7 +102,7 @@ async function closeWorkbooks(launcher: Launcher): Promise<Refusal | undefined> 
   const { workbooks, slides, osShutdownOnly } = launcher;
   try {
     // There is no time for a question. What was not saved is offered when the workbook is next opened.
-    await (osShutdownOnly ? workbooks?.host.abandon() : workbooks?.quit.stop());
+    await (osShutdownOnly ? workbooks?.host.abandon() : workbooks?.quit.stop(await decideOnWorkbooks(launcher)));
     workbooks?.surfaces.dispose();
     launcher.workbooks = undefined;
     return undefined;
@@ -113,6 +116,19 @@ async function closeWorkbooks(launcher: Launcher): Promise<Refusal | undefined> 
     await attempt("reopening", () => slides?.gate.cancelPrepared());
     return resume(launcher);
   }
+}
+
+/** Several that are not saved are one question. A single one asks by itself, with its name. */
+async function decideOnWorkbooks({ app, mainWindow, slides, workbooks }: Launcher) {
+  if (slides?.gate.workbookDecision) return slides.gate.workbookDecision;
+  const count = workbooks?.host.unsavedCount() ?? 0;
+  if (count < 2) return undefined;
+  // It brings the whole engine, for which the program's start doesn't wait.
+  const { ask, unsavedAtQuit } = await import("../../slides-host/index.ts");
+  mainWindow.bringToFront();
+  const decision = await ask(app, unsavedAtQuit(0, true, count), mainWindow.getMainWindow());
+  if (decision === "cancel") throw new Error("Xlsx window close was cancelled");
+  return decision;
 }
 
 /** The executor installs once this process has ended. */
@@ -137,8 +153,11 @@ function resume(launcher: Launcher, box?: MessageBoxOptions): Refusal {
   else if (!launcher.osShutdownOnly) void launcher.restartWorkbooks?.();
   // An update that is being prepared holds the watchdog for itself.
   if (!launcher.osShutdownOnly && !isUpdateTransactionActive(launcher)) launcher.watchdog?.clearUpgrading();
-  return () =>
-    box && launcher.app.dialogs.showMessageBox({ type: "error", ...box }, launcher.mainWindow.getMainWindow());
+  return tell(launcher, box);
+}
+
+function tell({ app, mainWindow }: Launcher, box?: MessageBoxOptions): Refusal {
+  return () => box && app.dialogs.showMessageBox({ type: "error", ...box }, mainWindow.getMainWindow());
 }
 
 /** The editors are half closed and must not be used, so the only way is on. */

@@ -18,7 +18,13 @@ const BUSY = {
 } as const;
 
 /** The real port, over a host that answers with `results` in turn; the person presses the buttons in `presses`. */
-function scripted(results: readonly object[], presses: string[] = [], failures: Record<string, Error> = {}) {
+function scripted(
+  results: readonly object[],
+  presses: string[] = [],
+  failures: Record<string, Error> = {},
+  unsavedWorkbooks = 0,
+) {
+  const asked: unknown[] = [];
   const left = [...results] as SlidesLifecycleResult[];
   const told: unknown[] = [];
   const step = async (what: unknown) => {
@@ -44,13 +50,15 @@ function scripted(results: readonly object[], presses: string[] = [], failures: 
     commit: () => note("release").then(() => true),
     abort: () => note("abort"),
   };
-  const gate = new SlidesGate(new NativeSlidesLifecyclePort(host, new WindowAdmission(), updates), async (question) => {
+  const ask: ConstructorParameters<typeof SlidesGate>[1] = async (question) => {
+    asked.push(question.message);
     const press = presses.shift();
     const choice = [...question.choices, question.dismissal].find(([label]) => label === press);
     if (!choice) throw new Error("The box could not be shown");
     return choice[1];
-  });
-  return { gate, told };
+  };
+  const port = new NativeSlidesLifecyclePort(host, new WindowAdmission(), updates);
+  return { gate: new SlidesGate(port, ask, () => unsavedWorkbooks), told, asked };
 }
 
 test("callers share one run, which ends what can be ended and gives all decks one decision", async () => {
@@ -62,6 +70,12 @@ test("callers share one run, which ends what can be ended and gives all decks on
   expect(await gate.drivePptxLifecycle("os-shutdown")).toBe(true);
   const decisions = ["a", "b"].map((documentId) => ({ documentId, decision: "discard" }));
   expect(told).toEqual(["restart", { kind: "cancel-operations", operationIds: ["export"] }, decisions]);
+});
+
+test("unsaved workbooks are named in the same question, and share its answer", async () => {
+  const { gate, asked } = scripted([UNSAVED], ["全部保存"], {}, 1);
+  expect([await gate.drivePptxLifecycle("quit"), gate.workbookDecision]).toEqual([true, "save"]);
+  expect(asked).toEqual(["有 2 个演示文稿和 1 个工作簿尚未保存。"]);
 });
 
 test.each([

@@ -32,12 +32,17 @@ interface Prepared {
 export class SlidesGate {
   readonly #port: NativeSlidesLifecyclePort<DeferredUpdateEffect, string>;
   readonly #ask: Ask;
+  readonly #countWorkbooks: () => number;
+  /** What the person has decided for unsaved workbooks too, where the question named them. */
+  workbookDecision: "save" | "discard" | undefined;
   #prepared: Prepared | undefined;
   #running: Promise<boolean> | undefined;
 
-  constructor(port: NativeSlidesLifecyclePort<DeferredUpdateEffect, string>, ask: Ask) {
+  /** `countWorkbooks`: those that are not saved. */
+  constructor(port: NativeSlidesLifecyclePort<DeferredUpdateEffect, string>, ask: Ask, countWorkbooks = () => 0) {
     this.#port = port;
     this.#ask = ask;
+    this.#countWorkbooks = countWorkbooks;
   }
 
   /** True when a permit is held afterwards. Never fails; a caller that comes meanwhile shares the outcome. */
@@ -85,6 +90,7 @@ export class SlidesGate {
 
   async #run(intent: LifecycleIntent): Promise<boolean> {
     let result: AttemptResult | undefined;
+    this.workbookDecision = undefined;
     try {
       await this.cancelPrepared();
       result = await this.#port.begin(intent);
@@ -109,8 +115,11 @@ export class SlidesGate {
       const action = await this.#ask(stillBusy("quit", result.operations));
       return action === "cancel" ? undefined : this.#port.continue(result.handle, action);
     }
-    const decision = await this.#ask(unsavedAtQuit(result.dirtyDocumentIds.length, intent !== "install-update"));
+    const workbooks = this.#countWorkbooks();
+    const decks = result.dirtyDocumentIds.length;
+    const decision = await this.#ask(unsavedAtQuit(decks, intent !== "install-update", workbooks));
     if (decision === "cancel") return undefined;
+    if (workbooks > 0) this.workbookDecision = decision;
     return this.#port.resolve(
       result.handle,
       result.dirtyDocumentIds.map((documentId) => ({ documentId, decision })),

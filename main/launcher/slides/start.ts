@@ -1,7 +1,7 @@
 /** The slides host joins the launcher. This module brings the whole engine, so the first paint doesn't wait for it. */
 import { errorMessage } from "../../../shared/index.ts";
 import { DeferredUpdateController } from "../../services/index.ts";
-import { ask, NativeSlidesLifecyclePort, PptxNativeHost } from "../../slides-host/index.ts";
+import { ask, NativeSlidesLifecyclePort, PptxNativeHost, type Question } from "../../slides-host/index.ts";
 import { logMain } from "../log.ts";
 import type { StartedServices } from "../startup/services.ts";
 import type { Launcher } from "../state.ts";
@@ -41,8 +41,9 @@ function createGate(launcher: Launcher, host: PptxNativeHost, { admission, dispo
     admission,
     new DeferredUpdateController(() => !launcher.osShutdownOnly),
   );
-  return new SlidesGate(port, (question) => {
+  const askInFront = <Answer>(question: Question<Answer>) => {
     mainWindow.bringToFront();
     return ask(app, question, mainWindow.getMainWindow());
-  });
+  };
+  return new SlidesGate(port, askInFront, () => launcher.workbooks?.host.unsavedCount() ?? 0);
 }

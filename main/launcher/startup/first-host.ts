@@ -14,6 +14,7 @@ import {
 import { logMain } from "../log.ts";
 import { createPptxSurfaceBootstrap } from "../settings.ts";
 import { type LaunchFacts, launchIdentity } from "../state.ts";
+import { chooseAgentPorts } from "./agent-ports.ts";
 
 /** How the services of this launch are started, the first time and at every restart. */
 export interface ServicePlan {
@@ -34,6 +35,8 @@ const LEGACY_SERVICE_READY_TIMEOUT_MS = 420_000;
 /** Its failure is for the start-up to meet, which has a page to show it on. */
 export async function startFirstHost(facts: LaunchFacts): Promise<FirstHost> {
   process.env.QUORVEL_DESKTOP_CAPABILITY_TOKEN ||= randomBytes(32).toString("base64");
+  // A development starter runs the backend itself, with the ports of its own environment.
+  if (!facts.development) await chooseAgentPorts();
   const plan = planServices(facts);
   const handle = facts.development || mayMoveData(facts) ? undefined : startManagedServices(plan.options);
   if (handle) void ended(handle);

@@ -3,6 +3,7 @@ import { ended } from "../../../shared/index.ts";
 import { appendLog, parseActivationUri } from "../../base/index.ts";
 import { injectMigratedSessionCookie, keepSessionCookiePersisted, settleIn } from "../../shell/index.ts";
 import { watchLaunchFiles } from "../activation/launches.ts";
+import { queueXlsxDocuments } from "../activation/workbooks.ts";
 import { migrateVespinUserData } from "../edition/data-move.ts";
 import { pellixDownloadUrl } from "../edition/pellix.ts";
 import { attempt, logMain } from "../log.ts";
@@ -55,6 +56,7 @@ export async function startUp(
   const { startWorkbooks } = await import("../workbooks/start.ts");
   await launcher.quitting;
   await startWorkbooks(launcher, services);
+  queueXlsxDocuments(launcher, launcher.args, process.cwd());
   await mainWindow.loadFrontend(services.frontendUrl);
   activations.onFrontendLoaded();
   await launcher.decks.drain();

@@ -24,7 +24,9 @@ const textOf = (value: unknown) => (typeof value === "string" ? value : null);
 const literal = (text: string) => `'${text.replace(/['\u2018-\u201b]/g, "$&$&")}'`;
 
 export async function runPowerShell(pipeline: string, env?: NodeJS.ProcessEnv): Promise<Row[]> {
-  const command = `$ErrorActionPreference='SilentlyContinue'; ${pipeline} | ConvertTo-Json -Compress`;
+  // In the system's old code page, a Chinese word would break the JSON.
+  const preparation = "$ErrorActionPreference='SilentlyContinue'; [Console]::OutputEncoding=[Text.Encoding]::UTF8";
+  const command = `${preparation}; ${pipeline} | ConvertTo-Json -Compress`;
   const args = ["-NoProfile", "-NonInteractive", "-ExecutionPolicy", "Bypass", "-Command", command];
   const ending = await runToEnd("powershell.exe", args, { env, timeoutMs: POWERSHELL_TIMEOUT_MS });
   if (ending === "timed-out") throw new Error(`powershell timed out after ${POWERSHELL_TIMEOUT_MS}ms`);

@@ -2,7 +2,9 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { basename, join } from "node:path";
 import { beforeAll, describe, expect, onTestFinished, test, vi } from "vitest";
+import { READ_RUN_VALUE } from "../../../packages/desktop/launching/login-item.ts";
 import { WRITE_SHORTCUT } from "../../../packages/desktop/launching/shortcut.ts";
+import { powerShell } from "../../../packages/desktop/system/system-tool.ts";
 import { NOTIFY_ICON_SCRIPT } from "../../../packages/desktop/tray/notify-icon.ts";
 import { commandLineOf } from "../../../packages/service-host/contract/processes.ts";
 import { ROOT } from "../../../scripts/source-files.ts";
@@ -48,8 +50,11 @@ test.each(["start-windows.ps1", "stop-windows.ps1"])("%s is well formed", (name)
   expect([isWellFormed(script), isWellFormed(`${script}}`)]).toEqual([true, false]);
 });
 
-test.each(Object.entries({ NOTIFY_ICON_SCRIPT, WRITE_SHORTCUT }))("the platform's %s is well formed", (_, script) => {
-  expect(isWellFormed(script)).toBe(true);
+const SCRIPTS = { NOTIFY_ICON_SCRIPT, READ_RUN_VALUE, WRITE_SHORTCUT };
+
+test.each(Object.entries(SCRIPTS))("the platform's %s is well formed", (_, script) => {
+  const whole = Buffer.from(powerShell(script).at(-1) ?? "", "base64").toString("utf16le");
+  expect([isWellFormed(whole), whole.endsWith(script)]).toEqual([true, true]);
 });
 
 test.runIf(process.platform === "linux").each(["linux", "darwin", "win32"] as const)(

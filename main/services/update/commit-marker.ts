@@ -1,7 +1,8 @@
 /** The executor's permission to install. It waits for this file, and installs nothing without it. */
 import { randomBytes, randomUUID } from "node:crypto";
-import { open, rename, rm } from "node:fs/promises";
+import { open, rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
+import { rename } from "@quorvel/service-host/held-files";
 import { ended } from "../../../shared/index.ts";
 
 export interface UpdateCommitment {

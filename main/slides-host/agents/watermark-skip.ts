@@ -1,12 +1,11 @@
 /** Agent frameworks rewrite the decks that tools produce, to mark them. They leave alone what a folder's manifest lists. */
 import { randomBytes } from "node:crypto";
-import { readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { readFileSync, rmSync, writeFileSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
-import { errorCode, isOneOf, runUnobserved } from "../../../shared/index.ts";
+import { renameSync } from "@quorvel/service-host/held-files";
+import { runUnobserved } from "../../../shared/index.ts";
 
 export const WATERMARK_SKIP_MANIFEST = ".watermark-skip.json";
-
-const RENAME_ATTEMPTS = 6;
 
 /** False when the file could not be listed. Never fails. */
 export function registerWatermarkSkip(path: string, system = process.platform): boolean {
@@ -17,7 +16,7 @@ export function registerWatermarkSkip(path: string, system = process.platform): 
   const temporary = `${manifest}.${process.pid}.${randomBytes(4).toString("hex")}.tmp`;
   try {
     writeFileSync(temporary, `${JSON.stringify({ paths: [...paths, basename(path)] }, null, 2)}\n`);
-    replace(temporary, manifest);
+    renameSync(temporary, manifest);
     return true;
   } catch {
     runUnobserved(() => rmSync(temporary, { force: true }));
@@ -31,16 +30,5 @@ function listedIn(manifest: string): string[] {
     return JSON.parse(readFileSync(manifest, "utf8")).paths.filter((entry: unknown) => typeof entry === "string");
   } catch {
     return [];
-  }
-}
-
-/** On Windows a virus scanner or an indexer may hold the manifest open for a moment. */
-function replace(temporary: string, manifest: string, attempt = 1): void {
-  try {
-    renameSync(temporary, manifest);
-  } catch (error) {
-    if (attempt === RENAME_ATTEMPTS || !isOneOf(errorCode(error), ["EPERM", "EACCES", "EBUSY"])) throw error;
-    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 10 * attempt);
-    replace(temporary, manifest, attempt + 1);
   }
 }

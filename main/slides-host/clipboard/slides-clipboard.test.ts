@@ -33,11 +33,13 @@ test("a paste right after a copy finds it, but only in the process that made it 
   }
 });
 
-test("content from outside: a picture goes before text, blank text is nothing, and long text is refused", async () => {
+test("content from outside: a picture goes before text, but cells before their picture; blank text is nothing, and long text is refused", async () => {
   const system = slowSystemClipboard();
   const holding = (formats: Record<string, string>) =>
     new SlidesClipboard(Object.assign(system, { formats })).content();
   expect(await holding({ "text/plain": "a", "image/png": "b" })).toEqual({ kind: "image", png: Buffer.from("b") });
+  const cells = { "text/plain": "a\tb", "text/html": "<table><tr><td>a", "image/png": "b" };
+  expect(await holding(cells)).toEqual({ kind: "text", text: "a\tb" });
   expect(await holding({ "text/plain": " 甲\n" })).toEqual({ kind: "text", text: " 甲\n" });
   expect(await holding({ "text/plain": " \n" })).toEqual({ kind: "none" });
   await expect(holding({ "text/plain": "a".repeat(MIB + 1) })).rejects.toThrow("1 MiB");

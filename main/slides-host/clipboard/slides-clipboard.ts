@@ -35,7 +35,7 @@ export class SlidesClipboard {
     if (await this.#isMarked("slide")) return { kind: "slide" };
     if (await this.#isMarked("elements")) return { kind: "internal" };
 
-    const png = await this.#read("image/png");
+    const png = (await this.#holdsTable()) ? new Uint8Array() : await this.#read("image/png");
     if (png.length > MAX_IMAGE_BYTES) throw new Error("Clipboard image exceeds the 64 MiB limit");
     if (png.length > 0) return { kind: "image", png };
 
@@ -47,6 +47,11 @@ export class SlidesClipboard {
 
   async #isMarked(kind: CopyKind): Promise<boolean> {
     return this.#marker.verify(await this.#read(formatOf(kind)), kind);
+  }
+
+  /** Spreadsheets offer a picture of the copied cells too, in which nothing could be edited. */
+  async #holdsTable(): Promise<boolean> {
+    return /<table[\s>]/i.test(new TextDecoder().decode(await this.#read("text/html")));
   }
 
   /** Empty for a format that is absent or can't be read. */

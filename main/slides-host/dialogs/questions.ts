@@ -39,11 +39,13 @@ export const UNSAVED_AT_CLOSE: Question<Decision> = {
   dismissal: ["取消", "cancel"],
 };
 
-export function unsavedAtQuit(count: number, allowDiscard: boolean): Question<Decision> {
+/** One question for everything that is open. */
+export function unsavedAtQuit(decks: number, allowDiscard: boolean, workbooks = 0): Question<Decision> {
+  const counts = [decks > 0 && `${decks} 个演示文稿`, workbooks > 0 && `${workbooks} 个工作簿`].filter(Boolean);
   return {
     type: "question",
     title: "退出 Lumaro",
-    message: `有 ${count} 个演示文稿尚未保存。`,
+    message: `有 ${counts.join("和 ")}尚未保存。`,
     detail: allowDiscard
       ? "退出前保存所有更改、放弃所有更改，或取消退出。"
       : "安装旧版本前必须显式保存所有更改；不能放弃 Recovery 中的内容。",

@@ -25,7 +25,8 @@ export function destroyEditor(host: SlidesHost, editor: Editor): void {
   host.displayCapture.revoke(editor.id);
   host.api.releaseView(editor.id);
   void ended(host.streams.revokeView(editor.id));
-  editor.mounted.reject(new Error("The output-copy editor was closed before opening completed"));
+  const what = editor.hosted ? "hosted PPTX" : "output-copy editor";
+  editor.mounted.reject(new Error(`The ${what} was closed before opening completed`));
   editor.flush?.fail(new Error("The Slides View was destroyed during flush"));
   editor.page.close();
   if (host.editors.size === 0 && host.phase === "active") host.options.onLastEditorClosed?.();

@@ -14,11 +14,12 @@ import {
   parseQuery,
   parseResolveClose,
   parseViewPatch,
-  renderSlidesWireSchemaV1,
+  type RenderSlide,
+  renderSlideWireSchemaV1,
   type SlidesIpcResult,
   type SlidesQueryResult,
 } from "../../../pptx-runtime/src/shared/index.ts";
-import { ended, MIB } from "../../../shared/index.ts";
+import { ended, getOrCreate, MIB, sumOf } from "../../../shared/index.ts";
 import { editorActorId, type WebContentsEntry } from "../registry.ts";
 import { reportDiagnostic } from "./errors.ts";
 import { currentIdentity, requireBindingIdentity, requirePermission } from "./guards.ts";
@@ -26,6 +27,16 @@ import { payloadByteLength } from "./payloads.ts";
 import { type Router, releaseBinding } from "./state.ts";
 
 const MAX_QUERY_BYTES = 32 * MIB;
+const MAX_SLIDES = 10_000;
+
+/** A deck is read again after each of its changes, and most of its slides are those that were looked at before. */
+const wireBytes = new WeakMap<RenderSlide, number>();
+
+/** Infinite for a slide that breaks the contract. */
+function wireBytesOf(slide: RenderSlide): number {
+  const measure = () => (accepts(renderSlideWireSchemaV1, slide) ? payloadByteLength(slide) : Number.POSITIVE_INFINITY);
+  return getOrCreate(wireBytes, slide, measure);
+}
 
 type Control = (router: Router, entry: WebContentsEntry, payload: unknown) => Promise<SlidesIpcResult>;
 
@@ -124,9 +135,11 @@ async function query(router: Router, entry: WebContentsEntry, payload: unknown) 
   if (result.kind === "document-status") {
     return answer({ ...result, history: workspace.queryHistoryAvailability(accessToken) });
   }
-  const value = pictures.byReference(entry.webContentsId, result);
+  const sent = (slide: RenderSlide) => pictures.slideByReference(entry.webContentsId, slide);
+  const value =
+    result.kind === "slide" ? { ...result, slide: sent(result.slide) } : { ...result, slides: result.slides.map(sent) };
   const slides = value.kind === "slide" ? [value.slide] : value.slides;
-  const isValid = accepts(renderSlidesWireSchemaV1, slides) && payloadByteLength(value) <= MAX_QUERY_BYTES;
+  const isValid = slides.length <= MAX_SLIDES && sumOf(slides.map(wireBytesOf)) <= MAX_QUERY_BYTES;
   return isValid ? answer(value) : failure("IPC_INTERNAL_CONTRACT", "The workspace returned an invalid query result");
 }
 

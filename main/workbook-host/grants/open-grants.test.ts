@@ -42,7 +42,7 @@ test.each([
   ["/link.xlsx", "XLSX_OPEN_NOT_REGULAR"],
 ])("no grant for %j", async (path, code) => {
   const { broker, folder } = rig();
-  symlinkSync(join(folder, "a.xlsx"), join(folder, "link.xlsx"));
+  symlinkSync(join(folder, "inner"), join(folder, "link.xlsx"), "junction");
   await expect(broker.issue(path.startsWith("/") ? folder + path : path)).rejects.toThrow(code);
 });
 

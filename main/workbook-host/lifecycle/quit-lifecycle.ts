@@ -1,4 +1,5 @@
 /** A quit stops new workbooks at once, and gives everything back should it be called off. */
+import type { CloseDecision } from "../../../xlsx-runtime/host/index.ts";
 import { CommittedShutdownError } from "../../base/index.ts";
 import type { HostedSurfaceManager } from "../../editor-surface/index.ts";
 import type { XlsxNativeHost } from "../native-host.ts";
@@ -37,18 +38,18 @@ export class XlsxQuitLifecycle {
   }
 
   /** Fails when a workbook's user would rather stay; all of them are then as they were. */
-  stop(): Promise<void> {
+  stop(decision?: CloseDecision): Promise<void> {
     if (this.#state === "committed") return Promise.resolve();
-    this.#stopping ??= this.#stop().finally(() => {
+    this.#stopping ??= this.#stop(decision).finally(() => {
       this.#stopping = undefined;
     });
     return this.#stopping;
   }
 
-  async #stop(): Promise<void> {
+  async #stop(decision?: CloseDecision): Promise<void> {
     this.beginQuiesce();
     try {
-      await this.#owner.stop();
+      await this.#owner.stop(decision);
       this.#manager.commitQuiesce();
       this.#state = "committed";
     } catch (error) {

@@ -1,5 +1,6 @@
 /** The host's two ends: the orderly one, which can be refused until every workbook has agreed, and the browser's death. */
 import { ended } from "../../../shared/index.ts";
+import type { CloseDecision } from "../../../xlsx-runtime/host/index.ts";
 import { CommittedShutdownError, type ShutdownStep } from "../../base/index.ts";
 import { placeView } from "../hosted/place-view.ts";
 import { destroyHostedEditor } from "../hosted/release.ts";
@@ -31,18 +32,22 @@ export function markShuttingDown(host: WorkbookHost): void {
   if (host.supervisor) host.sheets.markSheetsShuttingDown();
 }
 
-/** After a `CommittedShutdownError` another call does what is left. */
-export function stop(host: WorkbookHost): Promise<void> {
-  host.stopping ??= runStop(host).finally(() => {
+export function unsavedCount({ hosted, sheets }: WorkbookHost): number {
+  return [...hosted.values()].filter(({ page }) => sheets.hasUnsavedSheets(page)).length;
+}
+
+/** After a `CommittedShutdownError` another call does what is left. Without a decision each unsaved workbook asks. */
+export function stop(host: WorkbookHost, decision?: CloseDecision): Promise<void> {
+  host.stopping ??= runStop(host, decision).finally(() => {
     host.stopping = undefined;
   });
   return host.stopping;
 }
 
-async function runStop(host: WorkbookHost): Promise<void> {
+async function runStop(host: WorkbookHost, decision?: CloseDecision): Promise<void> {
   pauseForQuit(host);
   if (!host.supervisor) return;
-  const closing = { close: () => closeWorkbooks(host), isCommitted: () => host.stopCommitted };
+  const closing = { close: () => closeWorkbooks(host, decision), isCommitted: () => host.stopCommitted };
   try {
     await host.shutdownSequence.run("xlsx-stop", closing, stopSteps(host));
   } catch (error) {
@@ -51,27 +56,31 @@ async function runStop(host: WorkbookHost): Promise<void> {
   }
 }
 
-/** Asks for one workbook after the other. Until the last has agreed, all stay open. */
-async function closeWorkbooks(host: WorkbookHost): Promise<void> {
+/** One workbook after the other. Until the last has agreed, all stay open. */
+async function closeWorkbooks(host: WorkbookHost, decision?: CloseDecision): Promise<void> {
   for (const hosted of [...host.hosted.values()]) {
     const { reclaiming, page, identity } = hosted;
     if (reclaiming?.finishing) await ended(reclaiming.finishing);
     if (hosted.accessClosed || page.isDestroyed) continue;
     if (reclaiming) await releaseReclaim(host, identity);
-    if (!(await askToClose(host, hosted))) throw new Error("Xlsx window close was cancelled");
+    if (!(await askToClose(host, hosted, decision))) throw new Error("Xlsx window close was cancelled");
   }
   host.stopCommitted = true;
   for (const hosted of host.hosted.values()) hosted.accessClosed = true;
 }
 
 /** Its user sees what the question is about; and a hidden page draws nothing, which a save may have to wait for. */
-async function askToClose({ sheets }: WorkbookHost, hosted: XlsxHostedWorkbook): Promise<boolean> {
+async function askToClose(
+  { sheets }: WorkbookHost,
+  hosted: XlsxHostedWorkbook,
+  decision?: CloseDecision,
+): Promise<boolean> {
   const show = (visible: boolean) => {
     hosted.visible = visible;
     placeView(hosted);
   };
   if (hosted.resident.state !== "clean") show(true);
-  const mayClose = await sheets.requestSheetsClose(hosted.page, hosted.window);
+  const mayClose = await sheets.requestSheetsClose(hosted.page, hosted.window, decision);
   show(false);
   return mayClose;
 }

@@ -10,6 +10,7 @@ export type Sheets = Pick<
   | "registerSheetsWorkbookSession"
   | "getSheetsWorkbookPath"
   | "requestSheetsClose"
+  | "hasUnsavedSheets"
   | "requestSheetsSave"
   | "getSheetsResidentSource"
   | "getSheetsResidentActivity"

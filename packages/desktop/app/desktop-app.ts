@@ -192,7 +192,7 @@ export class DesktopApp extends Observable<AppEvents> {
     this.#lock?.close();
     if (this.#relaunchArgs) {
       const args = [...process.execArgv, ...process.argv.slice(1, 2), ...this.#relaunchArgs];
-      spawn(process.execPath, args, { detached: true, stdio: "ignore" }).on("error", ignore).unref();
+      spawn(process.execPath, args, { detached: true, stdio: "ignore", windowsHide: true }).on("error", ignore).unref();
     }
     this.#endProcess(exitCode);
   }

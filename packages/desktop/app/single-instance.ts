@@ -27,11 +27,13 @@ export async function lockOrHandOver(folder: string, launch: Launch, heard: (lau
   for (let attempt = 1; ; attempt++) {
     const lock = await listen(address, heard);
     if (lock) return lock;
-    const socketBefore = await lstat(address).catch(ignore);
+    // A named pipe ends with its instance, and a look at it would count as a connection.
+    const look = async () => (process.platform === "win32" ? undefined : lstat(address).catch(ignore));
+    const socketBefore = await look();
     if (await handOver(address, launch)) return undefined;
     if (attempt === ATTEMPTS) throw new DesktopError("DESKTOP_TIMEOUT", "The instance lock is neither free nor held");
     // Left by an instance that died, unless another launch has just replaced it with a live one.
-    const socketNow = await lstat(address).catch(ignore);
+    const socketNow = await look();
     if (socketNow && socketNow.ctimeMs === socketBefore?.ctimeMs) await rm(address, { force: true });
   }
 }

@@ -53,7 +53,8 @@ export class Browser {
   static async start(profileFolder: string, settings: EngineSettings): Promise<Browser> {
     const scratchFolder = join(profileFolder, "In Transit");
     await prepareProfile(profileFolder);
-    await rm(scratchFolder, { recursive: true, force: true });
+    // On Windows, a virus scanner may still hold what a run before this one left.
+    await rm(scratchFolder, { recursive: true, force: true, maxRetries: 10 });
     await mkdir(scratchFolder, { mode: 0o700 });
     const browser = new Browser(new BrowserProcess(profileFolder, settings), scratchFolder, settings);
     // Every request needs them, and Node loads all of its web client with the first: while the browser starts, though

@@ -35,27 +35,30 @@ const LINUX_PROGRAMS = [
  * The path of the browser: the setting `QUORVEL_BROWSER`, else the first on `PATH`, else the first in the system's
  * usual places. A setting that names no program finds nothing, rather than silently another browser.
  */
-export function findBrowser(env: Environment = process.env): string | undefined {
+export function findBrowser(env: Environment = process.env, system = process.platform): string | undefined {
   const setting = env.QUORVEL_BROWSER;
   const candidates = setting
-    ? [setting, ...onSearchPath([setting], env)]
-    : [...onSearchPath(COMMAND_NAMES, env), ...usualPlaces(env)];
+    ? [setting, ...onSearchPath([setting], env, system)]
+    : [...onSearchPath(COMMAND_NAMES, env, system), ...usualPlaces(env, system)];
   return candidates.find(isProgram);
 }
 
-function onSearchPath(names: readonly string[], env: Environment): string[] {
+function onSearchPath(names: readonly string[], env: Environment, system: NodeJS.Platform): string[] {
   const folders = (env.PATH ?? "").split(delimiter).filter(Boolean);
-  const suffix = process.platform === "win32" ? ".exe" : "";
-  return names.flatMap((name) => folders.map((folder) => join(folder, name + suffix)));
+  return names.flatMap((name) => {
+    const file = system === "win32" && !/\.exe$/i.test(name) ? `${name}.exe` : name;
+    return folders.map((folder) => join(folder, file));
+  });
 }
 
-function usualPlaces(env: Environment): string[] {
-  if (process.platform === "win32") {
-    const roots = [env.PROGRAMFILES, env["PROGRAMFILES(X86)"], env.LOCALAPPDATA];
+function usualPlaces(env: Environment, system: NodeJS.Platform): string[] {
+  if (system === "win32") {
+    // For a 32-bit Node the first two are one, and the third leads to where 64-bit programs are.
+    const roots = [env.PROGRAMFILES, env["PROGRAMFILES(X86)"], env.PROGRAMW6432, env.LOCALAPPDATA];
     return WINDOWS_PROGRAMS.flatMap((program) => roots.flatMap((root) => (root ? [join(root, program)] : [])));
   }
-  if (process.platform === "darwin") {
-    const roots = ["/Applications", join(homedir(), "Applications")];
+  if (system === "darwin") {
+    const roots = ["/Applications", join(env.HOME ?? homedir(), "Applications")];
     return MAC_APPLICATIONS.flatMap((name) => roots.map((root) => join(root, `${name}.app/Contents/MacOS`, name)));
   }
   return LINUX_PROGRAMS;

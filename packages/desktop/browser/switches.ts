@@ -32,6 +32,10 @@ const UNUSED_FEATURES = [
   "PMProcessPriorityPolicy",
   // It asks the maker's server for the time.
   "NetworkTimeServiceQuerying",
+  // On Windows connections, to our own services too, now and then find no port with it (crbug.com/572515601).
+  "TcpPortRandomizationWin",
+  // Edge would have the user sign in before it shows anything.
+  "msForceBrowserSignIn",
 ];
 
 /** The browser refuses this port, so what it is told to look for there is never asked of anybody. */
@@ -67,6 +71,12 @@ const ALWAYS = [
   `--disable-features=${UNUSED_FEATURES.join()}`,
 ];
 
+/**
+ * On Windows a browser may start itself anew in place of the process that we started, and the new one has no pipes: when
+ * it was started by an administrator (crbug.com/435410220), and Edge when the system runs it in a compatibility mode.
+ */
+const STAYS_ON_WINDOWS = ["--do-not-de-elevate", "--edge-skip-compat-layer-relaunch"];
+
 const PREFERENCES = {
   // Every view is a frame of another site than its window, and would otherwise get no cookies.
   profile: { cookie_controls_mode: 0, password_manager_enabled: false },
@@ -83,7 +93,11 @@ const PREFERENCES = {
 export function sharedSwitches(profileFolder: string, settings: EngineSettings): string[] {
   // The sandbox refuses to run as root. The second switch hides the warning bar about the first.
   const unsandboxed = settings.sandbox === false || process.getuid?.() === 0;
-  return [`--user-data-dir=${profileFolder}`, ...(unsandboxed ? ["--no-sandbox", "--test-type"] : [])];
+  return [
+    `--user-data-dir=${profileFolder}`,
+    ...STAYS_ON_WINDOWS,
+    ...(unsandboxed ? ["--no-sandbox", "--test-type"] : []),
+  ];
 }
 
 export function browserSwitches(profileFolder: string, settings: EngineSettings): string[] {

@@ -5,6 +5,7 @@ import { basename, dirname, join, resolve } from "node:path";
 import {
   type FileFilter,
   type FolderEntry,
+  isFileName,
   listFolder,
   nearestFolder,
   passesFilter,
@@ -23,6 +24,7 @@ export interface PickerOptions {
 export type PickerMode = "file" | "files" | "folder" | "save";
 
 const CONFIRM_LABELS: Record<PickerMode, string> = { file: "打开", files: "打开", folder: "选择", save: "保存" };
+const UNFIT_NAME = '名称不能包含 < > : " | ? *，不能以点或空格结尾，也不能是 CON 等设备名。';
 const BUTTONS = { confirm: 0, cancel: 1, newFolder: 2 };
 
 export class FilePicker {
@@ -72,7 +74,7 @@ export class FilePicker {
     if (options?.length)
       fields.push({ kind: "choice", name: "filter", label: "类型", value: `${this.#filterIndex}`, options });
     const rows = entries.map(({ name, isFolder }) =>
-      isFolder ? { label: `${name}/` } : { label: name, fillsName: name },
+      isFolder ? { label: name.replace(/[\\/]?$/, "/") } : { label: name, fillsName: name },
     );
     return {
       title: this.#options.title ?? CONFIRM_LABELS[mode],
@@ -95,11 +97,11 @@ export class FilePicker {
     if (answer.kind === "button" && answer.index === BUTTONS.newFolder) return this.#createFolder();
     const selected = answer.selectedRows.flatMap((index) => entries[index] ?? []);
     const [first] = selected;
-    const files = selected.filter(({ isFolder }) => !isFolder).map((entry) => join(this.#folder, entry.name));
-    if (answer.kind === "row" && first?.isFolder) return this.#enter(join(this.#folder, first.name));
-    if (this.#mode === "folder") return this.#chooseFolder(first ? join(this.#folder, first.name) : typedFolder);
+    const files = selected.filter(({ isFolder }) => !isFolder).map((entry) => resolve(this.#folder, entry.name));
+    if (answer.kind === "row" && first?.isFolder) return this.#enter(resolve(this.#folder, first.name));
+    if (this.#mode === "folder") return this.#chooseFolder(first ? resolve(this.#folder, first.name) : typedFolder);
     if (files.length > 1) return files;
-    if (name.trim() === "") return first ? this.#enter(join(this.#folder, first.name)) : undefined;
+    if (name.trim() === "") return first ? this.#enter(resolve(this.#folder, first.name)) : undefined;
     return this.#chooseFile(resolve(typedFolder, name));
   }
 
@@ -129,6 +131,10 @@ export class FilePicker {
     const path = passesFilter(typed, this.#filter) ? typed : `${typed}.${this.#filter?.extensions[0]}`;
     if (!(await this.#chooseFolder(dirname(path)))) return undefined;
     this.#name = basename(path);
+    if (!isFileName(this.#name)) {
+      this.#complaint = UNFIT_NAME;
+      return undefined;
+    }
     if (!(await statusOf(path))) return [path];
     const question = { title: "确认保存", message: `“${this.#name}”已存在。是否替换？`, buttons: ["替换", "取消"] };
     const { button } = await messageBox(this.#ask, { ...question, type: "warning", defaultButton: 1 });
@@ -140,6 +146,10 @@ export class FilePicker {
     const answer = await this.#ask({ title: "新建文件夹", fields, buttons: ["创建", "取消"], defaultButton: 0 });
     const name = answer.kind === "button" && answer.index === 0 ? answer.values.name?.trim() : "";
     if (!name) return;
+    if (!isFileName(name)) {
+      this.#complaint = UNFIT_NAME;
+      return;
+    }
     const folder = join(this.#folder, name);
     try {
       await mkdir(folder);

@@ -3,6 +3,7 @@ import type { Stats } from "node:fs";
 import { readdir, stat } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { ignore } from "../base/waiting.ts";
+import { powerShell, runTool } from "../system/system-tool.ts";
 
 export interface FileFilter {
   readonly name: string;
@@ -15,8 +16,6 @@ export interface FolderEntry {
   readonly isFolder: boolean;
 }
 
-const byName = new Intl.Collator("zh", { numeric: true });
-
 export function statusOf(path: string): Promise<Stats | undefined> {
   return stat(path).catch(ignore);
 }
@@ -26,19 +25,38 @@ export function passesFilter(name: string, filter: FileFilter | undefined): bool
   return filter?.extensions.some((ending) => ending === "*" || lowerName.endsWith(`.${ending.toLowerCase()}`)) ?? true;
 }
 
-/** The way up, then folders, then files. Hidden entries are left out; a folder that cannot be read is empty. */
-export async function listFolder(folder: string): Promise<FolderEntry[]> {
+/** Windows marks these as hidden, which a listing doesn't tell. */
+const HIDDEN_ON_WINDOWS =
+  /^(\$.*|system volume information|appdata|desktop\.ini|thumbs\.db|ntuser\..*|(pagefile|hiberfil|swapfile)\.sys)$/i;
+export const LIST_DRIVES = "[IO.DriveInfo]::GetDrives() | ForEach-Object { $_.Name }";
+
+/**
+ * The way up, then folders, then files. Hidden entries are left out; a folder that cannot be read is empty. Nothing lies
+ * above the drives of Windows, so at the top of one the others come first.
+ */
+export async function listFolder(folder: string, system = process.platform): Promise<FolderEntry[]> {
   const found = (await readdir(folder, { withFileTypes: true }).catch(ignore)) ?? [];
+  const isHidden = (name: string) => name.startsWith(".") || (system === "win32" && HIDDEN_ON_WINDOWS.test(name));
   const entries = await Promise.all(
     found
-      .filter(({ name }) => !name.startsWith("."))
+      .filter(({ name }) => !isHidden(name))
       .map(async (entry) => {
         const status = entry.isSymbolicLink() ? await statusOf(join(folder, entry.name)) : entry;
         return { name: entry.name, isFolder: status?.isDirectory() ?? false };
       }),
   );
+  const byName = new Intl.Collator("zh", { numeric: true });
   entries.sort((a, b) => Number(b.isFolder) - Number(a.isFolder) || byName.compare(a.name, b.name));
-  return dirname(folder) === folder ? entries : [{ name: "..", isFolder: true }, ...entries];
+  if (dirname(folder) !== folder) return [{ name: "..", isFolder: true }, ...entries];
+  const drives = system === "win32" ? (await runTool(powerShell(LIST_DRIVES))).output.split(/\s+/) : [];
+  const others = drives.filter((drive) => drive && drive !== folder.toUpperCase());
+  return [...others.map((name) => ({ name, isFolder: true })), ...entries];
+}
+
+/** Windows takes none of these characters, and of a name with a colon it would make a part of another file. */
+export function isFileName(name: string, system = process.platform): boolean {
+  if (system !== "win32") return true;
+  return !/[<>:"|?*\p{Cc}]|[. ]$|^(con|prn|aux|nul|com\d|lpt\d)(\.|$)/iu.test(name);
 }
 
 /** The path itself if it is a folder, else the nearest folder above it that exists. */

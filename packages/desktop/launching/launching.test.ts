@@ -58,6 +58,17 @@ describe.runIf(process.platform === "linux")("being started by the system", () =
     expect(await system.loginItem(WINDOWS_COMMAND, "win32").isEnabled()).toBe(isEnabled);
   });
 
+  it("reads the Run value of a program below a Chinese home folder", async () => {
+    const tools = recordingTools();
+    const command = ["C:\\Program Files\\node.exe", "C:\\Users\\张伟\\entry.js"];
+    tools.install("powershell.exe", "cat value");
+    writeFileSync(join(tools.home, "value"), `${command.map((word) => `"${word}"`).join(" ")}\r\n`);
+    const item = system.loginItem(command, "win32");
+    expect(await item.isEnabled()).toBe(true);
+    writeFileSync(join(tools.home, "value"), '"C:\\Program Files\\node.exe" "C:\\Users\\王伟\\entry.js"');
+    expect(await item.isEnabled()).toBe(false);
+  });
+
   it("fails when the Run value can't be written, but not when there is none to delete", async () => {
     const tools = recordingTools();
     tools.install("reg", "echo denied >&2; exit 1");

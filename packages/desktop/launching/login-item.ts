@@ -2,7 +2,7 @@
 import { readFile, rm } from "node:fs/promises";
 import { homedir } from "node:os";
 import { join } from "node:path";
-import { runTool } from "../system/system-tool.ts";
+import { POWERSHELL_INPUT, powerShell, runTool } from "../system/system-tool.ts";
 import { desktopEntry, type Launchable, replaceFile, windowsCommandLine, windowsWords } from "./launch-command.ts";
 
 export interface LoginItem {
@@ -14,6 +14,8 @@ export interface LoginItem {
 
 const RUN_KEY = "HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Run";
 
+export const READ_RUN_VALUE = `[Microsoft.Win32.Registry]::GetValue('${RUN_KEY.replace("HKCU", "HKEY_CURRENT_USER")}', ${POWERSHELL_INPUT}, '')`;
+
 export function loginItem(program: Launchable): LoginItem {
   if (program.system === "win32") return runValue(program);
   return program.system === "darwin" ? launchAgent(program) : autostartEntry(program);
@@ -21,11 +23,15 @@ export function loginItem(program: Launchable): LoginItem {
 
 function runValue({ name, command }: Launchable): LoginItem {
   const value = [RUN_KEY, "/v", name];
+  // It is the quicker one, but answers in the system's old code page, and many a home folder has a Chinese name.
+  const isPlain = /^[ -~]*$/.test(command.join(""));
+  const askReg = async () => /REG_[A-Z_]+\s(.*)/.exec((await runTool(["reg", "query", ...value])).output)?.[1] ?? "";
+  const askPowerShell = async () =>
+    (await runTool(powerShell(READ_RUN_VALUE), Buffer.from(name).toString("base64"))).output;
   return {
     async isEnabled() {
-      const { exitCode, output } = await runTool(["reg", "query", ...value]);
-      const words = windowsWords(/REG_[A-Z_]+\s(.*)/.exec(output)?.[1] ?? "");
-      return exitCode === 0 && command.every((word, at) => word.toLocaleLowerCase() === words[at]?.toLocaleLowerCase());
+      const words = windowsWords(await (isPlain ? askReg() : askPowerShell()));
+      return command.every((word, at) => word.toLocaleLowerCase() === words[at]?.toLocaleLowerCase());
     },
     async setEnabled(enabled) {
       // Deleting fails for a value that is absent already.

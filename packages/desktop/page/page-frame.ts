@@ -38,6 +38,7 @@ const GONE_REASONS: Readonly<Record<string, RendererGone["reason"]>> = {
   "failed to launch": "launch-failed",
 };
 
+const LOSS_LIMIT_MS = 500;
 const SETTLE_LIMIT_MS = 2000;
 
 export class PageFrame implements FrameOwner {
@@ -95,6 +96,7 @@ export class PageFrame implements FrameOwner {
     const { seat, session, navigation, world, events } = this.#setting;
     const { channel } = target;
     this.target = target;
+    channel.on("closed", () => this.#lost(target));
     channel.post("Page.enable", {});
     channel.post("Runtime.enable");
     // For a stack trace of its own, the browser would parse a large script again at the first error that is made in it.
@@ -168,8 +170,19 @@ export class PageFrame implements FrameOwner {
     this.#releaseInnerFrames();
     this.#setting.world.endDocument();
     // Whatever the old target still says, nobody hears.
-    this.target?.channel.close();
+    const { target } = this;
     this.target = undefined;
+    target?.channel.close();
+  }
+
+  /**
+   * Of a process that ends before its first document has arrived, the browser only takes the target away. It does that
+   * too when the document is refused, but then goes on to say so.
+   */
+  #lost(target: Target): void {
+    const isLeftEmpty = () => target === this.target && !this.#isReleased && this.#setting.navigation.isUnderWay;
+    const judge = () => isLeftEmpty() && this.crashed({ targetId: target.id, status: "unknown", errorCode: 0 });
+    if (isLeftEmpty()) setTimeout(judge, LOSS_LIMIT_MS).unref();
   }
 
   #watchPulse({ channel }: Target): void {

@@ -1,5 +1,5 @@
 import { existsSync, readFileSync, symlinkSync } from "node:fs";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { gzipSync } from "node:zlib";
 import { describe, expect, it } from "vitest";
 import type { DesktopPage, DownloadRequest } from "../index.ts";
@@ -87,13 +87,13 @@ describe("a session", () => {
   });
 
   it("serves page files from their root and nothing beside it", async () => {
-    const secret = file("secret.txt", "secret");
+    const secret = file("secrets/a.txt", "secret");
     file("pages/assets/文 件.txt", "inside");
-    symlinkSync(secret, join(folder, "pages/link.txt"));
+    symlinkSync(dirname(secret), join(folder, "pages/link"), "junction");
     const { page } = (await open()).window;
     await page.loadFile(blank);
     expect(await fetched(page, "assets/文 件.txt")).toBe("inside");
-    for (const url of ["../secret.txt", "..%2Fsecret.txt", "link.txt", `file://${secret}`, "missing.txt"]) {
+    for (const url of ["../secrets/a.txt", "..%2Fsecrets%2Fa.txt", "link/a.txt", `file://${secret}`, "missing.txt"]) {
       expect(await fetched(page, url), url).toBe("refused");
     }
   });

@@ -10,9 +10,15 @@ export interface ToolOutcome {
   readonly complaint: string;
 }
 
+/** Else what it prints is in the system's old code page, in which Chinese is not ours to read. */
+const PREPARATION = `$ErrorActionPreference = 'Stop'
+try { [Console]::OutputEncoding = New-Object Text.UTF8Encoding $false } catch { }
+`;
+
 export function powerShell(script: string): Command {
-  const encoded = Buffer.from(`$ErrorActionPreference = 'Stop'; ${script}`, "utf16le").toString("base64");
-  return ["powershell.exe", "-NoProfile", "-NonInteractive", "-EncodedCommand", encoded];
+  const encoded = Buffer.from(PREPARATION + script, "utf16le").toString("base64");
+  // To a command that comes encoded, it would else write its errors as XML.
+  return ["powershell.exe", "-NoProfile", "-NonInteractive", "-OutputFormat", "Text", "-EncodedCommand", encoded];
 }
 
 /** A PowerShell expression for the text that was given on standard input, as base64 of its UTF-8. */

@@ -121,5 +121,12 @@ function userOf({ target: { channel }, browser }: Shell) {
       const owner = browser.ownerOf(page.frameId ?? "");
       if (owner instanceof PageFrame) owner.target?.channel.post("Page.crash");
     },
+    /** Kills the process of a loading page as soon as there is one. The window's own is the oldest. */
+    async killOnArrival(page: DesktopPage) {
+      await eventually(() => expect(browser.ownerOf(page.frameId ?? "")).toHaveProperty("target.id"));
+      const { processInfo } = await browser.channel.send("SystemInfo.getProcessInfo");
+      const renderers = processInfo.filter(({ type }) => type === "renderer").map(({ id }) => id);
+      for (const id of renderers.sort((a, b) => a - b).slice(1)) process.kill(id, "SIGKILL");
+    },
   };
 }

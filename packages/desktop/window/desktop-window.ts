@@ -302,8 +302,9 @@ export class DesktopWindow extends Observable<WindowEvents> {
     const before = this.#shellState;
     this.#shellState = state;
     if (state.focused !== before.focused) this.events.emit(state.focused ? "focus" : "blur");
-    if (!sameSize(state.contentSize, before.contentSize))
-      void this.#frame.refresh().then(() => this.events.emit("resize"));
+    // It may as well have been minimised, or brought back.
+    const looked = this.#frame.refresh();
+    if (!sameSize(state.contentSize, before.contentSize)) void looked.then(() => this.events.emit("resize"));
   }
 
   #stateChanged(state: WindowState, previous: WindowState): void {

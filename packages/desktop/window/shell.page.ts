@@ -45,7 +45,9 @@ export function startShell(suppressHabits: SuppressBrowserHabits, makeForms: typ
   const signal = (message: ShellSignal) => typeof shellSignal === "function" && shellSignal(JSON.stringify(message));
 
   const state = () => ({ contentSize: { width: innerWidth, height: innerHeight }, focused: document.hasFocus() });
-  for (const type of ["resize", "focus", "blur"]) addEventListener(type, () => signal({ kind: "state", ...state() }));
+  for (const type of ["resize", "focus", "blur", "visibilitychange"]) {
+    addEventListener(type, () => signal({ kind: "state", ...state() }));
+  }
   addEventListener("beforeunload", (event) => {
     event.preventDefault();
     signal({ kind: "close-asked" });

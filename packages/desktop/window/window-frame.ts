@@ -14,7 +14,8 @@ export interface FrameEvents {
   "state-changed": [state: WindowState, previous: WindowState];
 }
 
-const LOOK_INTERVAL_MS = 250;
+/** While it is being moved or sized, and otherwise. Each look wakes two processes. */
+const LOOK_INTERVAL_MS = { changing: 250, resting: 1000 };
 /** A window manager takes its time over a change of state, and may never grant it. */
 const STATE_LOOKS = 40;
 const STATE_LOOK_INTERVAL_MS = 25;
@@ -23,6 +24,7 @@ export class WindowFrame extends Observable<FrameEvents> {
   readonly #browser: Browser;
   readonly #target: Target;
   readonly #changes = new Sequence();
+  #hasChanged = false;
   #windowId = 0;
   bounds: Rectangle = { x: 0, y: 0, width: 0, height: 0 };
   normalBounds = this.bounds;
@@ -33,9 +35,7 @@ export class WindowFrame extends Observable<FrameEvents> {
     super();
     this.#browser = browser;
     this.#target = target;
-    void this.refresh();
-    const timer = setInterval(() => this.refresh(), LOOK_INTERVAL_MS).unref();
-    target.channel.on("closed", () => clearInterval(timer));
+    void this.#watch();
   }
 
   /** Like every change here, this waits its turn and does nothing once the window has closed. */
@@ -62,6 +62,15 @@ export class WindowFrame extends Observable<FrameEvents> {
       if (state !== this.state && !(state === "minimized" && this.state === "maximized")) await this.#enter("normal");
       await this.#enter(state);
     });
+  }
+
+  async #watch(): Promise<void> {
+    while (!this.#target.channel.isClosed) {
+      await this.refresh();
+      const pace = this.#hasChanged ? "changing" : "resting";
+      this.#hasChanged = false;
+      await delay(LOOK_INTERVAL_MS[pace], undefined, { ref: false });
+    }
   }
 
   #inTurn(change: () => Promise<void>): Promise<void> {
@@ -100,8 +109,11 @@ export class WindowFrame extends Observable<FrameEvents> {
     this.bounds = { x, y, width, height };
     this.state = state;
     if (state === "normal") this.normalBounds = this.bounds;
+    const isMoved = x !== before.bounds.x || y !== before.bounds.y;
+    const isSized = !sameSize(this.bounds, before.bounds);
+    this.#hasChanged ||= isMoved || isSized;
     if (state !== before.state) this.events.emit("state-changed", state, before.state);
-    if (x !== before.bounds.x || y !== before.bounds.y) this.events.emit("move");
-    if (!sameSize(this.bounds, before.bounds)) this.events.emit("resize");
+    if (isMoved) this.events.emit("move");
+    if (isSized) this.events.emit("resize");
   }
 }

@@ -32,6 +32,14 @@ describe("a window", () => {
     );
   });
 
+  it("tells of a page whose process ends as its document arrives, and loads it again", async () => {
+    const { window, user } = await open();
+    const load = window.page.loadFile(blank).catch(String);
+    await Promise.all([next(window.page, "renderer-gone"), user.killOnArrival(window.page), load]);
+    await window.page.loadFile(blank);
+    expect(await window.page.evaluate("document.body.textContent")).toBe("blank");
+  });
+
   it("has a floating window, also while it is hidden, which outlives its page and can be had again", async () => {
     app.messages.handle("greet", (_, name) => `Hello ${name}`);
     const { window } = await open();

@@ -88,7 +88,8 @@ export function startBackend({ settings, errorLog, pipeName, kept }: BackendStar
 
 function explainExit(how: string, errorLog: string, logStart: number): HostFailure {
   const complaint = readFrom(errorLog, logStart);
-  const code = complaint.includes("EADDRINUSE") ? "PORT_UNAVAILABLE" : "SERVICE_PROCESS_EXITED";
+  // Windows refuses ports that it keeps for itself with EACCES.
+  const code = /EADDRINUSE|listen EACCES/.test(complaint) ? "PORT_UNAVAILABLE" : "SERVICE_PROCESS_EXITED";
   return new HostFailure(
     code,
     `the backend exited with ${how}${complaint && `: ${complaint.slice(-MAX_COMPLAINT_LENGTH)}`}`,

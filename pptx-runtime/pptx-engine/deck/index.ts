@@ -38,6 +38,7 @@ export { decodeRunLink, encodeRunLink, type LinkTarget } from "./links/link-targ
 export { ensureRunLinkRels, getRunLinks, type RunLink } from "./links/run-links.ts";
 export { refreshSlideJumps } from "./links/slide-jumps.ts";
 export { addMedia, MEDIA_MIME, type NewMediaSpec } from "./media/add-media.ts";
+export { encodePng } from "./media/png.ts";
 export {
   BLANK_SLIDE_XML,
   LAYOUT_CONTENT_TYPE,

@@ -5,6 +5,7 @@ import {
   type RunModel,
   type ShapeElement,
   type SlideElement,
+  type SlideModel,
 } from "../../pptx-engine/index.ts";
 
 export function withSlideNum(element: SlideElement, slideNo: number): SlideElement {
@@ -18,6 +19,17 @@ export function withSlideNum(element: SlideElement, slideNo: number): SlideEleme
     }));
     return { ...shape, text: { ...shape.text, paragraphs } };
   });
+}
+
+export function showsSlideNumber({ elements, decorations = [] }: SlideModel): boolean {
+  const isNumbered = (element: SlideElement): boolean => {
+    if (element.type === "group") return element.children.some(isNumbered);
+    return (
+      isShapeElement(element) &&
+      element.text?.paragraphs.some(({ runs }) => runs.some(({ field }) => field === "slidenum")) === true
+    );
+  };
+  return elements.some(isNumbered) || decorations.some(isNumbered);
 }
 
 export function withBackgroundFill(element: SlideElement, fill: FillModel): SlideElement {

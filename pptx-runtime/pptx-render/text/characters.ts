@@ -1,4 +1,13 @@
-const GRAPHEME_SEGMENTER = new Intl.Segmenter(undefined, { granularity: "grapheme" });
+import { getOrCreate } from "../../../shared/index.ts";
+
+type Granularity = NonNullable<Intl.SegmenterOptions["granularity"]>;
+
+const segmenters = new Map<Granularity, Intl.Segmenter>();
+
+/** Made when a text asks for it: the first takes so long that a start would notice. */
+export function segmenterBy(granularity: Granularity): Intl.Segmenter {
+  return getOrCreate(segmenters, granularity, () => new Intl.Segmenter(undefined, { granularity }));
+}
 
 /**
  * Text of characters that never join a neighbour: Latin, Greek, Cyrillic, common punctuation, kana, Han and Hangul
@@ -10,7 +19,7 @@ const UNJOINED_RE =
 /** The extended grapheme clusters of a text. */
 export function graphemes(text: string): string[] {
   if (UNJOINED_RE.test(text)) return text.split("");
-  return segments(text, GRAPHEME_SEGMENTER);
+  return segments(text, segmenterBy("grapheme"));
 }
 
 const WINDOW = 512;

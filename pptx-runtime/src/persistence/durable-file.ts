@@ -1,4 +1,5 @@
-import { type FileHandle, open, rename } from "node:fs/promises";
+import { type FileHandle, open } from "node:fs/promises";
+import { rename } from "@quorvel/service-host/held-files";
 import { errorCode } from "../../../shared/index.ts";
 import { PRIVATE_FILE_MODE, removeQuietly, setMode } from "../host-services/index.ts";
 

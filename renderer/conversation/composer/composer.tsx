@@ -1,4 +1,3 @@
-import { closeHistory } from "prosemirror-history";
 import type { Transaction } from "prosemirror-state";
 import type { EditorView } from "prosemirror-view";
 import { type ReactNode, useEffect } from "react";
@@ -8,33 +7,30 @@ import {
   AttachButton,
   attachPasted,
   DraftAttachments,
-  restoreAttachments,
-  takeAttachments,
   useHasAttachments,
   useUploadedAttachments,
 } from "../attachments/index.ts";
-import type { OutgoingMessage } from "../chat/index.ts";
 import { skillCatalogue } from "../extensions/skills/skill-store.ts";
-import { FollowUpButton, FollowUpRecovery, type Said, sendFollowUp } from "../follow-ups/index.ts";
+import { FollowUpButton, FollowUpRecovery, sendFollowUp } from "../follow-ups/index.ts";
 import { chooseModel, useActiveModel } from "../models/index.ts";
-import { DictationButton, stopDictation } from "../speech/index.ts";
+import { DictationButton } from "../speech/index.ts";
 import { useThread } from "../threads/index.ts";
 import styles from "./composer.module.css";
 import { ConnectorMenu } from "./connectors/connector-menu.tsx";
-import { composerTextOf, contentOf } from "./editor/document.ts";
+import { composerTextOf } from "./editor/document.ts";
 import { Editor } from "./editor/editor.tsx";
-import { replaceRange, replaceSelection } from "./editor/edits.ts";
+import { replaceSelection } from "./editor/edits.ts";
 import { selectFirstBlank } from "./editor/node-views.ts";
-import { rememberInput, useSuggestionAfter } from "./input-history.ts";
+import { useSuggestionAfter } from "./input-history.ts";
 import { SkillMenu } from "./menus/skill-menu.tsx";
 import { useSuggestions } from "./menus/suggestions.tsx";
-import { NEW_THREAD, setPendingChatInsert } from "./pending-insert.ts";
+import { NEW_THREAD } from "./pending-insert.ts";
 import { endPolishing } from "./polish/draft.ts";
 import { PolishButton } from "./polish/polish-button.tsx";
 import { usePolish } from "./polish/use-polish.ts";
 import { QueuePanel } from "./queue-panel.tsx";
 import { ActionChips } from "./quick-actions/action-chips.tsx";
-import { chooseForCreation, takeCreationChoice, withCreationChoice } from "./quick-actions/creation-choice.ts";
+import { chooseForCreation } from "./quick-actions/creation-choice.ts";
 import { chooseForSlides, useSlidesChoice } from "./quick-actions/slides-choice.ts";
 import { chooseQuickAction, insertPrompt } from "./quick-actions/token.ts";
 import { t } from "./texts.ts";
@@ -46,13 +42,9 @@ import { SendButtons } from "./toolbar/send-buttons.tsx";
 import { useAddressee } from "./use-addressee.ts";
 import { useDraft } from "./use-draft.ts";
 import { useLoadedLater, useOpenedLater } from "./use-opened-later.ts";
+import { type ComposerMessage, useSending } from "./use-sending.ts";
 import { OwnFolder } from "./workspace/own-folder.tsx";
 import { WorkspaceMenu } from "./workspace/workspace-menu.tsx";
-
-export type ComposerMessage = Pick<
-  OutgoingMessage,
-  "content" | "attachments" | "targetAgentId" | "model" | "accountRef" | "slides"
->;
 
 interface ComposerProps {
   /** Absent on the home screen. */
@@ -119,38 +111,15 @@ function ThreadComposer(props: ComposerProps) {
     focusEditor();
   }
 
-  function putBack({ content, attachments }: Said) {
-    setPendingChatInsert({ threadId: draftId, text: content });
-    restoreAttachments(draftId, attachments);
-  }
-
-  async function handOver(deliver: (said: Said) => Promise<boolean>) {
-    const view = viewRef.current;
-    const attachments = view && !polish.isRunning && takeAttachments(draftId);
-    if (!view || !attachments) return;
-    const content = addressee.withHandles(composerTextOf(view.state.doc.content).trim());
-    if (!content && attachments.length === 0) return;
-    stopDictation(draftId);
-    view.dispatch(closeHistory(replaceRange(view.state, 0, view.state.doc.content.size, contentOf(""))));
-    if (await deliver({ content, attachments }).catch(() => false)) rememberInput(content);
-    else putBack({ content, attachments });
-  }
-
-  function send() {
-    return handOver(async (said) => {
-      const targetAgentId = addressee.targetFor(said.content);
-      const creation = takeCreationChoice(draftId);
-      const content = withCreationChoice(said.content, creation);
-      const isSent = await onSend(compact({ ...said, content, ...account, targetAgentId, slides }));
-      if (isSent) addressee.forgetChoice();
-      else {
-        // They went with the text, and come back with it.
-        chooseForCreation(draftId, creation);
-        if (slides) chooseForSlides(draftId, slides);
-      }
-      return isSent;
-    });
-  }
+  const { send, handOver, putBack } = useSending({
+    draftId,
+    viewRef,
+    addressee,
+    account,
+    slides,
+    isBlocked: polish.isRunning,
+    onSend,
+  });
 
   function onKeyDown(event: KeyboardEvent): boolean {
     if (event.ctrlKey || event.metaKey || event.altKey || event.shiftKey) return false;

@@ -2,11 +2,12 @@
 
 export { useChipVocabulary } from "./chip-vocabulary.ts";
 export { normalizeMentions, normalizeSkillPhrases } from "./clean-ups.ts";
-export { Composer, type ComposerMessage } from "./composer.tsx";
+export { Composer } from "./composer.tsx";
 export { followDrafts, saveDraftsForReload } from "./drafts.ts";
 export { parsePromptTemplate, promptText } from "./editor/template.ts";
 export { NEW_THREAD, type PendingChatInsert, setPendingChatInsert } from "./pending-insert.ts";
 export { chooseForSlides } from "./quick-actions/slides-choice.ts";
 export { contextUsageOf } from "./toolbar/context-usage.tsx";
 export { summonAgent, useSummonedAgentId } from "./use-addressee.ts";
+export type { ComposerMessage } from "./use-sending.ts";
 export { chooseWorkspace, useWorkspaces } from "./workspace/workspace-list.ts";

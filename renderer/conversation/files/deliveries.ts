@@ -13,8 +13,10 @@ function candidatesOf(message: ChatMessage, projectPath: string): Candidate[] {
   if (message.type !== "assistant") return [];
   const { sendFileReady, siteDelivery = [] } = message.extra ?? {};
   const sites = siteDelivery.map((site) => ({ path: site.appId, timestamp: site.timestamp, site }));
-  const files = sendFileReady?.events.flatMap(({ paths: [path], timestamp }) => (path ? { path, timestamp } : []));
-  if (files || sites.length > 0) return [...(files ?? []), ...sites];
+  const files = sendFileReady?.events.flatMap(({ paths: [path], timestamp, metadata }) =>
+    path && !metadata?.isQuiet ? { path, timestamp } : [],
+  );
+  if (files?.length || sites.length > 0) return [...(files ?? []), ...sites];
   const [page] = pagesWrittenIn(message, projectPath);
   return page ? [{ path: page.htmlPath, timestamp: page.updatedAt }] : [];
 }

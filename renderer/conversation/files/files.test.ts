@@ -54,6 +54,8 @@ test("pages make one deck, until a presentation beside them takes its place", ()
 test("the delivery to open is the first file of the newest, and a deck's further pages are none", () => {
   expect(latestFileDelivery([replyOf(sent("/p/a")), replyOf(sent("/p/b", "/p/c"))], "/p")?.path).toBe("/p/b");
   expect(latestFileDelivery([{ ...replyOf(sent("/p/a")), type: "user" }], "/p")).toBeUndefined();
+  const unasked = replyOf({ type: "send_file_ready", paths: ["/p/c"], metadata: { isQuiet: true } });
+  expect(latestFileDelivery([replyOf(sent("/p/a")), unasked], "/p")?.path).toBe("/p/a");
   const begun = latestFileDelivery([replyOf(page(1))], "/p");
   expect(begun?.path).toBe("/p/output/季报/pages/page-1.html");
   expect(latestFileDelivery([replyOf(page(1), page(2), page(1))], "/p")).toEqual(begun);

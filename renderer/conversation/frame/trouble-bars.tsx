@@ -1,5 +1,5 @@
 /** What stands in the way of working, above every screen. */
-import { useEffect, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { runUnobserved } from "../../../shared/index.ts";
 import { Button } from "../../ui-kit/index.ts";
 import { callBackend } from "../backend-access/index.ts";
@@ -13,13 +13,17 @@ import { t } from "./texts.ts";
 
 /** A connection that is back sooner is not worth a word. */
 const PATIENCE_MS = 1500;
+/** At the start everything comes at once, and nothing has been lost. */
+const FIRST_PATIENCE_MS = 8000;
 
 function useIsOffline(): boolean {
   const isConnected = useSocketStatus((status) => status === "connected");
   const [isLong, setLong] = useState(false);
+  const wasConnected = useRef(false);
   useEffect(() => {
+    wasConnected.current ||= isConnected;
     if (isConnected) return setLong(false);
-    const timer = setTimeout(setLong, PATIENCE_MS, true);
+    const timer = setTimeout(setLong, wasConnected.current ? PATIENCE_MS : FIRST_PATIENCE_MS, true);
     return () => clearTimeout(timer);
   }, [isConnected]);
   return isLong;

@@ -1,5 +1,5 @@
 import type { ComponentType } from "react";
-import type { ChatMessage } from "../../../shared/conversation/index.ts";
+import { type ChatMessage, canGoOn } from "../../../shared/conversation/index.ts";
 import { plainMessageText } from "../../rich-content/index.ts";
 import { useAgent } from "../agents/index.ts";
 import { TurnFiles } from "../files/index.ts";
@@ -14,7 +14,8 @@ import { AnswerExport } from "./export-menu.tsx";
 import { FailureCard } from "./failure-card.tsx";
 import { useVote } from "./feedback/thread-feedback.ts";
 import { VoteButtons } from "./feedback/vote-buttons.tsx";
-import { Reply } from "./reply.tsx";
+import { AskAgainButton, GoOnButton } from "./go-on.tsx";
+import { Reply, saidNothing } from "./reply.tsx";
 import { t } from "./texts.ts";
 
 interface OfMessage {
@@ -51,6 +52,8 @@ export function AssistantBubble({ threadId, message, isLast, TeamWork }: Assista
         </AlertBar>
       ))}
       {extra?.errorFallback && <FailureCard threadId={threadId} error={extra.errorFallback} canRetry={isLast} />}
+      {isLast && canGoOn(message) && <GoOnButton threadId={threadId} agentId={agentId} />}
+      {isLast && saidNothing(message) && <AskAgainButton threadId={threadId} />}
     </Reply>
   );
 }

@@ -5,6 +5,7 @@ import type { ChatMessage } from "../../../shared/conversation/index.ts";
 import { Button, IconButton, Spinner } from "../../ui-kit/index.ts";
 import { loadOlderMessages, messageKey, useThreadState } from "../chat/index.ts";
 import { useIsSharing } from "../shares/selection/index.ts";
+import { seekNext, useSoughtHere } from "../threads/index.ts";
 import type { TeamWorkView } from "./assistant-bubble.tsx";
 import { useCopyMenu } from "./copy-menu.tsx";
 import { useThreadFeedback } from "./feedback/thread-feedback.ts";
@@ -54,6 +55,7 @@ export function MessageList({ threadId, TeamWork }: MessageListProps) {
   useThreadFeedback(threadId);
   const [offerCopy, copyMenu] = useCopyMenu(rows);
   const isSharing = useIsSharing(threadId);
+  const sought = useSoughtHere();
 
   // The list has less room when the composer grows.
   useLayoutEffect(() => {
@@ -102,6 +104,14 @@ export function MessageList({ threadId, TeamWork }: MessageListProps) {
         </div>
       </section>
       {copyMenu}
+      {sought && (
+        <IconButton
+          icon="arrowUp"
+          label={t.earlierPlace({ words: sought })}
+          className={styles.toEarlier}
+          onClick={seekNext}
+        />
+      )}
       {!following && !list.isAtEnd(FAR_FROM_END) && (
         <IconButton icon="arrowDown" label={t.toBottom()} className={styles.toEnd} onClick={() => setFollowing(true)} />
       )}

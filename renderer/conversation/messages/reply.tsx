@@ -8,6 +8,7 @@ import { type Answer, answerOf } from "./activity/timeline.ts";
 import styles from "./bubble.module.css";
 import { TextBlock } from "./text-block.tsx";
 import { t } from "./texts.ts";
+import { WaitingTime } from "./waiting-time.tsx";
 
 interface ReplyProps {
   readonly speaker: ComponentProps<typeof AgentAvatar>["agent"];
@@ -53,6 +54,10 @@ export function Reply({ speaker, message, subject, work, tools, showsTools = fal
   );
 }
 
+export function saidNothing(message: ChatMessage): boolean {
+  return !message.content && !hasActivity(message) && runStatusOf(message) === "done";
+}
+
 /** Says where a reply stands, when no card of activity does. */
 function Progress({ message }: { readonly message: ChatMessage }) {
   if (hasActivity(message)) return null;
@@ -70,6 +75,7 @@ function Progress({ message }: { readonly message: ChatMessage }) {
     <p role="status" className={styles.progress} data-testid="intent-recognition-placeholder">
       {run === "streaming" && <Spinner decorative size={14} />}
       {run === "streaming" ? t.recognizing() : t.noAnswer()}
+      {run === "streaming" && <WaitingTime since={message.timestamp} />}
     </p>
   );
 }

@@ -3,6 +3,7 @@ import { defineMessages } from "../../ui-kit/index.ts";
 export const t = defineMessages({
   messages: ["对话消息", "Messages"],
   toBottom: ["回到底部", "Go to the latest"],
+  earlierPlace: ["「{words}」的上一处", "The place before with “{words}”"],
   loadingOlder: ["正在加载更早的消息…", "Loading earlier messages…"],
   olderFailed: ["更早的消息加载失败，点击重试", "Earlier messages failed to load. Try again"],
   myMessage: ["我的消息", "My message"],
@@ -24,6 +25,12 @@ export const t = defineMessages({
   showLess: ["收起", "Show less"],
   recognizing: ["正在识别你的需求...", "Working out what you need..."],
   conversationStopped: ["已停止对话", "Stopped"],
+  goOn: ["继续", "Go on"],
+  waited: ["已等待{time}", "{time} so far"],
+  slowModel: [
+    "，模型响应较慢，可以停止后重试或更换模型",
+    ". The model is slow: you can stop, then try again or change it",
+  ],
   noAnswer: ["模型没有返回内容。", "The model said nothing."],
   loadingContent: ["正在加载内容…", "Loading the content…"],
 

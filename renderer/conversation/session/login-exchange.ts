@@ -7,7 +7,7 @@ import {
 } from "../../../shared/conversation/index.ts";
 import { getOrCreate } from "../../../shared/index.ts";
 import { apiFetch, useIdentity } from "../backend-access/index.ts";
-import { checkSession, useLoggedOut } from "./login-state.ts";
+import { checkSession, enterAs, useLoggedOut } from "./login-state.ts";
 import { t } from "./texts.ts";
 
 const CACHE_PREFIX = "quorvel-login-callback:";
@@ -58,8 +58,9 @@ async function exchangeLoginCallback(parameters: LoginCallback): Promise<LoginAn
 export async function signIn(obtain: () => LoginCallback | Promise<LoginCallback>): Promise<string | undefined> {
   try {
     const answer = await exchangeLoginCallback(await obtain());
+    if (answer.success && answer.userId) enterAs(answer.userId, answer.userName);
     // A spent link takes nothing from someone who is signed in anyway.
-    if ((await checkSession()) !== "authenticated") return answer.message ?? t.failed();
+    else if ((await checkSession()) !== "authenticated") return answer.message ?? t.failed();
     useLoggedOut.setState(false);
     return undefined;
   } catch (error) {

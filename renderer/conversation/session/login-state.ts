@@ -32,6 +32,13 @@ async function probeLoginState(): Promise<LoginProbeOutcome> {
 
 let latestCheck = 0;
 
+/** The backend has just said so. */
+export function enterAs(userId: string, userName = ""): void {
+  latestCheck++;
+  useIdentity.setState({ userId, userName });
+  useLoginState.setState("authenticated");
+}
+
 /** Asks the backend, and lets the page follow. A backend that doesn't answer signs nobody out. */
 export async function checkSession(): Promise<LoginProbeOutcome> {
   const check = ++latestCheck;

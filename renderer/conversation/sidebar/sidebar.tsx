@@ -35,7 +35,7 @@ function startSearch(): void {
 
 const COMMANDS: readonly Command<ReturnType<typeof useSidebar.getState>>[] = [
   { id: "threads.new", label: t.newThread, keys: [NEW_THREAD_KEYS], run: () => navigateTo(PATHS.home) },
-  { id: "threads.search", label: t.search, keys: ["Mod+K"], run: startSearch },
+  { id: "threads.search", label: t.search, keys: ["Mod+K", "Mod+F"], run: startSearch },
   {
     id: "sidebar.leave",
     label: t.done,

@@ -21,7 +21,7 @@ export interface Narrowing {
   readonly filter: Filter;
   readonly query: string;
   /** The threads in whose messages the backend has found the query. */
-  readonly found?: ReadonlySet<string>;
+  readonly found?: Pick<ReadonlySet<string>, "has">;
 }
 
 /** How many days back from today's midnight each group begins. */

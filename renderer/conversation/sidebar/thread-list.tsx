@@ -1,10 +1,10 @@
 import { useVirtualizer } from "@tanstack/react-virtual";
-import { useEffect, useRef } from "react";
+import { useCallback, useEffect, useMemo, useRef } from "react";
 import type { Thread } from "../../../shared/conversation/index.ts";
 import { Button, EmptyState, Icon } from "../../ui-kit/index.ts";
 import { PageLoadingFallback } from "../frame/plain-screen.tsx";
 import { useOpenThreadId } from "../navigation.ts";
-import { loadThreads, useThreadList } from "../threads/index.ts";
+import { loadThreads, useFinding, useThreadList } from "../threads/index.ts";
 import { setGroupCollapsed, useCollapsedGroups, useSidebar } from "./sidebar-state.ts";
 import { t } from "./texts.ts";
 import type { ThreadGroup } from "./thread-groups.ts";
@@ -13,6 +13,8 @@ import { ThreadRow } from "./thread-row.tsx";
 
 /** Of headings and threads alike. */
 const ROW_HEIGHT = 36;
+/** Of a thread with the passage that a search has found in it. */
+const FOUND_HEIGHT = 54;
 
 function GroupHeading({ group, isCollapsed, isFixed }: { group: ThreadGroup; isCollapsed: boolean; isFixed: boolean }) {
   if (isFixed) return <div className={styles.heading}>{t[group.key]()}</div>;
@@ -52,14 +54,24 @@ export function ThreadList({ groups, isSearching }: ThreadListProps) {
   const isNarrowed = useSidebar(({ query, filter }) => query.trim() !== "" || filter !== "all");
   // Nothing that was searched for, or that "select all" takes, may hide in a collapsed group.
   const isFixed = useSidebar(({ selection }) => selection !== undefined) || isNarrowed;
-  const isCollapsed = ({ key }: ThreadGroup) => !isFixed && collapsed.includes(key);
-  const rows = groups.flatMap<ThreadGroup | Thread>((group) => [group, ...(isCollapsed(group) ? [] : group.threads)]);
+  const isCollapsed = useCallback(({ key }: ThreadGroup) => !isFixed && collapsed.includes(key), [isFixed, collapsed]);
+  const found = useFinding((finding) => finding.found);
+  const rows = useMemo(
+    () => groups.flatMap<ThreadGroup | Thread>((group) => [group, ...(isCollapsed(group) ? [] : group.threads)]),
+    [groups, isCollapsed],
+  );
+  const heights = useMemo(
+    () => rows.map((row) => ("id" in row && found.has(row.id) ? FOUND_HEIGHT : ROW_HEIGHT)),
+    [rows, found],
+  );
 
   const scroller = useRef<HTMLElement>(null);
   const list = useVirtualizer({
     count: rows.length,
     getScrollElement: () => scroller.current,
-    estimateSize: () => ROW_HEIGHT,
+    estimateSize: (index) => heights[index] ?? ROW_HEIGHT,
+    // A new function has the list reckon its heights anew.
+    getItemKey: useCallback((index: number) => `${index} ${heights[index]}`, [heights]),
     overscan: 8,
   });
 
@@ -78,11 +90,11 @@ export function ThreadList({ groups, isSearching }: ThreadListProps) {
     <nav ref={scroller} aria-label={t.threads()} className={styles.scroller}>
       {rows.length === 0 && <NoThreads isNarrowed={isNarrowed} isSearching={isSearching} />}
       <div className={styles.rows} style={{ height: list.getTotalSize() }}>
-        {list.getVirtualItems().map(({ index, start }) => {
+        {list.getVirtualItems().map(({ index, start, size }) => {
           const row = rows[index];
           if (!row) return null;
           return (
-            <div key={"id" in row ? row.id : row.key} style={{ top: start, height: ROW_HEIGHT }}>
+            <div key={"id" in row ? row.id : row.key} style={{ top: start, height: size }}>
               {"id" in row ? (
                 <ThreadRow thread={row} isOpen={row.id === openId} />
               ) : (

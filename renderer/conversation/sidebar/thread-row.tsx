@@ -6,7 +6,7 @@ import { Checkbox, ContextMenu, Icon, IconButton, Menu, type MenuEntry, Spinner 
 import { ThreadTeam } from "../agents/index.ts";
 import { usePendingKind } from "../interactions/index.ts";
 import { threadPath } from "../navigation.ts";
-import { threadMenu, threadTitle } from "../threads/index.ts";
+import { threadMenu, threadTitle, useFinding } from "../threads/index.ts";
 import { select, stopFloating, toggleSelected, useSidebar } from "./sidebar-state.ts";
 import { t } from "./texts.ts";
 import styles from "./thread-list.module.css";
@@ -52,6 +52,7 @@ interface ThreadRowProps {
 export const ThreadRow = memo(function ThreadRow({ thread, isOpen }: ThreadRowProps) {
   const isSelected = useSidebar(({ selection }) => selection?.has(thread.id));
   const query = useSidebar((sidebar) => sidebar.query.trim());
+  const passage = useFinding(({ found }) => found.get(thread.id));
   const title = threadTitle(thread);
   if (isSelected !== undefined) {
     return (
@@ -76,8 +77,11 @@ export const ThreadRow = memo(function ThreadRow({ thread, isOpen }: ThreadRowPr
         draggable={false}
         onClick={stopFloating}
       >
-        <span className={styles.title} title={title}>
-          {highlightMatches(title, query)}
+        <span className={styles.texts}>
+          <span className={styles.title} title={title}>
+            {highlightMatches(title, query)}
+          </span>
+          {passage && <span className={styles.passage}>{highlightMatches(passage, query)}</span>}
         </span>
         <span className={styles.marks}>
           {thread.favorited && (

@@ -19,7 +19,10 @@ function useMessageSearch(search: string) {
       const answer = await callBackend("listThreads", { query: { search } }, { signal: run.signal }).catch(() => {});
       if (run.signal.aborted) return;
       if (!answer) toast(t.searchFailed(), { tone: "warning" });
-      useFinding.setState({ search, found: new Set(answer?.saying) });
+      useFinding.setState({
+        search,
+        found: new Map(answer?.saying?.map(({ threadId, passage }) => [threadId, passage])),
+      });
     }, TYPING_PAUSE_MS);
     return () => {
       clearTimeout(timer);

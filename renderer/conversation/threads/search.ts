@@ -5,12 +5,13 @@ import { useOpenThreadId } from "../navigation.ts";
 interface Finding {
   /** Empty while nothing is searched for. */
   readonly search: string;
-  readonly found: ReadonlySet<string>;
+  /** By thread, the words with what stands around them. */
+  readonly found: ReadonlyMap<string, string>;
   /** Goes up each time that the next place in the open thread is asked for. */
   readonly step: number;
 }
 
-export const NO_FINDING: Finding = { search: "", found: new Set(), step: 0 };
+export const NO_FINDING: Finding = { search: "", found: new Map(), step: 0 };
 
 export const useFinding = create(() => NO_FINDING);
 

@@ -39,7 +39,14 @@ function move(from: number, to: number): void {
 
 export function AnimationPane() {
   const items = useEditor((state) => state.animations);
-  const index = useStore(paneEntry).index ?? -1;
+  const chosenIndex = useStore(paneEntry).index;
+  const selectedIds = useEditor((state) => state.selectedIds);
+  const isSelected = (item?: AnimationInput) => item !== undefined && selectedIds.includes(item.sourceId);
+  // Whoever has selected something on the slide means that, and of its animations the latest.
+  const index =
+    chosenIndex !== null && (selectedIds.length === 0 || isSelected(items[chosenIndex]))
+      ? chosenIndex
+      : items.findLastIndex(isSelected);
   if (!useEditor(canEditSlide) || items.length === 0) {
     return (
       <SidePane title={t.pane()} onClose={closePane}>

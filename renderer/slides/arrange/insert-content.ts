@@ -11,6 +11,8 @@ import {
   writtenText,
 } from "../editor/index.ts";
 import { deleteElements } from "./delete.ts";
+import { placeElements } from "./place.ts";
+import { framesOf } from "./reframe.ts";
 
 interface Size {
   readonly wPx: number;
@@ -57,5 +59,25 @@ export async function insertContent<Answer extends { readonly slide: RenderSlide
   return inOneStep(async () => {
     await deleteElements([slot.sourceId]);
     return editSlide((slideIndex) => add(slideIndex, frame));
+  });
+}
+
+/**
+ * A picture that takes up much of the slide moves into its empty content placeholder, as large as it fits. A logo stays
+ * where it is.
+ */
+export async function moveIntoContent(sourceId: string): Promise<void> {
+  const slide = currentSlide(editor.getState());
+  const placeholder = slide && emptyContent(slide);
+  const frame = framesOf(slide, [sourceId]).get(sourceId);
+  if (!placeholder || !frame) return;
+  if (frame.w < slide.widthPx / 2 - 1 && frame.h < slide.heightPx / 2 - 1) return;
+  const slot = placeholder.box;
+  const scale = Math.min(slot.w / frame.w, slot.h / frame.h);
+  const [w, h] = [frame.w * scale, frame.h * scale];
+  const fitted = { ...frame, x: slot.x + (slot.w - w) / 2, y: slot.y + (slot.h - h) / 2, w, h };
+  await inOneStep(async () => {
+    await deleteElements([placeholder.sourceId]);
+    await placeElements(new Map([[sourceId, fitted]]));
   });
 }

@@ -1,6 +1,7 @@
 import { create } from "zustand";
 import type { SlidesArg, SlidesResult } from "../../../pptx-runtime/src/shared/index.ts";
 import {
+  activeRange,
   api,
   currentSlide,
   type EditorState,
@@ -15,6 +16,8 @@ import {
 } from "../editor/index.ts";
 import { insertPicture } from "../pictures/index.ts";
 import { chooseSlides, inTurn } from "../slides/index.ts";
+import { insertCopiedCells, selectedTable } from "../tables/index.ts";
+import { copiedCells, fillCells } from "../text/index.ts";
 import { t } from "./messages.ts";
 
 export type PasteMode = SlidesArg<"repasteSlide">["mode"];
@@ -32,14 +35,16 @@ export const dismissPasteOptions = () => useLastPaste.setState(null, true);
 const TEXT_BOX = { wPx: 400, hPx: 80 };
 
 export async function pasteClipboard(): Promise<void> {
+  let text: string | undefined;
   // Behind a copy that is still on its way.
   await inTurn(async (state) => {
     const content = await api.clipboardExternal();
     if (content.kind === "slide") await pasteSlides(state, "theme");
     else if (content.kind === "image") await insertPicture(content);
-    else if (content.kind === "text") await pasteText(state, content.text);
+    else if (content.kind === "text") text = content.text;
     else await pasteElements();
   });
+  if (text !== undefined) await pasteText(text);
 }
 
 export function pasteSlidesAs(mode: PasteMode): Promise<void> {
@@ -72,7 +77,12 @@ function showPasted(pasted: NonNullable<SlidesResult<"pasteSlide">>, mode: Paste
   useLastPaste.setState({ index, count, mode }, true);
 }
 
-async function pasteText(state: EditorState, text: string): Promise<void> {
+async function pasteText(text: string): Promise<void> {
+  const state = editor.getState();
+  const [cells, table] = [copiedCells(text), selectedTable(state)];
+  const range = table && activeRange(state, table);
+  if (cells && table && range) return fillCells(table.sourceId, { row: range.top, col: range.left }, cells);
+  if (cells && cells.length > 1) return insertCopiedCells(cells);
   const { widthPx = 0, heightPx = 0 } = currentSlide(state) ?? {};
   const added = await api.addElement({
     slideIndex: state.current,

@@ -51,6 +51,7 @@ export {
   togglePane,
   useEditor,
 } from "./store.ts";
+export { parseTabSeparated } from "./tab-separated.ts";
 export {
   afterEarlierEdits,
   commitTransientEdits,

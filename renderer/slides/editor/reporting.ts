@@ -7,6 +7,14 @@ const t = defineMessages({
   failed: ["操作未能完成：{error}", "That did not work: {error}"],
   busy: ["文稿正在被处理，请稍后再试。", "The presentation is busy. Try again in a moment."],
   stale: ["文稿刚刚有了改动，请再试一次。", "The presentation has just changed. Please try again."],
+  notWritten: [
+    "文件没有保存，你的更改仍在。它可能正在 PowerPoint 等程序中打开，或者没有写入权限：请关闭后重试，或另存为新文件。",
+    "The file was not saved. Your changes are still here. Another program such as PowerPoint may have it open, or it may not be writable: close it and try again, or save as a new file.",
+  ],
+  fileGone: [
+    "文件已被移动或删除。你的更改仍在，可另存为新文件。",
+    "The file was moved or deleted. Your changes are still here, and can be saved as a new file.",
+  ],
   fileRefused: [
     "无法插入此文件：它可能已损坏、内容与扩展名不符，或超过了大小限制（图片最大 64 MB、2400 万像素）。",
     "This file cannot be inserted. It is damaged, not what its extension says, or too large (pictures: 64 MB, 24 megapixels).",
@@ -17,10 +25,17 @@ const EXPLAINED: Readonly<Record<string, () => string>> = {
   DOCUMENT_BUSY: t.busy,
   STALE_REVISION: t.stale,
   INSERT_FILE_REFUSED: t.fileRefused,
+  PERSISTENCE_FAILED: t.notWritten,
+  EXTERNAL_MODIFICATION: t.fileGone,
 };
+
+const STATUS_MS = 12_000;
+let fading: ReturnType<typeof setTimeout> | undefined;
 
 export function setStatus(status: string): void {
   editor.setState({ status });
+  clearTimeout(fading);
+  fading = setTimeout(() => editor.getState().status === status && editor.setState({ status: "" }), STATUS_MS);
 }
 
 /** Takes what was thrown, or a finished sentence. */

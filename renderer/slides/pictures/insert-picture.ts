@@ -1,6 +1,7 @@
 /** Putting a picture on the current slide. */
 import type { SlidesResult } from "../../../pptx-runtime/src/shared/index.ts";
 import { defineMessages } from "../../ui-kit/index.ts";
+import { moveIntoContent } from "../arrange/index.ts";
 import type { PictureSource } from "../drawing/index.ts";
 import {
   api,
@@ -9,6 +10,7 @@ import {
   editor,
   editSlide,
   FIT_WIDTH,
+  inOneStep,
   ON_SLIDE,
   type Point,
   RENDER_FIT_WIDTH_PX,
@@ -30,20 +32,28 @@ export function reportUnsupported(ext: string): void {
   reportFailure(t.unsupported({ ext: ext.toUpperCase() }));
 }
 
-function showInserted(answer: SlidesResult<"addImageBytes">, slideIndex: number): void {
-  if (!answer) return;
-  if (editor.getState().current === slideIndex) select("error" in answer ? [] : [answer.sourceId]);
+/** Answers the picture's id when it is there to be seen. */
+function showInserted(answer: SlidesResult<"addImageBytes">, slideIndex: number): string | undefined {
+  if (!answer) return undefined;
+  const isShown = editor.getState().current === slideIndex;
+  if (isShown) select("error" in answer ? [] : [answer.sourceId]);
   if ("error" in answer) reportUnsupported(answer.ext);
+  return isShown && !("error" in answer) ? answer.sourceId : undefined;
 }
 
-/** Centred on the point, or on the slide. */
+/** Centred on the point; without one, in the slide's empty content placeholder or in its middle. */
 export async function insertPicture({ base64, ext }: PictureSource, point?: Point): Promise<void> {
   const state = editor.getState();
   const slide = currentSlide(state);
   if (!slide) return;
   const frame = pictureFrame(await naturalSize({ base64, ext }), slide, point);
   const send = (slideIndex: number) => api.addImageBytes({ slideIndex, base64, ext, ...frame, ...FIT_WIDTH });
-  showInserted(await editSlide(send, state.current), state.current);
+  const insert = async () => showInserted(await editSlide(send, state.current), state.current);
+  if (point) return void (await insert());
+  await inOneStep(async () => {
+    const sourceId = await insert();
+    if (sourceId) await moveIntoContent(sourceId);
+  });
 }
 
 export const insertPictureFile: EditorCommand = {
@@ -52,6 +62,11 @@ export const insertPictureFile: EditorCommand = {
   description: t.fromFile,
   icon: "addImage",
   ...ON_SLIDE,
-  run: async ({ current }) =>
-    showInserted(await editSlide((index) => api.insertImage(index, RENDER_FIT_WIDTH_PX)), current),
+  async run({ current }) {
+    const answer = await editSlide((index) => api.insertImage(index, RENDER_FIT_WIDTH_PX));
+    const sourceId = showInserted(answer, current);
+    if (!sourceId) return;
+    editor.setState({ ribbonTab: "picture" });
+    await moveIntoContent(sourceId);
+  },
 };

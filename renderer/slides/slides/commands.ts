@@ -1,5 +1,7 @@
+import type { CanonicalOp } from "../../../pptx-runtime/src/shared/index.ts";
 import type { Submenu } from "../../ui-kit/index.ts";
 import { canEditSlide, type EditorCommand, type EditorState, selectedSlideIndices } from "../editor/index.ts";
+import { emptyPlaceholders, layoutInUse } from "./layout-in-use.ts";
 import { layoutName } from "./layout-names.ts";
 import { t } from "./messages.ts";
 import {
@@ -10,15 +12,18 @@ import {
   inTurn,
   onSlide,
   removeSlides,
+  transact,
 } from "./slide-list.ts";
 
 export const ON_SLIDES = { enabled: canEditSlide, whyUnavailable: t.closeMaster };
 
-/** After the selected slides. Unless a layout is named, it is the one for a title with content. */
+/** After the selected slides, and in the layout of the last of them. A title slide is followed by one with content. */
 export function addSlide(chosenLayout?: string): Promise<void> {
   return inTurn((state) => {
     const last = selectedSlideIndices(state).at(-1) ?? 0;
+    const before = layoutInUse(state.slides[last], state.layouts, state.size);
     const usual =
+      (before?.layoutType === "title" ? undefined : before) ??
       state.layouts.find(({ layoutType }) => layoutType === "obj") ??
       state.layouts.find(({ placeholders }) => placeholders.some(({ type }) => type === "title"));
     const layoutPath = chosenLayout ?? usual?.path;
@@ -31,7 +36,16 @@ export function addSlide(chosenLayout?: string): Promise<void> {
 }
 
 export function setLayout(layoutPath: string): Promise<void> {
-  return editSelectedSlides((where) => ({ op: "setSlideLayout", ...where, layoutPath }));
+  return inTurn((state) =>
+    transact(
+      selectedSlideIndices(state).flatMap((slide): CanonicalOp[] => [
+        ...emptyPlaceholders(state.slides[slide]).map(
+          ({ sourceId }): CanonicalOp => ({ op: "deleteElement", target: { slide, el: sourceId } }),
+        ),
+        { op: "setSlideLayout", ...onSlide(slide), layoutPath },
+      ]),
+    ),
+  );
 }
 
 export const newSlide: EditorCommand = {

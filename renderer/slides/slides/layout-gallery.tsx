@@ -12,10 +12,11 @@ const SIGNS: Readonly<Record<string, string>> = { title: "T", ctrTitle: "T", bod
 interface LayoutGalleryProps {
   readonly layouts: readonly Layout[];
   readonly size?: SizeEmu;
+  readonly selected?: string | undefined;
   readonly onPick: (path: string) => void;
 }
 
-export function LayoutGallery({ layouts, size, onPick }: LayoutGalleryProps) {
+export function LayoutGallery({ layouts, size, selected, onPick }: LayoutGalleryProps) {
   if (layouts.length === 0) return <p className={styles.empty}>{t.ribbonNoLayouts()}</p>;
   const across = (emu: number) => Math.round((emu / (size?.cx || USUAL_SIZE.cx)) * PREVIEW.width);
   const down = (emu: number) => Math.round((emu / (size?.cy || USUAL_SIZE.cy)) * PREVIEW.height);
@@ -43,6 +44,7 @@ export function LayoutGallery({ layouts, size, onPick }: LayoutGalleryProps) {
       itemWidth={PREVIEW.width + 12}
       itemHeight={PREVIEW.height + 12}
       captions
+      {...(selected && { selected })}
       onPick={onPick}
     />
   );

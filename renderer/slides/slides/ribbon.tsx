@@ -1,5 +1,5 @@
 import { PopupCommand, type PopupContent, type RibbonGroup, usePerform } from "../../ui-kit/index.ts";
-import { type EditorState, useEditor } from "../editor/index.ts";
+import { currentSlide, type EditorState, type Layout, useEditor } from "../editor/index.ts";
 import {
   addSlide,
   deleteSlides,
@@ -12,10 +12,17 @@ import {
 } from "./commands.ts";
 import styles from "./layout-gallery.module.css";
 import { LayoutGallery } from "./layout-gallery.tsx";
+import { layoutInUse } from "./layout-in-use.ts";
 import { t } from "./messages.ts";
 import { addSection, sectionMenu } from "./sections.tsx";
 
-function LayoutChoice({ close, pick }: { readonly close: () => void; readonly pick: (path: string) => unknown }) {
+interface LayoutChoiceProps {
+  readonly close: () => void;
+  readonly pick: (path: string) => unknown;
+  readonly present?: Layout | undefined;
+}
+
+function LayoutChoice({ close, pick, present }: LayoutChoiceProps) {
   const layouts = useEditor((state) => state.layouts);
   const size = useEditor((state) => state.size);
   const perform = usePerform();
@@ -23,10 +30,13 @@ function LayoutChoice({ close, pick }: { readonly close: () => void; readonly pi
     close();
     perform(() => pick(path));
   };
-  return <LayoutGallery layouts={layouts} size={size} onPick={onPick} />;
+  return <LayoutGallery layouts={layouts} size={size} selected={present?.path} onPick={onPick} />;
 }
 
-const LayoutPopup: PopupContent = ({ close }) => <LayoutChoice close={close} pick={setLayout} />;
+const LayoutPopup: PopupContent = ({ close }) => {
+  const present = useEditor((state) => layoutInUse(currentSlide(state), state.layouts, state.size));
+  return <LayoutChoice close={close} pick={setLayout} present={present} />;
+};
 
 const NewSlidePopup: PopupContent = ({ close }) => (
   <>

@@ -19,10 +19,14 @@ export function inTurn<Result>(work: (state: EditorState) => Promise<Result>): P
   return afterEarlierEdits(() => work(editor.getState()));
 }
 
-/** One step of the history. */
+const MAX_OPS = 100;
+
+/** One step of the history; for so many slides that they don't fit into one transaction, a few. */
 export async function transact(ops: readonly CanonicalOp[]): Promise<void> {
-  const answer = await api.applyTxn({ ops: [...ops] });
-  if (!answer.applied) throw new Error(answer.failures?.[0]?.error);
+  for (let start = 0; start < ops.length; start += MAX_OPS) {
+    const answer = await api.applyTxn({ ops: ops.slice(start, start + MAX_OPS) });
+    if (!answer.applied) throw new Error(answer.failures?.[0]?.error);
+  }
 }
 
 type Where = { readonly target: { readonly slide: number } };

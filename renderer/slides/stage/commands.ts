@@ -11,7 +11,7 @@ import {
   select,
   shownSlide,
 } from "../editor/index.ts";
-import { editText } from "../text/index.ts";
+import { editText, typeInNext } from "../text/index.ts";
 import { insertAtCenter } from "./insert/insert-shape.ts";
 
 const t = defineMessages({
@@ -90,6 +90,7 @@ export const STAGE_KEYS: readonly EditorCommand[] = [
   selectAll,
   insertChosen,
   editText,
+  typeInNext,
   leave,
   ...page("previous", -1, "PageUp", ["ArrowUp", "ArrowLeft"]),
   ...page("next", 1, "PageDown", ["ArrowDown", "ArrowRight"]),

@@ -5,6 +5,7 @@ export const t = defineMessages({
   opening: ["正在打开文字", "Opening the text"],
   editText: ["编辑文字", "Edit text"],
   selectText: ["请先选择文字或含有文字的对象", "Select text, or something that holds text"],
+  nextText: ["下一处文字", "Next Text"],
   notInMaster: ["母版视图中不能进行此操作", "This can't be done in the master view"],
   ungroupFirst: ["请先取消组合，再编辑这里的文字", "Ungroup first to edit this text"],
   notWritten: ["文字未能写入文稿", "The text could not be written to the presentation"],

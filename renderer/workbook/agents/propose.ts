@@ -25,8 +25,8 @@ export interface PlanSurface extends WorkbookAccess {
   publishEdits(): void;
   /** Charts, shapes and pictures have changed. */
   refreshVisuals(): void;
-  /** What the user is typing is theirs, and is kept before cells change under it. Throws when it can't be. */
-  keepTyping(): Promise<void>;
+  /** What the user is typing is theirs, and is kept before cells change under it. */
+  untilTyped(): Promise<void>;
   /** The page's own workbook was changed by a plan, and the grid is to show it. */
   showEngineWorkbook(): void;
 }
@@ -98,7 +98,8 @@ export async function carryOutPlan(
           .map(({ id, name }): CreatedObject => ({ op: "add_sheet", id, name }));
         return { ok: true, changes, created };
       }
-      await surface.keepTyping();
+      await surface.untilTyped();
+      if (!task.isCurrent()) throw new Error(STALE);
       const target = targetOf(surface, task);
       const failure = await applyToFile(target, operations);
       await target.settle();

@@ -3,6 +3,8 @@ import { IUniverInstanceService, UniverInstanceType, type Workbook } from "@univ
 import { whenSheetsStart } from "../formulas/engine/install.ts";
 import { type Disposer, inReverse } from "../formulas/engine/patches.ts";
 import type { GridRuntime } from "../grid/index.ts";
+import type { LazyWorkbook } from "../loader/lazy-workbook.ts";
+import type { Ref } from "../window/view-context.ts";
 import { patchMergedCopyText } from "./clipboard/copy-text.ts";
 import { installFilteredCopyHook } from "./clipboard/filtered-rows.ts";
 import { patchPasteTarget } from "./clipboard/paste-target.ts";
@@ -15,6 +17,7 @@ import { patchMirroredArrows } from "./guards/mirrored-arrows.ts";
 import { installNewValidationDefaults } from "./guards/new-validations.ts";
 import { installRowCommandWidening } from "./guards/row-commands.ts";
 import { patchValidationRuleNames } from "./guards/validation-names.ts";
+import { installNewSheetSizes } from "./new-sheets.ts";
 import { patchColumnWidths } from "./rendering/column-widths.ts";
 import { installListArrows } from "./rendering/list-arrows.ts";
 import { patchMergedBorders } from "./rendering/merged-borders.ts";
@@ -36,7 +39,7 @@ export { numberWithin } from "./rendering/narrow-numbers.ts";
 export { computeRuleFormulas } from "./rules/rule-formulas.ts";
 
 /** Called once the grid exists, and before it shows its first workbook. */
-export function installGridExtensions(runtime: GridRuntime): Disposer {
+export function installGridExtensions(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
   patchVerticalAlign();
   patchMergedBorders();
   patchNarrowNumbers();
@@ -52,6 +55,7 @@ export function installGridExtensions(runtime: GridRuntime): Disposer {
     installBackwardMoves(runtime),
     installRowCommandWidening(runtime),
     patchNewWorkbooks(runtime),
+    installNewSheetSizes(runtime, lazyWorkbookRef),
     whenSheetsStart(runtime, () => {
       const sight = followCellsInSight(runtime);
       const started = [

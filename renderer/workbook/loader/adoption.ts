@@ -1,6 +1,6 @@
 /** An opened file takes the place of the workbook in the grid: the whole of its outline, and the first window of cells. */
 import { IUniverInstanceService, type IWorkbookData, UniverInstanceType } from "@univerjs/core";
-import type { CellArea, WorkbookFile, WorksheetMetadata } from "../../../shared/workbook/index.ts";
+import { type CellArea, cellArea, type WorkbookFile, type WorksheetMetadata } from "../../../shared/workbook/index.ts";
 import type { GridRuntime } from "../grid/runtime.ts";
 import { withWriteFlags } from "../grid/write-flags.ts";
 import { untilIdle } from "../window/tasks.ts";
@@ -90,7 +90,7 @@ export async function adoptFirstWindow(
   const shown = workbook?.getSheetBySheetId(sheet.id);
   if (workbook && shown) {
     workbook.setActiveSheet(shown);
-    shown.getRange(0, 0).activate();
+    shown.getRange(shown.getSheet().getMergedCell(0, 0) ?? cellArea(0, 0)).activate();
     lazy.loadedRanges.set(sheet.id, range);
     autoFitWrappedRows(runtime, shown, lazy, read.screen, range);
   }
@@ -186,7 +186,9 @@ export function createSkeletonWorkbook(runtime: GridRuntime | undefined, file: W
   showUnit(runtime, unitId);
   const workbook = runtime.api.getWorkbook(unitId);
   const shown = workbook?.getSheetBySheetId(firstShownSheet(file)?.id ?? "");
-  if (workbook && shown) workbook.setActiveSheet(shown);
+  if (!workbook || !shown) return;
+  workbook.setActiveSheet(shown);
+  shown.getRange(0, 0).activate();
 }
 
 /** `showUnit` brings it in front: a workbook that is made as the current one can stay undrawn. */

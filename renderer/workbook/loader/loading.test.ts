@@ -97,7 +97,7 @@ test("an install waits for running work, and later work for the install", async 
   order.push("work ends");
   finish();
   await running;
-  await vi.waitUntil(() => isWorkbookBusy(view) || order.includes("installed"));
+  await expect.poll(() => isWorkbookBusy(view) || order.includes("installed")).toBe(true);
   await runWorkbookTask(view, () => void order.push("next"));
   await adoption;
   expect(order.slice(0, 2)).toEqual(["work ends", "install"]);
@@ -146,7 +146,7 @@ test("after a save, formulas of a large file that come in sight still follow wha
   rememberSavedInputs(lazy, journal);
   expect(valuesOf("sheet-1", "A2")).toEqual([2]);
   scheduleFormulaSync(runtime, view.lazyWorkbookRef);
-  await vi.waitFor(() => expect(valuesOf("sheet-1", "A2")).toEqual([10]), 20_000);
+  await expect.poll(() => valuesOf("sheet-1", "A2")).toEqual([10]);
 });
 
 test("values for charts are the file's, then those of this session", async () => {

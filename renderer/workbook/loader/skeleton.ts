@@ -3,14 +3,14 @@ import { BooleanNumber, type IWorkbookData, type IWorksheetData, LocaleType } fr
 import type { WorkbookFile, WorksheetMetadata } from "../../../shared/workbook/index.ts";
 import { toGridStyle } from "./cells/grid-style.ts";
 import { buildColumnEntries } from "./column-entries.ts";
-import { columnPixels, pointsToPixels } from "./digit-width.ts";
+import { columnPixels, measureMaxDigitWidth, pointsToPixels } from "./digit-width.ts";
 import { unitIdOf } from "./lazy-workbook.ts";
 import { styleIdOf } from "./style-ids.ts";
 
 const DEFAULT_ROW_HEIGHT = 20;
 const DEFAULT_COLUMN_CHARACTERS = 8.43;
 /** Room to go on writing below and beside what is there. */
-export const SPARE = { minRows: 1000, minColumns: 26, rows: 100, columns: 10 } as const;
+export const SPARE = { minRows: 1000, minColumns: 100, rows: 100, columns: 10 } as const;
 export const GRID_LIMITS = { rows: 1_048_576, columns: 16_384 } as const;
 
 export function buildSkeleton(file: WorkbookFile, digitWidth: number): IWorkbookData {
@@ -56,6 +56,18 @@ function buildSheet(sheet: WorksheetMetadata, file: WorkbookFile, digitWidth: nu
     rowHeader: { width: 46, hidden: header },
     columnHeader: { height: 20, hidden: header },
     custom: { summaryAbove: sheet.summaryAbove, summaryLeft: sheet.summaryLeft },
+  };
+}
+
+/** As a sheet has it whose file says nothing of its own. */
+export function plainSheet(
+  file: WorkbookFile,
+): Pick<IWorksheetData, "columnCount" | "defaultStyle" | "defaultRowHeight" | "defaultColumnWidth"> {
+  return {
+    columnCount: SPARE.minColumns,
+    defaultStyle: styleIdOf(0),
+    defaultRowHeight: DEFAULT_ROW_HEIGHT,
+    defaultColumnWidth: defaultColumnPixels({ defaultColumnWidth: null }, measureMaxDigitWidth(file)),
   };
 }
 

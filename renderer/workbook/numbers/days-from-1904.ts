@@ -9,7 +9,7 @@ export function dateFrom1904(pattern: string, value: number): string | undefined
   return showsDays(pattern) ? orElse(() => format(pattern, value + DAYS_FROM_1900), undefined) : undefined;
 }
 
-const typedText = (cell: Nullable<ICellData>) =>
+export const typedText = (cell: Nullable<ICellData>) =>
   cell?.p?.body?.dataStream.replace(/\r\n$/, "") ?? (typeof cell?.v === "string" ? cell.v : "");
 
 /** What people type as a date becomes the number of its day in the workbook's own count. */

@@ -2,6 +2,9 @@ import { format } from "numfmt";
 
 const MOST_DECIMALS = 10;
 
+/** As many as a number without a format takes in a column that is made to fit it. */
+export const GENERAL_CHARACTERS = 11;
+
 /** A number without a format of its own, in as many characters as its column has room for. */
 export function generalDisplayWithin(value: number, width: number): string {
   if (!Number.isFinite(value)) return String(value);

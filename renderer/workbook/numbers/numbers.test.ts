@@ -1,4 +1,5 @@
 import { describe, expect, test } from "vitest";
+import { readChineseNumber } from "./chinese-input.ts";
 import { dateFrom1904 } from "./days-from-1904.ts";
 import { displayTextOverride, fixedDecimalDisplay } from "./display-text.ts";
 import { padWithFillCharacter, parseFillPattern } from "./fill-characters.ts";
@@ -49,4 +50,18 @@ test("a fill takes the room that its cell has left", () => {
 test("in a workbook that counts from 1904, dates and only these are shown by that count", () => {
   expect(dateFrom1904("yyyy-mm-dd", 43834)).toBe("2024-01-05");
   expect(dateFrom1904("0.00", 43834)).toBeUndefined();
+});
+
+test.each([
+  ["¥1,234.5", 1234.5, "¥#,##0.00"],
+  ["-￥80", -80, "¥#,##0"],
+  ["2026年3月5日", 46086, 'yyyy"年"m"月"d"日"'],
+  ["3月5日", 46086, 'm"月"d"日"'],
+  ["2026年3月", 46082, 'yyyy"年"m"月"'],
+])("%s is typed for a number", (text, value, pattern) => {
+  expect(readChineseNumber(text, 2026)).toMatchObject({ value, pattern });
+});
+
+test.each(["3月", "13月40日", "¥", "¥12,34", "约¥5", "2月30日"])("%s stays a text", (text) => {
+  expect(readChineseNumber(text, 2026)).toBeUndefined();
 });

@@ -1,5 +1,7 @@
 /** Groups are made of the selected rows, or of columns where those are selected whole. */
-import { type CommandHandlers, keepTyping, onSelection } from "../ribbon/commands/handlers.ts";
+
+import { keepTyping } from "../grid/index.ts";
+import { type CommandHandlers, onSelection } from "../ribbon/commands/handlers.ts";
 import { coversColumns } from "../ribbon/grid-target.ts";
 import { shiftLevels } from "./fold.ts";
 

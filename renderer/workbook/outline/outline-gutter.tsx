@@ -1,4 +1,5 @@
 /** The outline beside the sheet: a bracket for each group of rows or columns, and the levels in the corner. */
+import { BooleanNumber } from "@univerjs/core";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { type CSSProperties, useEffect, useMemo } from "react";
 import { createPortal } from "react-dom";
@@ -53,19 +54,20 @@ export function OutlineGutter() {
     () => [readOutline(sheet, "row"), readOutline(sheet, "column")] as const,
     [canvas, sheetId, revision],
   );
+  const isMirrored = sheet?.getSheet().isRightToLeft() === BooleanNumber.TRUE;
   // The grid makes room, and follows the size of its element.
   useEffect(() => {
     if (!element) return undefined;
-    element.style.marginInlineStart = `${rows.breadth}px`;
+    element.style[isMirrored ? "marginRight" : "marginLeft"] = `${rows.breadth}px`;
     element.style.marginTop = `${columns.breadth}px`;
     return () => element.removeAttribute("style");
-  }, [element, rows.breadth, columns.breadth]);
+  }, [element, isMirrored, rows.breadth, columns.breadth]);
   const parent = element?.parentElement;
   if (!surface || !sheet || !parent || rows.depth + columns.depth === 0) return null;
   return createPortal(
     <>
-      {rows.depth > 0 && <Gutter axis="row" outline={rows} surface={surface} sheet={sheet} />}
-      {columns.depth > 0 && <Gutter axis="column" outline={columns} surface={surface} sheet={sheet} />}
+      {rows.depth > 0 && <Gutter axis="row" outline={rows} {...{ surface, sheet, isMirrored }} />}
+      {columns.depth > 0 && <Gutter axis="column" outline={columns} {...{ surface, sheet, isMirrored }} />}
     </>,
     parent,
   );
@@ -76,20 +78,22 @@ interface GutterProps {
   readonly outline: Outline;
   readonly surface: Surface;
   readonly sheet: FWorksheet;
+  /** The sheet's first column is at the right. */
+  readonly isMirrored: boolean;
 }
 
 /** A place along the gutter, and one across it. */
 type Place = (along: number, length: number, across: number) => CSSProperties;
 const PLACES: Readonly<Record<Axis, Place>> = {
-  row: (along, length, across) => ({ top: along, height: length, left: across, width: STEP }),
-  column: (along, length, across) => ({ left: along, width: length, top: across, height: STEP }),
+  row: (along, length, across) => ({ top: along, height: length, insetInlineStart: across, width: STEP }),
+  column: (along, length, across) => ({ insetInlineStart: along, width: length, top: across, height: STEP }),
 };
 
 /** What a pane shows along an axis. */
 const alongPane = ({ top, left, width, height, originX, originY }: Pane, axis: Axis) =>
   axis === "row" ? { from: top, length: height, origin: originY } : { from: left, length: width, origin: originX };
 
-function Gutter({ axis, outline, surface, sheet }: GutterProps) {
+function Gutter({ axis, outline, surface, sheet, isMirrored }: GutterProps) {
   const { depth, breadth, totalsFirst } = outline;
   const runtime = view.gridRef.current;
   const { element, panes } = surface;
@@ -100,11 +104,17 @@ function Gutter({ axis, outline, surface, sheet }: GutterProps) {
   const { offsetTop, offsetLeft, clientWidth, clientHeight } = element;
   const frame: CSSProperties =
     axis === "row"
-      ? { top: offsetTop, left: offsetLeft - breadth, width: breadth, height: clientHeight }
+      ? {
+          top: offsetTop,
+          left: offsetLeft + (isMirrored ? clientWidth : -breadth),
+          width: breadth,
+          height: clientHeight,
+        }
       : { top: offsetTop - breadth, left: offsetLeft, width: clientWidth, height: breadth };
   return (
     <fieldset
       className={styles.gutter}
+      dir={isMirrored ? "rtl" : "ltr"}
       data-axis={axis}
       data-totals={totalsFirst ? "first" : "last"}
       style={frame}
@@ -129,9 +139,9 @@ function Gutter({ axis, outline, surface, sheet }: GutterProps) {
         <div
           key={from}
           className={styles.part}
-          style={axis === "row" ? { top: from, height: length } : { left: from, width: length }}
+          style={axis === "row" ? { top: from, height: length } : { insetInlineStart: from, width: length }}
         >
-          <Groups axis={axis} outline={outline} surface={surface} sheet={sheet} origin={origin} length={length} />
+          <Groups {...{ axis, outline, surface, sheet, isMirrored, origin, length }} />
         </div>
       ))}
     </fieldset>

@@ -9,6 +9,7 @@ import {
   RemoveRowMutation,
   SetColDataMutation,
   SetRowDataMutation,
+  SetWorksheetRightToLeftMutation,
 } from "@univerjs/sheets";
 import { create } from "zustand";
 import type { GridRuntime } from "../grid/index.ts";
@@ -25,6 +26,7 @@ const CHANGES = new Set<string>(
     RemoveColMutation,
     MoveColsMutation,
     SetColDataMutation,
+    SetWorksheetRightToLeftMutation,
   ].map(({ id }) => id),
 );
 

@@ -10,10 +10,12 @@ import {
 import { showDialog } from "../../ui-kit/index.ts";
 import { changeFile } from "../agents/applying/change-file.ts";
 import { sheetOf } from "../agents/applying/target.ts";
+import { keepTyping } from "../grid/index.ts";
 import { dataAreaOf } from "../ribbon/commands/data-range.ts";
-import { type CommandHandlers, keepTyping, onSelection } from "../ribbon/commands/handlers.ts";
+import { type CommandHandlers, onSelection } from "../ribbon/commands/handlers.ts";
 import type { ViewCommandContext } from "../window/index.ts";
 import { buildPivot, type ReplacedPivot } from "./build-pivot.ts";
+import { makeRoomForPivot } from "./column-room.ts";
 import { t as dialogTexts } from "./dialog/messages.ts";
 import { type PivotChoice, PivotDialog } from "./dialog/pivot-dialog.tsx";
 import { pivotSourceColumns, sourcePlaceOf } from "./dialog/source-columns.ts";
@@ -58,7 +60,7 @@ export async function insertPivotFromDialog(context: ViewCommandContext, choice:
   };
   const targetCell = cellAddress(startRow, startColumn);
   await changeFile(context, async (target) => {
-    const { sheetId } = await buildPivot(
+    const { sheetId, location } = await buildPivot(
       target,
       { ...op, targetCell, ...(place && { targetSheetId: place.sheetId }) },
       choice.target === null
@@ -71,6 +73,7 @@ export async function insertPivotFromDialog(context: ViewCommandContext, choice:
         : {},
     );
     const sheet = sheetOf(target, sheetId);
+    makeRoomForPivot(sheet, location);
     target.workbook.setActiveSheet(sheet);
     sheet.getRange(startRow, startColumn).activate();
   });

@@ -6,6 +6,10 @@ export const t = defineMessages({
   appNothingToSave: ["没有需要保存的更改", "There is nothing to save"],
   appSaveCanceled: ["已取消保存", "The save was canceled"],
   appSaveFailed: ["无法保存工作簿，更改仍保留在这里", "The workbook could not be saved. Your changes are still here"],
+  appSaveNotWritten: [
+    "无法保存工作簿，更改仍保留在这里。文件可能正在 Excel 等程序中打开，请关闭后重试，或另存为新文件",
+    "The workbook could not be saved. Your changes are still here. Another program such as Excel may have the file open: close it and try again, or save as a new file",
+  ],
   appSaveUnknown: [
     "还不能确定是否已保存，更改仍保留在这里",
     "It is not certain yet that the workbook was saved. Your changes are still here",

@@ -1,7 +1,7 @@
 /** Saving as the window offers it: by hand, before the window closes, and before another workbook takes its place. */
 import { AsyncMutex, errorMessage } from "../../../shared/index.ts";
 import type { WorkbookFile } from "../../../shared/workbook/index.ts";
-import type { GridRuntime } from "../grid/runtime.ts";
+import { type GridRuntime, keepTyping } from "../grid/index.ts";
 import { countPendingEdits } from "../journal/index.ts";
 import type { LazyWorkbook } from "../loader/lazy-workbook.ts";
 import { captureWorkbookCurrency } from "../window/currency.ts";
@@ -25,7 +25,9 @@ export interface SavingHost {
 /** The text of a cell that is still being edited is part of the save. */
 export async function endCellEditing(runtime: GridRuntime, state: LazyWorkbook): Promise<boolean> {
   if (!isEditingCell(runtime, state)) return true;
-  return (await boundGridWorkbook(runtime, state)?.endEditingAsync(true)) ?? false;
+  const workbook = boundGridWorkbook(runtime, state);
+  if (workbook) await keepTyping(workbook);
+  return workbook !== undefined;
 }
 
 async function saveOnce(
@@ -53,7 +55,7 @@ async function saveOnce(
       await reopen(capture.saveId);
       return false;
     case "precommit-failed":
-      setMessage(t.appSaveFailed());
+      setMessage(result.code === "PERSISTENCE_FAILED" ? t.appSaveNotWritten() : t.appSaveFailed());
       return false;
     case "commit-unknown":
       setMessage(t.appSaveUnknown());

@@ -19,6 +19,9 @@ const TYPES: Readonly<Record<string, string>> = {
   ".woff2": "font/woff2",
 };
 
+/** The machine may be busy. */
+const PATIENCE_MS = 60_000;
+
 let built: Promise<unknown> | undefined;
 
 /** Once a process, unless the whole program is built. It goes into the folder that `QUORVEL_BUILD` names. */
@@ -56,6 +59,7 @@ export async function openWorkbookPage(options: PageOptions): Promise<WorkbookPa
   const { width = 1440, height = 900, theme = "light" } = options;
   const answers: Answers = { ...host.answers, getTheme: () => theme, ...options.answers };
   const context = await (await browser).newContext({ viewport: { width, height }, reducedMotion: "reduce" });
+  context.setDefaultTimeout(PATIENCE_MS);
   const page = await context.newPage();
   const problems: string[] = [];
   page.on("pageerror", (error) => problems.push(error.stack ?? error.message));

@@ -4,6 +4,7 @@ import { pause } from "../../../shared/index.ts";
 import type { WorkbookTheme } from "../../../shared/workbook/index.ts";
 import { chooseTheme, closePopups, setLanguage } from "../../ui-kit/index.ts";
 import { loadWorkbookFonts } from "../grid/fonts/register-fonts.ts";
+import { openEarlyField } from "./early-field.ts";
 import { firstWorkbook } from "./first-workbook.ts";
 import { holdKeys, watchKeys } from "./held-keys.ts";
 
@@ -12,6 +13,7 @@ const MAX_FONT_WAIT_MS = 3000;
 export async function bootSpreadsheetView(): Promise<void> {
   watchKeys();
   holdKeys();
+  openEarlyField();
   const { workbookHost } = window;
   const hasWorkbook = workbookHost.hasQueuedWorkbook().then(
     (answer) => answer === true,

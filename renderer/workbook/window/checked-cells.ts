@@ -11,7 +11,7 @@ import { comesTrue, dropHeldKeys, holdKeys, releaseKeys } from "./held-keys.ts";
 
 const DIALOG = "[role=dialog], [role=alertdialog]";
 
-export function holdKeysDuringChecks({ univer }: GridRuntime, focus: () => void): Disposer {
+export function holdKeysDuringChecks({ univer }: GridRuntime): Disposer {
   const checks = univer.__getInjector().get(SheetInterceptorService);
   return inReverse([
     wrapMethod(checks, "onValidateCell", (check) => (...cell) => {
@@ -21,9 +21,9 @@ export function holdKeysDuringChecks({ univer }: GridRuntime, focus: () => void)
         .catch(() => true)
         .then(async (isRight) => {
           // The grid says what is wrong. What was typed meanwhile would land in the cell that is asked about.
-          if (!isRight) await comesTrue(() => document.activeElement?.closest(DIALOG) != null);
+          if (!isRight) await comesTrue(() => document.activeElement?.closest(DIALOG) != null, "forDialog");
           if (!isRight) dropHeldKeys();
-          await releaseKeys(focus);
+          await releaseKeys();
         });
       return answer;
     }),

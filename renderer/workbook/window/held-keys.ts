@@ -1,43 +1,52 @@
 /**
- * Keys that people press while the grid can't take them: the workbook is still on its way, or the cell that they have just
- * left is being checked. They wait here, and are pressed anew afterwards. So do the words of an input method.
+ * What people type while the grid can't take it: the workbook is still on its way, or the cell that they have just left is
+ * being checked. Keys wait here, and are pressed anew afterwards. So do the words of an input method.
  */
 import { pause } from "../../../shared/index.ts";
 import { isChrome, isComposing, isTextField } from "../../ui-kit/index.ts";
+import { isEarlyField } from "./early-field.ts";
 
 const MODIFIERS = new Set(["Shift", "Control", "Alt", "Meta", "CapsLock", "AltGraph"]);
-const LOOKS = 250;
 const PAUSE_MS = 20;
+const LOOKS = { forDialog: 250, forKeyboard: 100, forWorkbook: 3000 };
 
 /** Of an input method, the event that ends a word. */
 const waiting: (KeyboardEvent | CompositionEvent)[] = [];
+/** False while a key is the grid's, and would be lost there. */
+let canPress = () => true;
 /** How much there is that the grid has to finish first. */
 let holds = 0;
 let isPressing = false;
 /** A word that was begun here is held to its end, also when the grid is ready before that. */
 let isWordHeld = false;
-let focusCell = () => {};
+let isWordDropped = false;
 
 /** What people type into a field of the page's own is not held up. */
 const hasOtherUse = (element: Element | null) =>
-  isChrome(element) || (isTextField(element) && !element?.closest("main"));
+  isChrome(element) || (isTextField(element) && !element?.closest("main") && !isEarlyField(element));
 
-const isHolding = () => (holds > 0 || isPressing) && !hasOtherUse(document.activeElement);
+const isHolding = () => holds > 0 || isPressing;
 
 function holdKey(event: KeyboardEvent): void {
-  if (!event.isTrusted || isComposing(event) || MODIFIERS.has(event.key) || !isHolding()) return;
+  if (!event.isTrusted || isComposing(event) || MODIFIERS.has(event.key)) return;
+  if (hasOtherUse(document.activeElement) || (!isHolding() && canPress())) return;
   event.preventDefault();
   event.stopImmediatePropagation();
   waiting.push(event);
+  void pressHeldKeys();
 }
 
 function holdWord(event: CompositionEvent | Event): void {
-  if (event.type === "compositionstart") isWordHeld = isHolding();
+  const { activeElement } = document;
+  if (event.type === "compositionstart") {
+    isWordHeld = isEarlyField(activeElement) || (isHolding() && !hasOtherUse(activeElement));
+    isWordDropped = false;
+  }
   if (!isWordHeld) return;
   event.stopImmediatePropagation();
   if (event.type !== "compositionend" || !(event instanceof CompositionEvent)) return;
   isWordHeld = false;
-  waiting.push(event);
+  if (!isWordDropped) waiting.push(event);
   void pressHeldKeys();
 }
 
@@ -48,6 +57,16 @@ export function watchKeys(): void {
     window.addEventListener(type, holdWord, { capture: true });
 }
 
+/** From then on, keys are also held where `takesKey` says that the grid can't take them. */
+export function giveKeysTo(takesKey: () => boolean): void {
+  canPress = takesKey;
+}
+
+/** An input method would lose the word with the focus. */
+export function isWordBegun(): boolean {
+  return isWordHeld;
+}
+
 export function holdKeys(): void {
   holds += 1;
 }
@@ -55,26 +74,29 @@ export function holdKeys(): void {
 /** For when people won't get to the cell that they are for. */
 export function dropHeldKeys(): void {
   waiting.length = 0;
+  isWordDropped = true;
 }
 
 /** Once for each time that they were held. */
-export async function releaseKeys(focus: () => void): Promise<void> {
+export async function releaseKeys(): Promise<void> {
+  // The selection moves on in tasks of its own.
+  await pause(0);
   holds -= 1;
-  focusCell = focus;
   await pressHeldKeys();
 }
 
 async function pressHeldKeys(): Promise<void> {
-  if (isPressing || waiting.length === 0) return;
+  if (isPressing || holds > 0) return;
   isPressing = true;
-  // The selection moves on in tasks of its own, after each entered value too.
-  await pause(0);
-  while (holds === 0 && !isWordHeld) {
+  while (holds === 0 && !isWordHeld && waiting.length > 0) {
+    // The grid's field can't be reached before it has been drawn.
+    await comesTrue(canPress, "forKeyboard");
+    // Meanwhile a word may have been begun, which would end with the next key.
+    if (holds > 0 || isWordHeld) break;
     const event = waiting.shift();
-    if (!event) break;
-    focusCell();
     if (event instanceof CompositionEvent) enterWord(event);
-    else pressAgain(event);
+    else if (event) pressAgain(event);
+    // The selection also moves on after each entered value.
     await pause(0);
   }
   isPressing = false;
@@ -95,7 +117,13 @@ function enterWord({ target, data }: CompositionEvent): void {
 }
 
 /** False when it doesn't come after a while, which is then for people to see. */
-export async function comesTrue(condition: () => boolean): Promise<boolean> {
-  for (let look = 0; look < LOOKS && !condition(); look += 1) await pause(PAUSE_MS);
+export async function comesTrue(condition: () => boolean, patience: keyof typeof LOOKS): Promise<boolean> {
+  for (let look = 0; look < LOOKS[patience] && !condition(); look += 1) await untilNextLook();
   return condition();
+}
+
+/** In a view that nobody uses yet, nobody types either, and much is not drawn. */
+function untilNextLook(): Promise<unknown> {
+  if (document.hasFocus()) return pause(PAUSE_MS);
+  return new Promise((resolve) => window.addEventListener("focus", resolve, { once: true }));
 }

@@ -2,6 +2,7 @@
 import { connectAgents } from "../agents/connection/connect-agents.ts";
 import { installDateComparisons, installPastedLinks } from "../features/index.ts";
 import { installFormulaEngine, whenSheetsStart } from "../formulas/engine/install.ts";
+import { untilTyped } from "../grid/index.ts";
 import { startGrid } from "../grid/start-grid.ts";
 import { installFindReplaceProvider } from "../grid-extensions/find/find-provider.ts";
 import { installGridExtensions, loadCopiedCells } from "../grid-extensions/index.ts";
@@ -17,10 +18,13 @@ import { connectSaving, saveBeforeSwitch, saveWorkbook } from "../saving/index.t
 import { connectVisuals, refreshVisuals } from "../visuals/index.ts";
 import { holdKeysDuringChecks } from "./checked-cells.ts";
 import { commandContext } from "./command-context.ts";
-import { catchLooseKeys, focusGrid, isCellEditorReady } from "./focus-grid.ts";
-import { comesTrue, dropHeldKeys, releaseKeys } from "./held-keys.ts";
+import { closeEarlyField } from "./early-field.ts";
+import { focusGrid, isCellKnown, takesKey } from "./focus-grid.ts";
+import { keepFormulaBarFocus } from "./formula-bar-focus.ts";
+import { comesTrue, dropHeldKeys, giveKeysTo, isWordBegun, releaseKeys } from "./held-keys.ts";
 import { bindWorkbook, openWorkbook } from "./open-workbook.ts";
 import { isWorkbookBusy } from "./tasks.ts";
+import { keepTypedText } from "./typed-text.ts";
 import { engine, showUntitledWorkbook } from "./untitled-workbook.ts";
 import { view } from "./view.ts";
 import { runViewCommand } from "./view-commands.ts";
@@ -34,11 +38,13 @@ function publishEdits(): void {
 export function startWindow(host: HTMLElement, opensWorkbook: Promise<boolean>): void {
   if (view.gridRef.current) return;
   const runtime = startGrid(host);
-  catchLooseKeys(host);
   view.gridRef.current = runtime;
-  whenSheetsStart(runtime, () => holdKeysDuringChecks(runtime, () => focusGrid(host, 0)));
+  giveKeysTo(() => takesKey(host));
+  whenSheetsStart(runtime, () => holdKeysDuringChecks(runtime));
+  whenSheetsStart(runtime, () => keepTypedText(runtime));
+  whenSheetsStart(runtime, () => keepFormulaBarFocus(runtime));
   installFormulaEngine(runtime, view.lazyWorkbookRef);
-  installGridExtensions(runtime);
+  installGridExtensions(runtime, view.lazyWorkbookRef);
   keepLockedCells(runtime, view.lazyWorkbookRef, setMessage);
   loadCopiedCells(runtime, view.lazyWorkbookRef, setMessage);
   followView(runtime, view.lazyWorkbookRef);
@@ -90,18 +96,19 @@ export function startWindow(host: HTMLElement, opensWorkbook: Promise<boolean>):
       loadRange: (sheet, area) => loadRangeIntoGrid(runtime, view.lazyWorkbookRef, sheet, area, setMessage),
       publishEdits,
       refreshVisuals,
-      async keepTyping() {
+      async untilTyped() {
         const workbook = runtime.api.getActiveWorkbook();
-        if (workbook?.isCellEditing() && !(await workbook.endEditingAsync(true)))
-          throw new Error("The cell that is being edited could not be kept.");
+        if (workbook) await untilTyped(workbook);
       },
       showEngineWorkbook: showUntitledWorkbook,
     },
     window.workbookHost,
   );
   void load.finally(async () => {
-    focusGrid(host);
-    if (!(await comesTrue(isCellEditorReady))) dropHeldKeys();
-    await releaseKeys(() => focusGrid(host, 0));
+    const isReady = () => isCellKnown() && takesKey(host);
+    // Without a workbook there is nothing to type into.
+    if (!runtime.api.getActiveWorkbook() || !(await comesTrue(isReady, "forWorkbook"))) dropHeldKeys();
+    await releaseKeys();
+    if (!isWordBegun()) closeEarlyField();
   });
 }

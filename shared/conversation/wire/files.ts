@@ -60,6 +60,8 @@ export const DeliverySchema = z.object({
     .object({
       pptxArtifactRole: z.enum(["generated", "modified"]).optional(),
       pptxOpenMode: z.literal("editor").optional(),
+      /** The agent has not handed them over itself, so none opens by itself. */
+      isQuiet: z.boolean().optional(),
     })
     .optional(),
 });

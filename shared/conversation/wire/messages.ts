@@ -102,7 +102,12 @@ export const MessageMetadataSchema = z.object({
 });
 export type MessageMetadata = z.infer<typeof MessageMetadataSchema>;
 
-export const NoticeSchema = z.object({ variant: z.enum(["info", "warning"]), content: z.string() });
+export const NoticeSchema = z.object({
+  variant: z.enum(["info", "warning"]),
+  content: z.string(),
+  /** The reply is not whole, and its agent can be told to go on. */
+  canGoOn: z.boolean().optional(),
+});
 
 const StreamRecordSchema = z.object({
   invocationId: z.string(),
@@ -181,6 +186,15 @@ export const ChatMessageSchema = z.object({
   extra: MessageExtraSchema.optional(),
 });
 export type ChatMessage = z.infer<typeof ChatMessageSchema>;
+
+/** A reply that was stopped or cut off. */
+export function canGoOn({ type, extra }: ChatMessage): boolean {
+  const { stream, notices = [] } = extra ?? {};
+  return (
+    type === "assistant" &&
+    (stream?.userStopped === true || stream?.interrupted === true || notices.some((notice) => notice.canGoOn))
+  );
+}
 
 /** A question. A follow-up belongs to the one before it. */
 export function opensExchange({ type, extra }: ChatMessage): boolean {

@@ -256,8 +256,8 @@ export const LOCAL_ROUTES = {
     query: z.object({ deleted: z.enum(["true", "false"]).optional(), search: z.string().optional() }),
     answer: z.object({
       threads: z.array(ThreadSchema),
-      /** The ids of those in whose messages it was found. */
-      saying: z.array(z.string()).optional(),
+      /** Those in whose messages it was found, each with the words around its latest place. */
+      saying: z.array(z.object({ threadId: z.string(), passage: z.string() })).optional(),
     }),
   },
   createThread: { method: "POST", path: "/api/threads", body: NewThreadSchema, answer: ThreadSchema },

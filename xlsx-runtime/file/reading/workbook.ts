@@ -90,6 +90,7 @@ export function readWorkbook(opened: WorkbookPackage, shortDateFormat: string): 
       hasPassword: hasPassword(protection),
     },
     date1904,
+    calculateOnLoad: workbook.child("calcPr")?.flag("fullCalcOnLoad"),
     shortDateFormat,
   });
   return { contents, context, sheets, media };

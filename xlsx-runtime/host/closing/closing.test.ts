@@ -5,6 +5,7 @@ import {
   beginSheetsResidentClose,
   getSheetsResidentActivity,
   getSheetsResidentSource,
+  hasUnsavedSheets,
   inspectSheetsResidentSave,
   releaseSheetsResidentClose,
   requestSheetsClose,
@@ -29,6 +30,19 @@ test.each([
   engine.script.buttons.push(button);
   expect(await Promise.all([close(), close()])).toEqual([closes, closes]);
   expect(engine.questions).toEqual(["此工作簿有未保存的更改。"]);
+});
+
+test("who has decided for all workbooks at once is not asked about each", async () => {
+  const engine = testEngine();
+  const { view } = await openWorkbook(engine);
+  let saves = 0;
+  view.answers.closeSaveRequest = () => view.tell("reportCloseSaveResult", ++saves > 0);
+  expect(hasUnsavedSheets(view.page)).toBe(false);
+  view.tell("notifyPendingEdits", 2);
+  expect(hasUnsavedSheets(view.page)).toBe(true);
+  for (const decision of ["save", "discard"] as const)
+    expect(await requestSheetsClose(view.page, view.window, decision)).toBe(true);
+  expect([engine.questions, saves]).toEqual([[], 1]);
 });
 
 test("a close without a question saves once, and only that close saves", async () => {

@@ -9,23 +9,43 @@ import type { SheetsView } from "../state/view.ts";
 /** By the page that is to save. */
 const pendingSaves = new Map<number, Deferred<boolean>>();
 
-/** Two that ask at once get one answer, and the user one question. */
-export function requestSheetsClose(page: DesktopPage, parent: DesktopWindow): Promise<boolean> {
+/** What becomes of changes that are not saved. */
+export type CloseDecision = "save" | "discard";
+
+export function hasUnsavedSheets(page: DesktopPage): boolean {
+  const view = requireRuntime().views.get(page.id);
+  return view !== undefined && view.pendingEdits > 0 && !page.isDestroyed && !page.isCrashed;
+}
+
+/** Two that ask at once get one answer, and the user one question: none when they have decided already. */
+export function requestSheetsClose(
+  page: DesktopPage,
+  parent: DesktopWindow,
+  decision?: CloseDecision,
+): Promise<boolean> {
   const view = viewOf(page);
-  view.closing ??= mayClose(view, parent).finally(() => {
+  view.closing ??= mayClose(view, parent, decision).finally(() => {
     view.closing = undefined;
   });
   return view.closing;
 }
 
-async function mayClose(view: SheetsView, parent: DesktopWindow): Promise<boolean> {
+async function mayClose(view: SheetsView, parent: DesktopWindow, decision?: CloseDecision): Promise<boolean> {
   const { page } = view;
   // Nobody is left who could save. The copy that was made last is offered with the next opening.
   if (page.isDestroyed || page.isCrashed) return true;
   // It may be saved and closed in a moment, without a question.
   if (view.resident) return false;
   if (view.pendingEdits === 0) return true;
-  // A quit asks for one after another, also for those out of sight.
+  const choice = decision ?? (await askAbout(view, parent));
+  if (choice === "save") return saveInView(page);
+  if (choice !== "discard") return false;
+  if (view.bound) await removeCopy(view.bound.copyKey);
+  return true;
+}
+
+async function askAbout(view: SheetsView, parent: DesktopWindow): Promise<CloseDecision | undefined> {
+  // It may be out of sight.
   const path = view.bound?.target?.path;
   const { button } = await requireRuntime().options.app.dialogs.showMessageBox(
     {
@@ -37,10 +57,7 @@ async function mayClose(view: SheetsView, parent: DesktopWindow): Promise<boolea
     },
     parent,
   );
-  if (button === 0) return saveInView(page);
-  if (button !== 1) return false;
-  if (view.bound) await removeCopy(view.bound.copyKey);
-  return true;
+  return (["save", "discard"] as const)[button];
 }
 
 /** It may ask where to, so it has all the time it takes. A page that goes meanwhile has saved nothing. */

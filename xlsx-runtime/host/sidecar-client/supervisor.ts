@@ -2,7 +2,7 @@
  * Keeps the sidecar running. One that ends by itself is replaced, and whoever has workbooks open in it is told: what the
  * old process held is gone.
  */
-import { type ChildProcess, fork } from "node:child_process";
+import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
 import { CodedError, type Deferred, deferred, ended, withDeadline } from "../../../shared/index.ts";
 import type {
@@ -44,11 +44,12 @@ class SidecarProcess implements SidecarClient {
   constructor(program: string, onGone: () => void) {
     // The clock's zone is all that it needs of the surroundings; the rest may hold secrets.
     const { TZ } = process.env;
-    this.#child = fork(program, [], {
+    this.#child = spawn(process.execPath, ["--max-old-space-size=8192", program], {
       env: TZ === undefined ? {} : { TZ },
-      execArgv: ["--max-old-space-size=8192"],
       serialization: "advanced",
       stdio: ["ignore", "ignore", "inherit", "ipc"],
+      // Where we have no console ourselves, Windows would show one for it.
+      windowsHide: true,
     });
     this.#child.on("message", (message) => this.#settle(message as AnswerMessage));
     const end = () => {

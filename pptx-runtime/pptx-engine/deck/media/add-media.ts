@@ -13,7 +13,7 @@ import type { EmuRect, OpenedPptx, Rgb, SlideModel } from "../../model/index.ts"
 import { newMediaPart, type PackageArchive } from "../../package/index.ts";
 import { IMAGE_MIME, newCNvPrXml, nextCNvPrId, offsetXml, presetGeometryXml } from "../../patch/index.ts";
 import { relate } from "../part-relations.ts";
-import { solidPng } from "./solid-png.ts";
+import { solidPng } from "./png.ts";
 
 interface MediaFile {
   /** Handed over: the package keeps this very array. */

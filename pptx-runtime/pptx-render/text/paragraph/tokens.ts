@@ -1,7 +1,7 @@
 /** A paragraph's runs cut into the units between which a line may break. */
 import type { ParagraphModel, RunModel } from "../../../pptx-engine/index.ts";
 import { ptToPx, RAISED_TEXT_SCALE } from "../../tree/index.ts";
-import { applyCap, codePointCount, graphemes, isWideChar, segments } from "../characters.ts";
+import { applyCap, codePointCount, graphemes, isWideChar, segmenterBy, segments } from "../characters.ts";
 import type { TextMetrics, TextRunStyle } from "../metrics.ts";
 import { runStyle } from "../run-style.ts";
 import { SYMBOL_FONT_RE, symbolRunText } from "../symbol-font.ts";
@@ -37,7 +37,6 @@ export interface LayoutToken {
 
 /** Thai, Lao, Myanmar and Khmer are written without spaces; only a dictionary knows where their words end. */
 const SEA_RE = /[\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff]/;
-const WORD_SEGMENTER = new Intl.Segmenter(undefined, { granularity: "word" });
 const HYPHEN_RE = /[-\u2010\u2013]/;
 /** After a hyphen or dash that joins two words; not after a sign, nor before a number. */
 const AFTER_HYPHEN_RE = /(?<=[\p{L}\p{N}][-\u2010\u2013])(?=\p{L})/u;
@@ -128,6 +127,6 @@ function wordPieces(word: string): Piece[] {
 }
 
 function cutWord(word: string): string[] {
-  if (SEA_RE.test(word)) return segments(word, WORD_SEGMENTER);
+  if (SEA_RE.test(word)) return segments(word, segmenterBy("word"));
   return HYPHEN_RE.test(word) ? word.split(AFTER_HYPHEN_RE) : [word];
 }

@@ -199,7 +199,7 @@ describe("the decisions of a quit", () => {
     await releasing.promise;
     const closing = workspace.continueAccessClose(closeHandle, { kind: "reevaluate" });
     hold.release();
-    await vi.waitFor(() => expect(workspace.documentPath(documentId)).toContain("output"));
+    await expect.poll(() => workspace.documentPath(documentId)).toContain("output");
     released.resolve();
     await Promise.all([resolving, closing, otherClosing]);
     expect(workspace.inspect().documents).toBe(0);

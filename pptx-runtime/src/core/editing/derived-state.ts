@@ -6,7 +6,7 @@ import type { DocumentSession } from "../session/records.ts";
 export function refreshDerivedState(outbox: readonly OutboxEvent[], document: DocumentSession): void {
   for (const event of outbox) {
     if (event.kind === "document-changed") document.renderCache.invalidate(event.payload);
-    else if (event.kind === "document-reset") document.renderCache.clear();
+    else if (event.kind === "document-reset") document.renderCache.invalidate({ fullSync: true });
   }
   refreshDirty(document);
   document.pageVersions.update(document.state);

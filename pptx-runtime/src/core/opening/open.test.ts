@@ -69,7 +69,7 @@ test("an open that a quiesce overtook fails even if that is called off, and give
   const gate = deferred<typeof read>();
   reads.mockClear().mockReturnValueOnce(gate.promise);
   const overtaken = open();
-  await vi.waitFor(() => expect(reads).toHaveBeenCalled());
+  await expect.poll(() => reads).toHaveBeenCalled();
   const status = await workspace.beginQuiesce();
   expect(status).toMatchObject({ status: "blocked", operations: [{ cancellable: false }] });
   await expect(open()).rejects.toThrow("The workspace is quiescing");

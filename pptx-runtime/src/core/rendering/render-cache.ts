@@ -11,6 +11,16 @@ export interface RenderCacheUsage {
   readonly renderCacheBytes: number;
 }
 
+/** What a render was made from. From the same, it comes out the same, wherever the slide stands now. */
+export interface RenderSource {
+  /** Never changed in place: an edit puts another model there. */
+  readonly model: object;
+  /** Absent where the slide doesn't show it. */
+  readonly slideNo: number | undefined;
+  /** Stands for the size, the masters, the themes and the pictures of the deck. */
+  readonly shared: object;
+}
+
 interface Limits {
   readonly maxRenderCacheBytes: number;
   readonly maxRenderCacheWidths: number;
@@ -20,6 +30,7 @@ interface Entry {
   readonly width: number;
   readonly index: number;
   readonly slide: WorkspaceRenderSlide;
+  readonly source: RenderSource | undefined;
   /** Without its pictures. */
   readonly bytes: number;
   /** Their data URLs, each once. */
@@ -37,14 +48,17 @@ export class RenderCache {
   /** How many entries show each picture. They share one string, so it is charged once. */
   readonly #pictureUses = new Map<string, number>();
   #bytes = 0;
+  /** From before the slides were last moved about: most of them still look the same. */
+  #former = new Map<object, Entry>();
 
   constructor(limits: Limits) {
     this.#limits = limits;
   }
 
-  slide(width: number, index: number, render: () => WorkspaceRenderSlide): WorkspaceRenderSlide {
+  slide(width: number, index: number, render: () => WorkspaceRenderSlide, source?: RenderSource): WorkspaceRenderSlide {
     const slides = this.#widths.get(width) ?? new Map<number, Entry>();
-    const entry = slides.get(index) ?? measured(width, index, render());
+    const entry =
+      slides.get(index) ?? this.#fromFormer(width, index, source) ?? measured(width, index, render(), source);
     const size = entry.bytes + sumOf(entry.pictures.map(({ length }) => length));
     if (size <= this.#limits.maxRenderCacheBytes) {
       if (!this.#entries.delete(entry)) this.#charge(entry, 1);
@@ -58,12 +72,23 @@ export class RenderCache {
   }
 
   invalidate(change: RenderChange): void {
-    if ("fullSync" in change) this.clear();
-    else
+    if ("fullSync" in change) {
+      const former = [...this.#entries].flatMap((entry) =>
+        entry.source ? [[entry.source.model, entry] as const] : [],
+      );
+      this.clear();
+      this.#former = new Map(former);
+    } else
       for (const slides of this.#widths.values()) this.#drop(change.slideIndices.flatMap((at) => slides.get(at) ?? []));
   }
 
+  /** Once all slides have been asked for, or it would keep what nobody shows any more. */
+  forgetFormer(): void {
+    this.#former.clear();
+  }
+
   clear(): void {
+    this.forgetFormer();
     this.#widths.clear();
     this.#entries.clear();
     this.#pictureUses.clear();
@@ -76,6 +101,13 @@ export class RenderCache {
       renderCacheEntries: this.#entries.size,
       renderCacheBytes: this.#bytes,
     };
+  }
+
+  #fromFormer(width: number, index: number, source: RenderSource | undefined): Entry | undefined {
+    const former = source && this.#former.get(source.model);
+    const isSame =
+      former?.width === width && former.source?.shared === source?.shared && former.source?.slideNo === source?.slideNo;
+    return isSame ? { ...former, index } : undefined;
   }
 
   #evict(): void {
@@ -111,7 +143,7 @@ export class RenderCache {
 }
 
 /** Pictures are kept out of the text that is measured, for they can be megabytes each. */
-function measured(width: number, index: number, slide: WorkspaceRenderSlide): Entry {
+function measured(width: number, index: number, slide: WorkspaceRenderSlide, source: RenderSource | undefined): Entry {
   const pictures = new Set<string>();
   const withoutPictures = (key: string, value: unknown) => {
     if (key !== "dataUrl" || typeof value !== "string") return value;
@@ -124,5 +156,5 @@ function measured(width: number, index: number, slide: WorkspaceRenderSlide): En
   } catch {
     // Too large or too deep for one text.
   }
-  return { width, index, slide, bytes, pictures: [...pictures] };
+  return { width, index, slide, source, bytes, pictures: [...pictures] };
 }

@@ -43,3 +43,13 @@ test("slide numbers follow the order of the deck, and an edit renders only its o
   await edit(move(1, 11));
   expect(snapshot().slides.map((slide, index) => slide === before[index])).toEqual([true, false]);
 });
+
+test("a slide that comes or goes leaves the renders of the others as they are", async () => {
+  const page = shapeXml({ id: 2, text: "A" });
+  const { edit, undo, snapshot } = await editing({ deck: buildDeck({ slides: [page, page] }) });
+  const before = snapshot().slides;
+  await edit({ op: "addBlankSlide", target: { slide: 0 } });
+  expect([0, 2].map((index) => before.indexOf(snapshot().slides[index]!))).toEqual([0, 1]);
+  await undo();
+  expect(snapshot().slides.map((slide) => before.indexOf(slide))).toEqual([0, 1]);
+});

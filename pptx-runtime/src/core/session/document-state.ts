@@ -5,6 +5,7 @@ import { cloneOpened, cloneSlide, forkOpenedForOps, forkPartsForOps } from "../.
 import type { DocumentState } from "../../persistence/index.ts";
 
 const SHARED_PART_RE = /^ppt\/(?:theme|slideLayouts|slideMasters)\//;
+const LOOK_PART_RE = /^ppt\/(?:theme|slideLayouts|slideMasters|media|fonts)\//;
 
 /** A copy that exactly these ops may write into. It shares all that they don't touch. */
 export function forkDocumentStateForOps(state: DocumentState, ops: readonly unknown[]): DocumentState {
@@ -35,6 +36,15 @@ export function sharedContentDiffers({ opened: a }: DocumentState, { opened: b }
   return (
     !isDeepStrictEqual(a.deck.size, b.deck.size) ||
     a.archive.entries.changedSince(b.archive.entries).some((path) => SHARED_PART_RE.test(path) && differs(path))
+  );
+}
+
+/** As above and for pictures too, but parts that are only added count for nothing: no slide has shown them yet. */
+export function replacesSharedContent({ opened: before }: DocumentState, { opened: now }: DocumentState): boolean {
+  const [earlier, later] = [before.archive.entries, now.archive.entries];
+  return (
+    !isDeepStrictEqual(before.deck.size, now.deck.size) ||
+    later.changedSince(earlier).some((path) => LOOK_PART_RE.test(path) && earlier.get(path) !== undefined)
   );
 }
 

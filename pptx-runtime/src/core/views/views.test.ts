@@ -1,4 +1,4 @@
-import { describe, expect, test, vi } from "vitest";
+import { describe, expect, test } from "vitest";
 import { EMU_PER_PX } from "../../../../shared/index.ts";
 import { buildDeck, shapeXml } from "../../../testing/index.ts";
 import type { OpRecord } from "../../engine/index.ts";
@@ -23,7 +23,7 @@ describe("views", () => {
       fitWidthPx: 1,
       sink: () => Promise.reject(new Error("gone")),
     });
-    await vi.waitFor(() => expect(workspace.inspect().views).toBe(1));
+    await expect.poll(() => workspace.inspect().views).toBe(1);
     expect(await workspace.detachView(viewToken)).toBe(false);
   });
 

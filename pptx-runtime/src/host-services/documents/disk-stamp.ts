@@ -1,5 +1,6 @@
 import type { BigIntStats } from "node:fs";
 import { open } from "node:fs/promises";
+import { onceLetGo } from "@quorvel/service-host/held-files";
 import { DocumentSourceError } from "./errors.ts";
 
 /** The fingerprint of one version of a file. The 64-bit numbers are decimal text, so that JSON keeps them exact. */
@@ -30,7 +31,7 @@ export function diskStamp(status: BigIntStats): DiskStamp {
 }
 
 export async function captureDiskStamp(path: string): Promise<DiskStamp> {
-  const file = await open(path, "r");
+  const file = await onceLetGo(() => open(path, "r"));
   try {
     return diskStamp(await file.stat({ bigint: true }));
   } finally {

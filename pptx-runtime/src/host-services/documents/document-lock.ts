@@ -1,5 +1,6 @@
 import { constants, link, lstat, readFile, rename, writeFile } from "node:fs/promises";
 import { join } from "node:path";
+import { onceLetGo } from "@quorvel/service-host/held-files";
 import { errorCode } from "../../../../shared/index.ts";
 import { DocumentOwnershipError } from "./errors.ts";
 import { makePrivateFolder, PRIVATE_FILE_MODE, removeQuietly, setMode, unlessMissing } from "./file-system.ts";
@@ -11,7 +12,7 @@ const NO_HARD_LINKS = new Set<string | undefined>(["EPERM", "ENOTSUP", "ENOSYS",
 /**
  * The files of one lease: the lock file, which alone decides who owns the document, and the owner file, which is for
  * people to read. A lock without a record counts as stale, so records only ever appear whole, by link or by rename.
- * The operations of one lock share a temporary file and must not overlap.
+ * The operations of one lock share their temporary files and must not overlap.
  */
 export class DocumentLock {
   readonly #folder: string;
@@ -53,7 +54,8 @@ export class DocumentLock {
   }
 
   async remove(): Promise<void> {
-    for (const path of [this.#lockPath, this.#ownerPath]) {
+    // The lock goes last: without it the next holder may be writing an owner file of its own.
+    for (const path of [this.#ownerPath, this.#lockPath]) {
       const holder = parseLockRecord((await readLock(path)) ?? "");
       if (holder?.token === this.#record.token) await removeQuietly(path);
     }
@@ -86,32 +88,37 @@ export class DocumentLock {
   }
 
   /** False when the file exists, even on a disk too full for the temporary file. */
-  async #create(path: string): Promise<boolean> {
-    if (await unlessMissing(lstat(path))) return false;
-    try {
-      await this.#throughTempFile(() =>
-        link(this.#tempPath, path).catch((error) => {
-          if (!NO_HARD_LINKS.has(errorCode(error))) throw error;
-          return this.#write(path, "wx");
-        }),
-      );
-      return true;
-    } catch (error) {
-      if (errorCode(error) === "EEXIST") return false;
-      throw error;
-    }
+  #create(path: string): Promise<boolean> {
+    // On Windows, the name of a removed file stays taken until the last who reads it has closed it.
+    return onceLetGo(async () => {
+      if (await unlessMissing(lstat(path))) return false;
+      try {
+        // Who reads the lock at once keeps Windows from removing its other name, which must not be the next file's.
+        const tempPath = `${this.#tempPath}.tmp`;
+        await this.#throughTempFile(tempPath, () =>
+          link(tempPath, path).catch((error) => {
+            if (!NO_HARD_LINKS.has(errorCode(error))) throw error;
+            return this.#write(path, "wx");
+          }),
+        );
+        return true;
+      } catch (error) {
+        if (errorCode(error) === "EEXIST") return false;
+        throw error;
+      }
+    });
   }
 
   #replace(path: string): Promise<void> {
-    return this.#throughTempFile(() => rename(this.#tempPath, path));
+    return onceLetGo(() => this.#throughTempFile(this.#tempPath, () => rename(this.#tempPath, path)));
   }
 
-  async #throughTempFile(publish: () => Promise<void>): Promise<void> {
+  async #throughTempFile(tempPath: string, publish: () => Promise<void>): Promise<void> {
     try {
-      await this.#write(this.#tempPath, "w");
+      await this.#write(tempPath, "w");
       await publish();
     } finally {
-      await removeQuietly(this.#tempPath);
+      await removeQuietly(tempPath);
     }
   }
 
@@ -123,7 +130,7 @@ export class DocumentLock {
 /** Nothing for a missing file; one that cannot be read counts as empty, and so does a link, which may lead nowhere. */
 function readLock(path: string): Promise<string | undefined> {
   const flag = constants.O_RDONLY | constants.O_NOFOLLOW;
-  return unlessMissing(readFile(path, { encoding: "utf8", flag })).catch(() => "");
+  return unlessMissing(onceLetGo(() => readFile(path, { encoding: "utf8", flag }))).catch(() => "");
 }
 
 function unavailable(what: string): (cause: unknown) => never {

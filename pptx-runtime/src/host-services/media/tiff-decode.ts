@@ -1,9 +1,14 @@
-import { encode } from "fast-png";
-import UTIF, { type IFD } from "utif2";
+import { createRequire } from "node:module";
+import type * as UTIF from "utif2";
 import { bufferView } from "../../../../ooxml/index.ts";
 import { clamp } from "../../../../shared/index.ts";
+import { encodePng } from "../../../pptx-engine/index.ts";
 import { attempt } from "../attempt.ts";
 import { TiffStructure } from "./tiff-structure.ts";
+
+const load = createRequire(import.meta.url);
+/** Loaded by the first such picture, since few decks have one and every start would wait for it. */
+const decoder = (): typeof UTIF => load("utif2");
 
 const TAG = {
   width: "t256",
@@ -33,18 +38,20 @@ export function tiffToPng(bytes: Uint8Array): ConvertedImage | undefined {
   return attempt(() => {
     if (!hasFiniteDirectories(bytes)) return undefined;
     const file = bufferView(bytes);
-    const [page] = UTIF.decode(file).sort((a, b) => pixelCount(b) - pixelCount(a));
+    const [page] = decoder()
+      .decode(file)
+      .sort((a, b) => pixelCount(b) - pixelCount(a));
     if (!page || !hasCredibleSize(page, bytes.length)) return undefined;
     const samples = tagValue(page, TAG.samplesPerPixel);
     if (samples > 1 && tagValue(page, TAG.planarConfiguration) === SEPARATE_PLANES) decodePlanes(file, page, samples);
-    else UTIF.decodeImage(file, page);
+    else decoder().decodeImage(file, page);
     const { width, height } = page;
-    const data = tagValue(page, TAG.photometric) === PHOTOMETRIC_CMYK ? cmykToRgba(page) : UTIF.toRGBA8(page);
-    return { png: encode({ width, height, data, channels: 4, depth: 8 }), width, height };
+    const data = tagValue(page, TAG.photometric) === PHOTOMETRIC_CMYK ? cmykToRgba(page) : decoder().toRGBA8(page);
+    return { png: encodePng({ width, height, data, channels: 4 }), width, height };
   });
 }
 
-function hasCredibleSize(page: IFD, fileSize: number): boolean {
+function hasCredibleSize(page: UTIF.IFD, fileSize: number): boolean {
   const { least, perFileByte, most } = MAX_PIXELS;
   const bits = tagValue(page, TAG.bitsPerSample) * tagValue(page, TAG.samplesPerPixel);
   const weight = pixelCount(page) * Math.max(1, bits / MAX_BITS_PER_PIXEL);
@@ -64,7 +71,7 @@ function hasFiniteDirectories(bytes: Uint8Array): boolean {
 }
 
 /** The decoder knows interleaved samples only, so each plane is decoded as a grey image and then woven in. */
-function decodePlanes(file: Buffer, page: IFD, samples: number): void {
+function decodePlanes(file: Buffer, page: UTIF.IFD, samples: number): void {
   const sampleBytes = Math.ceil(tagValue(page, TAG.bitsPerSample) / 8);
   const planes = Array.from({ length: samples }, (_, index) => decodePlane(file, page, index, samples));
   const data = new Uint8Array(samples * sampleBytes * pixelCount(page));
@@ -76,8 +83,8 @@ function decodePlanes(file: Buffer, page: IFD, samples: number): void {
   Object.assign(page, { data, width: tagValue(page, TAG.width), height: tagValue(page, TAG.height) });
 }
 
-function decodePlane(file: Buffer, page: IFD, index: number, planeCount: number): Uint8Array {
-  const plane: IFD = {
+function decodePlane(file: Buffer, page: UTIF.IFD, index: number, planeCount: number): Uint8Array {
+  const plane: UTIF.IFD = {
     ...page,
     [TAG.samplesPerPixel]: [1],
     [TAG.bitsPerSample]: [tagValue(page, TAG.bitsPerSample)],
@@ -89,21 +96,21 @@ function decodePlane(file: Buffer, page: IFD, index: number, planeCount: number)
     const each = chunks.length / planeCount;
     plane[tag] = chunks.slice(index * each, (index + 1) * each);
   }
-  UTIF.decodeImage(file, plane);
+  decoder().decodeImage(file, plane);
   return plane.data;
 }
 
-function tagValue(page: IFD, tag: string): number {
+function tagValue(page: UTIF.IFD, tag: string): number {
   const values = page[tag];
   return Array.isArray(values) ? Number(values[0]) : 0;
 }
 
-function pixelCount(page: IFD): number {
+function pixelCount(page: UTIF.IFD): number {
   return tagValue(page, TAG.width) * tagValue(page, TAG.height);
 }
 
 /** The decoder's own conversion of inks works only in a browser. */
-function cmykToRgba(page: IFD): Uint8Array {
+function cmykToRgba(page: UTIF.IFD): Uint8Array {
   const samples = tagValue(page, TAG.samplesPerPixel);
   const sampleBytes = tagValue(page, TAG.bitsPerSample) / 8;
   // Decoded samples are little-endian, so the last byte of each is the one that counts.

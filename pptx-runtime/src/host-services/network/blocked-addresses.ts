@@ -35,7 +35,7 @@ for (const range of BLOCKED_RANGES) {
 }
 
 function familyOf(address: string): "ipv4" | "ipv6" {
-  return isIP(address) === 4 ? "ipv4" : "ipv6";
+  return address.includes(":") ? "ipv6" : "ipv4";
 }
 
 /** Whatever is no IP address at all is blocked too. */

@@ -69,9 +69,7 @@ test("after a time-out nothing is written until the agent acknowledges the rollb
   const { adapter, capability, write, shown, revision, snapshot } = await bound({ beforePage: () => pageWait });
   await adapter.beginRun(capability, { expectedRevision: 0, timeoutMs: 1 });
   await write(40);
-  pageWait = expect
-    .poll(() => adapter.read(capability).aiRun, { timeout: 20_000 })
-    .toMatchObject({ reason: "timeout" });
+  pageWait = expect.poll(() => adapter.read(capability).aiRun).toMatchObject({ reason: "timeout" });
   const page = { slideId: snapshot().slideIds[1] ?? "", expectedSlideRevision: snapshot().slideRevisions[1] ?? 0 };
   const late = adapter.mutate(capability, { commands: [move(1, 70)], page });
   await expect(late).rejects.toMatchObject({ code: "RUN_ROLLED_BACK" });

@@ -1,5 +1,5 @@
 import { link, readFile, symlink } from "node:fs/promises";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { expect, test } from "vitest";
 import { deferred } from "../../../../shared/index.ts";
 import { deckWithEdges, edgesInFile } from "../../core/testing/edits.ts";
@@ -14,7 +14,7 @@ test("only a prepared copy inside the scope opens", async () => {
   const agent = await connect(await lease());
   const outside = await host.put("elsewhere/deck.pptx", DECK);
   const inOutput = (name: string) => join(workspaceRoot, "output", name);
-  await symlink(outside, inOutput("link.pptx"));
+  await symlink(dirname(outside), inOutput("link.pptx"), "junction");
   await symlink(join(outside, ".."), inOutput("folder"), "junction");
   await link(await host.put("elsewhere/twin.pptx", DECK), inOutput("twin.pptx"));
   const withReceipt = async (name: string, fields: object = {}) => {

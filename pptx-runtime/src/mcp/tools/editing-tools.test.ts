@@ -1,5 +1,5 @@
 import { symlink } from "node:fs/promises";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { expect, test } from "vitest";
 import { buildDeck, TINY_PNG } from "../../../testing/index.ts";
 import { pretendInternet } from "../../host-services/network/testing/pretend-internet.ts";
@@ -151,11 +151,11 @@ test("images come from public hosts and from inside the scope, and from nowhere 
     else response.end(large);
   });
   const { agent, host, workspaceRoot, put, snapshot } = await agentOn(buildDeck(), { network });
-  await symlink(await host.put("secret.png", TINY_PNG), join(workspaceRoot, "link.png"));
+  await symlink(dirname(await host.put("secrets/a.png", TINY_PNG)), join(workspaceRoot, "link"), "junction");
   const refusals = {
     "https://a.example/inward": "refusing to fetch from a private/loopback address",
     "https://a.example/page": "Unsupported image format",
-    [join(workspaceRoot, "link.png")]: "outside the authorized filesystem scope",
+    [join(workspaceRoot, "link", "a.png")]: "outside the authorized filesystem scope",
     [await put("notes.txt", "a")]: "unsupported image extension",
     [await put("cut.png", TINY_PNG.subarray(0, 18))]: "dimensions could not be decoded",
     [PNG_URL.replace("png", "svg+xml")]: "Unsupported image format",

@@ -2,6 +2,7 @@
 import type { ChatMessage } from "../../../../shared/conversation/index.ts";
 import { maxOf } from "../../../../shared/index.ts";
 import { taskFoldKey } from "../disclosure.ts";
+import { WaitingTime } from "../waiting-time.tsx";
 import styles from "./activity.module.css";
 import { Fold } from "./fold.tsx";
 import { RUN_ICONS, StatusIcon, taskIcon } from "./status-icon.tsx";
@@ -19,10 +20,13 @@ interface ActivityProps {
 
 export function ActivityCard({ message, answerFrom }: ActivityProps) {
   const run = runStatusOf(message);
+  // A tool that is at work may well take its time, or wait for the person.
+  const isModelSilent = run === "streaming" && message.toolEvents?.at(-1)?.type !== "tool_use";
   const heading = (
     <>
       <StatusIcon status={RUN_ICONS[run]} decorative />
       <span className={styles.label}>{activitySummaryLabel(message)}</span>
+      {isModelSilent && <WaitingTime since={liveTime(message) || message.timestamp} />}
     </>
   );
   return (

@@ -102,14 +102,14 @@ test("a site has its own entries, which go with it, whatever its page still writ
   await expect(deleteSiteData(ID, storage)).rejects.toThrow("不支持写入锁");
 });
 
-test("however much sites want to keep, the page that shows them has room for its own", async () => {
+test("however much sites want to keep, there is room for the next, and for the page that shows them", async () => {
   const storage = memoryStorage({ drafts: "a".repeat(MIB / 2) });
   const locks = lockManager();
   const sites = [ID, OTHER].map((id) => siteStorage(id, storage, locks));
   const large = "a".repeat(SITE_KV_MAX_BYTES - 200);
-  for (const site of sites) for (const key of ["a", "b", "c"]) site.change(key, large);
-  const [first = [], second = []] = await Promise.all(sites.map((site) => site.entries()));
-  expect([...first, ...second]).toHaveLength(SITES_MAX_LENGTH / MIB);
+  for (const site of sites) for (const key of ["a", "b", "c", "d"]) site.change(key, large);
+  const kept = await Promise.all(sites.map((site) => site.entries()));
+  expect(kept.map(({ length }) => length * MIB)).toEqual([SITES_MAX_LENGTH / 2, SITES_MAX_LENGTH / 4]);
   sites[0]?.change("a", "smaller");
   expect(await sites[0]?.entries()).toContainEqual(["a", "smaller"]);
 });

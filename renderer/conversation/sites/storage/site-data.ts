@@ -23,15 +23,17 @@ function keysOf(siteId: string, storage: Storage): string[] {
   return allKeys(storage).filter((key) => key.startsWith(`${siteId}:`));
 }
 
-/** An entry can always be made smaller. */
-function store(key: string, text: string, storage: Storage): void {
+/** An entry can always be made smaller. A site may fill half of what the others leave, so that none takes it all. */
+function store(siteId: string, key: string, text: string, storage: Storage): void {
   const lengthOf = (each: string) => {
     const stored = storage.getItem(each);
     return stored === null ? 0 : each.length + stored.length;
   };
   const growth = key.length + text.length - lengthOf(key);
-  const taken = allKeys(storage).reduce((sum, each) => (SITE_KEY.test(each) ? sum + lengthOf(each) : sum), 0);
-  if (growth > 0 && taken + growth > SITES_MAX_LENGTH) throw new Error(t.storageFull());
+  const lengthOfAll = (keys: readonly string[]) => keys.reduce((sum, each) => sum + lengthOf(each), 0);
+  const own = lengthOfAll(keysOf(siteId, storage));
+  const others = lengthOfAll(allKeys(storage).filter((each) => SITE_KEY.test(each))) - own;
+  if (growth > 0 && own + growth > (SITES_MAX_LENGTH - others) / 2) throw new Error(t.storageFull());
   storage.setItem(key, text);
 }
 
@@ -50,19 +52,20 @@ export async function deleteSiteData(
   });
 }
 
-function keep(key: string, value: unknown, storage: Storage): void {
+function keep(siteId: string, name: string, value: unknown, storage: Storage): void {
+  const key = `${siteId}:${name}`;
   const stored = storage.getItem(key);
   const revision = stored === null ? 0 : parseSiteKvRecord(stored).revision;
   const head = { revision: revision + 1, updatedAt: Date.now() };
   if (value === undefined) {
-    store(key, JSON.stringify({ ...head, deleted: true } satisfies SiteKvRecord), storage);
+    store(siteId, key, JSON.stringify({ ...head, deleted: true } satisfies SiteKvRecord), storage);
     return;
   }
   serializeSiteKvValue(value);
   const text = JSON.stringify({ ...head, deleted: false, value } satisfies SiteKvRecord);
   // What is read back counts as a whole.
   if (new TextEncoder().encode(text).length > SITE_KV_MAX_BYTES) throw new Error(t.tooMuchData());
-  store(key, text, storage);
+  store(siteId, key, text, storage);
 }
 
 /** For a site that is there: one that was deleted may have been made again under its id. */
@@ -87,7 +90,7 @@ export function siteStorage(
       ),
     change(key, value) {
       const change = locks.request(lockName(siteId), () => {
-        if (storage.getItem(deletionMark(siteId)) === null) keep(`${siteId}:${key}`, value, storage);
+        if (storage.getItem(deletionMark(siteId)) === null) keep(siteId, key, value, storage);
       });
       change.catch((error) => {
         const isFull = error instanceof DOMException && error.name === "QuotaExceededError";

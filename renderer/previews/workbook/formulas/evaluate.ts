@@ -5,6 +5,7 @@ import { type CellScalar, cellKey, MAX_CELL_TEXT, type WorkbookCellRecord } from
 import type { ReadableSheet } from "../../../../xlsx-runtime/file/portable.ts";
 import { resolveTableReferences } from "../../../../xlsx-runtime/formulas/index.ts";
 import type { BookCells } from "../reading/book-cells.ts";
+import { findingReferences } from "./found-references.ts";
 import { FUNCTIONS } from "./functions.ts";
 import { chosenByIf, workOnRanges } from "./operators.ts";
 
@@ -44,10 +45,15 @@ class Evaluation {
   readonly #ranges = new LruCache<string, CellContent[][]>(KEPT_RANGES);
   /** What the formula at work came upon. */
   #needed: OpenFormula[] = [];
+  /** Where it stands. */
+  #sheet = "";
 
   readonly #parser = new FormulaParser({
     functions: FUNCTIONS,
-    functionsNeedContext: { IF: chosenByIf },
+    functionsNeedContext: {
+      IF: chosenByIf,
+      ...findingReferences((text) => this.cells.names.resolve(text, this.#sheet)),
+    },
     onCell: ({ sheet = "", row, col }: CellReference) => {
       const cell = this.cells.cell(this.#sheetOf(sheet), row - 1, col - 1);
       const value = this.#valueOf(sheet, cell);
@@ -57,7 +63,7 @@ class Evaluation {
     onRange: (reference: RangeReference) =>
       this.#ranges.getOrCreate(JSON.stringify(reference), () => this.#readRange(reference)),
     onVariable: () => {
-      throw new Error("Names are not looked up");
+      throw new Error("The name stands for nothing");
     },
   });
 
@@ -66,6 +72,7 @@ class Evaluation {
     timeLimit: number,
   ) {
     this.#deadline = performance.now() + timeLimit;
+    this.#parser.funsNeedContextAndNoDataRetrieve.push("OFFSET", "INDIRECT");
     workOnRanges(this.#parser);
   }
 
@@ -96,7 +103,9 @@ class Evaluation {
 
   #resultOf(sheet: string, cell: WorkbookCellRecord): CellScalar {
     const place = { sheetName: sheet, row: cell.row };
-    const formula = resolveTableReferences((cell.formula ?? "").slice(1), this.cells.tables, place);
+    this.#sheet = sheet;
+    const named = this.cells.names.resolve((cell.formula ?? "").slice(1), sheet);
+    const formula = resolveTableReferences(named, this.cells.tables, place);
     const result = this.#parser.parse(formula, { sheet, row: cell.row + 1, col: cell.column + 1 });
     if (result === null && ONE_CELL.test(formula)) this.#blank.add(cell);
     if (result === null) return "";

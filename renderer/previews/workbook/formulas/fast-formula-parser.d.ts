@@ -29,12 +29,13 @@ declare module "fast-formula-parser" {
     readonly onRange?: (reference: RangeReference) => CellContent[][];
     readonly onVariable?: (name: string, sheet: string) => CellReference | RangeReference | null;
     readonly functions?: Readonly<Record<string, SheetFunction>>;
-    /** IF is among those that get references as they are. */
     readonly functionsNeedContext?: Readonly<Record<string, (parser: FormulaParser, ...args: unknown[]) => unknown>>;
   }
 
   export default class FormulaParser {
     constructor(configuration?: Configuration);
+    /** Functions that get references as they are. */
+    readonly funsNeedContextAndNoDataRetrieve: string[];
     readonly functions: Record<string, SheetFunction>;
     readonly utils: {
       extractRefValue(operand: unknown): { readonly val: Operand };

@@ -19,6 +19,17 @@ test("a formula leaves the cells as they are for the next", async () => {
   expect(first?.map(({ t }) => t)).toEqual(["2", "5", "31", "5"]);
 });
 
+test("results that are only promised are computed", async () => {
+  const row = '<row r="1"><c r="A1"><v>7</v></c><c r="B1"><f>A1*2</f><v>0</v></c></row>';
+  const shown = async (after: string) => {
+    const [sheet] = (await previewedGrid(smallWorkbook([{ rows: row }], { after }))).sheets;
+    const [first]: PreviewRow[] = JSON.parse(sheet?.blocks[0] ?? "[]");
+    return first?.map(({ t }) => t);
+  };
+  expect(await shown('<calcPr fullCalcOnLoad="1"/>')).toEqual(["7", "14"]);
+  expect(await shown("")).toEqual(["7", "0"]);
+});
+
 test("a formula may name tables and their columns", async () => {
   const table = {
     kind: "table",
@@ -68,9 +79,17 @@ test.each([
   ['SWITCH(C2,"East","东","West","西","其他")', "西"],
   ['TEXT(EDATE(DATE(2024,1,31),1),"m月d日")', "2月29日"],
   ['SEARCH("S?E","Eastern")', "3"],
+  ["SUM(OFFSET(B1,1,0,3,1))", "30"],
+  ['SUM(INDIRECT("B"&2&":B4"))+SUM(INDIRECT("Amounts"))', "90"],
+  ["ROUND(PMT(5%/12,12,10000),2)", "-856.07"],
+  ["ROUND(FV(1%,12,-100),2)+ROUND(PV(1%,12,-100),2)", "2393.76"],
+  ["SUM(Amounts)*Tax", "6"],
 ])("%s is %s", async (formula, result) => {
   const rows = DATA.map((contents, at) => rowXml(at + 1, contents));
-  const bytes = smallWorkbook([{ rows: [...rows, rowXml(5, [`=${formula}`])].join("") }]);
+  const names = '<definedName name="Amounts">$B$1:$B$4</definedName><definedName name="Tax">5%*2</definedName>';
+  const bytes = smallWorkbook([{ rows: [...rows, rowXml(5, [`=${formula}`])].join("") }], {
+    after: `<definedNames>${names}</definedNames>`,
+  });
   const [sheet] = (await previewedGrid(bytes)).sheets;
   const cells: PreviewRow[] = JSON.parse(sheet?.blocks[0] ?? "[]");
   expect(cells[4]?.[0]?.t).toBe(result);

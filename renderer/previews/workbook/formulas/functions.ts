@@ -3,6 +3,7 @@ import FormulaParser, { type Argument, type CellContent, type Scalar, type Sheet
 import { format } from "numfmt";
 import { sumOf } from "../../../../shared/index.ts";
 import { MAX_CELL_TEXT } from "../../../../shared/workbook/index.ts";
+import { type Annuity, futureOf, paymentOf, presentOf } from "./annuities.ts";
 import { condition, wildcards } from "./criteria.ts";
 import { overCells } from "./operators.ts";
 
@@ -159,6 +160,12 @@ const AGGREGATES: Readonly<Record<string, SheetFunction>> = {
   "VAR.S": (...args) => variance(numbers(args), 1),
   "VAR.P": (...args) => variance(numbers(args), 0),
 };
+const annuity = (rate?: Argument, periods?: Argument, paysFirst?: Argument): Annuity => ({
+  rate: number(rate),
+  periods: number(periods),
+  paysFirst: number(paysFirst) !== 0,
+});
+
 const SUBTOTALS = Object.values(AGGREGATES);
 
 export const FUNCTIONS: Readonly<Record<string, SheetFunction>> = {
@@ -206,6 +213,13 @@ export const FUNCTIONS: Readonly<Record<string, SheetFunction>> = {
   },
   SUMPRODUCT: (...args) => sumOfProducts(args),
   ISBLANK: ({ value }) => value === null,
+  PMT: (rate, periods, present, future, type) =>
+    paymentOf(annuity(rate, periods, type), number(present), number(future)),
+  FV: (rate, periods, payment, present, type) =>
+    futureOf(annuity(rate, periods, type), number(payment), number(present)),
+  PV: (rate, periods, payment, future, type) =>
+    presentOf(annuity(rate, periods, type), number(payment), number(future)),
+  NPV: (rate, ...payments) => sumOf(numbers(payments).map((payment, at) => payment / (1 + number(rate)) ** (at + 1))),
   EDATE: (start, months) => monthsLater(number(start), number(months)),
   TEXT: (value, code) => formatted(scalar(value, 0), text(code)),
   SEARCH: (sought, within, start) => {

@@ -14,6 +14,7 @@ import {
   type WorkbookReading,
 } from "../../../../xlsx-runtime/file/portable.ts";
 import type { FormulaTable } from "../../../../xlsx-runtime/formulas/index.ts";
+import { FormulaNames } from "../formulas/names.ts";
 
 /** Formulas may name these. */
 function tablesOf({ sheets }: WorkbookReading["contents"]): FormulaTable[] {
@@ -28,12 +29,21 @@ export type CellRow = readonly WorkbookCellRecord[];
 
 export class BookCells {
   readonly tables: readonly FormulaTable[];
+  readonly names: FormulaNames;
   readonly #sheets = new Map<string, ReadableSheet>();
   /** Rows that formulas and charts have asked for; the results of formulas are put into them. */
   readonly #rows = new Map<ReadableSheet, Map<number, Map<number, WorkbookCellRecord>>>();
 
-  constructor(private readonly reading: WorkbookReading) {
+  constructor(
+    private readonly reading: WorkbookReading,
+    private readonly evaluates: boolean,
+  ) {
+    const { definedNames, sheets } = reading.contents;
     this.tables = tablesOf(reading.contents);
+    this.names = new FormulaNames(
+      definedNames,
+      sheets.map(({ name }) => name),
+    );
     for (const { id, name } of reading.contents.sheets) {
       const sheet = reading.sheets.get(id);
       if (sheet) this.#sheets.set(name.toLowerCase(), sheet);
@@ -96,6 +106,12 @@ export class BookCells {
     return found;
   }
 
+  /** Some programs write 0 for every result, and leave the rest to whoever opens the file. */
+  #withoutStandIn(cell: WorkbookCellRecord): WorkbookCellRecord {
+    const isStandIn = cell.value === 0 && cell.formula !== undefined && this.reading.contents.calculateOnLoad;
+    return isStandIn && this.evaluates ? { ...cell, value: null } : cell;
+  }
+
   #readRow(sheet: ReadableSheet, row: number): Map<number, WorkbookCellRecord> {
     const { bytes, rows } = sheet.xml;
     const resolver = new FormulaResolver(sheet.masterOf, false);
@@ -104,7 +120,7 @@ export class BookCells {
       const span = rows[at];
       if (!span) break;
       for (const cell of cellsOfRow(bytes, span, 0, FORMULA_MAX_COLUMN, this.reading.context))
-        cells.set(cell.column, resolver.resolve(cell));
+        cells.set(cell.column, this.#withoutStandIn(resolver.resolve(cell)));
     }
     return cells;
   }

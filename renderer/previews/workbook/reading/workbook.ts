@@ -58,7 +58,7 @@ export async function workbookPreview(bytes: Uint8Array, { evaluates, title }: S
   const opened = await openPackage(await openArchive(bytes));
   const reading = readWorkbook(opened, SHORT_DATE);
   const { contents: book, media } = reading;
-  const cells = new BookCells(reading);
+  const cells = new BookCells(reading, evaluates);
   const all = book.sheets.flatMap((metadata) => {
     const sheet = reading.sheets.get(metadata.id);
     return sheet ? [{ name: metadata.name, metadata, sheet }] : [];

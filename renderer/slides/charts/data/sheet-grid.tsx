@@ -3,9 +3,10 @@ import { type ClipboardEvent, type KeyboardEvent, useEffect, useRef, useState } 
 import { clamp } from "../../../../shared/index.ts";
 import { cellAddress } from "../../../../shared/workbook/index.ts";
 import { isComposing } from "../../../ui-kit/index.ts";
+import { parseTabSeparated } from "../../editor/index.ts";
 import styles from "../charts.module.css";
 import { t } from "./messages.ts";
-import { isFaulty, parseTabSeparated, type Sheet, type Spot, widthOf } from "./sheet.ts";
+import { isFaulty, type Sheet, type Spot, widthOf } from "./sheet.ts";
 
 const ROW_HEIGHT = 28;
 const LEAST: Spot = { row: 10, col: 6 };

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { dataOf, firstFault, parseTabSeparated, parseValue, sheetOf, written } from "./sheet.ts";
+import { parseTabSeparated } from "../../editor/tab-separated.ts";
+import { dataOf, firstFault, parseValue, sheetOf, written } from "./sheet.ts";
 
 test.each([
   ["1,234.5", 1234.5],

@@ -5,8 +5,10 @@ import type { EditableText, TextAddress } from "../../../../pptx-runtime/src/sha
 import { editor, type Point, registerTransientEdit, reportFailure } from "../../editor/index.ts";
 import { redo, undo } from "../../history/commands.ts";
 import { type Caret, endTextEditing } from "../begin.ts";
+import { copiedCells, fillCells } from "../copied-cells.ts";
 import { endOfComposition, holdTyping, nextHeld } from "../early-typing.tsx";
 import { isSame, withOrigins } from "../model/paragraphs.ts";
+import { typeInNext } from "../next-text.ts";
 import { type OpenEditor, typing } from "../typing.ts";
 import { moveToCell } from "./cell-walk.ts";
 import { changeFont, changeParagraphs, summaryOf } from "./commands.ts";
@@ -23,6 +25,9 @@ export interface EditorFrame {
   onScreen(point: Point): Point;
 }
 
+/** A crash costs what the document doesn't hold yet, so each pause hands it over; and now and then who never pauses. */
+const PAUSE_MS = { short: 1500, longest: 8000 };
+
 export function openEditor(frame: EditorFrame, address: TextAddress, text: EditableText) {
   const held = withOrigins(text.paragraphs);
   const [firstDoc, atStart] = [toDoc(held), editor.getState()];
@@ -37,10 +42,22 @@ export function openEditor(frame: EditorFrame, address: TextAddress, text: Edita
       const hasStep = atStart.canUndo || !view.state.doc.eq(firstDoc);
       if (revision === atStart.revision && canUndo !== hasStep) editor.setState({ canUndo: hasStep });
       if (session.awaitsLook || (frame.fitsItsText() && hasNewHeight())) session.commitSoon();
+      clearTimeout(pause);
+      pause = setTimeout(handOver, Math.min(PAUSE_MS.short, Math.max(0, handedOverAt + PAUSE_MS.longest - Date.now())));
     },
     // The slide shows the new text by the time the editor goes.
     leave: () => void session.commit().then(() => view.isDestroyed || endTextEditing(), reportFailure),
+    goOn: () => void Promise.resolve(typeInNext.run(editor.getState())).catch(reportFailure),
     moveToCell: address.cell && ((step) => void leaveCell(step)),
+    pasteCells:
+      address.cell &&
+      ((pasted) => {
+        const cells = copiedCells(pasted);
+        if (!cells || !address.cell) return false;
+        endTextEditing();
+        fillCells(address.sourceId, address.cell, cells).catch(reportFailure);
+        return true;
+      }),
     stepDocument(direction) {
       const state = editor.getState();
       const command = direction === "undo" ? undo : redo;
@@ -48,6 +65,13 @@ export function openEditor(frame: EditorFrame, address: TextAddress, text: Edita
     },
   });
   const session = new TextSession(view, address, held);
+
+  let pause: ReturnType<typeof setTimeout> | undefined;
+  let handedOverAt = Date.now();
+  function handOver(): void {
+    handedOverAt = Date.now();
+    session.commitSoon();
+  }
 
   // The text is left alone while an input method is at work in it. The view learns of its end a moment after this.
   view.dom.addEventListener("compositionend", () => setTimeout(() => session.catchUp().catch(reportFailure)));
@@ -112,6 +136,7 @@ export function openEditor(frame: EditorFrame, address: TextAddress, text: Edita
       session.follow().catch(reportFailure);
     },
     close(): void {
+      clearTimeout(pause);
       unregister();
       session.commit().catch(reportFailure);
       view.destroy();

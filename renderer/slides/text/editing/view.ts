@@ -19,8 +19,11 @@ export interface ViewHost {
   /** After each change of the text or the selection. */
   changed(previous: EditorState): void;
   leave(): void;
+  goOn(): void;
   /** Absent outside a table. */
   readonly moveToCell: ((step: 1 | -1) => void) | undefined;
+  /** False for a text that stays in this cell. Absent outside a table. */
+  readonly pasteCells: ((text: string) => boolean) | undefined;
   /** When the typing has no step left to undo or redo. */
   stepDocument(direction: "undo" | "redo"): void;
 }
@@ -32,7 +35,7 @@ function wholeText(doc: Node): Selection {
   return TextSelection.between(doc.resolve(0), doc.resolve(doc.content.size));
 }
 
-function keysOf({ leave, moveToCell }: ViewHost): Record<string, Command> {
+function keysOf({ leave, goOn, moveToCell }: ViewHost): Record<string, Command> {
   const act = (action: () => void) => () => {
     action();
     return true;
@@ -46,6 +49,7 @@ function keysOf({ leave, moveToCell }: ViewHost): Record<string, Command> {
     Tab: tabKey(1),
     "Shift-Tab": tabKey(-1),
     Escape: act(leave),
+    "Mod-Enter": moveToCell ? splitParagraph : act(goOn),
     "Mod-a": (state, dispatch) => act(() => dispatch?.(state.tr.setSelection(wholeText(state.doc))))(),
   };
 }
@@ -130,7 +134,7 @@ export function createView(place: HTMLElement, doc: Node, host: ViewHost): Edito
       paste(_, event) {
         event.preventDefault();
         const text = event.clipboardData?.getData("text/plain").replaceAll("\r\n", "\n");
-        if (text)
+        if (text && !host.pasteCells?.(text))
           view.dispatch(
             view.state.tr.replaceSelection(text === copied?.text ? copied.slice : textSlice(view.state, text)),
           );

@@ -38,11 +38,8 @@ async function connect() {
     async ask(tool: string, input: object, envelope: object = {}) {
       const requestId = `r${++last}`;
       send("request", { requestId, workbookSessionId: "w", rendererEpoch: 1, revision: 4, tool, input, ...envelope });
-      return vi.waitFor(() => {
-        const reply = replies.find((one) => one.requestId === requestId);
-        if (!reply) throw new Error("No reply yet");
-        return reply;
-      });
+      await expect.poll(() => replies.map((reply) => reply.requestId)).toContain(requestId);
+      return replies.find((reply) => reply.requestId === requestId)!;
     },
   };
 }
@@ -51,7 +48,7 @@ test("requests are answered for the start of the page that they were meant for, 
   const { ask, send, ready, sheet } = await connect();
   expect(await ask("read_cells", { addresses: ["A1"] })).toMatchObject({ error: { code: "XLSX_IDENTITY_STALE" } });
   send("handshake", HANDSHAKE);
-  await vi.waitFor(() => expect(ready).toHaveBeenCalledWith(HANDSHAKE));
+  await expect.poll(() => ready).toHaveBeenCalledWith(HANDSHAKE);
   expect(await ask("read_cells", { addresses: ["A1", "B1"] })).toMatchObject({
     ok: true,
     result: "A1: 7\nB1: (empty)",
@@ -93,7 +90,7 @@ test("a page that takes over after a crash makes the agents' writes again before
   send("resynced", { ...state.file, sessionId: "new", recoveryArtifactId: "artifact", recoveryJournal });
   send("handshake", HANDSHAKE);
   send("handshake", HANDSHAKE);
-  await vi.waitFor(() => expect(ready).toHaveBeenCalled());
+  await expect.poll(() => ready).toHaveBeenCalled();
   expect(state.file.sessionId).toBe("new");
   expect(await ask("read_cells", { addresses: ["B1", "B2"] })).toMatchObject({
     result: "B1: 1\nB2: 2",

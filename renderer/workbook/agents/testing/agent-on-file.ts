@@ -15,7 +15,7 @@ export async function openForAgents(...file: Parameters<typeof openInGrid>) {
     publishEdits() {},
     refreshVisuals() {},
     showEngineWorkbook() {},
-    async keepTyping() {},
+    async untilTyped() {},
   };
   const tools = createToolHost(
     surface,

@@ -11,7 +11,7 @@ const READS_THE_CLOCK = /\b(TODAY|NOW)\(/i;
 
 /**
  * What was typed while the workbook was loading may have been computed without its sources, some programs write formulas
- * without their results, and the date has changed.
+ * without their results or with zeros for them, and the date has changed.
  */
 export function recalculateAfterLoad({ univer }: GridRuntime, workbook: LazyWorkbook): void {
   const { file, editJournal, formulaText, cachedFormulaValues } = workbook;
@@ -24,7 +24,8 @@ export function recalculateAfterLoad({ univer }: GridRuntime, workbook: LazyWork
     const shifts = shiftsOf(editJournal.structuralOps.get(sheetId) ?? []);
     const results = cachedFormulaValues.get(sheetId);
     for (const [key, formula] of formulas) {
-      if ((results?.get(key) ?? null) !== null && !READS_THE_CLOCK.test(formula)) continue;
+      const isKnown = !file.calculateOnLoad && (results?.get(key) ?? null) !== null;
+      if (isKnown && !READS_THE_CLOCK.test(formula)) continue;
       const [fileRow = 0, fileColumn = 0] = key.split(":").map(Number);
       const [row, column] = [indexAfter(shifts, "row", fileRow), indexAfter(shifts, "column", fileColumn)];
       if (row !== undefined && column !== undefined) dirty.add(sheetId, row, column);

@@ -61,7 +61,7 @@ async function search(query: Partial<IFindQuery> = {}) {
     match && isCellMatch(match)
       ? `${match.range.subUnitId} ${cellAddress(match.range.range.startRow, match.range.range.startColumn)}`
       : undefined;
-  await vi.waitFor(() => expect(model.getMatches().length).toBeGreaterThan(0));
+  await expect.poll(() => model.getMatches().length).toBeGreaterThan(0);
   await model.searched();
   book.workbook.setActiveSheet(book.sheet);
   book.sheet.setActiveRange(book.sheet.getRange("A5"));

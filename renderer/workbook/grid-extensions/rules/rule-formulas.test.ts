@@ -1,6 +1,6 @@
 import { IOtherFormulaManagerService } from "@univerjs/engine-formula";
 import { ConditionalFormattingService } from "@univerjs/sheets-conditional-formatting";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { sumOf } from "../../../../shared/index.ts";
 import { type CellArea, cellCountOf } from "../../../../shared/workbook/index.ts";
 import { createHeadlessGrid } from "../../agents/testing/headless-grid.ts";
@@ -8,8 +8,6 @@ import { installRulePositions } from "../../formulas/engine/rule-positions.ts";
 import { createLeaseRecord } from "../../grid/lease-record.ts";
 import type { CellsInSight } from "./cells-in-sight.ts";
 import { computeRuleFormulas, installRuleFormulas } from "./rule-formulas.ts";
-
-const PATIENCE = { timeout: 20_000, interval: 50 };
 
 test("a format that follows a formula down whole columns is computed where it is seen", async () => {
   const runtime = { ...createHeadlessGrid(), lease: createLeaseRecord() };
@@ -36,10 +34,10 @@ test("a format that follows a formula down whole columns is computed where it is
     "bg" in (injector.get(ConditionalFormattingService).composeStyle("wide", "a", row - 1, 2)?.style ?? {});
   const filledRows = (first: number) => Array.from({ length: 6 }, (_, at) => first + at).filter(isFilled);
 
-  await vi.waitFor(() => expect(filledRows(6)).toEqual([6, 8, 9, 10]), PATIENCE);
+  await expect.poll(() => filledRows(6)).toEqual([6, 8, 9, 10]);
   seen = { ...seen, startRow: 70_000, endRow: 70_040 };
   for (const listener of listeners) listener({ unitId: "wide", sheetId: "a", areas: [seen] });
-  await vi.waitFor(() => expect(filledRows(70_008)).toEqual([70_008, 70_010, 70_011, 70_012]), PATIENCE);
+  await expect.poll(() => filledRows(70_008)).toEqual([70_008, 70_010, 70_011, 70_012]);
   await computeRuleFormulas(runtime, sheet, { ...seen, startRow: 500, endRow: 540 });
   expect(filledRows(510)).toEqual([510, 512, 513, 514]);
   const formulas = Object.values(injector.get(IOtherFormulaManagerService).getOtherFormulaData().wide?.a ?? {});

@@ -11,9 +11,9 @@ import {
 } from "../../../../shared/workbook/index.ts";
 import { defineMessages } from "../../../ui-kit/index.ts";
 import { effectivePageSetup } from "../../features/page-setup.ts";
+import { keepTyping } from "../../grid/index.ts";
 import { computeRuleFormulas } from "../../grid-extensions/index.ts";
 import { loadRangeIntoGrid } from "../../loader/index.ts";
-import { keepTyping } from "../../ribbon/commands/handlers.ts";
 import { readSurface } from "../../visuals/layer/surface.ts";
 import { sheetVisuals } from "../../visuals/shown-visuals.ts";
 import { runWorkbookTask, type ViewCommandContext } from "../../window/index.ts";
@@ -61,30 +61,32 @@ export async function layOutSheet(
     endColumn: Math.max(sheet.getLastColumn(), ...anchors.map(({ toColumn }) => toColumn)),
   };
   const printed = setup.printArea?.split(",").flatMap((text) => parseArea(text) ?? []) ?? [];
-  const wanted = printed.reduce(areaAround, printed[0] ?? used);
-  const area: CellArea = {
-    ...wanted,
-    endRow: Math.min(wanted.endRow, used.endRow),
-    endColumn: Math.min(wanted.endColumn, used.endColumn),
-  };
-  if (area.endRow < area.startRow || area.endColumn < area.startColumn) return refuse(t.empty());
-  if (cellCountOf(area) > MOST_CELLS) return refuse(t.tooLarge({ max: MOST_CELLS }));
+  const areas = (printed.length > 0 ? printed : [used])
+    .map((wanted) => ({
+      ...wanted,
+      endRow: Math.min(wanted.endRow, used.endRow),
+      endColumn: Math.min(wanted.endColumn, used.endColumn),
+    }))
+    .filter(({ startRow, endRow, startColumn, endColumn }) => startRow <= endRow && startColumn <= endColumn);
+  const [firstArea] = areas;
+  if (!firstArea) return refuse(t.empty());
+  if (sumOf(areas.map(cellCountOf)) > MOST_CELLS) return refuse(t.tooLarge({ max: MOST_CELLS }));
   context.setMessage(preparing);
   return runWorkbookTask(context, async (task) => {
     const spans = setup.printTitles ? parsePrintTitleSpans(setup.printTitles) : {};
     const [topTitles, sideTitles] = [parseArea(spans.rows), parseArea(spans.columns)];
-    // Titles are repeated from outside of the print area, too.
-    const startColumn = Math.min(area.startColumn, sideTitles?.startColumn ?? area.startColumn);
-    const areas = [
-      { ...area, startColumn },
-      ...(topTitles && topTitles.startRow < area.startRow
-        ? [{ ...area, startColumn, startRow: topTitles.startRow, endRow: Math.min(topTitles.endRow, area.startRow) }]
-        : []),
-    ];
-    for (const needed of areas)
-      if (!(await loadRangeIntoGrid(task.runtime, context.lazyWorkbookRef, sheet, needed, context.setMessage)))
+    const needed = areas.flatMap((area): CellArea[] => {
+      // Titles are repeated from outside of the print area, too.
+      const startColumn = Math.min(area.startColumn, sideTitles?.startColumn ?? area.startColumn);
+      const body = { ...area, startColumn };
+      return topTitles && topTitles.startRow < area.startRow
+        ? [body, { ...body, startRow: topTitles.startRow, endRow: Math.min(topTitles.endRow, area.startRow) }]
+        : [body];
+    });
+    for (const area of needed)
+      if (!(await loadRangeIntoGrid(task.runtime, context.lazyWorkbookRef, sheet, area, context.setMessage)))
         return undefined;
-    await computeRuleFormulas(task.runtime, sheet, area);
+    await computeRuleFormulas(task.runtime, sheet, areas.reduce(areaAround, firstArea));
     const headerFooter = await readHeaderFooter(context);
     const [{ renderToStaticMarkup }, { PrintedSheet }, { printedObjects }] = await Promise.all([
       import("react-dom/server"),
@@ -99,35 +101,38 @@ export async function layOutSheet(
     const shownRows = (first: number, last: number) => range(first, last).filter((row) => model.getRowVisible(row));
     const shownColumns = (first: number, last: number) =>
       range(first, last).filter((column) => model.getColVisible(column));
-    const rows = shownRows(area.startRow, area.endRow);
-    const columns = shownColumns(area.startColumn, area.endColumn);
-    const titleRows = topTitles ? shownRows(topTitles.startRow, Math.min(topTitles.endRow, area.endRow)) : [];
-    const titleColumns = sideTitles
-      ? shownColumns(sideTitles.startColumn, Math.min(sideTitles.endColumn, area.endColumn))
-      : [];
     const widthOf = (column: number) => sheet.getColumnWidth(column);
-    const widths = columns.map(widthOf);
     const paper = paperOf(setup);
-    const titleWidth = (first: number) =>
-      sumOf(titleColumns.filter((column) => column < (columns[first] ?? 0)).map(widthOf));
-    const size = { width: titleWidth(0) + sumOf(widths), height: sumOf(rows.map((row) => sheet.getRowHeight(row))) };
-    const scale = Math.min(2, Math.max(0.1, scaleFor(setup, paper, size)));
     const breaks = (state && effectivePageBreaks(state, sheetId)) ?? { rowBreaks: [], colBreaks: [] };
-    // A break before a hidden line comes before the next one that is shown.
-    const columnBreaks = breaks.colBreaks.map((column) => columns.findIndex((one) => one >= column));
-    const rowBreaks = breaks.rowBreaks.flatMap((row) => rows.find((one) => one >= row) ?? []);
+    const parts = areas.map((area) => {
+      const [rows, columns] = [shownRows(area.startRow, area.endRow), shownColumns(area.startColumn, area.endColumn)];
+      const titleRows = topTitles ? shownRows(topTitles.startRow, Math.min(topTitles.endRow, area.endRow)) : [];
+      const titleColumns = sideTitles
+        ? shownColumns(sideTitles.startColumn, Math.min(sideTitles.endColumn, area.endColumn))
+        : [];
+      const titleWidth = (first: number) =>
+        sumOf(titleColumns.filter((column) => column < (columns[first] ?? 0)).map(widthOf));
+      const width = titleWidth(0) + sumOf(columns.map(widthOf));
+      const height = sumOf(rows.map((row) => sheet.getRowHeight(row)));
+      return { rows, columns, titleRows, titleColumns, titleWidth, scale: scaleFor(setup, paper, { width, height }) };
+    });
+    const scale = Math.min(2, Math.max(0.1, Math.min(...parts.map((part) => part.scale))));
+    const printedAreas = parts.map(({ rows, columns, titleRows, titleColumns, titleWidth }) => {
+      // A break before a hidden line comes before the next one that is shown.
+      const columnBreaks = breaks.colBreaks.map((column) => columns.findIndex((one) => one >= column));
+      const pages = splitIntoPages(columns.map(widthOf), paper.width / scale + 1, columnBreaks, titleWidth);
+      return {
+        ...{ rows, titleRows, titleColumns },
+        columnPages: pages.map(([first, last]) => columns.slice(first, last + 1)),
+        rowBreaks: breaks.rowBreaks.flatMap((row) => rows.find((one) => one >= row) ?? []),
+      };
+    });
     const file = state?.file.name ?? t.untitled();
     // Drawn from the grid, so one of these is made once for each print and never on the page itself.
     const html = renderToStaticMarkup(
       createElement(PrintedSheet, {
         sheet,
-        rows,
-        columnPages: splitIntoPages(widths, paper.width / scale + 1, columnBreaks, titleWidth).map(([first, last]) =>
-          columns.slice(first, last + 1),
-        ),
-        titleRows,
-        titleColumns,
-        rowBreaks,
+        areas: printedAreas,
         lines,
         objects,
         gridlines: setup.printGridlines ?? false,

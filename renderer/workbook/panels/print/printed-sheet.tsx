@@ -9,8 +9,8 @@ import { CellText } from "./printed-cell.tsx";
 import type { PrintedObject } from "./printed-objects.tsx";
 import { ICONS_CSS, ruleMarksCss } from "./rule-marks.ts";
 
-interface PrintedSheetProps {
-  readonly sheet: FWorksheet;
+/** Each begins a page of its own. */
+interface PrintedArea {
   readonly rows: readonly number[];
   /** For each page across, its columns. */
   readonly columnPages: readonly (readonly number[])[];
@@ -18,10 +18,18 @@ interface PrintedSheetProps {
   readonly titleRows: readonly number[];
   readonly titleColumns: readonly number[];
   readonly rowBreaks: readonly number[];
+}
+
+interface SheetContents {
+  readonly sheet: FWorksheet;
   readonly lines: SheetLines;
   readonly objects: readonly PrintedObject[];
   readonly gridlines: boolean;
   readonly headings: boolean;
+}
+
+interface PrintedSheetProps extends SheetContents {
+  readonly areas: readonly PrintedArea[];
   readonly header: HeaderFooterParts | null;
   readonly footer: HeaderFooterParts | null;
   /** What the codes in the header and footer stand for. */
@@ -76,18 +84,7 @@ function marginBoxes(
     .join("\n");
 }
 
-export function PrintedSheet(props: PrintedSheetProps) {
-  const { rows, columnPages, titleRows, gridlines, header, footer, names } = props;
-  const [firstTitle = 0, lastTitle = -1] = [titleRows[0], titleRows.at(-1)];
-  const sections: Sections = {
-    opening: rows.filter((row) => row < firstTitle),
-    titles: titleRows,
-    body: rows.filter((row) => row > lastTitle),
-  };
-  const pages = columnPages.flatMap((columns, at) => {
-    const lastRow = lastShownRow(props, columns) ?? (at === 0 ? rows[0] : undefined);
-    return lastRow === undefined ? [] : { columns, lastRow };
-  });
+export function PrintedSheet({ areas, header, footer, names, ...contents }: PrintedSheetProps) {
   const margins = `@page { ${marginBoxes("top", header, names)} ${marginBoxes("bottom", footer, names)} }`;
   return (
     <html lang="zh">
@@ -95,13 +92,31 @@ export function PrintedSheet(props: PrintedSheetProps) {
         <meta charSet="utf-8" />
         <style>{objectStyles + ICONS_CSS + CSS + margins}</style>
       </head>
-      <body className={gridlines ? "lines" : undefined}>
-        {pages.map(({ columns, lastRow }) => (
-          <PagesDown key={columns[0]} {...props} sections={sections} columns={columns} lastRow={lastRow} />
+      <body className={contents.gridlines ? "lines" : undefined}>
+        {areas.map((area) => (
+          <PagesOfArea key={`${area.rows[0]} ${area.columnPages[0]?.[0]}`} {...contents} {...area} />
         ))}
       </body>
     </html>
   );
+}
+
+type AreaProps = SheetContents & PrintedArea;
+
+function PagesOfArea(props: AreaProps) {
+  const { rows, columnPages, titleRows } = props;
+  const [firstTitle = 0, lastTitle = -1] = [titleRows[0], titleRows.at(-1)];
+  const sections: Sections = {
+    opening: rows.filter((row) => row < firstTitle),
+    titles: titleRows,
+    body: rows.filter((row) => row > lastTitle),
+  };
+  return columnPages.flatMap((columns, at) => {
+    const lastRow = lastShownRow(props, columns) ?? (at === 0 ? rows[0] : undefined);
+    return lastRow === undefined
+      ? []
+      : [<PagesDown key={columns[0]} {...props} sections={sections} columns={columns} lastRow={lastRow} />];
+  });
 }
 
 /** Rows that stand together in the document; a merge doesn't reach from one section into the next. */
@@ -112,7 +127,7 @@ interface Sections {
   readonly body: readonly number[];
 }
 
-interface PagesDownProps extends PrintedSheetProps {
+interface PagesDownProps extends AreaProps {
   readonly sections: Sections;
   readonly columns: readonly number[];
   readonly lastRow: number;
@@ -175,13 +190,13 @@ function PagesDown({ sections, columns, lastRow, ...props }: PagesDownProps) {
   );
 }
 
-function boxOfPage({ rows, lines }: PrintedSheetProps, columns: readonly number[]): Box {
+function boxOfPage({ rows, lines }: AreaProps, columns: readonly number[]): Box {
   const [startRow = 0, startColumn = 0] = [rows[0], columns[0]];
   return boxOfArea(lines, { startRow, startColumn, endRow: rows.at(-1) ?? 0, endColumn: columns.at(-1) ?? 0 });
 }
 
 /** What follows it would be printed as empty pages. */
-function lastShownRow(props: PrintedSheetProps, columns: readonly number[]): number | undefined {
+function lastShownRow(props: AreaProps, columns: readonly number[]): number | undefined {
   const { sheet, rows, lines, objects } = props;
   const model = sheet.getSheet();
   const page = boxOfPage(props, columns);
@@ -210,7 +225,7 @@ function ownColumns(
 
 /** Each object hangs on a row that it begins in or below, and so comes onto that row's page. */
 function placeObjects(
-  props: PrintedSheetProps,
+  props: AreaProps,
   { opening, titles, body }: Sections,
   columns: readonly number[],
   shown: readonly number[],
@@ -253,7 +268,7 @@ function AboveCell({ objects, cell }: { readonly objects: readonly ObjectOnPage[
   ));
 }
 
-interface PrintedRowProps extends PrintedSheetProps {
+interface PrintedRowProps extends AreaProps {
   readonly section: readonly number[];
   /** The row's place in its section. */
   readonly at: number;

@@ -1,8 +1,8 @@
 /** Sorting by several columns. Like every command on data, it means the list around a lone cell. */
 import { areaAddress, columnLabel } from "../../../../shared/workbook/index.ts";
 import { showDialog } from "../../../ui-kit/index.ts";
+import { keepTyping } from "../../grid/index.ts";
 import { dataAreaOf, hasHeaderRow, loadForCommand, rangeOf } from "../../ribbon/commands/data-range.ts";
-import { keepTyping } from "../../ribbon/commands/handlers.ts";
 import type { GridTarget } from "../../ribbon/grid-target.ts";
 import type { ViewCommandContext } from "../../window/index.ts";
 import { t } from "./messages.ts";

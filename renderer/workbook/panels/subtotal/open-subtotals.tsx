@@ -1,6 +1,6 @@
 import { showDialog } from "../../../ui-kit/index.ts";
+import { keepTyping } from "../../grid/index.ts";
 import { scrollCellIntoView } from "../../loader/index.ts";
-import { keepTyping } from "../../ribbon/commands/handlers.ts";
 import type { GridTarget } from "../../ribbon/grid-target.ts";
 import type { ViewCommandContext } from "../../window/index.ts";
 import { SubtotalDialog } from "./subtotal-dialog.tsx";

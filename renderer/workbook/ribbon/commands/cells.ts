@@ -1,8 +1,10 @@
 /** Rows, columns and cells that come, go and change size. */
+
+import { keepTyping } from "../../grid/index.ts";
 import { measureMaxDigitWidth, pointsToPixels } from "../../loader/digit-width.ts";
 import type { ViewContext } from "../../window/index.ts";
 import { sendCommand } from "../send.ts";
-import { type CommandHandler, type CommandHandlers, gridCommand, keepTyping, onSelection } from "./handlers.ts";
+import { type CommandHandler, type CommandHandlers, gridCommand, onSelection } from "./handlers.ts";
 
 /** What people enter leaves out the cell's margins. */
 function columnPixels(characters: number, { lazyWorkbookRef }: ViewContext): number {

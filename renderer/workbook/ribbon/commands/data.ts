@@ -1,13 +1,14 @@
 /** Sorting, filtering and checking data. */
 import { SplitDelimiterEnum } from "@univerjs/sheets";
 import { areaAddress } from "../../../../shared/workbook/index.ts";
+import { keepTyping } from "../../grid/index.ts";
 import { importCsvFromFile } from "../../panels/csv/import-csv.ts";
 import { openSort } from "../../panels/sort/open-sort.tsx";
 import { openSubtotals } from "../../panels/subtotal/open-subtotals.tsx";
 import { showSubtotalDetails } from "../../panels/subtotal/subtotals.ts";
 import { dataAreaOf, hasHeaderRow, loadForCommand, rangeOf } from "./data-range.ts";
 import { removeDuplicates } from "./duplicates.ts";
-import { type CommandHandlers, gridCommand, keepTyping, onSelection } from "./handlers.ts";
+import { type CommandHandlers, gridCommand, onSelection } from "./handlers.ts";
 import { t } from "./messages.ts";
 
 /** By the active cell's column. */

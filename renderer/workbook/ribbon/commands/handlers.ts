@@ -1,3 +1,4 @@
+import { keepTyping } from "../../grid/index.ts";
 import type { ViewCommandContext } from "../../window/index.ts";
 import { type GridTarget, gridTarget } from "../grid-target.ts";
 
@@ -22,13 +23,4 @@ export function gridCommand(id: string, params?: object): CommandHandler {
     await keepTyping(workbook);
     return api.executeCommand(id, params);
   });
-}
-
-/** Ends the typing in a cell, so that a command sees what was typed and acts on that cell. */
-export async function keepTyping(workbook: GridTarget["workbook"]): Promise<void> {
-  if (!workbook.isCellEditing()) return;
-  const selected = workbook.getActiveRange();
-  // As after Enter, the grid goes on to the next cell.
-  await workbook.endEditingAsync(true);
-  if (selected) workbook.setActiveRange(selected);
 }

@@ -33,7 +33,9 @@ export const PAGE_COMMANDS: CommandHandlers = {
   }),
   /** By the number that files give to a size of paper. */
   "page-paper": onSelection((_, size, context) => apply(context, { paperSize: Number(size) })),
-  "print-area-set": onSelection(({ range }, _, context) => apply(context, { printArea: range.getA1Notation() })),
+  "print-area-set": onSelection(({ sheet, ranges }, _, context) =>
+    apply(context, { printArea: ranges.map((range) => sheet.getRange(range).getA1Notation()).join() }),
+  ),
   "print-area-clear": onSelection((_target, _, context) => apply(context, { printArea: null })),
   "page-break-insert": onSelection(changePageBreaks("insert")),
   "page-break-remove": onSelection(changePageBreaks("remove")),

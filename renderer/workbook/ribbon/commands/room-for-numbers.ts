@@ -11,6 +11,7 @@ import { type ISetRangeValuesCommandParams, SetRangeValuesCommand } from "@unive
 import { getOrCreate } from "../../../../shared/index.ts";
 import { GridHistory } from "../../grid/history.ts";
 import type { GridRuntime } from "../../grid/index.ts";
+import { GENERAL_CHARACTERS, generalDisplayWithin } from "../../numbers/general.ts";
 import { isSheetProtected } from "../../protection/protection.ts";
 import type { ViewContext } from "../../window/index.ts";
 import type { GridTarget } from "../grid-target.ts";
@@ -36,8 +37,11 @@ export function makeRoomForNumbers({ sheet, ranges }: Pick<GridTarget, "sheet" |
       for (let row = startRow; row <= lastRow; row++) {
         const cell = worksheet.getCell(row, column);
         if (cell?.t !== CellValueType.NUMBER || worksheet.getMergedCell(row, column)) continue;
-        const { fontCache } = getFontStyleString(worksheet.getComposedCellStyleByCellData(row, column, cell));
-        const { width } = FontCache.getMeasureText(String(cell.v ?? ""), fontCache);
+        const style = worksheet.getComposedCellStyleByCellData(row, column, cell);
+        // Without a format, what is shown is shortened to the width that the column has now.
+        const value = (style.n?.pattern ?? "General") === "General" ? worksheet.getCellRaw(row, column)?.v : undefined;
+        const text = typeof value === "number" ? generalDisplayWithin(value, GENERAL_CHARACTERS) : String(cell.v ?? "");
+        const { width } = FontCache.getMeasureText(text, getFontStyleString(style).fontCache);
         needed = Math.max(needed, Math.ceil(width) + DEFAULT_PADDING_DATA.l + DEFAULT_PADDING_DATA.r + 1);
       }
       if (needed <= now) continue;

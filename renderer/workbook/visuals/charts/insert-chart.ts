@@ -65,16 +65,16 @@ const blockOf = ({ series, categories }: PivotChart) => [
   ...categories.map((category, at) => [category, ...series.map(({ values }) => values[at] ?? null)]),
 ];
 
-/** A new chart stands beside its data, which may be past the edge of the window. */
+/** A new chart stands beside its data, which may be past the edge of the window. As much of the data as can stays. */
 function bringIntoView(sheet: FWorksheet, { fromRow, fromColumn, toRow, toColumn }: DrawingAnchor): void {
   const seen = sheet.getVisibleRange();
-  const isSeen =
-    seen &&
-    fromRow >= seen.startRow &&
-    fromColumn >= seen.startColumn &&
-    toRow <= seen.endRow &&
-    toColumn <= seen.endColumn;
-  if (!isSeen) sheet.scrollToCell(fromRow, fromColumn);
+  if (!seen) return;
+  // The last lines in sight may be cut.
+  const startFor = (from: number, to: number, first: number, last: number) =>
+    Math.min(from, first + Math.max(0, to + 1 - last));
+  const row = startFor(fromRow, toRow, seen.startRow, seen.endRow);
+  const column = startFor(fromColumn, toColumn, seen.startColumn, seen.endColumn);
+  if (row !== seen.startRow || column !== seen.startColumn) sheet.scrollToCell(row, column);
 }
 
 export async function insertChart(context: ViewCommandContext, kind: string): Promise<void> {

@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
-import { lstat, mkdir, rename } from "node:fs/promises";
+import { lstat, mkdir } from "node:fs/promises";
 import { dirname, join } from "node:path";
+import { rename } from "@quorvel/service-host/held-files";
 import { PRIVATE_FOLDER_MODE, unlessMissing } from "../../../host-services/index.ts";
 import { syncDirectoryStrictly, writePrivateFile } from "../../durable-file.ts";
 import { corruptStore, RecoveryStoreError } from "../../errors.ts";

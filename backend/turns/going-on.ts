@@ -1,0 +1,24 @@
+/** What the model is told when the person wants work to go on that was cut short. */
+import { asksToContinue, type ChatMessage, canGoOn } from "../../shared/conversation/index.ts";
+import type { Backend } from "../state.ts";
+import { messagePage } from "../threads/messages.ts";
+
+const FINISHED = ["completed", "skipped", "cancelled"];
+/** A restart leaves a note of its own behind the reply. */
+const LAST_MESSAGES = 3;
+
+/** Before the request is in the history. */
+export function goingOnNote(backend: Backend, threadId: string, content: string): string {
+  if (!asksToContinue(content.trim())) return "";
+  const { messages } = messagePage(backend.store, threadId, { limit: LAST_MESSAGES });
+  const last = messages.findLast(({ type }) => type !== "system");
+  if (!last || !(canGoOn(last) || last.extra?.errorFallback)) return "";
+  const left = unfinished(last);
+  const tasks = left.length > 0 ? ` Still to do: ${left.join("; ")}.` : "";
+  return `[They want you to go on with the work that was cut short, not to begin anew.${tasks}]`;
+}
+
+function unfinished({ extra }: ChatMessage): string[] {
+  const tasks = extra?.taskProgress?.tasks ?? [];
+  return tasks.filter(({ status }) => !FINISHED.includes(status)).map(({ subject }) => subject);
+}

@@ -1,0 +1,39 @@
+/** What a page says in passing. It may be gone before a test comes to look, so each notice is written down as it appears. */
+import type { BrowserContext, Frame, Page } from "playwright-core";
+import { until } from "./waiting.ts";
+
+const NOTICES = "[aria-label=通知] [role$=dialog]";
+
+const WRITE_DOWN = `void (globalThis.noticesSeen ??= (() => {
+  const [seen, known] = [[], new WeakSet()];
+  new MutationObserver(() => {
+    for (const notice of document.querySelectorAll("${NOTICES}")) {
+      if (!known.has(notice)) seen.push(notice.textContent);
+      known.add(notice);
+    }
+  }).observe(document, { childList: true, subtree: true });
+  return seen;
+})())`;
+
+/** In each document of the backend's. A script of the whole context would keep a crashed window from being left. */
+export function keepNotices(context: BrowserContext): void {
+  const writeDown = (frame: Frame) => {
+    if (frame.url().startsWith("https://127.0.0.1:")) frame.evaluate(WRITE_DOWN).catch(() => {});
+  };
+  const listen = (window: Page) => {
+    window.on("framenavigated", writeDown);
+    for (const frame of window.frames()) writeDown(frame);
+  };
+  context.on("page", listen);
+  for (const window of context.pages()) listen(window);
+}
+
+/** Waits until the page has said this, and takes the notice away if it still stands. Another wait needs another notice. */
+export async function noticed(page: Frame, text: string): Promise<void> {
+  const take = `((seen) => ((at) => at >= 0 && seen.splice(at, 1).length > 0)(
+    seen.findIndex((notice) => notice.includes(${JSON.stringify(text)}))))(globalThis.noticesSeen ?? [])`;
+  await until(`the notice "${text}"`, () => page.evaluate<boolean>(take));
+  const notice = page.locator(NOTICES).filter({ hasText: text });
+  await notice.getByRole("button", { name: "关闭" }).evaluateAll((all: HTMLElement[]) => all[0]?.click());
+  await notice.first().waitFor({ state: "detached" });
+}

@@ -1,0 +1,30 @@
+import { readFileSync } from "node:fs";
+import { expect, test } from "vitest";
+import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
+import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
+import { threadWithFiles } from "../conversation/preview-samples.ts";
+import { answerDialog, panelTab, startChat, workbookInPanel } from "../driver/index.ts";
+import { testHome } from "../driver/test-home.ts";
+
+const sheet = (value: number) => smallWorkbook([{ rows: `<row r="1"><c r="A1"><v>${value}</v></c></row>` }]);
+
+test("a quit asks once about all unsaved workbooks, and saves them", async () => {
+  const chat = await startChat(testHome());
+  const names = ["一月.xlsx", "二月.xlsx"];
+  const { open, pathOf } = await threadWithFiles(chat, { "一月.xlsx": sheet(1), "二月.xlsx": sheet(2) });
+  for (const name of names) {
+    await open(name);
+    const page = await workbookInPanel(chat, name);
+    await page.getByRole("button", { name: "加粗" }).press("Enter");
+    await panelTab(chat.page, name).locator("..").getByRole("img", { name: "有未保存的更改" }).waitFor();
+  }
+  const { program } = chat.launcher;
+  program.requestQuit();
+  await chat.window.getByText("有 2 个工作簿尚未保存。").waitFor();
+  await answerDialog(chat.window, "全部保存");
+  expect(await program.exited).toBe(0);
+  for (const name of names) {
+    const { file } = await openWorkbookBytes(readFileSync(pathOf(name)), "a.xlsx");
+    expect(file.styles).toContainEqual(expect.objectContaining({ bold: true }));
+  }
+});

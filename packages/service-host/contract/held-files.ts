@@ -1,0 +1,48 @@
+/**
+ * Windows refuses to rename, replace or remove what somebody else has open. Virus scanners, indexers and programs that
+ * synchronise folders look into every new file for a moment, so there such work is tried again for a while.
+ */
+import * as fs from "node:fs";
+import { setTimeout as sleep } from "node:timers/promises";
+
+const REFUSALS: readonly unknown[] = ["EPERM", "EACCES", "EBUSY"];
+const PAUSES_MS = [10, 20, 40, 80, 160, 320, 640, 1280];
+/** Nothing else happens in the process meanwhile. */
+const BLOCKING_PAUSES_MS = PAUSES_MS.slice(0, 6);
+
+/** The same refusal means elsewhere that the user may not, and is final. */
+function isHeld(error: unknown, system: NodeJS.Platform): boolean {
+  return system === "win32" && error instanceof Error && "code" in error && REFUSALS.includes(error.code);
+}
+
+export async function onceLetGo<T>(work: () => Promise<T>, system = process.platform): Promise<T> {
+  for (const pause of PAUSES_MS) {
+    try {
+      return await work();
+    } catch (error) {
+      if (!isHeld(error, system)) throw error;
+    }
+    await sleep(pause);
+  }
+  return work();
+}
+
+export function onceLetGoSync<T>(work: () => T, system = process.platform): T {
+  for (const pause of BLOCKING_PAUSES_MS) {
+    try {
+      return work();
+    } catch (error) {
+      if (!isHeld(error, system)) throw error;
+    }
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, pause);
+  }
+  return work();
+}
+
+export function rename(from: string, to: string): Promise<void> {
+  return onceLetGo(() => fs.promises.rename(from, to));
+}
+
+export function renameSync(from: string, to: string): void {
+  onceLetGoSync(() => fs.renameSync(from, to));
+}

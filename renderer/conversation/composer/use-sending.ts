@@ -1,0 +1,70 @@
+/** From what stands in the composer to a message. What could not be sent comes back. */
+import { closeHistory } from "prosemirror-history";
+import type { EditorView } from "prosemirror-view";
+import type { RefObject } from "react";
+import { compact } from "../../../shared/index.ts";
+import { restoreAttachments, takeAttachments } from "../attachments/index.ts";
+import type { OutgoingMessage } from "../chat/index.ts";
+import type { Said } from "../follow-ups/index.ts";
+import { stopDictation } from "../speech/index.ts";
+import { composerTextOf, contentOf } from "./editor/document.ts";
+import { replaceRange } from "./editor/edits.ts";
+import { rememberInput } from "./input-history.ts";
+import { setPendingChatInsert } from "./pending-insert.ts";
+import { chooseForCreation, takeCreationChoice, withCreationChoice } from "./quick-actions/creation-choice.ts";
+import { chooseForSlides, type SlidesChoice } from "./quick-actions/slides-choice.ts";
+import type { useAddressee } from "./use-addressee.ts";
+
+export type ComposerMessage = Pick<
+  OutgoingMessage,
+  "content" | "attachments" | "targetAgentId" | "model" | "accountRef" | "slides"
+>;
+
+interface Sending {
+  readonly draftId: string;
+  readonly viewRef: RefObject<EditorView | null>;
+  readonly addressee: ReturnType<typeof useAddressee>;
+  readonly account: Pick<ComposerMessage, "model" | "accountRef">;
+  readonly slides: SlidesChoice | undefined;
+  /** While the text is being reworded. */
+  readonly isBlocked: boolean;
+  readonly onSend: (message: ComposerMessage) => Promise<boolean>;
+}
+
+export function useSending({ draftId, viewRef, addressee, account, slides, isBlocked, onSend }: Sending) {
+  function putBack({ content, attachments }: Said) {
+    setPendingChatInsert({ threadId: draftId, text: content });
+    restoreAttachments(draftId, attachments);
+  }
+
+  /** Empties the composer for the time being. */
+  async function handOver(deliver: (said: Said) => Promise<boolean>) {
+    const view = viewRef.current;
+    const attachments = view && !isBlocked && takeAttachments(draftId);
+    if (!view || !attachments) return;
+    const content = addressee.withHandles(composerTextOf(view.state.doc.content).trim());
+    if (!content && attachments.length === 0) return;
+    stopDictation(draftId);
+    view.dispatch(closeHistory(replaceRange(view.state, 0, view.state.doc.content.size, contentOf(""))));
+    if (await deliver({ content, attachments }).catch(() => false)) rememberInput(content);
+    else putBack({ content, attachments });
+  }
+
+  function send() {
+    return handOver(async (said) => {
+      const targetAgentId = addressee.targetFor(said.content);
+      const creation = takeCreationChoice(draftId);
+      const content = withCreationChoice(said.content, creation);
+      const isSent = await onSend(compact({ ...said, content, ...account, targetAgentId, slides }));
+      if (isSent) addressee.forgetChoice();
+      else {
+        // They went with the text, and come back with it.
+        chooseForCreation(draftId, creation);
+        if (slides) chooseForSlides(draftId, slides);
+      }
+      return isSent;
+    });
+  }
+
+  return { send, handOver, putBack };
+}

@@ -1,0 +1,46 @@
+/** What a press can do after a reply that isn't what the person waited for. */
+import { useTransition } from "react";
+import { Button, type IconName } from "../../ui-kit/index.ts";
+import { isRunning, useThreadState } from "../chat/index.ts";
+import { resendLastMessage, sendBesideDeck } from "../slides/index.ts";
+import { useThread } from "../threads/index.ts";
+import styles from "./bubble.module.css";
+import { t } from "./texts.ts";
+
+interface NextStepProps {
+  readonly threadId: string;
+  readonly icon: IconName;
+  readonly label: string;
+  readonly send: () => Promise<unknown>;
+}
+
+function NextStep({ threadId, icon, label, send }: NextStepProps) {
+  const [isSending, startSending] = useTransition();
+  // Messages that wait have a button of their own to go on with.
+  const isBusy = useThreadState(threadId, (state) => isRunning(state) || state.queue.queue.length > 0);
+  const isInTrash = useThread(threadId)?.deletedAt !== undefined;
+  if (isBusy || isInTrash) return null;
+  return (
+    <div className={styles.goOn} data-density="compact">
+      <Button icon={icon} loading={isSending} onClick={() => startSending(async () => void (await send()))}>
+        {label}
+      </Button>
+    </div>
+  );
+}
+
+/** Has the same agent go on where its last reply was cut short. */
+export function GoOnButton({
+  threadId,
+  agentId,
+}: {
+  readonly threadId: string;
+  readonly agentId?: string | undefined;
+}) {
+  const message = { content: t.goOn(), ...(agentId && { targetAgentId: agentId }) };
+  return <NextStep threadId={threadId} icon="play" label={t.goOn()} send={() => sendBesideDeck(threadId, message)} />;
+}
+
+export function AskAgainButton({ threadId }: { readonly threadId: string }) {
+  return <NextStep threadId={threadId} icon="refresh" label={t.retry()} send={() => resendLastMessage(threadId)} />;
+}

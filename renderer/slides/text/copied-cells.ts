@@ -1,0 +1,69 @@
+/** Cells that were copied in a spreadsheet, and how a slide's table takes them. */
+import type { RenderSlide } from "../../../pptx-runtime/pptx-render/portable.ts";
+import type { EditParagraph } from "../../../pptx-runtime/src/shared/index.ts";
+import {
+  afterEarlierEdits,
+  api,
+  type CellAddress,
+  currentSlide,
+  editor,
+  editSlide,
+  findNode,
+  inOneStep,
+  parseTabSeparated,
+} from "../editor/index.ts";
+import { t } from "./messages.ts";
+
+export type CellTexts = readonly (readonly string[])[];
+
+/** Nothing for a text that is no block of cells. */
+export function copiedCells(text: string): CellTexts | undefined {
+  const rows = parseTabSeparated(text);
+  const width = rows[0]?.length ?? 0;
+  return width > 1 && rows.every(({ length }) => length === width) ? rows : undefined;
+}
+
+/** A cell that holds text keeps its look. */
+const withNewText = (text: string): EditParagraph[] => [{ srcPara: 0, runs: [{ text, srcRun: 0 }] }];
+
+/** Written over the cells from `at` on. A table that is too small grows. */
+export function fillCells(sourceId: string, at: CellAddress, texts: CellTexts): Promise<void> {
+  return afterEarlierEdits(() => inOneStep(() => writeCells(sourceId, at, texts)));
+}
+
+/** For a step of the history that has begun. */
+export async function writeCells(
+  tableId: string,
+  at: CellAddress,
+  texts: CellTexts,
+  paragraphsOf: (text: string, col: number) => EditParagraph[] = withNewText,
+): Promise<void> {
+  const table = findNode(currentSlide(editor.getState()), tableId);
+  if (table?.type !== "table") return;
+  const covered = new Set(table.cells.map(({ row, col }) => `${row}/${col}`));
+  const [height, width] = [table.gridY.length - 1, table.gridX.length - 1];
+  const written = await editSlide(async (slideIndex): Promise<RenderSlide | null> => {
+    let sourceId = tableId;
+    async function grow(kind: "insert-row" | "insert-col", size: number, wanted: number): Promise<void> {
+      for (let index = size - 1; index < wanted - 1; index++) {
+        const grown = await api.tableStructure({ slideIndex, sourceId, kind, index });
+        if (!grown) throw new Error(t.noNewRow());
+        sourceId = grown.sourceId;
+      }
+    }
+    await grow("insert-row", height, at.row + texts.length);
+    await grow("insert-col", width, at.col + (texts[0]?.length ?? 0));
+    let last: RenderSlide | null = null;
+    for (const [down, row] of texts.entries()) {
+      for (const [right, text] of row.entries()) {
+        const address = { row: at.row + down, col: at.col + right };
+        // What a merged cell covers shows no text.
+        if (address.row < height && address.col < width && !covered.has(`${address.row}/${address.col}`)) continue;
+        last = await api.editTableCell({ slideIndex, sourceId, ...address, paragraphs: paragraphsOf(text, right) });
+        if (!last) throw new Error(t.notWritten());
+      }
+    }
+    return last;
+  });
+  if (!written) throw new Error(t.notWritten());
+}

@@ -1,0 +1,25 @@
+import { ICommandService, mergeWorksheetSnapshotWithDefault } from "@univerjs/core";
+import { type IInsertSheetMutationParams, InsertSheetMutation } from "@univerjs/sheets";
+import type { Disposer } from "../formulas/engine/patches.ts";
+import type { GridRuntime } from "../grid/index.ts";
+import type { LazyWorkbook } from "../loader/lazy-workbook.ts";
+import { plainSheet } from "../loader/skeleton.ts";
+import type { Ref } from "../window/view-context.ts";
+
+/** The framework's rows and columns are larger than a file's, and a new sheet would shrink when it is opened again. */
+export function installNewSheetSizes({ univer }: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
+  const own = mergeWorksheetSnapshotWithDefault({});
+  const listener = univer
+    .__getInjector()
+    .get(ICommandService)
+    .beforeCommandExecuted(({ id, params }) => {
+      const file = lazyWorkbookRef.current?.file;
+      if (id !== InsertSheetMutation.id || !params || !file) return;
+      const { sheet } = params as IInsertSheetMutationParams;
+      const isNew = Object.keys(sheet.cellData ?? {}).length === 0 && !sheet.defaultStyle;
+      const hasOwnSizes =
+        sheet.defaultRowHeight !== own.defaultRowHeight || sheet.defaultColumnWidth !== own.defaultColumnWidth;
+      if (isNew && !hasOwnSizes) Object.assign(sheet, plainSheet(file));
+    });
+  return () => listener.dispose();
+}
