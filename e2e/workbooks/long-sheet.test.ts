@@ -1,6 +1,11 @@
 /** The workbook's page by itself, beside a host in this process. */
 import { afterAll, expect, test } from "vitest";
-import { closeBrowser, openWorkbookPage, type WorkbookPage } from "../../renderer/workbook/testing/page.ts";
+import {
+  closeBrowser,
+  gridHasKeyboard,
+  openWorkbookPage,
+  type WorkbookPage,
+} from "../../renderer/workbook/testing/page.ts";
 import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
 import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
 
@@ -20,6 +25,7 @@ function longWorkbook(): Uint8Array {
 const nameBox = ({ page }: WorkbookPage) => page.getByRole("textbox", { name: /名称框/ });
 
 async function goTo(opened: WorkbookPage, address: string): Promise<void> {
+  await gridHasKeyboard(opened.page);
   await nameBox(opened).fill(address);
   await nameBox(opened).press("Enter");
 }

@@ -85,6 +85,11 @@ export async function openWorkbookPage(options: PageOptions): Promise<WorkbookPa
   };
 }
 
+/** The grid takes the keyboard a moment after its workbook has opened, also from a field that a test fills at once. */
+export function gridHasKeyboard(page: Page): Promise<void> {
+  return page.getByRole("textbox", { name: "正在打开…" }).waitFor({ state: "detached" });
+}
+
 /** For the end of the last test. */
 export async function closeBrowser(): Promise<void> {
   await (await browser)?.close();
