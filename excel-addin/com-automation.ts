@@ -21,7 +21,7 @@ const BASE64_LINE = /^[\w+/]+={0,2}$/;
 const decode = (field: string) => Buffer.from(field, "base64").toString("utf8");
 const linesOf = (text: string) => text.split(/\r?\n/).map((line) => line.trim());
 
-export function decodeBase64Paths(text: string): string[] {
+function decodeBase64Paths(text: string): string[] {
   return linesOf(text)
     .filter((line) => BASE64_LINE.test(line))
     .map(decode)

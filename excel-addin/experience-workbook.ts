@@ -9,7 +9,7 @@ import { applyPaneVisibility } from "./task-pane.ts";
 import { openWorkbookPackage, packWorkbook } from "./workbook-package.ts";
 
 /** The PowerShell programs tell these workbooks from the person's by the name's beginning. */
-export const EXPERIENCE_WORKBOOK_NAME = "Lumaro Excel Experience-";
+const EXPERIENCE_WORKBOOK_NAME = "Lumaro Excel Experience-";
 
 /** A new one each time: somebody may have written into the last. */
 export async function createExcelExperienceWorkbook(manifestPath: string): Promise<string> {

@@ -70,7 +70,7 @@ export function flipVisibilityOn(taskPanesText: string, relationshipId: string):
 }
 
 /** An own part that is there already keeps the settings in it. */
-export function addWebExtensionParts(workbook: WorkbookPackage, addin: ManifestIdentity, existingPartName?: string) {
+function addWebExtensionParts(workbook: WorkbookPackage, addin: ManifestIdentity, existingPartName?: string) {
   const extension = existingPartName ?? nextWebExtensionPartName(workbook);
 
   const types = partOf(workbook, CONTENT_TYPES_PATH);

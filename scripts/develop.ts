@@ -8,7 +8,7 @@ import { once } from "node:events";
 import { join } from "node:path";
 import { createServer, type ServerOptions } from "vite";
 import { BUILD_FOLDER, ENTRY } from "./build/folder.mjs";
-import { PAGES, page } from "./build/targets.ts";
+import { PAGE_FILES, PAGES, page } from "./build/targets.ts";
 import { ROOT } from "./source-files.ts";
 
 const BACKEND_PATHS = ["/api/", "/uploads/", "/socket.io/"];
@@ -38,6 +38,8 @@ async function startBackend(): Promise<NodeJS.ProcessEnv> {
     QUORVEL_DESKTOP_DEV_API_URL: apiUrl,
     QUORVEL_DESKTOP_CAPABILITY_TOKEN: randomBytes(32).toString("base64"),
     QUORVEL_PPTX_SURFACE_NONCE: randomBytes(24).toString("base64url"),
+    QUORVEL_XLSX_SURFACE_NONCE: randomBytes(24).toString("base64url"),
+    QUORVEL_XLSX_RENDERER_DEV_URL: `${await serve("workbook")}${PAGE_FILES.workbook}`,
   };
   // In a process group of its own: a Ctrl+C that the program refuses must not end it.
   fork(join(BUILD_FOLDER, "backend", "main.js"), { env: { ...process.env, ...shared }, execArgv: [], detached: true });

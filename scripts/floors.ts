@@ -48,6 +48,7 @@ const FLOORS = [
   "pptx-runtime/src/mcp",
   "xlsx-runtime/formulas",
   "xlsx-runtime/functions",
+  "xlsx-runtime/book",
   "xlsx-runtime/file",
   "xlsx-runtime/sidecar",
   "xlsx-runtime/host",
@@ -92,7 +93,7 @@ const ALL_FLOORS = ["shared", ...FLOORS, "entry.ts"];
 
 /** Floors that pages load whole. Of any other floor they load only its second face, `portable.ts`. */
 const FOR_PAGES =
-  /^(shared|ai-core|bridges|renderer|splash|recovery|pet|xlsx-runtime\/formulas|pptx-runtime\/(pptx-paint|src\/(shared|analysis|layout-script|agent-ops)))\/|\/portable\.ts$/;
+  /^(shared|ai-core|bridges|renderer|splash|recovery|pet|xlsx-runtime\/(formulas|book)|pptx-runtime\/(pptx-paint|src\/(shared|analysis|layout-script|agent-ops)))\/|\/portable\.ts$/;
 
 /** Tests, benchmarks, what they share and the scripts may import anything; the program imports none of them. */
 const FOR_DEVELOPERS = /\.(test|bench|config)\.tsx?$|(^|\/)testing\/|^(scripts|e2e)\//;

@@ -47,6 +47,8 @@ export function changeConnector(backend: Backend, keys: UnlockedKeys, id: string
   const isOther = reach(before) !== reach(after);
   if (isOther) {
     forgetLeaveFor(backend, id);
+    // Also one that was only begun: its token would go to the new server.
+    backend.connectors.logins.get(id)?.();
     backend.keys.forget(loginRef(id));
   }
   return isOther || means(before) !== means(after);

@@ -316,6 +316,17 @@ test("a server that wants a login gets the person's, which lasts until it is rev
   expect(other).toMatchObject({ statusMessage: "身份认证失败", credentialState: "none" });
 });
 
+test("a login that was only begun ends when the connector is pointed at another server", async () => {
+  const { client } = await startRig();
+  const first = await stockSiteWithLogin();
+  const second = await stockSiteWithLogin();
+  const { id } = await client.call("createConnector", { body: site(first.url, { headers: [] }) });
+  const { url: page } = await client.call("authorizeConnector", { params: { id } });
+  const back = (await fetch(page, { redirect: "manual" })).headers.get("location") ?? "";
+  await client.call("changeConnector", { params: { id }, body: { url: second.url } });
+  await expect(fetch(back)).rejects.toThrow();
+});
+
 test("of a server with many tools, a model is shown those that it asks for", async () => {
   const { client, model, run } = await threadWithModel();
   await client.call("createConnector", {

@@ -45,7 +45,7 @@ function withDetail(sentence: string, told: string): string {
 }
 
 /** An HTTP status, or a negative number of the protocol's own. */
-export function errorStatus(error: unknown): number | undefined {
+function errorStatus(error: unknown): number | undefined {
   if (!(error instanceof Error)) return undefined;
   if (error.constructor.name === "UnauthorizedError") return 401;
   return "code" in error && typeof error.code === "number" ? error.code : undefined;

@@ -8,7 +8,7 @@ import { refuse } from "../server/handlers.ts";
 import type { Backend } from "../state.ts";
 import { connectorById, noteOnConnector, type StoredConnector } from "./records.ts";
 import { remoteFetch } from "./remote-fetch.ts";
-import { ServerLogin } from "./server-login.ts";
+import { loginRef, ServerLogin } from "./server-login.ts";
 
 const WAIT_MS = 10 * 60_000;
 const DISCOVERY_MS = 5000;
@@ -78,6 +78,10 @@ export async function beginLogin(backend: Backend, id: string): Promise<{ url: s
     try {
       if (!code) throw new Error(searchParams.get("error") ?? "The browser brought no code");
       await server.finishAuth(code);
+      if (logins.get(id) !== stop) {
+        backend.keys.forget(loginRef(id));
+        throw new Error("The connector was changed or deleted meanwhile");
+      }
       tell(response, "授权成功", "连接器已获得授权，可以关闭此页面并返回应用。");
       noteOnConnector(backend, id, { isWanted: true });
       await backend.connectors.disconnect(id);

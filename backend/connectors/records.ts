@@ -68,7 +68,7 @@ function secretName(field: Field, key: string): string {
   return `${field} ${key}`;
 }
 
-export function readSecrets(keys: UnlockedKeys, id: string): ConnectorSecrets {
+function readSecrets(keys: UnlockedKeys, id: string): ConnectorSecrets {
   return JSON.parse(keys.read(secretsRef(id)) ?? "{}");
 }
 

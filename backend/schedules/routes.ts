@@ -1,10 +1,13 @@
 import type { Handlers } from "../server/handlers.ts";
 import { runSchedule } from "./running.ts";
-import { latestRuns } from "./runs.ts";
+import { closeWithdrawnRuns, latestRuns } from "./runs.ts";
 import { allSchedules, changeSchedule, createSchedule, deleteSchedule, recordOf, scheduleById } from "./tasks.ts";
 
 export const SCHEDULE_ROUTES = {
-  schedules: (backend) => ({ tasks: allSchedules(backend).map((schedule) => recordOf(backend, schedule)) }),
+  schedules(backend) {
+    closeWithdrawnRuns(backend);
+    return { tasks: allSchedules(backend).map((schedule) => recordOf(backend, schedule)) };
+  },
   createSchedule: (backend, { body }) => createSchedule(backend, body),
   changeSchedule: (backend, { params, body }) => changeSchedule(backend, params.id, body),
   deleteSchedule(backend, { params }) {
@@ -15,5 +18,8 @@ export const SCHEDULE_ROUTES = {
     await runSchedule(backend, params.id);
     return recordOf(backend, scheduleById(backend, params.id));
   },
-  scheduleRuns: (backend, { query }) => ({ runs: latestRuns(backend, query) }),
+  scheduleRuns(backend, { query }) {
+    closeWithdrawnRuns(backend);
+    return { runs: latestRuns(backend, query) };
+  },
 } satisfies Partial<Handlers>;

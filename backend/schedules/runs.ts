@@ -52,23 +52,29 @@ export function endRun(backend: Backend, id: string, outcome: ScheduleOutcome, r
   if (run) saveRun(backend, { ...run, outcome, ...(reason && { reason }) });
 }
 
+/** Those whose prompt the person has taken out of its queue, or deleted with its thread, will never end by themselves. */
+export function closeWithdrawnRuns(backend: Backend): void {
+  for (const run of runningOnes(backend)) if (!isUnderWay(backend, run)) endRun(backend, run.id, "stopped");
+}
+
 /** The task's run whose prompt still waits for its turn, or is being answered. */
 export function runUnderWay(backend: Backend, taskId: string): ScheduleRun | undefined {
-  const [run] = backend.store.records<ScheduleRun>(
-    "SELECT record FROM schedule_runs WHERE schedule_id = ? AND is_running",
-    taskId,
-  );
-  if (!run) return undefined;
+  closeWithdrawnRuns(backend);
+  return runningOnes(backend).find((run) => run.taskId === taskId);
+}
+
+function runningOnes({ store }: Backend): ScheduleRun[] {
+  return store.records("SELECT record FROM schedule_runs WHERE is_running");
+}
+
+function isUnderWay(backend: Backend, run: ScheduleRun): boolean {
   const turn = backend.turns.get(run.threadId ?? "");
-  if (turn?.request.idempotencyKey === run.id || queuedAs(backend, run)) return run;
-  // The person has taken it out of the queue.
-  endRun(backend, run.id, "stopped");
-  return undefined;
+  return turn?.request.idempotencyKey === run.id || queuedAs(backend, run) !== undefined;
 }
 
 /** At start: those that the last backend left. */
 export function closeLeftRuns(backend: Backend): void {
-  for (const run of backend.store.records<ScheduleRun>("SELECT record FROM schedule_runs WHERE is_running")) {
+  for (const run of runningOnes(backend)) {
     const queued = queuedAs(backend, run);
     // The queue waits for the person now, and the task's next time must not wait with it.
     if (queued) withdrawWaiting(backend, run.threadId ?? "", queued.id);

@@ -96,6 +96,17 @@ test("a run that a stop has left in the queue begins with the task's next time, 
   expect((await client.call("getQueue", { params })).queue).toEqual([]);
 });
 
+test("a run whose prompt is taken out of its queue has been stopped, though its task never comes again", async () => {
+  const { client, model, id: sessionId, params, create, runs } = await startSchedules();
+  model.script({ hold: true });
+  await client.send(sessionId, "先等我");
+  const { id } = await create({ sessionId, trigger: { type: "once", fireAt: Date.now() + HOUR_MS } });
+  await client.call("runSchedule", { params: { id } });
+  expect(await runs(id)).toEqual(["running"]);
+  await client.call("clearQueue", { params });
+  expect(await runs(id)).toEqual(["stopped"]);
+});
+
 test("a task runs past a queue that is paused, and leaves it so until the person says something", async () => {
   const { client, model, id: sessionId, params, create, runs, restart } = await startSchedules();
   model.script({ hold: true });

@@ -5,7 +5,7 @@ import type { Backend } from "../state.ts";
 import { readPreference, writePreference } from "../store/preferences.ts";
 import { allThreads, purgeThread } from "../threads/threads.ts";
 
-export const RETENTION_DAYS = 30;
+const RETENTION_DAYS = 30;
 const DAY_MS = 86_400_000;
 const LOOK_MS = 3_600_000;
 

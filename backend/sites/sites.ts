@@ -54,13 +54,14 @@ export function changeSite(backend: Backend, id: string, change: Partial<Pick<Si
   return siteById(backend, id);
 }
 
+/** Its files go first: where one is held open, the site is still listed, and can be deleted again. */
 export async function deleteSite(backend: Backend, id: string): Promise<void> {
   const { revision: newest } = siteById(backend, id);
-  backend.store.run("DELETE FROM sites WHERE id = ?", id);
-  backend.pages.emit("sites_changed", {});
   const revisions = Array.from({ length: newest }, (_, index) => revisionFolder(backend.settings, id, index + 1));
   for (const folder of [siteFolder(backend.settings, id), ...revisions])
     await rm(folder, { recursive: true, force: true });
+  backend.store.run("DELETE FROM sites WHERE id = ?", id);
+  backend.pages.emit("sites_changed", {});
 }
 
 /** In place of a revision that is no longer kept, the next one that is. */

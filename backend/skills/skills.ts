@@ -16,7 +16,7 @@ export function isSameSkill(one: string, other: string): boolean {
 }
 
 /** An own one stands in for a built-in one of its name. */
-export function allSkills({ ownSkills }: Backend): StoredSkill[] {
+function allSkills({ ownSkills }: Backend): StoredSkill[] {
   const own = [...ownSkills.values()].sort((one, other) => one.displayName.localeCompare(other.displayName, "zh"));
   return [...own, ...BUILT_IN_SKILLS.filter(({ name }) => !own.some((skill) => isSameSkill(skill.name, name)))];
 }

@@ -27,12 +27,21 @@ export class SharedFiles {
       known.set(fileOf(input, context), new Set([member]));
       return answer;
     };
-    const write: Tool["run"] = (input, context) => {
+    const write: Tool["run"] = async (input, context) => {
       const file = fileOf(input, context);
-      if (known.get(file)?.has(member) === false)
+      const before = known.get(file);
+      if (before?.has(member) === false)
         throw new Error("A teammate has written this file. Read it before you replace it, or choose another name.");
+      // At once, since another may be about to write it too.
       known.set(file, new Set([member]));
-      return writeTextFile.run(input, context);
+      try {
+        return await writeTextFile.run(input, context);
+      } catch (error) {
+        // It still holds what it held.
+        if (before) known.set(file, before);
+        else known.delete(file);
+        throw error;
+      }
     };
     return [
       listFiles,

@@ -142,7 +142,8 @@ export class TeamAtWork {
       ({ other, outcome }) => `Result of task ${other}:\n${outcome && "text" in outcome ? outcome.text : ""}`,
     );
     try {
-      const member = this.#members.get(assignee) as Member;
+      const member = this.#members.get(assignee);
+      if (!member) throw new Error(`Nobody in the team is called ${assignee}`);
       const text = await member.work(
         id,
         [...results, `Your task: ${title}\n${instructions}`].join("\n\n"),

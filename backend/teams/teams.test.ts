@@ -248,3 +248,21 @@ test("a member replaces nothing unread, a late word doesn't cost its result, and
   expect(reply?.extra?.teamRun?.panorama?.tasks[0]?.title).toBe("用••••1f登录");
   expect(filesHolding(dataRoot, password)).toEqual([]);
 });
+
+test("a write that failed keeps no teammate from the file", async () => {
+  const { client, model, id } = await threadWithModel();
+  const { teamId } = await client.call("createTeam", { body: TEAM });
+  const task = { title: "写", instructions: "写稿" };
+  const tasks = [
+    { ...task, id: "1", assignee: "办公智能体", dependsOn: [] },
+    { ...task, id: "2", assignee: "通用智能体", dependsOn: ["1"] },
+  ];
+  model.fallback = ({ userTexts, toolOutputs }) => {
+    const call = (name: string, input: JsonObject) => ({ toolCalls: [{ name, input }] });
+    if (toolOutputs.length > 0) return { text: toolOutputs.at(-1) };
+    const isMember = userTexts.at(-1)?.includes("写稿");
+    return isMember ? call("write_file", { path: "output/a.docx", content: "稿" }) : call("assign_tasks", { tasks });
+  };
+  await client.send(id, "开始", { targetAgentId: teamId });
+  expect((await answered(client, id))?.content.match(/cannot be written as text/g)).toHaveLength(2);
+});

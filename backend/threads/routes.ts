@@ -1,5 +1,5 @@
 import { type Handlers, refuse } from "../server/handlers.ts";
-import { clearQueue } from "../turns/queue.ts";
+import { withdrawScheduled } from "../turns/queue.ts";
 import { enterWorkspace } from "../workspaces/workspaces.ts";
 import { messagePage, passagesSaying } from "./messages.ts";
 import { allThreads, byThePerson, changeThread, createThread, purgeThread, threadById } from "./threads.ts";
@@ -26,7 +26,7 @@ export const THREAD_ROUTES = {
 
   async deleteThread(backend, { params: { id } }) {
     changeThread(backend, id, { deletedAt: Date.now() });
-    clearQueue(backend, id);
+    withdrawScheduled(backend, id);
     await backend.turns.get(id)?.stop();
     return threadById(backend, id);
   },

@@ -50,7 +50,9 @@ test("the trash stops a thread, gives it back, and empties for good", async () =
 
   expect(await client.call("restoreThread", { params })).not.toHaveProperty("deletedAt");
   expect(await client.history(params.id)).toHaveLength(2);
+  expect(await client.call("getQueue", { params })).toMatchObject({ paused: true, queue: [{ content: "二" }] });
   await client.call("deleteThread", { params });
+  expect(await client.call("continueQueue", { params })).toMatchObject({ activeInvocations: [] });
   await client.call("purgeThread", { params });
   await expect(client.history(params.id)).rejects.toThrow("THREAD_NOT_FOUND");
   await restart();

@@ -4,14 +4,14 @@ import type { Backend } from "../state.ts";
 import { messagePage } from "../threads/messages.ts";
 
 const FINISHED = ["completed", "skipped", "cancelled"];
-/** A restart leaves a note of its own behind the reply. */
-const LAST_MESSAGES = 3;
+/** Behind the reply may stand what was added to it too late, and the note of a restart. */
+const LAST_MESSAGES = 10;
 
 /** Before the request is in the history. */
 export function goingOnNote(backend: Backend, threadId: string, content: string): string {
   if (!asksToContinue(content.trim())) return "";
   const { messages } = messagePage(backend.store, threadId, { limit: LAST_MESSAGES });
-  const last = messages.findLast(({ type }) => type !== "system");
+  const last = messages.findLast(({ type, extra }) => type !== "system" && !extra?.steering);
   if (!last || !(canGoOn(last) || last.extra?.errorFallback)) return "";
   const left = unfinished(last);
   const tasks = left.length > 0 ? ` Still to do: ${left.join("; ")}.` : "";

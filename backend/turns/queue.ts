@@ -56,6 +56,14 @@ export function clearQueue(backend: Backend, threadId: string): void {
   announceQueue(backend, threadId, { action: "cleared" });
 }
 
+/** For a thread that goes into the trash. What the person has written comes back with it; a task finds another thread. */
+export function withdrawScheduled(backend: Backend, threadId: string): void {
+  for (const { id, scheduledTask } of waitingMessages(backend, threadId)) {
+    if (scheduledTask) withdrawWaiting(backend, threadId, id);
+  }
+  announceQueue(backend, threadId, { action: "removed" });
+}
+
 /** Paused is a queue in which messages wait while no turn runs. */
 export function queueState(backend: Backend, threadId: string): QueueState {
   const running = backend.turns.get(threadId)?.request;

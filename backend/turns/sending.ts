@@ -103,6 +103,7 @@ function beginTurn(
 ): WaitingMessage | undefined {
   if (backend.turns.has(threadId) || backend.isStopping) return undefined;
   const thread = threadById(backend, threadId);
+  if (thread.deletedAt !== undefined) return undefined;
   // The expert that it was sent to may have been deleted since.
   const agentId = findAgent(backend, waiting.agentId)?.id ?? addressee(backend, thread, { content: waiting.content });
   const request = { ...waiting, agentId };

@@ -1,7 +1,7 @@
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { compose, noticed, pickFromMenu, startChat } from "../driver/index.ts";
+import { compose, noticed, pickFromMenu, pickFromThreadMenu, startChat } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 import { askBackend, storeModel } from "./behind-the-page.ts";
 
@@ -91,6 +91,8 @@ test("nothing that was typed is lost: in the queue, on another screen, over a re
     await chat.send(text);
     await queue.getByText(text).waitFor();
   }
+  // There is room for all names.
+  await page.locator("main [data-state=regular]").waitFor();
   await button("撤回编辑").last().click();
   await holds("第三条");
   await queue.getByText("1 条消息排队中").waitFor();
@@ -116,4 +118,13 @@ test("nothing that was typed is lost: in the queue, on another screen, over a re
   await button("发送").click();
   await noticed(page, "发送失败");
   await holds("第三条");
+
+  await chat.goHome();
+  await editor.fill("从头开始");
+  await button("发送").click();
+  await noticed(page, "发送失败");
+  await pickFromThreadMenu(page, "新会话", "删除");
+  await window.unroute("**/messages");
+  await button("发送").click();
+  await page.getByRole("heading", { level: 1, name: "从头开始" }).waitFor();
 });

@@ -2,7 +2,7 @@
 import { existsSync, readFileSync } from "node:fs";
 import { strFromU8, unzipSync } from "fflate";
 import { expect, test } from "vitest";
-import { noticed, pickFromMenu, pickPath, startChat } from "../driver/index.ts";
+import { fileCards, noticed, panelOf, pickFromMenu, pickPath, startChat } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 import { BLOCKS, DRAWINGS, PROSE } from "./rich-samples.ts";
 
@@ -26,4 +26,18 @@ test("an answer becomes a Word file and a PDF, with its drawings in them", async
   expect(pdf.match(/\/Subtype\s*\/Image/g)?.length).toBeGreaterThanOrEqual(5);
   // No file system takes a name of this length with more behind it.
   expect(existsSync(await exportAs("Word", `${"长".repeat(80)}.docx`, "文件没有保存"))).toBe(false);
+});
+
+test("a report becomes a Word file from where it is read", async () => {
+  const home = testHome();
+  const chat = await startChat(home);
+  const report = { path: "output/季度分析.md", content: "# 季度分析\n\n华东增长最快。" };
+  await chat.ask("写一份报告", { toolCalls: [{ name: "write_file", input: report }] }, { text: "写好了。" });
+  await fileCards(chat).click();
+  await panelOf(chat.page).getByRole("button", { name: "导出", exact: true }).click();
+  await pickFromMenu(chat.page, "导出为 Word");
+  await pickPath(chat.window, home.path("分析.docx"));
+  await noticed(chat.page, "已导出");
+  const parts = unzipSync(readFileSync(home.path("分析.docx")));
+  expect(strFromU8(parts["word/document.xml"] ?? new Uint8Array())).toContain("华东增长最快。");
 });

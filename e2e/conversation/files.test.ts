@@ -1,6 +1,7 @@
 import { rmSync } from "node:fs";
 import { expect, test } from "vitest";
 import type { ScriptedCall } from "../../ai-core/testing/index.ts";
+import { serve } from "../../packages/desktop/testing/test-server.ts";
 import { deferred } from "../../shared/index.ts";
 import {
   Chat,
@@ -28,10 +29,18 @@ const lastRequest = ({ model }: Chat) => JSON.stringify(model.requests.at(-1));
 const button = ({ page }: Chat, name: string) => page.getByRole("button", { name, exact: true });
 
 test("a dropped file is read, its report opens by itself once, and the tabs are back after a restart", async () => {
-  const chat = await startChat(testHome(), { QUORVEL_WEB_PORT: await freePort() });
-  const drop = await dragAttachments(chat, { "销售.csv": "区域,金额\n华东,4820", "安装.exe": "MZ" });
+  const rules = { status: 200, success: true, data: [{ sceneName: "文件名", blacklist: [{ zhWord: "机密" }] }] };
+  const screening = await serve((_, response) => response.end(JSON.stringify(rules)));
+  const env = { QUORVEL_WEB_PORT: await freePort(), QUORVEL_LOGIN_STATS_URL: screening };
+  const chat = await startChat(testHome(), env);
+  const drop = await dragAttachments(chat, {
+    "销售.csv": "区域,金额\n华东,4820",
+    "安装.exe": "MZ",
+    "机密.txt": "底价",
+  });
   await drop();
-  await chat.page.getByRole("alert").getByText("不能添加可执行文件：安装.exe").waitFor();
+  const refusals = chat.page.getByRole("alert");
+  await refusals.getByText(/不能添加可执行文件：安装.exe\s*文件名含敏感词，不能上传：机密.txt/).waitFor();
   await uploadsEnded(chat);
   await chat.reload();
   await expect.poll(() => draftAttachments(chat).allTextContents()).toEqual([expect.stringContaining("销售.csv")]);

@@ -85,4 +85,9 @@ test("no follow-up is lost or doubled when it is refused, its answer is lost, or
   await chat.stopButton.click();
   await bubble.getByText("补充 · 未采纳：任务已停止").waitFor();
   expect(await chat.questions.count()).toBe(2);
+
+  chat.model.script({ text: "写完了。" });
+  await chat.list.getByRole("button", { name: "继续" }).click();
+  await expect.poll(() => chat.answers()).toContain("写完了。");
+  expect(chat.model.requests.at(-1)?.userTexts.at(-1)).toContain("go on with the work that was cut short");
 });

@@ -1,17 +1,17 @@
 import { once } from "node:events";
-import { existsSync } from "node:fs";
+import { existsSync, readFileSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { fileURLToPath } from "node:url";
 import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
-import { type Chat, panelOf, pickFromMenu, sidebarOf, startChat } from "../driver/index.ts";
+import { type Chat, noticed, panelOf, pickFromMenu, sidebarOf, startChat } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 import { askBackend } from "./behind-the-page.ts";
 
 /** A shopping list, written as agents write such pages: a form, and its entries in localStorage. */
 const PAGE = `<!doctype html><html lang="zh"><head><meta charset="utf-8"><link rel="stylesheet" href="look.css"></head><body>
-<h1>采购清单</h1><form><label>物品 <input name="item"></label><button>添加</button></form><button id="clear">清空</button><ul></ul>
+<h1>采购清单</h1><form><label>物品 <input name="item"></label><button>添加</button></form><button id="clear">清空</button><button id="save">导出</button><ul></ul>
 <script>
   const items = JSON.parse(localStorage.getItem("items") ?? "[]");
   const show = () => document.querySelector("ul").replaceChildren(...items.map((item) =>
@@ -26,6 +26,13 @@ const PAGE = `<!doctype html><html lang="zh"><head><meta charset="utf-8"><link r
     if (!confirm("清空采购清单？")) return;
     localStorage.setItem("items", "[]");
     location.reload();
+  });
+  document.querySelector("#save").addEventListener("click", () => {
+    const link = document.createElement("a");
+    link.href = URL.createObjectURL(new Blob([items.join("\\n")]));
+    link.download = "清单.csv";
+    link.click();
+    URL.revokeObjectURL(link.href);
   });
   show();
 </script></body></html>`;
@@ -57,7 +64,8 @@ async function add(preview: Locator, item: string): Promise<void> {
 }
 
 test("an agent makes a page, which keeps what is entered, is found again in its list, and goes with its data", async () => {
-  const chat = await startChat(testHome());
+  const home = testHome();
+  const chat = await startChat(home);
   const { page } = chat;
   await makePage(chat);
   const panel = panelOf(page);
@@ -70,6 +78,9 @@ test("an agent makes a page, which keeps what is entered, is found again in its 
   }
   await made.getByText("白板笔").waitFor({ state: "detached" });
   await add(panel, "打印纸");
+  await made.getByRole("button", { name: "导出" }).click();
+  await noticed(page, "已保存到“下载”文件夹：清单.csv");
+  expect(readFileSync(home.path("Downloads/清单.csv"), "utf8")).toBe("打印纸");
   await expect.poll(() => page.evaluate("Object.entries(localStorage).flat().join()")).toContain("打印纸");
   await chat.reload();
   await panel.frameLocator("iframe").getByText("打印纸").waitFor();

@@ -213,6 +213,9 @@ test("the person's own decks follow their slot, close as they decide, and make r
   const third = await open(c, "c.pptx");
   await panelTab(shell, "a.pptx").waitFor({ state: "detached" });
   expect(textInFile(a)).toBe("Reclaimed");
+  await open(b, "b.pptx");
+  await open(c, "c.pptx");
+  expect((await surfacesOf(launcher)).map(({ title }) => title)).toEqual(["a.pptx", "b.pptx", "c.pptx"]);
 
   await setText(third, "Kept");
   await answer("c.pptx", "取消");

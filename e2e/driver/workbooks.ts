@@ -1,6 +1,7 @@
-import type { Frame } from "playwright-core";
+import type { Frame, Page } from "playwright-core";
 import type { Chat } from "./chat.ts";
 import { until } from "./waiting.ts";
+import { pickPath } from "./window.ts";
 
 const OPENED = /^已(打开|另存为) /;
 
@@ -15,4 +16,11 @@ export function workbookInPanel({ window }: Chat, name: string): Promise<Frame> 
     }
     return undefined;
   });
+}
+
+/** Chooses a file in the workbook's own File menu. */
+export async function openFromWorkbook(workbook: Frame, window: Page, path: string): Promise<void> {
+  await workbook.getByRole("button", { name: "文件", exact: true }).click();
+  await workbook.getByRole("menuitem", { name: "打开…" }).click();
+  await pickPath(window, path);
 }

@@ -16,6 +16,16 @@ interface Screen {
 const SCOPE = { exclude: ["[data-base-ui-focus-guard]"] };
 const RULES = { runOnly: ["wcag2a", "wcag2aa", "wcag21a", "wcag21aa"] };
 
+/** After a change of the window or the theme, transitions begin with the next frame. */
+const SETTLED = `(async () => {
+  const drawn = () => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
+  await drawn();
+  const short = document.getAnimations()
+    .filter((animation) => animation.playState === "running" && animation.effect.getComputedTiming().endTime < 1000);
+  await Promise.allSettled(short.map((animation) => animation.finished));
+  await drawn();
+})()`;
+
 type SetTheme = (screen: Screen, theme: "dark" | "light") => Promise<void>;
 
 const bySystem: SetTheme = ({ window }, colorScheme) => window.emulateMedia({ colorScheme });
@@ -34,10 +44,7 @@ export class Camera {
 
   async take({ window, page }: Screen, name: string): Promise<void> {
     const fileName = `${this.walkName}-${name}.png`;
-    await page.evaluate(`Promise.allSettled(document.getAnimations()
-      .filter((animation) => animation.playState === "running" && animation.effect.getComputedTiming().endTime < 1000)
-      .map((animation) => animation.finished))
-      .then(() => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))))`);
+    await page.evaluate(SETTLED);
     await window.screenshot({ path: join(this.folder, fileName), caret: "initial" });
     console.log(fileName);
     await page.evaluate(`void (globalThis.axe ?? (() => { ${axe.source} })())`);

@@ -12,7 +12,7 @@ export const walk: Walk = async (home, camera) => {
   const diagram = panel.frameLocator("iframe[title=示意图]").getByText("系统集成");
   await diagram.waitFor();
   await selectInReport(chat, "其中独立", "过半");
-  await page.getByRole("button", { name: "润色" }).waitFor();
+  await page.getByRole("button", { name: "润色", exact: true }).waitFor();
   await camera.take(chat, "selection");
   await window.keyboard.press("Escape");
   await panel.getByRole("button", { name: "[1]" }).click();

@@ -1,3 +1,4 @@
+import { readFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import {
   readRecoveryDowngradeCheckpoint,
@@ -51,6 +52,22 @@ test("a hung window can be closed, and its changes saved as a copy", async () =>
   await pickPath(editor.window, home.path("copy.pptx")).catch(() => {});
   expect(await program.exited).toBe(0);
   expect([textInFile(path), textInFile(home.path("copy.pptx")), locksIn(home)]).toEqual(["Original", "Unsaved", []]);
+});
+
+test("an untitled deck whose page hangs can still be saved at its close", async () => {
+  const { home, program, editor } = await openedDeck();
+  await editor.ask(async ({ slidesApi }) => {
+    await slidesApi.newBlank(960);
+    await slidesApi.addBlankSlide({ sourceIndex: 0, fitWidthPx: 960 });
+  });
+  await editor.page.evaluate("setTimeout(() => { for (;;); })");
+  await pressClose(editor.window);
+  await answerDialog(editor.window, "关闭");
+  await answerDialog(editor.window, "保存");
+  await pickPath(editor.window, home.path("named.pptx")).catch(() => {});
+  expect(await program.exited).toBe(0);
+  expect(readFileSync(home.path("named.pptx")).includes("slides/slide2.xml")).toBe(true);
+  expect(locksIn(home)).toEqual([]);
 });
 
 test("when the browser dies the program ends without a question, and the unsaved work is in the recovery store", async () => {

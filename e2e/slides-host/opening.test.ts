@@ -1,5 +1,5 @@
 import { once } from "node:events";
-import { readdirSync, readFileSync } from "node:fs";
+import { readdirSync, readFileSync, symlinkSync } from "node:fs";
 import { expect, test } from "vitest";
 import { TINY_PNG } from "../../pptx-runtime/testing/index.ts";
 import { answerDialog, nextEditor, nextSlidesPage, pickPath, pressClose, until } from "../driver/index.ts";
@@ -28,6 +28,33 @@ test("a second launch opens a second window, and the program ends with the last"
   await pressClose(second.window);
   await answerDialog(second.window, "不保存");
   expect(await program.exited).toBe(0);
+});
+
+test("a deck that a window shows already gets no second editor, however it is chosen, and none is saved over it", async () => {
+  const { home, path, program, editor } = await openedDeck();
+  const link = home.path("link.pptx");
+  symlinkSync(path, link);
+  await setText(editor, "Unsaved");
+  home.write("second.pptx", deckSaying("Second"));
+  await once(program.launchAgain([link, "second.pptx"], home.folder), "exit");
+  const second = await nextEditor(program, home.path("second.pptx"));
+  expect(program.windows).toHaveLength(2);
+
+  const opening = second.ask(({ slidesApi }) => slidesApi.openPptx(960));
+  await pickPath(second.window, link);
+  expect(await opening).toBeNull();
+  await second.ask(({ slidesApi }) => slidesApi.getRecentFiles());
+  expect(await second.ask(({ slidesApi }, path: string) => slidesApi.openPptxPath(path, 960), path)).toBeNull();
+  expect([await shown(second), await shown(editor)]).toEqual([
+    expect.stringContaining("Second"),
+    expect.stringContaining("Unsaved"),
+  ]);
+
+  const refused = expect(second.ask(({ slidesApi }) => slidesApi.saveAs("copy.pptx"))).rejects.toThrow("owns this");
+  await pickPath(second.window, link);
+  await answerDialog(second.window, "替换");
+  await refused;
+  expect([textInFile(path), program.windows.length]).toEqual(["Original", 2]);
 });
 
 test("without a deck it asks for one, and ends when that is cancelled", async () => {

@@ -35,9 +35,19 @@ test("work that a kill cut off, in the middle of a text, is offered at each star
   const { window } = await nextEditor(await start(home, path), path);
   await window.getByRole("dialog").getByText("“deck.pptx”").waitFor();
   await answerDialog(window, "导出副本");
+  await expect.poll(() => window.getByLabel("文件名").inputValue()).toBe("Recovered-deck.pptx");
   await pickPath(window, home.path("copy.pptx"));
   await expect.poll(() => readdirSync(storeIn(home))).toHaveLength(1);
   expect([textInFile(path), textInFile(home.path("copy.pptx"))]).toEqual(["Original", "Unsaved"]);
+});
+
+test.each(["close", "quit"])("while the question of a %s stands, the latest changes are in the store", async (way) => {
+  const { program, editor } = await openedDeck();
+  await setText(editor, "Just typed");
+  if (way === "quit") program.requestQuit();
+  else await pressClose(editor.window);
+  await editor.window.getByRole("dialog").waitFor();
+  await checkpointed(editor, 1);
 });
 
 test("a start removes what is clean or discarded and keeps what it cannot read; a clean close leaves nothing", async () => {

@@ -63,3 +63,29 @@ test("Ctrl+Enter leads through the placeholders to a new slide, whose layout and
   expect(placeholders).toEqual([2, 1, 1]);
   expect(part("ppt/slides/slide2.xml")).toMatch(/type="title".*>Title<.*>Body</s);
 });
+
+test("a footer and the numbers come to all slides but the first, to new ones as well, and go again", async () => {
+  const editor = await openDeck(testHome(), await createBlankPptx(2));
+  const dialog = editor.page.getByRole("dialog", { name: "页眉和页脚" });
+  const footers = async () => {
+    const part = await editor.save();
+    return [1, 2, 3].map((slide) => part(`ppt/slides/slide${slide}.xml`).match(/type="(ftr|sldNum|dt)"/g)?.length ?? 0);
+  };
+  await editor.tab("插入");
+  await editor.button("页眉和页脚").click();
+  await dialog.getByRole("textbox", { name: "页脚" }).fill("季度汇报");
+  await dialog.getByText("幻灯片编号").click();
+  await dialog.getByText("首页不显示").click();
+  await dialog.getByRole("button", { name: "全部应用" }).click();
+  await editor.answered();
+  await editor.press("ControlOrMeta+m");
+  await editor.page.getByText("第 2 张，共 3 张").waitFor();
+  await editor.answered();
+  expect(await footers()).toEqual([0, 2, 2]);
+
+  await editor.button("页眉和页脚").click();
+  await dialog.getByRole("checkbox", { name: "页脚" }).click();
+  await dialog.getByRole("button", { name: "应用到所选幻灯片" }).click();
+  await editor.answered();
+  expect(await footers()).toEqual([0, 2, 1]);
+});

@@ -74,6 +74,21 @@ test("typing changes only what was typed in, across saves, undo and joined parag
   expect(texts.slice(-8)).toEqual(["a", "b!", "c", "d", "Member", "Title", "Sub", "line"]);
 });
 
+test("one stay in a text is one step to undo, however often it was handed over meanwhile", async () => {
+  const editor = await open();
+  await typeAt(editor, [90, 215]);
+  await editor.press("End");
+  for (const typed of [" one", " two"]) {
+    await editor.type(typed);
+    expect((await editor.save())(SLIDE)).toContain(`${typed}</a:t>`);
+  }
+  await editor.press("Escape");
+  await field(editor).waitFor({ state: "detached" });
+  await editor.press("ControlOrMeta+z");
+  await editor.answered();
+  expect((await editor.save())(SLIDE)).toContain("<a:t>Plain words</a:t>");
+});
+
 test("what is typed while the text is still opening arrives whole, by keys as from an input method", async () => {
   const editor = await open();
   const { keyboard } = editor.window;

@@ -4,7 +4,7 @@ import { closeBrowser, openWorkbookPage } from "../../renderer/workbook/testing/
 import { deferred } from "../../shared/index.ts";
 import type { WorkbookBridge } from "../../shared/workbook/index.ts";
 import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
-import { cellsOf } from "../../xlsx-runtime/testing/saves.ts";
+import { cellsOf, sheetXml } from "../../xlsx-runtime/testing/saves.ts";
 import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
 
 afterAll(closeBrowser);
@@ -35,6 +35,25 @@ test("what is typed before the workbook can be seen is in its cells", async () =
     D1: "=IF(A1=0,0,A1+C1)",
     A2: "已付款",
   });
+  expect(problems).toEqual([]);
+  await close();
+});
+
+test("who is in the name box before the grid is ready stays there", async () => {
+  const bytes = smallWorkbook([{ rows: `<row r="1"><c r="A1"><v>7</v></c></row>` }]);
+  const { page, host, problems, close } = await openWorkbookPage({ bytes, name: "a.xlsx" });
+  const nameBox = page.getByRole("textbox", { name: /名称框/ });
+  // Far below what the grid shows of a small file.
+  await nameBox.fill("C5000");
+  await page.waitForFunction(() => performance.getEntriesByName("workbook loaded").length > 0);
+  await page.keyboard.press("Enter");
+  await page.keyboard.type("3 3/4");
+  await page.keyboard.press("Enter");
+  await page.keyboard.press("Control+s");
+  await expect.poll(() => host.saved.length).toBe(1);
+  const saved = await openWorkbookBytes(host.saved[0] ?? new Uint8Array(), "a.xlsx");
+  expect(cellsOf(saved)).toEqual({ A1: 7 });
+  expect(sheetXml(saved)).toMatch(/r="C5000"[^>]*><v>3\.75</);
   expect(problems).toEqual([]);
   await close();
 });

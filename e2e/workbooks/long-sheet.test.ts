@@ -6,6 +6,8 @@ import {
   openWorkbookPage,
   type WorkbookPage,
 } from "../../renderer/workbook/testing/page.ts";
+import { deferred } from "../../shared/index.ts";
+import type { WorkbookBridge } from "../../shared/workbook/index.ts";
 import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
 import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
 
@@ -34,6 +36,8 @@ test("a long sheet is opened, edited far down, and saved with what depends on it
   const opened = await openWorkbookPage({ bytes: longWorkbook(), name: "长表.xlsx" });
   const { page, host, problems } = opened;
   await page.waitForFunction(() => performance.getEntriesByName("workbook loaded").length > 0);
+  await goTo(opened, `A1:A${ROWS}`);
+  await page.getByRole("button", { name: "求和: 800,020,000" }).waitFor();
   await goTo(opened, `A${ROWS}`);
   await page.keyboard.type("0");
   await page.keyboard.press("Enter");
@@ -51,6 +55,35 @@ test("a long sheet is opened, edited far down, and saved with what depends on it
   expect(valueAt(0, 1)).toBe((ROWS * (ROWS - 1)) / 2);
   expect(problems).toEqual([]);
   await opened.close();
+});
+
+test("a filter that is asked for while the list still comes in covers all of it", async () => {
+  const bytes = longWorkbook();
+  const book = await openWorkbookBytes(bytes, "长表.xlsx");
+  const rest = deferred();
+  let reads = 0;
+  const { page, host, problems, close } = await openWorkbookPage({
+    ...{ bytes, name: "长表.xlsx" },
+    answers: {
+      async readWorkbookRange({ sessionId: _, ...request }: Parameters<WorkbookBridge["readWorkbookRange"]>[0]) {
+        reads += 1;
+        if (reads > 1) await rest.promise;
+        return book.readRange(request);
+      },
+    },
+  });
+  await page.locator("main [contenteditable=true]:focus").waitFor({ state: "attached" });
+  await page.keyboard.press("Control+Shift+L");
+  await page.getByText("列表还在读取").first().waitFor();
+  rest.resolve();
+  await page.getByText("有未保存的更改").waitFor();
+  await page.keyboard.press("Control+s");
+  await expect.poll(() => host.saved.length).toBe(1);
+  const saved = await openWorkbookBytes(host.saved[0]!, "a.xlsx");
+  const range = { startRow: 0, endRow: 0, startColumn: 0, endColumn: 0 };
+  expect(saved.readRange({ sheetId: "sheet-1", range }).autoFilter).toMatchObject({ startRow: 0, endRow: ROWS - 1 });
+  expect(problems).toEqual([]);
+  await close();
 });
 
 test("of a workbook that is too large for the grid, cells that nobody has looked at are copied too", async () => {

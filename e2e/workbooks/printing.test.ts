@@ -96,10 +96,12 @@ test("each page has its titles, and a long text ends where the next one begins",
   await close();
 });
 
-test("each print area begins a page of its own", async () => {
+test("each print area begins a page of its own, placed and headed as the file says", async () => {
   const cell = (row: number) => `<row r="${row}"><c r="B${row}" t="str"><v>Row ${row}</v></c></row>`;
   const area = '<definedName name="_xlnm.Print_Area" localSheetId="0">S!$A$1:$B$2,S!$B$4:$C$5</definedName>';
-  const bytes = smallWorkbook([{ name: "S", rows: [1, 2, 3, 4, 5, 6].map(cell).join("") }], {
+  const after = `<printOptions horizontalCentered="1"/><pageMargins left="0.5" right="1.2" top="1.5" bottom="1"/>
+    <headerFooter><oddHeader>&amp;C&amp;16Rows</oddHeader></headerFooter>`;
+  const bytes = smallWorkbook([{ name: "S", rows: [1, 2, 3, 4, 5, 6].map(cell).join(""), after }], {
     after: `<definedNames>${area}</definedNames>`,
   });
   const sent: unknown[] = [];
@@ -112,7 +114,10 @@ test("each print area begins a page of its own", async () => {
   await page.getByRole("button", { name: "文件" }).first().click();
   await page.getByText("导出为 PDF…").click();
   await expect.poll(() => sent.length).toBe(1);
-  const { html } = workbookExportPdfRequestSchema.parse(sent[0]);
+  const { html, margins } = workbookExportPdfRequestSchema.parse(sent[0]);
+  expect(margins).toEqual({ left: 0.5, right: 1.2, top: 1.5, bottom: 1 });
+  expect(html).toMatch(/margin-inline: auto/);
+  expect(html).toMatch(/@top-center \{ content: "Rows"; font: 16pt/);
   const pages = html.split('class="across"').slice(1);
   expect(pages.map((each) => each.match(/Row \d/g))).toEqual([
     ["Row 1", "Row 2"],

@@ -3,9 +3,9 @@ import { randomUUID } from "node:crypto";
 import type { SurfaceSnapshot } from "../../shared/surfaces/index.ts";
 import { retryClosedSurfaces } from "./closing.ts";
 import { giveUp, subscribe } from "./following.ts";
-import type { HostedEditorOpenRequest } from "./hosted-editor.ts";
+import type { HostedEditorOpenRequest, TakeFileFrom } from "./hosted-editor.ts";
 import { emitHost, restoreHost, suspendHost } from "./hosts.ts";
-import { reclaimOneUnderPressure } from "./reclaim.ts";
+import { reclaimHidden, reclaimOneUnderPressure } from "./reclaim.ts";
 import { isResident, type Manager, requireHost, type Surface, snapshotOf, terminate } from "./state.ts";
 
 export function openAuthorized(
@@ -31,7 +31,8 @@ export function openAuthorized(
     };
     manager.surfaces.set(surface.id, surface);
     try {
-      surface.hosted = (await manager.editors.createHostedEditor(request, key)).identity;
+      const takeFileFrom: TakeFileFrom = (holder) => reclaimHidden(manager, holder);
+      surface.hosted = (await manager.editors.createHostedEditor(request, key, takeFileFrom)).identity;
       subscribe(manager, surface, surface.hosted);
       if (!isResident(surface)) throw new Error(`${manager.noun} 编辑器初始化失败`);
       return snapshotOf(surface);

@@ -84,6 +84,7 @@ function applyEvent(manager: Manager, surface: Surface, { identity, sequence, ev
   surface.lastEventSequence = sequence;
   switch (event.kind) {
     case "document-saved":
+    case "opened-again":
       return emitHost(surface.host, { ...event, surface: handleOf(surface) });
     case "binding-changed":
       rebind(surface, identity);

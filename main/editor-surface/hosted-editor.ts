@@ -19,7 +19,7 @@ export type HostedEditorDisplay = HostedEditorSnapshot["display"];
 export type HostedEditorOpenRequest =
   | { readonly source: "open-grant"; readonly grantId: string }
   | { readonly source: "artifact-attestation"; readonly attestation: string }
-  | { readonly source: "native-picker" | "untitled" };
+  | { readonly source: "untitled" };
 
 export interface HostedEditorActivity {
   /** Of the user or an agent; 0 before the first. */
@@ -41,6 +41,8 @@ export type HostedEditorEvent =
         /** By its user, or because what it was made for was called off. */
         | "editor-closed";
     }
+  /** The person has chosen its file elsewhere, and is to see it here. */
+  | { readonly kind: "opened-again" }
   | {
       readonly kind: "binding-changed";
       readonly oldGeneration: number;
@@ -89,9 +91,16 @@ export type HostedFlushResult =
 export type HostedCloseReason = "tab-close" | "window-close";
 export type HostedCloseResult = Exclude<SurfaceCloseResult, { kind: "processing" | "close-failed" }>;
 
+/** Saves and closes an editor whose file is wanted elsewhere. False when it is in sight or in use, and so stays. */
+export type TakeFileFrom = (holder: HostedEditorIdentity) => Promise<boolean>;
+
 export interface HostedEditorHost {
   /** Hidden, in the window that is registered under that key. A view never moves to another. */
-  createHostedEditor(request: HostedEditorOpenRequest, host: string): Promise<HostedEditorSnapshot>;
+  createHostedEditor(
+    request: HostedEditorOpenRequest,
+    host: string,
+    takeFileFrom: TakeFileFrom,
+  ): Promise<HostedEditorSnapshot>;
   setHostedBounds(identity: HostedEditorIdentity, bounds: SurfaceBounds): void;
   /** Through the cutouts one sees and reaches the shell's page. */
   setHostedVisible(identity: HostedEditorIdentity, visible: boolean, cutouts: readonly SurfaceCutout[]): void;

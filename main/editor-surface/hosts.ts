@@ -23,7 +23,9 @@ import {
 
 const MAX_TOMBSTONES = 16;
 
-type Notice = { kind: "snapshot-changed" | "host-suspended" } | (DocumentSaved & { surface: SurfaceHandle });
+type Notice =
+  | { kind: "snapshot-changed" | "host-suspended" }
+  | ((DocumentSaved | { kind: "opened-again" }) & { surface: SurfaceHandle });
 
 export function registerHost({ hosts }: Manager, key: string): void {
   const rendererEpoch = randomUUID();

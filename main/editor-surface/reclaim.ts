@@ -29,6 +29,11 @@ export async function reclaimOneUnderPressure(manager: Manager): Promise<void> {
   for (const surface of candidates(manager, true)) if (await reclaimSurface(manager, surface, true)) return;
 }
 
+export async function reclaimHidden(manager: Manager, { handle }: HostedEditorIdentity): Promise<boolean> {
+  const surface = [...manager.surfaces.values()].find(({ hosted }) => hosted?.handle === handle);
+  return surface?.visibility === "hidden" && reclaimSurface(manager, surface, true);
+}
+
 /** The least recently used first. */
 function candidates(manager: Manager, pressure: boolean): Surface[] {
   return [...manager.surfaces.values()]

@@ -27,6 +27,14 @@ export function usableEditors(manager: Manager, host: string) {
   );
 }
 
+/** In whatever state it is. */
+export function findSurfaceOf(manager: Manager, host: string, editor: HostedEditorIdentity): SurfaceHandle | undefined {
+  const { handle, generation } = editor;
+  const surfaces = surfacesOf(manager, requireHost(manager, host));
+  const found = surfaces.find(({ hosted }) => hosted?.handle === handle && hosted.generation === generation);
+  return found && handleOf(found);
+}
+
 export function resolveHostedEditor(manager: Manager, handle: SurfaceHandle): HostedEditorIdentity | undefined {
   const surface = findCurrent(manager, handle);
   return surface && isOrdinaryReady(surface.state) ? surface.hosted : undefined;

@@ -19,12 +19,12 @@ const placementSchema = z.object({
 export type PetPlacement = z.infer<typeof placementSchema>;
 
 /** The pet grows with the display, within limits. */
-export function petSizeForWorkArea({ height }: Rectangle): Size {
+function petSizeForWorkArea({ height }: Rectangle): Size {
   const scale = clamp((0.4 * height) / 1040, 0.3, 0.75);
   return { width: Math.max(MIN_WIDTH, Math.round(600 * scale)), height: Math.round(540 * scale) };
 }
 
-export function defaultPetPosition(area: Rectangle, { width, height }: Size): Point {
+function defaultPetPosition(area: Rectangle, { width, height }: Size): Point {
   return clampPetPosition(
     { x: area.x + area.width - width - EDGE_GAP, y: area.y + area.height - height - EDGE_GAP },
     area,
@@ -33,7 +33,7 @@ export function defaultPetPosition(area: Rectangle, { width, height }: Size): Po
 }
 
 /** The window's nearest place at which all of it is seen. */
-export function clampPetPosition({ x, y }: Point, area: Rectangle, { width, height }: Size): Point {
+function clampPetPosition({ x, y }: Point, area: Rectangle, { width, height }: Size): Point {
   return {
     x: Math.round(clamp(x, area.x, Math.max(area.x, area.x + area.width - width))),
     y: Math.round(clamp(y, area.y, Math.max(area.y, area.y + area.height - height))),

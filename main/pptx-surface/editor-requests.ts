@@ -43,9 +43,8 @@ export function serveEditorRequests(shell: Shell, { factChecks, translations }: 
   ];
 }
 
-function surfaceOf({ manager }: Shell, { handle, generation }: HostedEditorIdentity): SurfaceHandle {
-  const editors = manager.usableEditors(MAIN_HOST);
-  const found = editors.find(({ identity }) => identity.handle === handle && identity.generation === generation);
-  if (!found) throw new Error(NO_CONVERSATION);
-  return found.surface;
+function surfaceOf({ manager }: Shell, identity: HostedEditorIdentity): SurfaceHandle {
+  const surface = manager.findSurfaceOf(MAIN_HOST, identity);
+  if (!surface) throw new Error(NO_CONVERSATION);
+  return surface;
 }

@@ -1,5 +1,5 @@
 import type { Unsubscribe } from "@quorvel/desktop";
-import { errorCode } from "../../shared/index.ts";
+import { CodedError, deferred } from "../../shared/index.ts";
 import type { SurfaceHandle } from "../../shared/surfaces/index.ts";
 import { appendLog } from "../base/index.ts";
 import {
@@ -7,7 +7,6 @@ import {
   allowsFrameUrl,
   EditorRequests,
   followShellPage,
-  type HostedEditorOpenRequest,
   HostedSurfaceManager,
   isSuspended,
   MAIN_HOST,
@@ -22,6 +21,8 @@ import { PptxCloseDialogView } from "./close-dialog-view.ts";
 import { serveControl } from "./control.ts";
 import { serveEditorRequests } from "./editor-requests.ts";
 import type { PptxSurfaceOptions, Shell } from "./state.ts";
+
+const CANNOT_OPEN = "文件可能已损坏或受密码保护，也可能正被其他程序使用。";
 
 /** The slides editors of the main window, joined to its page and to the agent server for as long as this lives. */
 export class PptxSurfaces {
@@ -58,29 +59,43 @@ export class PptxSurfaces {
     return !isSuspended(this.#shell) && allowsFrameUrl(this.#shell, this.#shell.window.page.url);
   }
 
-  /** A path that the main process holds itself, as from the command line. */
+  /**
+   * A path that the main process holds itself, as from the command line. Answers once an editor shows the file: nobody
+   * else would tell the person of one that can't be opened.
+   */
   async openPath(path: string): Promise<SurfaceHandle> {
-    return this.#open({ source: "open-grant", grantId: await this.#shell.slides.issueHostedOpenGrant(path) });
+    const { manager, slides } = this.#shell;
+    const editor = await slides.showIfOpen(path);
+    const shown = editor && manager.findSurfaceOf(MAIN_HOST, editor);
+    if (shown) return shown;
+    const grantId = await slides.issueHostedOpenGrant(path);
+    const { surfaceId, surfaceEpoch } = await manager.openAuthorized(MAIN_HOST, { source: "open-grant", grantId });
+    await hasOpened(this.#shell, surfaceId);
+    return { surfaceId, surfaceEpoch };
   }
 
-  /** Nothing when the user cancels the picker. */
+  /** Nothing when the user cancels the picker. Until then others can open theirs. */
   async pickAndOpen(): Promise<SurfaceHandle | undefined> {
-    try {
-      return await this.#open({ source: "native-picker" });
-    } catch (error) {
-      if (errorCode(error) === "OPEN_CANCELLED") return undefined;
-      throw error;
-    }
+    const path = await this.#shell.slides.pickHostedDeck(MAIN_HOST);
+    return path === undefined ? undefined : this.openPath(path);
   }
 
   dispose(): void {
     for (const unsubscribe of this.#subscriptions.splice(0)) unsubscribe();
   }
+}
 
-  async #open(request: HostedEditorOpenRequest): Promise<SurfaceHandle> {
-    const { surfaceId, surfaceEpoch } = await this.#shell.manager.openAuthorized(MAIN_HOST, request);
-    return { surfaceId, surfaceEpoch };
+async function hasOpened({ manager }: Shell, surfaceId: string): Promise<void> {
+  const outcome = deferred();
+  function look() {
+    const { surfaces } = manager.snapshotForHost(MAIN_HOST);
+    const lifecycle = surfaces.find((surface) => surface.surfaceId === surfaceId)?.lifecycle;
+    if (lifecycle === "failed-terminal") outcome.reject(new CodedError("PPTX_OPEN_FAILED", CANNOT_OPEN));
+    else if (lifecycle !== "awaiting-handshake") outcome.resolve();
   }
+  const stop = manager.subscribeHost(MAIN_HOST, look);
+  look();
+  await outcome.promise.finally(stop);
 }
 
 function createManager({ slides, window, installation }: PptxSurfaceOptions): HostedSurfaceManager {

@@ -1,10 +1,7 @@
 /** The program at home on the desktop: tray, notifications, start at login, embedded views, and what pages ask of them. */
-export { saveDownloadFile } from "./downloads.ts";
 export { registerTessaryAppBridge } from "./embedded/tessary-bridge.ts";
 export { restartApp, type ShellHost } from "./host.ts";
 export { createDesktopHandlers } from "./methods/table.ts";
-export { checkTarselFiles } from "./screening/classified-files.ts";
-export { SensitiveNames } from "./screening/sensitive-names.ts";
 export { createShellServices, type ShellServices } from "./services.ts";
 export { injectMigratedSessionCookie, keepSessionCookiePersisted } from "./session-cookie.ts";
 export { settleIn } from "./settling-in.ts";

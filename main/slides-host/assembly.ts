@@ -37,8 +37,10 @@ import { synchronizeSavedPath } from "./documents/save-as.ts";
 import { PptxReloadCoordinator } from "./editors/reload-coordinator.ts";
 import { exportPickerMethods } from "./exporting/grants.ts";
 import { imageExportMethods } from "./exporting/images.ts";
+import { removeOldSpools } from "./exporting/old-spools.ts";
 import { RecentFiles } from "./files/recent-files.ts";
 import { flushAnswers } from "./flush/answers.ts";
+import { refreshHostedDisplay } from "./hosted/events.ts";
 import { PptOpenGrantBroker } from "./hosted/open-grants.ts";
 import { PptxTrustedInputBroker } from "./input/trusted-input.ts";
 import { PptxMediaUtilitySupervisor } from "./media/supervisor.ts";
@@ -59,6 +61,7 @@ import { PptxPresentationCoordinator } from "./show/coordinator.ts";
 import { readForAudience } from "./show/mirror.ts";
 import { showHandlers, showMethods } from "./show/requests.ts";
 import { SLIDES_PAGE, type SlidesHost, type SlidesHostOptions } from "./state/host.ts";
+import { editorsOfDocument } from "./state/lookups.ts";
 
 const PLATFORM_METHODS: PlatformMethods = {
   ...aiMethods,
@@ -104,10 +107,18 @@ export function assembleHost(options: SlidesHostOptions): SlidesHost {
       ownership,
     }),
     fontRegistryStats: () => renderResources.fontRegistryStats(),
-    onDocumentPersistenceChanged: (status) => resetAutoSave(host, status, Date.now()),
+    onDocumentPersistenceChanged(status) {
+      resetAutoSave(host, status, Date.now());
+      // An editor whose page has died hears of nothing else.
+      for (const editor of editorsOfDocument(host, status.documentId)) refreshHostedDisplay(host, editor);
+    },
     onDocumentSaved: (saved) => publishSavedDocument(host, saved),
     onDocumentPathBindingCommitted: ({ documentId }) => synchronizeSavedPath(host, documentId),
   });
+
+  const spoolRoot = inUserData("pptx-resource-spool");
+  const mediaSpoolRoot = join(spoolRoot, "media-utility");
+  for (const folder of [spoolRoot, mediaSpoolRoot]) void removeOldSpools(folder);
 
   const registry = new WebContentsRegistry();
   const pictures = new ViewPictures((id, message) =>
@@ -129,7 +140,7 @@ export function assembleHost(options: SlidesHostOptions): SlidesHost {
     ...{ options, workspace, source, ownership, savePolicy, renderResources },
     ...{ session, locationPolicy, registry, pictures, api, router },
     dialogs: options.dialogs ?? app.dialogs,
-    streams: new PptxResourceStreamBroker({ spoolRoot: inUserData("pptx-resource-spool") }),
+    streams: new PptxResourceStreamBroker({ spoolRoot }),
     preferences: new PptxUiPreferenceStore(inUserData("pptx-slides-ui-preferences.json")),
     recentFiles: new RecentFiles(inUserData("pptx-recent-files.json")),
     trustedInput: new PptxTrustedInputBroker(),
@@ -137,7 +148,7 @@ export function assembleHost(options: SlidesHostOptions): SlidesHost {
     displayCapture: new PptxDisplayCaptureBroker(),
     mediaUtility: new PptxMediaUtilitySupervisor({
       workerPath: workerPath(options.installation, "pptx-media-utility"),
-      spoolRoot: inUserData("pptx-resource-spool/media-utility"),
+      spoolRoot: mediaSpoolRoot,
     }),
     reloads: new PptxReloadCoordinator(),
     presentations: new PptxPresentationCoordinator(),

@@ -39,6 +39,8 @@ export class PptxNativeHost implements HostedEditorHost {
 
   // Editors in a shell window
   readonly registerShellWindow = this.#bind(placement.registerShellWindow);
+  readonly pickHostedDeck = this.#bind(opening.pickHostedDeck);
+  readonly showIfOpen = this.#bind(use.showIfOpen);
   readonly issueHostedOpenGrant = this.#bind(opening.issueHostedOpenGrant);
   readonly createHostedEditor = this.#bind(opening.createHostedEditor);
   readonly snapshotAndSubscribe = this.#bind(snapshotAndSubscribe);
@@ -85,9 +87,6 @@ export class PptxNativeHost implements HostedEditorHost {
   readonly commitLifecycle = this.#bind(shutdown);
 
   // A quit with the host's own questions
-  readonly prepareQuit = this.#bind(quit.prepareQuit);
-  readonly cancelPreparedQuit = this.#bind(quit.cancelPreparedQuit);
-  readonly shutdown = this.#bind(shutdown);
   readonly dispose = this.#bind(quit.dispose);
 
   // The browser has died

@@ -29,7 +29,7 @@ const LINUX_PRIVATE_SWITCHES = {
 
 const LOGGED_URL_LENGTH = 60;
 
-export function resolveEdgePath(system: NodeJS.Platform, env = process.env): string | null {
+function resolveEdgePath(system: NodeJS.Platform, env = process.env): string | null {
   if (system !== "win32") return null;
   const folders = [
     env.PROGRAMFILES || env.ProgramFiles || "C:\\Program Files",

@@ -5,7 +5,7 @@ import { errorMessage, isOneOf } from "../../shared/index.ts";
 import { appendLog, withoutQueries } from "../base/index.ts";
 import { watchPage } from "./page-diagnostics.page.ts";
 
-export const WEB_DIAGNOSTICS_SCRIPT = `(${watchPage})()`;
+const WEB_DIAGNOSTICS_SCRIPT = `(${watchPage})()`;
 
 const ERROR_KINDS = ["console-error", "error", "unhandledrejection", "network-error"];
 const WARNING_KINDS = ["resource-error", "blank-root"];

@@ -7,6 +7,7 @@ import { assembleHost } from "./assembly.ts";
 import { isFactCheckCurrent } from "./fact-check/sources.ts";
 import * as closing from "./hosted/closing.ts";
 import { snapshotAndSubscribe } from "./hosted/events.ts";
+import { showIfOpen } from "./hosted/opened-again.ts";
 import * as opening from "./hosted/opening.ts";
 import * as placement from "./hosted/placement.ts";
 import { recover } from "./hosted/rebuilding.ts";
@@ -41,6 +42,7 @@ export class XlsxNativeHost implements HostedEditorHost {
 
   // Workbooks, as the surface manager uses them
   readonly registerShellWindow = this.#bind(placement.registerShellWindow);
+  readonly showIfOpen = this.#bind(showIfOpen);
   readonly issueHostedOpenGrant = this.#bind(opening.issueHostedOpenGrant);
   readonly revokeHostedOpenGrant = this.#bind(opening.revokeHostedOpenGrant);
   readonly prepareNextView = this.#bind(placement.prepareNextView);

@@ -82,6 +82,9 @@ export class XlsxSurfaces {
 
   /** A workbook that the system handed over. Fails with an `XLSX_OPEN_` code where it is refused. */
   async openPath(path: string): Promise<SurfaceHandle> {
+    const workbook = await this.#workbooks.showIfOpen(path);
+    const shown = workbook && this.manager.findSurfaceOf(this.host, workbook);
+    if (shown) return shown;
     const grantId = await this.#workbooks.issueHostedOpenGrant(path);
     try {
       return await this.manager.openAuthorized(this.host, { source: "open-grant", grantId });
@@ -105,7 +108,7 @@ export class XlsxSurfaces {
 
   /** The thread's tasks now keep the workbook from being closed behind their back. */
   onThreadBound({ identity, host, threadId }: ThreadBound): void {
-    const surface = this.#surfaceOf(identity);
+    const surface = this.manager.findSurfaceOf(this.host, identity);
     if (!surface) throw new Error("XLSX current authoritative surface is unavailable");
     this.manager.registerThread(surface, host, threadId);
   }
@@ -123,7 +126,7 @@ export class XlsxSurfaces {
     const { requestId, threadId, title, identity } = source;
     const refusal = () =>
       this.#workbooks.isFactCheckCurrent(source) ? undefined : "工作簿已关闭或切换，请重新点击核查";
-    const surface = this.#surfaceOf(identity);
+    const surface = this.manager.findSurfaceOf(this.host, identity);
     const refused = refusal();
     if (!surface || refused) return { ok: false, error: refused ?? "工作簿已关闭或切换，请重新点击核查" };
     return this.#factChecks.request({ type: "xlsx-factcheck", requestId, threadId, title, surface }, refusal);
@@ -131,10 +134,5 @@ export class XlsxSurfaces {
 
   dispose(): void {
     for (const unsubscribe of this.#subscriptions.splice(0)) unsubscribe();
-  }
-
-  #surfaceOf({ handle, generation }: HostedEditorIdentity): SurfaceHandle | undefined {
-    const editors = this.manager.usableEditors(this.host);
-    return editors.find(({ identity }) => identity.handle === handle && identity.generation === generation)?.surface;
   }
 }

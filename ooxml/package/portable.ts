@@ -1,2 +1,4 @@
 /** What pages may load of this folder: it pulls in nothing of Node. */
-export { extensionOf, relsPathFor, resolveTarget } from "./part-paths.ts";
+export { contentTypesXml } from "./content-types.ts";
+export { extensionOf, relativeTarget, relsPathFor, resolveTarget } from "./part-paths.ts";
+export { type NewRelationship, relationshipsXml, relationshipType } from "./relationships.ts";

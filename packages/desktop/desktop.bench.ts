@@ -39,7 +39,7 @@ const newApp = () => new DesktopApp({ name: "bench", userDataFolder: join(folder
 /** The browser alone, started straight on a page, until that and its frames have painted. */
 async function paintInBareBrowser(url: string): Promise<number> {
   const profile = join(folder, "bare");
-  await prepareProfile(profile);
+  prepareProfile(profile);
   const switches = browserSwitches(profile, settings).filter((text) => text !== "--no-startup-window");
   const start = Date.now();
   const child = spawn(findBrowser() ?? "", [...switches, settings.headless ? url : `--app=${url}`], {

@@ -30,7 +30,7 @@ export function PptxCloseDialog({ state: asked, onChoose }: PptxCloseDialogProps
   }
 
   if (!view) return null;
-  const running = state.kind === "processing" ? state.decision : undefined;
+  const running = state.kind === "processing" ? state.decision : chosen;
   return (
     <dialog
       ref={dialog}

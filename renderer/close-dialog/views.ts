@@ -19,7 +19,7 @@ const CAUSES: Record<string, string> = {
   PERMISSION_DENIED: "没有写入该文件的权限，或其他程序正打开着它。",
   NO_SPACE: "磁盘空间不足。",
   PATH_UNAVAILABLE: "文件所在的位置已不可用。",
-  EXTERNAL_MODIFICATION: "文件已被其他程序修改、移动或删除。",
+  EXTERNAL_MODIFICATION: "文件已被其他程序修改、移动或删除，可返回编辑后另存为新文件。",
   SERIALIZATION_FAILED: "无法生成演示文稿文件。",
 };
 

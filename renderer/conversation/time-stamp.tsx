@@ -5,7 +5,7 @@ const TIME = new Intl.DateTimeFormat("zh-CN", { hour: "2-digit", minute: "2-digi
 const DAY = new Intl.DateTimeFormat("zh-CN", { month: "long", day: "numeric" });
 const DATE = new Intl.DateTimeFormat("zh-CN", { dateStyle: "long" });
 
-export function formatMessageTime(ms: number): string {
+function formatMessageTime(ms: number): string {
   return TIME.format(ms);
 }
 

@@ -1,5 +1,6 @@
-import { createContext, useContext } from "react";
+import { type ComponentType, createContext, useContext } from "react";
 import type { RouteAnswer, RouteInput, RouteName } from "../../shared/conversation/index.ts";
+import type { RichContentHost } from "../rich-content/index.ts";
 import type { PageStorage } from "./html/page-storage.ts";
 
 /** Throws a sentence for people. */
@@ -9,17 +10,28 @@ export type CallBackend = <Name extends RouteName>(
   options?: { readonly signal?: AbortSignal },
 ) => Promise<RouteAnswer<Name>>;
 
+export interface ReportExportProps {
+  readonly name: string;
+  /** As Markdown. */
+  readonly text: string;
+  readonly host: RichContentHost;
+}
+
 /** What previews need of the page around them. */
 export interface PreviewHost {
   readonly call: CallBackend;
   /** A GET with the page's session. Any status is an answer. */
   readonly fetch: (address: string, options: { readonly signal: AbortSignal }) => Promise<Response>;
   readonly copyText: (text: string) => Promise<boolean>;
+  /** Among the person's downloads. The host tells them. */
+  readonly saveFile: (name: string, content: Blob) => void;
   /** In a tab of its own. */
   readonly openFile: (path: string) => void;
   readonly openLink: (url: string, title?: string) => void;
   /** Where web pages keep what a person enters there. */
   readonly pageStorage?: PageStorage;
+  /** Saves a report in the formats of office programs. */
+  readonly ReportExport?: ComponentType<ReportExportProps>;
   /** To the thread, as the person. Gives whether it was taken; the host tells them why not. */
   readonly sendMessage: (message: { readonly content: string; readonly agentContent: string }) => Promise<boolean>;
 }

@@ -2,7 +2,7 @@
 export { CodeView } from "./code/code-view.tsx";
 export { FilePreview } from "./file-preview.tsx";
 export { PreviewLoading } from "./frame.tsx";
-export { type PreviewHost, PreviewHostProvider } from "./host.ts";
+export { type PreviewHost, PreviewHostProvider, type ReportExportProps } from "./host.ts";
 export { assemblePage } from "./html/assemble.ts";
 export { type PageStorage, withEntries } from "./html/page-storage.ts";
 export { useHtmlHoverPrefetch } from "./html/prefetch.ts";

@@ -15,15 +15,18 @@ export function isPortableAddress(address: string): boolean {
 /** Markdown escapes what it takes for a URL. */
 export function decodeAddress(address: string): string {
   try {
-    return decodeURI(address);
+    return decodeURIComponent(address);
   } catch {
     return address;
   }
 }
 
+/** The place within a file that a link may name behind it. The sign can also stand in the name itself, as in "V#2.md". */
+const PLACE_IN_FILE = /(?<=\.[a-z][a-z\d]{0,7})#(?!.*\.[a-z][a-z\d]{0,7}$).*/i;
+
 /** The absolute path that an address names. A path with two leading slashes would reach another machine. */
 export function localPathOf(address: string, basePath?: string): string | undefined {
-  const path = decodeAddress(address)
+  const path = decodeAddress(address.replace(PLACE_IN_FILE, ""))
     .replace(/^file:\/\/(?=\/)/i, "")
     .replace(/^\/(?=[a-z]:[\\/])/i, "");
   if (/^[\\/]{2}/.test(path)) return undefined;

@@ -39,6 +39,11 @@ test.each<[string, Partial<MarkdownContentProps>, string[]]>([
   ["![图](图/a.png) 见 src/a.ts:12-20", { basePath: "/p" }, ["/file?/p/图/a.png", "vscode://file/p/src/a.ts:12"]],
   ["存于 `output/表.xlsx`，不是 `cat src/a.ts`", { basePath: "/p" }, ["vscode://file/p/output/表.xlsx"]],
   ["src/a.ts 和 A/B 测试，3/4.5", {}, []],
+  [
+    "[a](%E8%A1%A8%231.md) [b](<表#1 9%.md>) [c](表.md#结论)",
+    { basePath: "/p" },
+    ["vscode://file/p/表#1.md", "vscode://file/p/表#1 9%.md", "vscode://file/p/表.md"],
+  ],
 ])("%j leads to what is safe and meant", async (content, props, addresses) => {
   expect(addressesIn(await html(content, props))).toEqual(addresses);
 });

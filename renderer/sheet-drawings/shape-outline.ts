@@ -12,7 +12,7 @@ function pathOf(...tokens: readonly (string | number)[]): string {
   return tokens.map((token) => (typeof token === "number" ? roundPathCoord(token) : token)).join(" ");
 }
 
-export function polygonPath(points: readonly number[]): string {
+function polygonPath(points: readonly number[]): string {
   const pairs = Array.from({ length: points.length / 2 }, (_, at) => [
     at === 0 ? "M" : "L",
     points[2 * at] ?? 0,
@@ -21,7 +21,7 @@ export function polygonPath(points: readonly number[]): string {
   return pathOf(...pairs.flat(), "Z");
 }
 
-export function roundedRectPath(w: number, h: number, r: number): string {
+function roundedRectPath(w: number, h: number, r: number): string {
   const arc = (x: number, y: number) => ["A", r, r, 0, 0, 1, x, y];
   // biome-ignore format: one side a line
   return pathOf(

@@ -25,7 +25,7 @@ export const PAGES = {
   conversation: "renderer/pages",
 };
 
-const PAGE_FILES: Readonly<Record<string, string>> = { workbook: "xlsx-native.html" };
+export const PAGE_FILES: Readonly<Record<string, string>> = { workbook: "xlsx-native.html" };
 
 /** These find WebAssembly or optional modules beside their own files, so they stay where they were installed. */
 const UNBUNDLED = ["@homebridge/dbus-native", "x11", "harfbuzzjs", "node-sqlite3-wasm"];
@@ -151,7 +151,7 @@ export function nodePrograms(folder: string, input: Record<string, string>): Inl
 export function targets(): Record<string, InlineConfig> {
   const sources = sourceFiles();
   const bridges = sources.filter((path) => /^bridges\/[^/]+\/main\.ts$/.test(path));
-  const workers = sources.filter((path) => /^main\/.*\.worker\.ts$/.test(path));
+  const workers = sources.filter((path) => /^(main|xlsx-runtime)\/.*\.worker\.ts$/.test(path));
   const workerInput = Object.fromEntries(workers.map((path) => [basename(path, ".worker.ts"), path]));
   return {
     "main process": nodePrograms("main", { entry: "entry.ts" }),

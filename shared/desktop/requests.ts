@@ -117,6 +117,16 @@ export const DESKTOP_REQUESTS = {
     payload: z.object({ format: z.enum(["html", "md", "docx", "pdf"]), name: z.string(), content: text }),
     data: z.object({ cancelled: z.boolean() }),
   },
+  /** A file that exists in the page alone joins the person's downloads, under a free name. */
+  "download.save": {
+    payload: z.object({ name: text, content: z.instanceof(Uint8Array) }),
+    data: z.object({ path: text }),
+  },
+  /** Asked before the page reads a file. Both lists name some of the given paths, and none where nobody screens. */
+  "upload.screen": {
+    payload: z.object({ paths: z.array(text) }),
+    data: z.object({ classified: z.array(z.string()), sensitive: z.array(z.string()) }),
+  },
   "diagnostics.log": order(pageDiagnosticSchema.catch({})),
   /** A PNG as base64, without a prefix. */
   "diagnostics.captureWindow": query(z.string()),

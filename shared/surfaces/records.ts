@@ -122,6 +122,8 @@ const numbered = { protocolVersion: z.literal(1), sequence: positiveInteger };
 export const controlEvent = z.union([
   z.strictObject({ kind: z.enum(["snapshot-changed", "resync-required", "host-suspended"]), ...numbered }),
   documentSaved.extend({ ...numbered, surface: surfaceHandle }),
+  /** The person has opened a file that this surface shows already. */
+  ofKind("opened-again", { ...numbered, surface: surfaceHandle }),
 ]);
 
 export type SurfaceHandle = z.infer<typeof surfaceHandle>;

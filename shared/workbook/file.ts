@@ -109,6 +109,17 @@ export type SparklineGroup = z.infer<typeof sparklineGroupSchema>;
 const commentSchema = z.strictObject({ row: count, column: count, author: z.string(), text: z.string() });
 export type SheetComment = z.infer<typeof commentSchema>;
 
+const inches = z.number().min(0).max(3);
+
+const printPlacementSchema = z
+  .strictObject({
+    centerHorizontally: z.boolean(),
+    centerVertically: z.boolean(),
+    margins: z.strictObject({ top: inches, bottom: inches, left: inches, right: inches }),
+  })
+  .partial();
+export type PrintPlacement = z.infer<typeof printPlacementSchema>;
+
 export const worksheetMetadataSchema = z.strictObject({
   id: nonEmpty,
   name: nonEmpty,
@@ -142,6 +153,8 @@ export const worksheetMetadataSchema = z.strictObject({
   sparklines: listUpTo(SHEET_LIMITS.sparklines, sparklineGroupSchema).default([]),
   /** How it is printed; what the file leaves open is absent. */
   pageSetup: sheetPageSetupSchema.optional(),
+  /** Where it stands on its pages. A save keeps that as it is in the file. */
+  printPlacement: printPlacementSchema.optional(),
   /** Of the sheet's own filter; a table has those of its own. */
   filterColumns,
   cellImages: listUpTo(SHEET_LIMITS.cellImages, z.strictObject({ id: nonEmpty, row: count, column: count })).optional(),
@@ -173,6 +186,8 @@ export const workbookFileSchema = z.strictObject({
   readOnly: z.boolean(),
   /** A converted import: its first save must ask where to. */
   needsSaveAs: optionalFlag,
+  /** It has macros, which only a file that says so by its name may have. */
+  hasMacros: optionalFlag,
   restoredFromRecovery: optionalFlag,
   automaticRecoveryDisabled: optionalFlag,
   /** lt1, dk1, lt2, dk2, six accents, hlink, folHlink. */

@@ -42,10 +42,10 @@ export type {
 export { markSheetsShuttingDown } from "./state/runtime.ts";
 export { registerXlsxFetchImageIpc } from "./surroundings/pictures.ts";
 export { setSheetsWorkbookSessionOpenedHook } from "./views/selecting.ts";
+export { findSheetsPage, getSheetsWorkbookPath } from "./views/showing.ts";
 export {
   createSheetsView,
   createSheetsWindow,
-  getSheetsWorkbookPath,
   queueWorkbookForView,
   registerSheetsWorkbookSession,
   untilSheetsViewHasFile,

@@ -57,6 +57,8 @@ test("what an agent made and forgot to hand over reaches the person all the same
   expect(await delivered()).toEqual([[join(projectPath, "output", "名单.csv")]]);
   await run(write("output/三.md"), write("output/四.md"), ["send_file_to_user", { paths: ["output/四.md"] }]);
   expect(await delivered()).toEqual([[join(projectPath, "output", "四.md")]]);
+  await run(["edit_file", { path: "output/三.md", old_text: "一", new_text: "二" }]);
+  expect(await delivered()).toEqual([[join(projectPath, "output", "三.md")]]);
 });
 
 test("a model that refuses pictures is asked again without them", async () => {

@@ -14,7 +14,7 @@ import { allowChange } from "./write-file.ts";
 export const openWorkbook = defineTool({
   name: "open_xlsx",
   description:
-    "Opens a workbook (.xlsx, .xlsm, .xls or .csv) in the editor beside the conversation, and gives you the tools to read and edit it. It is edited in place; an .xls or .csv is kept, and saved as an .xlsx beside it. A workbook that you had open is saved and delivered first.",
+    "Opens a workbook (.xlsx, .xlsm, .xls or .csv) in the editor beside the conversation, and gives you the tools to read and edit it. It is edited in place; an .xls or .csv is kept, and saved as an .xlsx (with macros, an .xlsm) beside it. A workbook that you had open is saved and delivered first.",
   input: z.object({
     workingPath: pathInput,
     createIfMissing: z.boolean().optional().describe("Makes a blank workbook at a new .xlsx path in output/"),

@@ -64,6 +64,7 @@ export const editTextFile = defineTool({
     await edited(real, edit);
     await allowChange(context, real);
     await editing.run(async () => replaceFile(real, await edited(real, edit)));
+    context.written.add(real);
     return `Edited ${edit.path}.`;
   },
 });

@@ -7,13 +7,13 @@ type Mutation<Result> = (binding: Binding) => Promise<Result>;
 
 export async function enqueueSerializedDocumentMutation<Result>(bridge: Bridge, run: Mutation<Result>) {
   // The flush that a switch begins with may still land what is being typed.
-  assertAdmitting(bridge, bridge.isChangingBinding && !bridge.flush);
+  assertNotSwitching(bridge.isChangingBinding && !bridge.flush?.takesEdits);
   delete bridge.directBarrier;
   return admit(bridge, bridge.mutationTail, run);
 }
 
 export async function enqueueDirectDocumentMutation<Result>(bridge: Bridge, run: Mutation<Result>) {
-  assertAdmitting(bridge, bridge.isChangingBinding);
+  assertNotSwitching(bridge.isChangingBinding);
   bridge.directBarrier ??= bridge.mutationTail;
   return admit(bridge, bridge.directBarrier, run);
 }
@@ -32,11 +32,16 @@ export async function runBindingChange<Result>(bridge: Bridge, run: Mutation<Res
   }
 }
 
-function assertAdmitting({ flush }: Bridge, isSwitching: boolean): void {
+/** Has all that is admitted from here on wait for `end`. Answers when all from before has settled. */
+export function holdMutations(bridge: Bridge, end: Promise<unknown>): Promise<unknown> {
+  const earlier = bridge.mutationTail;
+  bridge.mutationTail = Promise.all([earlier, end]);
+  delete bridge.directBarrier;
+  return earlier;
+}
+
+function assertNotSwitching(isSwitching: boolean): void {
   if (isSwitching) throw new CodedError("SLIDES_DOCUMENT_SWITCH_ACTIVE", "正在切换演示文稿，请等待切换完成");
-  if (flush?.isAdmissionClosed) {
-    throw new CodedError("SLIDES_RENDERER_FLUSH_ACTIVE", "The renderer is flushing pending edits");
-  }
 }
 
 function admit<Result>(bridge: Bridge, turn: Promise<unknown>, run: Mutation<Result>): Promise<Result> {

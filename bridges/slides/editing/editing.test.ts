@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
 import { deckWithEdges, FIT_WIDTH } from "../../../pptx-runtime/src/core/testing/edits.ts";
-import { channelOf } from "../../../pptx-runtime/src/shared/index.ts";
+import { channelOf, SLIDES_CHANNELS } from "../../../pptx-runtime/src/shared/index.ts";
 import { buildDeck, shapeXml } from "../../../pptx-runtime/testing/index.ts";
 import { deferred } from "../../../shared/index.ts";
 import { eventually, frameAt, testView } from "../testing/test-view.ts";
@@ -171,6 +171,20 @@ describe("a flush", () => {
       ["begin", "end"],
       [41, 20],
     ]);
+  });
+
+  test("refuses nothing that the person does meanwhile", async () => {
+    const { api, runtime, line, workspace, beginFlush, inDocument } = await testView();
+    runtime.onRendererFlush(({ phase }) => (phase === "begin" ? api.deleteSlide(2) : undefined));
+    const late: Promise<unknown>[] = [];
+    line.intercept(SLIDES_CHANNELS.internalInvoke, (pass) => {
+      late.push(api.editTransform(frameAt(0, 41)), api.editText(typed("Late")));
+      return pass();
+    });
+    const flushed = await workspace.waitRendererFlush(await beginFlush("save"), 60_000);
+    expect(flushed).toMatchObject({ revisionAfter: 1, methods: [] });
+    expect(await Promise.all(late)).toHaveLength(2);
+    expect(inDocument()).toEqual([41, 20]);
   });
 
   test("says which step failed", async () => {

@@ -5,6 +5,7 @@ import { assertCurrentDocumentBinding, requireCurrentDocumentBinding } from "../
 import { getRuntimeBootstrap } from "../link/bootstrap.ts";
 import { dispatchInternalSend, invokeInternalBridge } from "../link/internal-calls.ts";
 import type { Bridge } from "../link/state.ts";
+import { holdMutations } from "./admission.ts";
 
 /** The backstop for a cancellation that never arrives. */
 const RENDERER_FLUSH_WATCHDOG_MS = 15_000;
@@ -17,7 +18,8 @@ export async function handleRendererFlushRequest(
   if (bridge.flush) return dispatchInternalSend(bridge, "rendererFlushFailed", { handle, reason: "flush-failed" });
 
   const cancellation = deferred<never>();
-  const flush = { handle, isAdmissionClosed: false, cancel: () => cancellation.reject(CANCELLED) };
+  const over = deferred();
+  const flush = { handle, takesEdits: true, cancel: () => cancellation.reject(CANCELLED) };
   const watchdog = setTimeout(flush.cancel, RENDERER_FLUSH_WATCHDOG_MS);
   bridge.flush = flush;
 
@@ -33,9 +35,9 @@ export async function handleRendererFlushRequest(
     handler = bridge.flushHandler.current;
     await step("transient-edit-failed", () => handler?.({ phase: "begin", reason }));
 
-    flush.isAdmissionClosed = true;
+    flush.takesEdits = false;
     const binding = requireCurrentDocumentBinding(bridge);
-    await step("mutation-failed", () => bridge.mutationTail);
+    await step("mutation-failed", () => holdMutations(bridge, over.promise));
     assertCurrentDocumentBinding(bridge, binding);
 
     const outcome = handler ? "flushed" : "no-transient-edit";
@@ -50,6 +52,7 @@ export async function handleRendererFlushRequest(
 
   clearTimeout(watchdog);
   delete bridge.flush;
+  over.resolve();
   // The edits are in the document by now, whatever becomes of the page's tidying up.
   await ended((async () => handler?.({ phase: "end", reason }))());
   if (isFlushed && reason === "close") {

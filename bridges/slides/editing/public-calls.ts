@@ -1,4 +1,5 @@
 /** A call of a public method. A mutation is repeated only when its delivery failed, and then under the same id. */
+import { RENDERER_FLUSH_MUTATION_METHODS } from "../../../pptx-runtime/src/core/portable.ts";
 import {
   channelOf,
   documentBindingSchema,
@@ -41,8 +42,9 @@ export async function invokePublicApi(bridge: Bridge, method: SlidesMethod, args
   if (bridge.start.contractHash !== PHASE3_PUBLIC_CONTRACT_HASH || !isViewEpoch(bridge.start.viewEpoch)) {
     throw new CodedError("SLIDES_RUNTIME_BOOTSTRAP_INVALID", "The native Slides runtime bootstrap is invalid");
   }
-  // A flush admits only the commit of what is being typed, so an edit from before it must not go under its handle.
-  const tags = { flushHandle: bridge.flush?.handle };
+  // Under its handle a flush takes only what is being typed, and nothing from before or after it.
+  const isForFlush = bridge.flush?.takesEdits && RENDERER_FLUSH_MUTATION_METHODS.has(method);
+  const tags = isForFlush ? { flushHandle: bridge.flush?.handle } : undefined;
   const mutate = (binding: Binding) => invokePublicApiNow(bridge, binding, method, args, tags);
   if (hasTrait(method, "binding")) return runBindingChange(bridge, mutate);
   if (hasTrait(method, "mutation")) return enqueueSerializedDocumentMutation(bridge, mutate);

@@ -69,7 +69,8 @@ export interface Bridge {
   /** What a run of direct edits starts after. Absent when the last mutation admitted was of another kind. */
   directBarrier?: Promise<unknown>;
   isChangingBinding: boolean;
-  flush?: { readonly handle: string; isAdmissionClosed: boolean; cancel(): void };
+  /** While it `takesEdits`, it waits for those that are offered. Later ones wait for its end. */
+  flush?: { readonly handle: string; takesEdits: boolean; cancel(): void };
   readonly flushHandler: HandlerSlot<RendererFlushHandler>;
   egressTail: Promise<unknown>;
 

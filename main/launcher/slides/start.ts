@@ -1,5 +1,6 @@
 /** The slides host joins the launcher. This module brings the whole engine, so the first paint doesn't wait for it. */
-import { errorMessage } from "../../../shared/index.ts";
+import { basename } from "node:path";
+import { CodedError, ended, errorMessage } from "../../../shared/index.ts";
 import { DeferredUpdateController } from "../../services/index.ts";
 import { ask, NativeSlidesLifecyclePort, PptxNativeHost, type Question } from "../../slides-host/index.ts";
 import { logMain } from "../log.ts";
@@ -22,9 +23,19 @@ export async function startSlides(launcher: Launcher, services: StartedServices)
   const fixture = process.env.QUORVEL_PPTX_WALKING_SKELETON_FIXTURE;
   if (fixture) await open(fixture);
   void launcher.decks.start(
-    (path) => open(path).catch((error) => logMain(`PPTX activation rejected: ${errorMessage(error)}`, "WARN")),
+    (path) => open(path).catch((error) => reportUnopened(launcher, path, error)),
     presentations.isReady,
   );
+}
+
+/** The person has opened the file elsewhere, and would see nothing happen. */
+function reportUnopened({ app, mainWindow, quitting }: Launcher, path: string, error: unknown): void {
+  logMain(`PPTX activation rejected: ${errorMessage(error)}`, "WARN");
+  if (quitting) return;
+  // Refusals with a code of their own say why in words for people.
+  const message = error instanceof CodedError ? error.message : "文件可能已被移动、已损坏，或正被其他程序使用。";
+  const box = { type: "warning", title: `无法打开“${basename(path)}”`, message, buttons: ["确定"] } as const;
+  void ended(app.dialogs.showMessageBox(box, mainWindow.getMainWindow()));
 }
 
 function createGate(launcher: Launcher, host: PptxNativeHost, { admission, dispose }: Presentations): SlidesGate {

@@ -4,6 +4,7 @@ import type { ShellServices } from "../services.ts";
 import { command } from "./command.ts";
 import { documentHandlers } from "./documents.ts";
 import { embeddedViewHandlers } from "./embedded-views.ts";
+import { fileHandlers } from "./files.ts";
 import { pngHandlers } from "./png-images.ts";
 import { settingsHandlers } from "./settings.ts";
 import { speechHandlers } from "./speech.ts";
@@ -18,6 +19,7 @@ export function createDesktopHandlers(shell: ShellServices): DesktopHandlers {
     ...speechHandlers(shell),
     ...pngHandlers(shell.host),
     ...documentHandlers(shell.host),
+    ...fileHandlers(shell.host),
     ...embeddedViewHandlers(shell),
     "closeDialog.submit": command((submission) => shell.closeAction.handleCloseDialogSubmit(submission)),
   };

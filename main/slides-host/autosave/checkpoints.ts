@@ -1,5 +1,5 @@
 /** Puts every dirty deck into the recovery store, whatever the autosave preference says. */
-import { clamp } from "../../../shared/index.ts";
+import { clamp, ended } from "../../../shared/index.ts";
 import type { SlidesHost } from "../state/host.ts";
 import { logHost } from "../state/log.ts";
 import { metricsOf, writingEditors } from "../state/lookups.ts";
@@ -23,6 +23,11 @@ export async function runRecoveryCheckpoints(host: SlidesHost, now: number): Pro
     await checkpointIfDue(host, access, now).catch((error) => noteFailure(host, documentId, error, now));
   }
   forgetAllBut(host.recoveryCheckpointStates, accesses);
+}
+
+/** The loop can't take the changes of a document that is closing, and the question about them may stand for hours. */
+export function checkpointBehindQuestion({ workspace }: SlidesHost): void {
+  void ended(workspace.checkpointSettledDocuments());
 }
 
 function shouldCreatePptxRecoveryCheckpoint(state: RecoveryCheckpointState, revision: number, now: number): boolean {

@@ -2,6 +2,7 @@
 import type { Cancelled, CloseStatus } from "../../../pptx-runtime/src/core/index.ts";
 import type { SwitchHooks } from "../../../pptx-runtime/src/mcp/index.ts";
 import { ended, errorCode } from "../../../shared/index.ts";
+import { checkpointBehindQuestion } from "../autosave/checkpoints.ts";
 import { showError } from "../dialogs/error-box.ts";
 import { ask, stillBusy, UNSAVED_AT_CLOSE } from "../dialogs/questions.ts";
 import { flushEditor } from "../flush/flush.ts";
@@ -88,6 +89,7 @@ async function decide(
     const action = await ask(host, stillBusy("close", open.operations), editor.window);
     return action === "cancel" ? workspace.cancelAccessClose(handle) : workspace.continueAccessClose(handle, action);
   }
+  checkpointBehindQuestion(host);
   const decision = await ask(host, UNSAVED_AT_CLOSE, editor.window);
   if (decision !== "save" || !editor.file.untitled) return workspace.resolveAccessClose(handle, decision);
   // A closing access takes no Save As.

@@ -3,7 +3,7 @@ import type { SaveStatus } from "../../../pptx-runtime/src/core/index.ts";
 import { MAIN_PROCESS_SURFACE, type SaveAsTarget } from "../../../pptx-runtime/src/host-services/index.ts";
 import { compact } from "../../../shared/index.ts";
 import { rebindConversationAfterSave } from "../ai/conversation-keys.ts";
-import { showError } from "../dialogs/error-box.ts";
+import { explain, showError } from "../dialogs/error-box.ts";
 import { besideDeck, DECK_FILTERS } from "../files/deck-files.ts";
 import { refreshHostedDisplay } from "../hosted/events.ts";
 import { sendPublicApiEvent } from "../messages/outgoing.ts";
@@ -16,28 +16,38 @@ export type SaveAnswer =
   /** Without an error, the user cancelled. */
   | { readonly ok: false; readonly error?: string };
 
-/** Fails when the chosen file cannot be had; a failure to write it is answered. */
+/** Fails when the chosen file cannot be had; a failure to write it is answered, in words for the user. */
 export async function saveAs(host: SlidesHost, editor: Editor, access: string, name?: string): Promise<SaveAnswer> {
   const target = await chooseSaveTarget(host, editor, name);
   if (!target) return { ok: false };
-  try {
-    const saving = target === "in-place" ? host.workspace.save(access) : host.workspace.saveAs(access, target);
-    const { path, sourceRevision, revision, stateId, dirty } = await saving;
-    adoptPath(host, editor, path);
-    await host.recentFiles.add(path);
-    return { ok: true, path, sourceRevision, revision, stateId, dirty };
-  } catch (error) {
-    return { ok: false, error: String(error) };
-  }
+  return saveTo(host, editor, access, target).catch((error) => ({ ok: false, error: explain(error) }));
 }
 
 /** False when the user cancelled, or has been told why it failed. */
 export async function saveUntitledForClose(host: SlidesHost, editor: Editor): Promise<boolean> {
   const access = accessOf(host, editor);
   if (access === undefined) return true;
-  const saved = await saveAs(host, editor, access).catch((error) => ({ ok: false, error }) as const);
-  if (!saved.ok && saved.error) await showError(host, "无法保存未命名演示文稿", saved.error, editor.window);
-  return saved.ok;
+  try {
+    const target = await chooseSaveTarget(host, editor);
+    return target !== undefined && (await saveTo(host, editor, access, target)).ok;
+  } catch (error) {
+    await showError(host, "无法保存未命名演示文稿", error, editor.window);
+    return false;
+  }
+}
+
+async function saveTo(host: SlidesHost, editor: Editor, access: string, target: SaveAsTarget | "in-place") {
+  const { path, sourceRevision, revision, stateId, dirty } = await write(host, editor, access, target);
+  adoptPath(host, editor, path);
+  await host.recentFiles.add(path);
+  return { ok: true, path, sourceRevision, revision, stateId, dirty } as const;
+}
+
+function write({ workspace }: SlidesHost, editor: Editor, access: string, target: SaveAsTarget | "in-place") {
+  if (target === "in-place") return workspace.save(access);
+  // While its page is dead, an access takes no ordinary Save As.
+  const isContained = access === editor.containedAccess;
+  return isContained ? workspace.saveCrashRecoveryAs(access, target) : workspace.saveAs(access, target);
 }
 
 /** Of the document of a page that has died. False when the user cancelled. */

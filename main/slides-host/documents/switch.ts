@@ -16,6 +16,7 @@ import type { SlidesHost } from "../state/host.ts";
 import { logHost } from "../state/log.ts";
 import { requireEntry } from "../state/lookups.ts";
 import { closeEditorAccess } from "./close.ts";
+import { findEditorOf, showOpenEditor } from "./opened-again.ts";
 import { takeGrantedAlias } from "./path-aliases.ts";
 import { openProvisionally, type ProvisionalDocument } from "./provisional.ts";
 
@@ -28,7 +29,7 @@ export type DocumentOpenRequest = DocumentChoice & { readonly fitWidthPx: number
 
 type OpenedDocument = ReturnType<typeof describe>;
 
-/** Null when the user cancelled the picker or the close of the old document. */
+/** Null when the user cancelled the picker or the close of the old document, or chose one that another editor shows. */
 export async function switchDocument(
   host: SlidesHost,
   editor: Editor,
@@ -52,6 +53,12 @@ export async function switchDocument(
   try {
     assertUnchanged();
     if (!editor.file.untitled && file.path === editor.file.path) return describe(host, oldAccess, file);
+    // An agent's copy is moved to, wherever else it is open.
+    const shown = request.kind === "mcp-output" ? undefined : findEditorOf(host, file.path);
+    if (shown) {
+      showOpenEditor(shown);
+      return null;
+    }
     target = await openProvisionally(host, editor, file.path, request.fitWidthPx);
     // Now, so that a deck which cannot be rendered leaves the old one in place.
     const opened = describe(host, target.accessToken, file);

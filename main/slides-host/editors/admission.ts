@@ -7,7 +7,14 @@ import {
   SLIDES_BRIDGE_CHANNELS,
 } from "../../../pptx-runtime/src/shared/index.ts";
 import { AsyncMutex, deferred } from "../../../shared/index.ts";
-import { appendLog, bridgePath, pagePath, pinZoomFactorOnDomReady, setZoomFactorOnDomReady } from "../../base/index.ts";
+import {
+  appendLog,
+  bridgePath,
+  type LogLevel,
+  pagePath,
+  pinZoomFactorOnDomReady,
+  setZoomFactorOnDomReady,
+} from "../../base/index.ts";
 import { editorActorId, newPathGrant, newViewEpoch } from "../../slides-ipc/index.ts";
 import { routeMenuKeys } from "../input/menu-keys.ts";
 import type { Editor, EditorFile } from "../state/editor.ts";
@@ -92,7 +99,7 @@ export function admitEditor(host: SlidesHost, view: PreparedView, seat: Seat): E
     if (host.locationPolicy.allowsMainFrame(request.url)) seat.handOverReload();
   });
   if (role === "editor") routeMenuKeys(host, editor);
-  logComplaints(page);
+  logPage(page);
   return editor;
 }
 
@@ -109,9 +116,15 @@ export function loadEditor({ options, workspace }: SlidesHost, editor: Editor): 
   return devRendererUrl ? editor.page.load(devRendererUrl) : editor.page.loadFile(pagePath(installation, SLIDES_PAGE));
 }
 
-function logComplaints(page: DesktopPage): void {
+/** Whether it loaded, and what it complains of. */
+function logPage(page: DesktopPage): void {
+  const log = (message: string, level: LogLevel) => appendLog(`[pptx-renderer] ${message}`, level, "pptx-native");
+  page.on("load-finished", () => log("loaded", "INFO"));
+  page.on("load-failed", ({ code, errorNumber }) => {
+    // A page that is closed while it loads has not failed.
+    if (code !== "ERR_ABORTED") log(`load failed (${errorNumber}): ${code}`, "ERROR");
+  });
   page.on("console", ({ level, message }) => {
-    if (level !== "warning" && level !== "error") return;
-    appendLog(`[pptx-renderer] ${level}: ${message}`, level === "error" ? "ERROR" : "WARN", "pptx-native");
+    if (level === "warning" || level === "error") log(`${level}: ${message}`, level === "error" ? "ERROR" : "WARN");
   });
 }

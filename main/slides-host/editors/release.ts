@@ -5,7 +5,7 @@ import type { Editor } from "../state/editor.ts";
 import type { SlidesHost } from "../state/host.ts";
 
 /** After this no message of the page is taken. */
-export function revokeRendererBinding(host: SlidesHost, { id }: Editor): void {
+function revokeRendererBinding(host: SlidesHost, { id }: Editor): void {
   host.router.releaseBinding(id, host.registry.getForHost(id)?.accessToken);
   host.registry.revoke(id);
   host.playback.revokeView(id);

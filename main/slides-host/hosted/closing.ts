@@ -9,6 +9,7 @@ import {
   type SurfaceRecoveryResult,
 } from "../../../shared/surfaces/index.ts";
 import type { HostedCloseResult, HostedEditorIdentity, HostedFlushResult } from "../../editor-surface/index.ts";
+import { checkpointBehindQuestion } from "../autosave/checkpoints.ts";
 import { isAlreadyClosedAccess } from "../documents/close.ts";
 import { saveRecoveryCopy, saveUntitledForClose } from "../documents/save-as.ts";
 import { destroyEditor } from "../editors/release.ts";
@@ -126,7 +127,10 @@ function toHostedClose(host: SlidesHost, hosted: HostedEditor, status?: CloseSta
   const { handle } = status;
   const operations = status.status === "blocked" ? status.operations : [];
   hosted.close = { ...(hosted.close ?? holdForClose(host, hosted)), handle, operations };
-  if (status.status !== "blocked") return { kind: "decision-required", handle, dirty: true };
+  if (status.status !== "blocked") {
+    if (!hosted.reclaiming) checkpointBehindQuestion(host);
+    return { kind: "decision-required", handle, dirty: true };
+  }
   const reason = operations.map(({ operationId }) => operationId).join(",") || "document-busy";
   const cancellable = operations.some((each) => each.cancellable);
   return { kind: "blocked", handle, reason: reason.slice(0, MAX_REASON_LENGTH), cancellable };

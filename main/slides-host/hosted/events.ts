@@ -1,44 +1,29 @@
 /** What the surface manager hears of a hosted editor. An editor in a window of its own has none of these events. */
 import { basename } from "node:path";
 import type { WorkspaceEvent } from "../../../pptx-runtime/src/core/index.ts";
-import { compact, runUnobserved } from "../../../shared/index.ts";
-import type { HostedEditorSnapshot } from "../../../shared/surfaces/index.ts";
-import type {
-  HostedEditorDelivery,
-  HostedEditorEvent,
-  HostedSubscribeRequest,
-  HostedSubscribeResult,
+import {
+  emitHosted,
+  type HostedEditorDelivery,
+  type HostedSubscribeRequest,
+  type HostedSubscribeResult,
+  hostedSnapshot,
+  subscribeToHosted,
 } from "../../editor-surface/index.ts";
 import type { Editor, EditorFile } from "../state/editor.ts";
 import type { SlidesHost } from "../state/host.ts";
 import type { HostedEditor } from "../state/hosted.ts";
 import { accessOf, metricsOf } from "../state/lookups.ts";
 
-export function hostedSnapshot(hosted: HostedEditor): HostedEditorSnapshot {
-  const { identity, display, rendererState, eventCursor, recovery } = hosted;
-  return compact({ identity, display, rendererState, eventCursor, recovery });
-}
+export { emitHosted, hostedSnapshot };
 
 export function snapshotAndSubscribe(
   host: SlidesHost,
-  { handle, expectedGeneration, after }: HostedSubscribeRequest,
+  request: HostedSubscribeRequest,
   handler: (delivery: HostedEditorDelivery) => void,
 ): HostedSubscribeResult {
-  const hosted = host.hosted.get(handle);
+  const hosted = host.hosted.get(request.handle);
   if (!hosted) throw new Error("Unknown hosted editor");
-  const snapshot = hostedSnapshot(hosted);
-  if (expectedGeneration !== hosted.identity.generation) return { kind: "stale-binding", current: snapshot };
-  if (after !== null && (after < 0 || after > hosted.eventCursor)) {
-    return { kind: "resync-required", currentIdentity: hosted.identity, reason: "cursor-gap" };
-  }
-  hosted.subscribers.add(handler);
-  return { kind: "subscribed", snapshot, unsubscribe: () => void hosted.subscribers.delete(handler) };
-}
-
-export function emitHosted(hosted: HostedEditor | undefined, event: HostedEditorEvent): void {
-  if (!hosted) return;
-  const envelope = { identity: hosted.identity, sequence: ++hosted.eventCursor, event };
-  for (const subscriber of [...hosted.subscribers]) runUnobserved(() => subscriber({ kind: "event", envelope }));
+  return subscribeToHosted(hosted, request, handler);
 }
 
 export function titleOf({ path, untitled }: EditorFile): string {

@@ -1,4 +1,4 @@
-import { CodedError, ended } from "../../../shared/index.ts";
+import { ended } from "../../../shared/index.ts";
 import type { HostedEditorSnapshot } from "../../../shared/surfaces/index.ts";
 import type { HostedEditorOpenRequest } from "../../editor-surface/index.ts";
 import { randomToken } from "../../slides-ipc/index.ts";
@@ -11,6 +11,11 @@ import { accessOf } from "../state/lookups.ts";
 import { resolveAttestedFile } from "./attested-files.ts";
 import { hostedSnapshot, titleOf } from "./events.ts";
 import { createHostedView } from "./views.ts";
+
+/** Nothing when the user cancels the picker. */
+export function pickHostedDeck(host: SlidesHost, shellKey: string): Promise<string | undefined> {
+  return pickDeck(host, host.shellWindows.get(shellKey));
+}
 
 /** For a path that the main process holds itself, as from the command line. */
 export async function issueHostedOpenGrant(host: SlidesHost, filePath: string): Promise<string> {
@@ -25,7 +30,7 @@ export async function createHostedEditor(
   shellKey: string,
 ): Promise<HostedEditorSnapshot> {
   assertActive(host);
-  const { path, origin } = await resolveSource(host, request, shellKey);
+  const { path, origin } = await resolveSource(host, request);
   const file = { path, untitled: request.source === "untitled" };
   const { editor, view } = await createHostedView(host, shellKey, { file });
   const hosted: HostedEditor = {
@@ -61,13 +66,8 @@ export async function createHostedEditor(
 async function resolveSource(
   host: SlidesHost,
   request: HostedEditorOpenRequest,
-  shellKey: string,
 ): Promise<{ path: string; origin?: SaveOrigin }> {
   if (request.source === "artifact-attestation") return resolveAttestedFile(host, request.attestation);
   if (request.source === "open-grant") return { path: host.openGrants.consume(request.grantId) };
-  const chosen = await (request.source === "untitled"
-    ? writeUntitledDraft(host)
-    : pickDeck(host, host.shellWindows.get(shellKey)));
-  if (chosen === undefined) throw new CodedError("OPEN_CANCELLED", "Hosted open was cancelled");
-  return { path: await canonicalDeckPath(chosen) };
+  return { path: await canonicalDeckPath(await writeUntitledDraft(host)) };
 }

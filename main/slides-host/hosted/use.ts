@@ -5,10 +5,19 @@ import type { OpenedCopyAccess, SwitchContext, SwitchHooks } from "../../../pptx
 import { SLIDES_FIT_WIDTH_PX } from "../../../pptx-runtime/src/shared/index.ts";
 import type { HostedEditorActivity, HostedEditorIdentity } from "../../editor-surface/index.ts";
 import { readOpenedCopyAccess } from "../agents/working-copies.ts";
+import { findEditorOf, showOpenEditor } from "../documents/opened-again.ts";
 import { switchDocument } from "../documents/switch.ts";
+import { canonicalDeckPath } from "../files/deck-files.ts";
 import type { SlidesHost } from "../state/host.ts";
 import { assertNotReclaiming, findHosted, requireHosted } from "../state/hosted.ts";
 import { accessOf, metricsOf } from "../state/lookups.ts";
+
+/** Whether an editor has this file. That is then shown to the person, who has opened the file again. */
+export async function showIfOpen(host: SlidesHost, filePath: string): Promise<HostedEditorIdentity | undefined> {
+  const editor = findEditorOf(host, await canonicalDeckPath(filePath));
+  if (editor) showOpenEditor(editor);
+  return editor?.hosted?.identity;
+}
 
 export function getHostedPage(host: SlidesHost, identity: HostedEditorIdentity): DesktopPage {
   return requireHosted(host, identity).editor.page;

@@ -5,6 +5,7 @@
  */
 import type { QuiesceDecision, QuiesceStatus } from "../../../pptx-runtime/src/core/index.ts";
 import { ended, errorMessage } from "../../../shared/index.ts";
+import { checkpointBehindQuestion } from "../autosave/checkpoints.ts";
 import { showError } from "../dialogs/error-box.ts";
 import { saveUntitledForClose } from "../documents/save-as.ts";
 import { flushEditor } from "../flush/flush.ts";
@@ -20,12 +21,14 @@ export const ALREADY_DISPOSED = "already-disposed";
 export async function beginLifecycle(host: SlidesHost, intent: LifecycleIntent): Promise<SlidesLifecycleResult> {
   if (host.phase === "disposed") return { status: "ready", handle: ALREADY_DISPOSED, permit: ALREADY_DISPOSED };
   logProtocol(`beginning native lifecycle intent=${intent}`);
-  // It refuses a second attempt, which must not give back what the first one holds.
+  // It refuses once a shutdown can't be undone any more, and what that holds is not to be given back.
   host.ai.service.beginQuiesce();
   host.releaseReloads ??= host.reloads.hold();
   try {
-    await bringEditorsToRest(host);
-    return await track(host, host.workspace.beginQuiesce());
+    await bringEditorsToRest(host, intent);
+    const result = await track(host, host.workspace.beginQuiesce());
+    if (result.status !== "ready") checkpointBehindQuestion(host);
+    return result;
   } catch (error) {
     giveBack(host);
     throw error;
@@ -88,12 +91,14 @@ export function giveBack(host: SlidesHost): void {
   host.quiesce = undefined;
 }
 
-async function bringEditorsToRest(host: SlidesHost): Promise<void> {
+async function bringEditorsToRest(host: SlidesHost, intent: LifecycleIntent): Promise<void> {
   await host.reloads.waitForRunning();
   const failures = await settleQuiesceGroups({
-    presentation: () => writingEditors(host).map(({ id }) => host.presentations.end(id)),
-    window: () => writingEditors(host).map((editor) => flushEditor(host, editor, "quiesce")),
+    presenter: () => writingEditors(host).map(({ id }) => host.presentations.end(id)),
+    editor: () => writingEditors(host).map((editor) => flushEditor(host, editor, "quiesce")),
   });
+  // Nobody will be asked then, and the system may end the process at any moment.
+  if (intent === "os-shutdown") await ended(host.workspace.checkpointAllDocuments());
   if (failures.length === 0) return;
   const message = failures.join("；");
   logProtocol(`renderer flush before quiesce failed closed: ${message}`, "ERROR");

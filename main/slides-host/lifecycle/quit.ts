@@ -6,12 +6,12 @@ import { beginLifecycle, cancelLifecycle, continueLifecycle, failLifecycle, reso
 import type { SlidesLifecycleResult } from "./records.ts";
 import { shutdown } from "./shutdown.ts";
 
-export type QuitPreparation = Extract<SlidesLifecycleResult, { status: "ready" }> | { readonly status: "cancelled" };
+type QuitPreparation = Extract<SlidesLifecycleResult, { status: "ready" }> | { readonly status: "cancelled" };
 
 const CANCELLED = { status: "cancelled" } as const;
 
 /** Never fails: whatever refuses the quit has been shown, and everything given back. One runs at a time. */
-export async function prepareQuit(host: SlidesHost, { allowDiscard = true } = {}): Promise<QuitPreparation> {
+async function prepareQuit(host: SlidesHost): Promise<QuitPreparation> {
   let result = await beginLifecycle(host, "quit").catch(() => CANCELLED);
   let savesAll = false;
   try {
@@ -23,7 +23,7 @@ export async function prepareQuit(host: SlidesHost, { allowDiscard = true } = {}
         result = await continueLifecycle(host, handle, action);
       } else {
         const dirty = result.dirtyDocumentIds;
-        const question = unsavedAtQuit(dirty.length, allowDiscard);
+        const question = unsavedAtQuit(dirty.length, true);
         const decision: "save" | "discard" | "cancel" = savesAll
           ? "save"
           : await ask(host, question, frontWindow(host));
@@ -38,10 +38,6 @@ export async function prepareQuit(host: SlidesHost, { allowDiscard = true } = {}
     await failLifecycle(host, error);
     return CANCELLED;
   }
-}
-
-export async function cancelPreparedQuit(host: SlidesHost, handle?: string): Promise<void> {
-  if (handle !== undefined) await cancelLifecycle(host, handle);
 }
 
 /** Called again after a failure past the point of no return, it takes up the steps that are left. */

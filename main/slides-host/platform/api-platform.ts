@@ -43,7 +43,7 @@ export function createApiPlatform(getHost: () => SlidesHost, methods: PlatformMe
 }
 
 /** Refuses a call that was made under an earlier binding of its view. */
-export function callerOf(host: SlidesHost, { viewPageId, viewToken }: SlidesApiCallContext): Caller {
+function callerOf(host: SlidesHost, { viewPageId, viewToken }: SlidesApiCallContext): Caller {
   const editor = requireEditor(host, viewPageId);
   const entry = requireEntry(host, editor);
   if (entry.viewToken !== viewToken) throw new Error("The editor View is no longer active");

@@ -23,7 +23,7 @@ export function setTheme(host: SlidesHost, theme: Theme): void {
   for (const editor of host.editors.values()) sendPublicApiEvent(host, editor, "onThemeChanged", theme);
 }
 
-export function interfaceLanguage(locale: string): Language {
+function interfaceLanguage(locale: string): Language {
   return language.safeParse(locale.toLowerCase().split(/[-_]/)[0]).data ?? "en";
 }
 

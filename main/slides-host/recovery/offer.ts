@@ -1,6 +1,6 @@
 /** What the user hears of crash protection: that it has kept something, or that it is off. */
 import { reviewAbandonedWork } from "../../../pptx-runtime/src/persistence/index.ts";
-import { ended } from "../../../shared/index.ts";
+import { ended, stemOf } from "../../../shared/index.ts";
 import { ask, type Question } from "../dialogs/questions.ts";
 import { isDraftName } from "../files/deck-files.ts";
 import type { SlidesHost } from "../state/host.ts";
@@ -9,8 +9,7 @@ import { frontWindow, writingEditors } from "../state/lookups.ts";
 import { EXPORT_TEXTS, exportRecoveryCopy } from "./export-copy.ts";
 
 /** It names the deck: several may be offered in a row, and nobody should discard blindly. */
-function recoveredWork(fileName: string | undefined): Question<"export" | "remove" | "keep"> {
-  const deck = fileName === undefined || isDraftName(fileName) ? "未命名演示文稿" : fileName;
+function recoveredWork(deck: string): Question<"export" | "remove" | "keep"> {
   return {
     type: "warning",
     ...EXPORT_TEXTS,
@@ -27,11 +26,12 @@ function recoveredWork(fileName: string | undefined): Question<"export" | "remov
 export async function offerRecoveredWork(host: SlidesHost): Promise<void> {
   await Promise.allSettled(writingEditors(host).map(({ mounted }) => mounted.promise));
   await reviewAbandonedWork(host.generations, {
-    async offer({ recoveryId, fileName, bytes }) {
+    async offer({ fileName, bytes }) {
+      const deck = fileName === undefined || isDraftName(fileName) ? "未命名演示文稿" : fileName;
       while (host.phase === "active") {
-        const answer = await ask(host, recoveredWork(fileName), frontWindow(host));
+        const answer = await ask(host, recoveredWork(deck), frontWindow(host));
         if (answer !== "export") return answer;
-        const copy = await exportRecoveryCopy(host, recoveryId, async () => bytes);
+        const copy = await exportRecoveryCopy(host, stemOf(deck), async () => bytes);
         if (!copy) continue;
         await host.recentFiles.add(copy.outputPath);
         return "remove";

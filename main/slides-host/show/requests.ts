@@ -6,7 +6,6 @@ import { spendTrustedInput } from "../input/spend-input.ts";
 import type { Caller, InternalHandlers } from "../messages/internal-handlers.ts";
 import { sendInternalEvent } from "../messages/outgoing.ts";
 import type { PlatformMethods } from "../platform/methods.ts";
-import { accessOf } from "../state/lookups.ts";
 import { mirrorHandlers, mirrorMethods, showPresentedBy } from "./mirror.ts";
 import { type Placement, place, placementOf } from "./placement.ts";
 import { endPresenter, startPresenter, swapPresenter } from "./presenter.ts";
@@ -30,7 +29,9 @@ export const showHandlers = {
       if (mode === "show" && before && before.state !== editor.window.state) await ended(place(editor.window, before));
     };
     return host.presentations.start({ owner: editor.id, id, stop, cleanup }, async () => {
-      if (accessOf(host, editor) !== access) throw new Error("The presenter owner View is unavailable");
+      // A page that crashed while the previous show ended has no access of its own any more.
+      if (host.registry.getForHost(editor.id)?.accessToken !== access)
+        throw new Error("The presenter owner View is unavailable");
       before = placementOf(editor.window);
       await flushEditor(host, editor, "presenter");
       const answer = mode === "presenter" ? await startPresenter(caller) : { audience: false };

@@ -2,6 +2,7 @@
 import type { DesktopWindow, Rectangle } from "@quorvel/desktop";
 import { ended } from "../../../shared/index.ts";
 import { closeEditorAccess } from "../documents/close.ts";
+import { findEditorOf, showOpenEditor } from "../documents/opened-again.ts";
 import { admitEditor, type EditorStart, loadEditor, prepareView } from "../editors/admission.ts";
 import { reattach } from "../editors/reattach.ts";
 import { containAccess, destroyEditor } from "../editors/release.ts";
@@ -15,10 +16,17 @@ import { containRendererCrash, handOverReload, type WindowRecovery } from "./cra
 const WINDOW = { title: "Lumaro Slides", minimumSize: { width: 800, height: 600 }, backgroundColor: "#E9EDF3" };
 const DEFAULT_BOUNDS = { width: 1280, height: 860 };
 
-/** Answers when the page has loaded. The page then opens the deck itself, and shows it or says what is wrong with it. */
+/**
+ * The window that shows the file already, or a new one. That answers when its page has loaded, which then opens the deck
+ * itself, and shows it or says what is wrong with it.
+ */
 export async function openWindow(host: SlidesHost, filePath: string): Promise<DesktopWindow> {
   assertActive(host);
-  return openFile(host, await canonicalDeckPath(filePath));
+  const path = await canonicalDeckPath(filePath);
+  const shown = findEditorOf(host, path);
+  if (!shown) return openFile(host, path);
+  showOpenEditor(shown);
+  return shown.window;
 }
 
 async function openFile(host: SlidesHost, path: string, bounds?: Rectangle): Promise<DesktopWindow> {

@@ -5,7 +5,7 @@ export type HandshakeElements = Omit<DesktopPayload<"recovery.handshake">, "gene
 
 type Gathered = Omit<HandshakeSnapshot, "complete">;
 
-export function isHandshakeComplete({ clientVersion, mainContentReady, socketState }: Gathered): boolean {
+function isHandshakeComplete({ clientVersion, mainContentReady, socketState }: Gathered): boolean {
   return clientVersion !== null && mainContentReady && socketState !== null;
 }
 

@@ -2,8 +2,9 @@
  * A workbook's page takes longer to start than its file to open. So the page for the next one starts ahead, and waits out
  * of sight: when a workbook can be seen in the conversation, and again when one has been opened.
  */
-import type { DesktopView, DesktopWindow } from "@quorvel/desktop";
+import type { DesktopView, DesktopWindow, Rectangle } from "@quorvel/desktop";
 import { setZoomFactorOnDomReady } from "../../base/index.ts";
+import { boundsInWindow } from "../../editor-surface/index.ts";
 import type { WorkbookHost } from "../state/host.ts";
 
 /** What was just opened or written comes first. */
@@ -12,18 +13,39 @@ export const QUIET_MS = { afterSight: 500, afterOpening: 4000 };
 const waiting = new WeakMap<DesktopWindow, DesktopView>();
 const planned = new WeakSet<DesktopWindow>();
 
-/** As large as its window until it has a slot, so that it can lay itself out. */
+const latestSlots = new WeakMap<DesktopWindow, Rectangle>();
+
+export function noteSlot(window: DesktopWindow, slot: Rectangle): void {
+  latestSlots.set(window, slot);
+}
+
+/** Where the conversation's page has an editor until people change that, in its own pixels. */
+const FIRST_SLOT = { beside: 49, above: 48, share: 0.68 };
+
+/**
+ * A view lays itself out before it has a slot, and people would see a ribbon that was made for another width arrange itself
+ * anew. So it begins where the one before it was.
+ */
+function likelySlot({ contentSize, page }: DesktopWindow, latest: Rectangle | undefined): Rectangle {
+  if (latest && latest.x + latest.width <= contentSize.width) return latest;
+  const zoom = page.zoomFactor;
+  const { beside, above, share } = FIRST_SLOT;
+  const width = Math.round((contentSize.width / zoom - beside) * share);
+  const height = contentSize.height / zoom - above;
+  return boundsInWindow({ x: contentSize.width / zoom - width, y: above, width, height }, zoom);
+}
+
 function newView({ sheets, options }: WorkbookHost, window: DesktopWindow, isForLater = false): DesktopView {
-  const view = sheets.createSheetsView(window, { bounds: { x: 0, y: 0, ...window.contentSize }, isForLater });
+  const view = sheets.createSheetsView(window, { bounds: likelySlot(window, latestSlots.get(window)), isForLater });
   options.fontScale.registerFontScaleView(view);
   return view;
 }
 
 export function takeView(host: WorkbookHost, window: DesktopWindow): DesktopView {
-  const view = waiting.get(window);
+  const prepared = waiting.get(window);
   waiting.delete(window);
-  if (!view || view.page.isDestroyed) return newView(host, window);
-  view.setBounds({ x: 0, y: 0, ...window.contentSize });
+  const view = prepared && !prepared.page.isDestroyed ? prepared : newView(host, window);
+  view.setBounds(likelySlot(window, latestSlots.get(window)));
   return view;
 }
 

@@ -2,7 +2,7 @@ import { randomBytes } from "node:crypto";
 import type { DesktopPage, DesktopView, DesktopWindow } from "@quorvel/desktop";
 import { fileNameOf, withDeadline } from "../../../shared/index.ts";
 import type { HostedEditorSnapshot } from "../../../shared/surfaces/index.ts";
-import type { HostedEditorOpenRequest } from "../../editor-surface/index.ts";
+import type { HostedEditorOpenRequest, TakeFileFrom } from "../../editor-surface/index.ts";
 import { resolveAttestedFile } from "../grants/attested-files.ts";
 import { followSystem } from "../lifecycle/surroundings.ts";
 import { newAgentCapability } from "../runtime.ts";
@@ -12,6 +12,7 @@ import { hostedSnapshot } from "./events.ts";
 import { awaitHandshake, sendAgentHandshake } from "./handshake.ts";
 import { listenToPage } from "./listeners.ts";
 import { prepareNextView, QUIET_MS, takeView } from "./next-view.ts";
+import { findWorkbookOf } from "./opened-again.ts";
 import { destroyHostedEditor } from "./release.ts";
 
 interface Source {
@@ -40,10 +41,14 @@ export async function createHostedEditor(
   host: WorkbookHost,
   request: HostedEditorOpenRequest,
   shellKey: string,
+  takeFileFrom: TakeFileFrom,
 ): Promise<HostedEditorSnapshot> {
   assertActive(host);
   followSystem(host);
   const { path, threadId } = await resolveSource(host, request);
+  // Another thread has it open, and a workbook serves one thread only. What can't be taken is left: its saves ask.
+  const holder = path === undefined ? undefined : findWorkbookOf(host, path);
+  if (holder) await takeFileFrom(holder.identity);
   const seat = await makeSeat(host, shellKey, path);
   const { page } = seat.view ?? seat.window;
   const hosted: XlsxHostedWorkbook = {

@@ -18,6 +18,7 @@ import { receiveAgentReady } from "../agents/readiness.ts";
 import { receiveAgentReply } from "../agents/requests.ts";
 import { answerFactCheck, recordFactCheckInput } from "../fact-check/sources.ts";
 import { emitHosted } from "../hosted/events.ts";
+import { showAgain } from "../hosted/opened-again.ts";
 import { destroyHostedEditor } from "../hosted/release.ts";
 import { touch } from "../reclaim/activity.ts";
 import { captureSavedTarget } from "../recovery/capture.ts";
@@ -51,6 +52,10 @@ export function start(host: WorkbookHost): void {
       resolveSaveOwner: (page) => resolveSaveOwner(host, page),
       onWorkbookSaved: (saved) => captureSavedTarget(host, saved),
       onWorkbookOpenCanceled: (page) => closeUnopened(host, page),
+      onWorkbookOpenedAgain(page) {
+        const hosted = findByPage(host, page.id);
+        if (hosted) showAgain(hosted);
+      },
       log: logHost,
     }),
     registerXlsxFetchImageIpc(),

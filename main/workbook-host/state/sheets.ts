@@ -9,6 +9,7 @@ export type Sheets = Pick<
   | "untilSheetsViewHasFile"
   | "registerSheetsWorkbookSession"
   | "getSheetsWorkbookPath"
+  | "findSheetsPage"
   | "requestSheetsClose"
   | "hasUnsavedSheets"
   | "requestSheetsSave"

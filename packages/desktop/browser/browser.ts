@@ -38,6 +38,12 @@ const OWNER_LIMIT_MS = 3000;
 /** The browser's own pages, such as its print dialog. A web page cannot ask for these. */
 const BUILT_IN_ADDRESS = /^(chrome|chrome-untrusted|chrome-extension|devtools|edge):/;
 
+/** On Windows, a virus scanner may still hold what a run before this one left. */
+async function emptyFolder(folder: string): Promise<void> {
+  await rm(folder, { recursive: true, force: true, maxRetries: 10 });
+  await mkdir(folder, { mode: 0o700 });
+}
+
 export class Browser {
   readonly process: BrowserProcess;
   readonly channel: Channel;
@@ -52,16 +58,15 @@ export class Browser {
 
   static async start(profileFolder: string, settings: EngineSettings): Promise<Browser> {
     const scratchFolder = join(profileFolder, "In Transit");
-    await prepareProfile(profileFolder);
-    // On Windows, a virus scanner may still hold what a run before this one left.
-    await rm(scratchFolder, { recursive: true, force: true, maxRetries: 10 });
-    await mkdir(scratchFolder, { mode: 0o700 });
+    // The browser takes longest of all at a start, so its process begins before anything else has a turn.
+    prepareProfile(profileFolder);
     const browser = new Browser(new BrowserProcess(profileFolder, settings), scratchFolder, settings);
     // Every request needs them, and Node loads all of its web client with the first: while the browser starts, though
     // behind what the program starts beside it.
     setTimeout(() => new Headers(), WEB_CLIENT_DELAY_MS);
     try {
-      await within(START_LIMIT_MS, "Starting the browser", browser.#takeControl(settings));
+      const underControl = within(START_LIMIT_MS, "Starting the browser", browser.#takeControl(settings));
+      await Promise.all([underControl, emptyFolder(scratchFolder)]);
       return browser;
     } catch (cause) {
       await browser.process.close();

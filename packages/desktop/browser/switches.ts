@@ -1,5 +1,5 @@
 /** The browser's command line and the preferences of its profile. */
-import { mkdir, readFile, writeFile } from "node:fs/promises";
+import { existsSync, mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 
 /** Settings of the web engine. They hold for all windows and sessions and cannot change once it runs. */
@@ -118,9 +118,9 @@ function proxySwitches(proxy: EngineSettings["proxy"]): string[] {
 }
 
 /** Gives a new profile its preferences. The browser keeps them from then on. */
-export async function prepareProfile(profileFolder: string): Promise<void> {
+export function prepareProfile(profileFolder: string): void {
   const folder = join(profileFolder, "Default");
-  await mkdir(folder, { recursive: true, mode: 0o700 });
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
   const file = join(folder, "Preferences");
-  await readFile(file).catch(() => writeFile(file, JSON.stringify(PREFERENCES)));
+  if (!existsSync(file)) writeFileSync(file, JSON.stringify(PREFERENCES));
 }

@@ -12,7 +12,8 @@ export { createBlankPptx, MAX_BLANK_SLIDE_COUNT } from "./blank/blank-deck.ts";
 export type { BundleRelationship, CarriedParts, LayoutChain, SlideBundle } from "./bundles/bundle.ts";
 export { isSlideLink } from "./bundles/bundle.ts";
 export { collectParts, collectSlideBundle, copySlide } from "./bundles/collect.ts";
-export { chooseLayout, importSourceLayout } from "./bundles/layout-choice.ts";
+export { fitSlideBundle } from "./bundles/fit-bundle.ts";
+export { chooseLayout, importSourceLayout, layoutForPaste } from "./bundles/layout-choice.ts";
 export { materializeSlideBundle, writeParts } from "./bundles/materialize.ts";
 export type { CommentRef } from "./comments/authors.ts";
 export {
@@ -33,6 +34,7 @@ export {
 } from "./layouts/listing.ts";
 export { addLayout } from "./layouts/new-layout.ts";
 export { placeholderSpXml, prepareInsertSlideWithLayout } from "./layouts/new-slide.ts";
+export { isPlaced } from "./layouts/placed.ts";
 export { type ElementLink, getElementLink, getSlideLinks, setElementLink } from "./links/element-links.ts";
 export { decodeRunLink, encodeRunLink, type LinkTarget } from "./links/link-target.ts";
 export { ensureRunLinkRels, getRunLinks, type RunLink } from "./links/run-links.ts";

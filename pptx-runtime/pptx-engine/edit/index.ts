@@ -46,6 +46,7 @@ export {
   setSlideBackgroundImage,
   setSlideBgGraphicsHidden,
 } from "./slide/background.ts";
+export { type HeaderFooterEdits, headerFooterEdits } from "./slide/header-footer.ts";
 export { promoteSlideBackground } from "./slide/promote-background.ts";
 export {
   getSlideAdvanceTime,

@@ -18,7 +18,7 @@ export function editableText({ paragraphs, anchor = "top", numCol, spcCol }: Tex
 }
 
 function editableParagraph(
-  { runs, pPrExplicit: _, bullet, level = 0, ...format }: ParagraphModel,
+  { runs, pPrExplicit: _, emptySize: __, bullet, level = 0, ...format }: ParagraphModel,
   metrics: TextMetrics,
 ) {
   const mark = bullet?.type === "char" ? characterMark(bullet, metrics) : undefined;

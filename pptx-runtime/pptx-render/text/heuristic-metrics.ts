@@ -1,6 +1,7 @@
 import { type CodePointRanges, graphemes, inRanges, isWideChar } from "./characters.ts";
 import type { StyleMetrics, TextMetrics, TextRunStyle } from "./metrics.ts";
 
+/** Not of what is square, which stays so in bold. */
 const BOLD_WIDENING = 1.04;
 const AVERAGE_ADVANCE_EM = 0.52;
 
@@ -50,7 +51,10 @@ export class HeuristicMetrics implements TextMetrics {
   }
 
   measure(text: string, { fontSizePx, bold }: TextRunStyle): number {
-    const em = graphemes(text).reduce((sum, cluster) => sum + clusterAdvanceEm(cluster), 0);
-    return em * fontSizePx * (bold ? BOLD_WIDENING : 1);
+    const em = graphemes(text).reduce((sum, cluster) => {
+      const advance = clusterAdvanceEm(cluster);
+      return sum + advance * (bold && advance < 1 ? BOLD_WIDENING : 1);
+    }, 0);
+    return em * fontSizePx;
   }
 }

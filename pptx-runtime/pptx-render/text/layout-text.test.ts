@@ -68,6 +68,10 @@ describe("line breaking, six characters to a line", () => {
     expect(texts(lay([para("Hello world")], { wrap: false }))).toEqual(["Hello world"]);
   });
 
+  test("a paragraph without runs is as high as the text it waits for", () => {
+    expect(lay([{ runs: [], emptySize: 30 }, para("x")]).lines).toMatchObject([{ height: 48 }, { height: 24 }]);
+  });
+
   test("a first-line indent takes its room from the line", () => {
     const indented = lay([para("一二三四五六", { indent: 20 * PX, align: "right" })]);
     expect(texts(indented)).toEqual(["一二三四", "五六"]);

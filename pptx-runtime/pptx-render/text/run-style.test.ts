@@ -6,17 +6,17 @@ import { runStyle } from "./run-style.ts";
 import { symbolRunText } from "./symbol-font.ts";
 
 test.each([
-  ["ill", 0.84],
-  ["👨‍👩‍👧", 1],
-  ["🇫🇷", 1],
-  ["e\u0301", 0.52],
-  ["中文※", 3],
-  ["\uff76", 0.52],
-  ["Wf", 1.14],
-])("%s is estimated at %d em", (text, em) => {
+  ["ill", 0.84, 1.04],
+  ["👨‍👩‍👧", 1, 1],
+  ["🇫🇷", 1, 1],
+  ["e\u0301", 0.52, 1.04],
+  ["中文※", 3, 1],
+  ["\uff76", 0.52, 1.04],
+  ["Wf", 1.14, 1.04],
+])("%s is estimated at %d em, and %d times that in bold", (text, em, widening) => {
   const measure = (bold: boolean) => new HeuristicMetrics().measure(text, runStyle({ bold }, 1, 1));
   expect(measure(false)).toBeCloseTo(24 * em);
-  expect(measure(true)).toBeCloseTo(24 * em * 1.04);
+  expect(measure(true)).toBeCloseTo(24 * em * widening);
 });
 
 test("the quick way to split text agrees with the segmenter on every character", () => {

@@ -4,25 +4,15 @@
  */
 export { countContentBlocks } from "./audit/cards.ts";
 export { collectSlideLayoutIssues } from "./audit/collect.ts";
-export { type AuditDelta, diffAuditIssues, formatAuditDelta } from "./audit/delta.ts";
+export { diffAuditIssues, formatAuditDelta } from "./audit/delta.ts";
 export { auditSlideLayout, auditSlideLayoutResult } from "./audit/display.ts";
-export type { AuditIssue } from "./audit/issue.ts";
 export { formatAudit, formatPanelAudit } from "./audit/report.ts";
-export {
-  formatNativeDeckOutline,
-  type OutlineOptions,
-  truncateOutline,
-} from "./reading/deck-outline.ts";
+export { formatNativeDeckOutline, truncateOutline } from "./reading/deck-outline.ts";
 export { hex6 } from "./reading/node-colors.ts";
-export {
-  collidingToolIds,
-  depthFirst,
-  lastingIds,
-  projectedNodeId,
-} from "./reading/node-ids.ts";
+export { collidingToolIds, depthFirst, lastingIds, projectedNodeId } from "./reading/node-ids.ts";
 export { collectNodeInfos, editable, findNodeInfo, hasText, type NodeInfo } from "./reading/node-infos.ts";
 export type { OutlineElement, OutlineFill, OutlineSlide, OutlineText } from "./reading/outline-slide.ts";
-export { type ChartTextState, formatSlideDump } from "./reading/slide-dump.ts";
+export { formatSlideDump } from "./reading/slide-dump.ts";
 export {
   emuToPx,
   GEOMETRY_PX_ERROR,
@@ -38,14 +28,9 @@ export { areaOf, bottomOf, centreInside, intersectionArea, pageRect, rightOf } f
 export { formatLayoutDensity, formatLayoutWhitespace } from "./reports/density.ts";
 export { renderPageMarkdown } from "./reports/page-markdown.ts";
 export { type BlockRegion, largestFreeRegion, regionOf } from "./space/free-region.ts";
-export { type VisibleRect, visibleRects } from "./space/visible-rects.ts";
+export { visibleRects } from "./space/visible-rects.ts";
 export { inferDeckAccent } from "./style/colors.ts";
-export {
-  type CardStyle,
-  inferPageStyle,
-  type PageStyle,
-  pickStyleDonorIndex,
-} from "./style/page-style.ts";
+export { type CardStyle, inferPageStyle, type PageStyle, pickStyleDonorIndex } from "./style/page-style.ts";
 export { DEFAULT_TITLE_PT, likeliestTitle } from "./style/title.ts";
 export { bestBy, median, neighbours } from "./tally.ts";
 export { percent } from "./wording.ts";

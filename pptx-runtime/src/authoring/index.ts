@@ -2,26 +2,13 @@
  * What agents' tools write: composed pages, charts and tables in the page's style, replaced texts, restyled titles and
  * generated pages. The builders work out all geometry and answer with ops; they apply nothing.
  */
-export {
-  type ContentBlock,
-  contentBlockSchema,
-  type DeckPlanPage,
-  deckPlanPageSchema,
-} from "./blocks/content-block.ts";
-export {
-  buildChartBlockOps,
-  buildTableBlockOps,
-  type ChartBlock,
-  chartMarkColors,
-  isColoredByCategory,
-  type TableBlock,
-} from "./blocks/data-blocks.ts";
-export { type BlockPlacement, resolveBlockRegion } from "./blocks/placement.ts";
+export { type ContentBlock, deckPlanPageSchema } from "./blocks/content-block.ts";
+export { buildChartBlockOps, buildTableBlockOps, chartMarkColors, isColoredByCategory } from "./blocks/data-blocks.ts";
+export { resolveBlockRegion } from "./blocks/placement.ts";
 export { coverCropFractions } from "./cover-crop.ts";
 export {
   contentRegionFraction,
   contentRegionInputSchema,
-  type DroppedBlock,
   type PlannedPage,
   planDeck,
   plannedContentOps,
@@ -38,20 +25,9 @@ export {
   type ShellExpectation,
 } from "./deck/page-plan.ts";
 export { validateDeckPagePlan, validatePagePlan } from "./deck/page-plan-rules.ts";
-export {
-  type DeckCanvas,
-  deckCanvasSchema,
-  type RoleBackgrounds,
-  roleBackgroundOps,
-  roleBackgroundsFileSchema,
-} from "./deck/role-backgrounds.ts";
-export { planDeckStructure, planShell, type ShellPlan, type StructurePlan } from "./deck/structure.ts";
-export {
-  buildGeneratedPagePptx,
-  type FetchedImage,
-  type GeneratedPage,
-  type GeneratedPageDependencies,
-} from "./generated/page-deck.ts";
+export { deckCanvasSchema, roleBackgroundOps, roleBackgroundsFileSchema } from "./deck/role-backgrounds.ts";
+export { planDeckStructure, planShell } from "./deck/structure.ts";
+export { buildGeneratedPagePptx, type FetchedImage } from "./generated/page-deck.ts";
 export { parseGeneratedPageSpec } from "./generated/page-spec.ts";
 export { buildCardReflowOps } from "./restyle/card-row.ts";
 export { buildBatchLabelOps } from "./restyle/labels.ts";
@@ -61,5 +37,5 @@ export { buildExecutiveStyleOps, buildLightCleanupOps, buildTitleNormalizationOp
 export { buildDisplayTextReplaceOps, type SkippedTable } from "./text/display-text.ts";
 export { replaceExactText, TextMatchMismatchError } from "./text/exact-text.ts";
 export { replaceFullText, replaceParagraphText } from "./text/full-text.ts";
-export { buildTextReflowPlan, type ReflowPlan } from "./text/reflow.ts";
+export { buildTextReflowPlan } from "./text/reflow.ts";
 export { sourceText } from "./text/source-runs.ts";

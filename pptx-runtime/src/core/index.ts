@@ -44,5 +44,4 @@ export type {
 export type { Actor, Permission, SettledRun, ViewState } from "./session/records.ts";
 export type { Closed, FlushResult, RendererFlush } from "./session/reservations.ts";
 export type { MasterItem } from "./views/master-editing.ts";
-export { RENDERER_FLUSH_MUTATION_METHODS } from "./views/renderer-flush.ts";
 export type { AttachViewRequest } from "./views/views.ts";

@@ -19,7 +19,7 @@ import { querySlideState } from "./reading/slide-state.ts";
 import { querySlidesApi } from "./reading/slides-api.ts";
 import { queryTemplateStructure } from "./reading/template-structure.ts";
 import { readEditableText, readSearchableTexts } from "./reading/texts.ts";
-import { checkpointAllDocuments, checkpointRecovery } from "./saving/checkpoint.ts";
+import { checkpointAllDocuments, checkpointRecovery, checkpointSettledDocuments } from "./saving/checkpoint.ts";
 import { discard } from "./saving/discard.ts";
 import { save, saveAs } from "./saving/save.ts";
 import { listDocumentPathBindingCommits } from "./saving/save-as.ts";
@@ -115,6 +115,7 @@ export class NativeSlidesWorkspace {
   readonly backgroundImageMediaPath = this.#bind(backgroundImageMediaPath);
   readonly copyElementsData = this.#bind(copies.copyElementsData);
   readonly copySlideData = this.#bind(copies.copySlideData);
+  readonly prepareHeaderFooter = this.#bind(copies.prepareHeaderFooter);
   readonly prepareGeneratedPage = this.#bind(copies.prepareGeneratedPage);
 
   // Saving
@@ -123,6 +124,7 @@ export class NativeSlidesWorkspace {
   readonly discard = this.#bind(discard);
   readonly checkpointRecovery = this.#bind(checkpointRecovery);
   readonly checkpointAllDocuments = this.#bind(checkpointAllDocuments);
+  readonly checkpointSettledDocuments = this.#bind(checkpointSettledDocuments);
   readonly listDocumentPathBindingCommits = this.#bind(listDocumentPathBindingCommits);
 
   // Views

@@ -42,6 +42,8 @@ export interface TargetOptions<Type extends ElementType = ElementType> {
   readonly types?: readonly Type[];
   /** The op may edit a master or a layout. */
   readonly allowPart?: boolean;
+  /** The op edits a group's child when it names the group. */
+  readonly takesGroup?: boolean;
 }
 
 /** One edit looks for the same slide again and again, in forks of one deck; only the first search walks the list. */
@@ -107,7 +109,8 @@ export function resolveElement<Type extends ElementType = ElementType>(
   if (!isNonEmptyText(ref)) throw needs(op, `target.el (an element id on ${place})`);
   const el = findElementByRef(slide, ref);
   if (!el) {
-    const available = `Available: [${listed(slide.elements)}]${isNonEmptyText(group) ? `. ${GROUP_NOTE}` : ""}`;
+    const notes = [isNonEmptyText(group) && GROUP_NOTE, index >= 0 && whereInGroup(slide, ref, options)];
+    const available = [`Available: [${listed(slide.elements)}]`, ...notes.filter(Boolean)].join(". ");
     throw refusal(op, `no element "${ref}" on ${place}. ${available}`);
   }
   if (hasType(el, options.types)) return { index, slide, el };
@@ -117,6 +120,15 @@ export function resolveElement<Type extends ElementType = ElementType>(
 
 const GROUP_NOTE =
   'note: group was passed inside target; group is an op-level field ({op, target:{slide,el}, group:"<id>"})';
+
+/** Nothing when no group on the slide has such a child. */
+function whereInGroup({ elements }: SlideModel, ref: string, { takesGroup }: TargetOptions): string | undefined {
+  const group = elements.find((element) => element.type === "group" && findChild(element, ref));
+  if (!group) return undefined;
+  const id = elementDurableId(group) ?? group.id;
+  const remedy = takesGroup ? `send the op again with group:"${id}" beside target` : "this op edits no group's child";
+  return `"${ref}" is a child of group "${id}"; ${remedy}`;
+}
 
 function hasType<Type extends ElementType>(el: SlideElement, types?: readonly Type[]): el is ElementOf<Type> {
   return !types || isOneOf(el.type, types);
@@ -161,9 +173,13 @@ export function resolveGroup(op: OpRecord, { slide, index }: SlideTarget): Group
 
 /** The reference itself when it names no child, so that the op reports the miss in its own words. */
 export function resolveGroupChildId(group: GroupElement, ref: string): string {
-  const matches = (child: SlideElement) =>
-    child.id === ref || elementDurableId(child) === ref || groupChildDurableId(group, child) === ref;
-  return group.children.find(matches)?.id ?? ref;
+  return findChild(group, ref)?.id ?? ref;
+}
+
+function findChild(group: GroupElement, ref: string): SlideElement | undefined {
+  return group.children.find(
+    (child) => child.id === ref || elementDurableId(child) === ref || groupChildDurableId(group, child) === ref,
+  );
 }
 
 export function childOf({ group, childId }: ChildTarget): SlideElement | undefined {
@@ -176,7 +192,7 @@ export function resolveElementOrChild<Type extends ElementType = ElementType>(
   op: OpRecord,
   options: TargetOptions<Type> = {},
 ): ElementTarget<Type> | ChildTarget {
-  if (!hoistTargetGroup(op)) return resolveElement(ctx, op, options);
+  if (!hoistTargetGroup(op)) return resolveElement(ctx, op, { ...options, takesGroup: true });
   const page = resolveSlide(ctx, op);
   const group = resolveGroup(op, page);
   return { ...page, group, childId: resolveGroupChildId(group, String(targetOf(op).el ?? "")) };

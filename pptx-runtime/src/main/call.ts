@@ -5,6 +5,7 @@ import type { SlidesArgs, SlidesMethod, SlidesResult } from "../shared/index.ts"
 import { invalidArgument, labelOf } from "./errors.ts";
 import type { HistoryBatches } from "./history-batches.ts";
 import type { SlidesApiCallContext, SlidesApiPlatform } from "./platform.ts";
+import type { TypedText } from "./typing.ts";
 
 export interface SlidePaste {
   readonly documentId: string;
@@ -27,6 +28,8 @@ export interface Service {
   readonly platform?: SlidesApiPlatform;
   readonly historyBatches: HistoryBatches;
   readonly clipboards: Clipboards;
+  /** By the view's page. */
+  readonly typedTexts: Map<number, TypedText>;
 }
 
 export interface Call extends Service {

@@ -46,13 +46,15 @@ interface CommitOptions {
   /** The present one, unless the ops were prepared against an earlier. */
   readonly expectedRevision?: number;
   readonly masterViewToken?: string;
+  readonly continuesLastStep?: boolean;
 }
 
 /** All of the ops or none. Inside the caller's history batch, they join it. */
 export function mutate(call: Call, commands: readonly OpRecord[], options: CommitOptions = {}): Promise<BatchReceipt> {
-  const { expectedRevision = metricsOf(call).revision, masterViewToken } = options;
+  const { expectedRevision = metricsOf(call).revision, masterViewToken, continuesLastStep } = options;
   const runId = call.historyBatches.runId(call.accessToken);
-  return call.workspace.mutateBatch(call.accessToken, compact({ commands, expectedRevision, runId, masterViewToken }));
+  const request = { commands, expectedRevision, runId, masterViewToken, continuesLastStep };
+  return call.workspace.mutateBatch(call.accessToken, compact(request));
 }
 
 export async function applied(call: Call, ops: readonly OpRecord[], options?: CommitOptions): Promise<boolean> {
@@ -68,9 +70,14 @@ export async function changeDeck(call: Call, ops: readonly OpRecord[], options?:
   return (await applied(call, ops, options)) ? allSlides(call) : null;
 }
 
-/** The slide with the element that the op creates, and that element's id. */
-export async function addToSlide(call: Call, index: number, op: OpRecord, options?: CommitOptions) {
-  const { transaction } = await mutate(call, [op], options);
+/** The slide with the element that the ops create, and that element's id. */
+export async function addToSlide(
+  call: Call,
+  index: number,
+  op: OpRecord | readonly OpRecord[],
+  options?: CommitOptions,
+) {
+  const { transaction } = await mutate(call, [op].flat(), options);
   const slide = transaction.applied ? slideAt(call, index) : null;
   return slide && { slide, sourceId: createdIds(transaction)[0] ?? "" };
 }

@@ -49,6 +49,7 @@ const CHART = {
   series: [{ name: "s", values: [1, 3] }],
 };
 const GRADIENT = { from: "#FF0000", to: "#0000FF" };
+const FOOTERS = { footer: "Plan", slideNum: true, date: "2026/3/4" };
 const CROP = { l: 0.1, t: 0.2, r: 0.3, b: 0 };
 
 const boxAt = (x: number, y: number) => ({
@@ -164,6 +165,9 @@ const CASES: Case[] = [
       slide: { nodes: having({ name: "photo.png", box: expect.objectContaining({ x: 400, y: 180, w: 480 }) }) },
     },
   }),
+  edit("insertImage", [0, 960, "e_3"], {
+    shows: { slide: { nodes: having({ name: "photo.png", box: expect.objectContaining({ x: 440, y: 20, w: 120 }) }) } },
+  }),
   edit("addImageBytes", [{ ...FIRST, ...FRAME, ...PNG }]),
   edit("addInk", [{ ...FIRST, ...FRAME, base64: PNG.base64, payload: "[1]" }], {
     shows: { slide: { nodes: having({ name: "vontra-ink", descr: "[1]" }) } },
@@ -228,6 +232,10 @@ const CASES: Case[] = [
   edit("setAnimations", [
     { ...FIRST, items: [{ sourceId: "e_2", effect: "flyIn", trigger: "onClick", durationMs: 500, delayMs: 0 }] },
   ]),
+  edit("setHeaderFooter", [{ slideIndices: [0, 1], ...FOOTERS, notOnFirst: true }]),
+  edit("setHeaderFooter", [{ slideIndices: [1], footer: "Other", slideNum: false, date: null }], {
+    prepare: async (view) => String(await view.call("setHeaderFooter", { slideIndices: [1], ...FOOTERS })),
+  }),
   edit("setNotes", [{ ...FIRST, text: "Say hello" }]),
   edit("addComment", [{ ...FIRST, text: "Why?" }], { shows: [{ author: "Quorvel", text: "Why?" }] }),
   edit("deleteComment", (key) => [{ ...FIRST, ...JSON.parse(key) }], {

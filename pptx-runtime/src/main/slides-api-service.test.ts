@@ -207,6 +207,35 @@ describe("a history batch", () => {
   });
 });
 
+describe("text that is being typed", () => {
+  const typed = (text: string, stay: number, isUndone = false) => ({ ...retyped(text), typing: { stay, isUndone } });
+
+  test("is one step for each stay in the text, unless something else came in between", async () => {
+    const view = await testService().open();
+    for (const text of ["H", "Ho", "How"]) await view.call("editText", typed(text, 1));
+    await view.call("editText", typed("Two", 2));
+    await view.call("deleteSlide", 2);
+    await view.call("editText", typed("Twofold", 2));
+    const seen = [];
+    for (let step = 0; step < 4; step++) {
+      await view.call("undo");
+      seen.push(view.titles()[0]);
+    }
+    expect(seen).toEqual(["Two", "Two", "How", "Hello"]);
+    await view.call("redo");
+    expect(view.titles()[0]).toBe("How");
+  });
+
+  test("leaves no step when the typing has been undone", async () => {
+    const view = await testService().open();
+    await view.call("editText", retyped("Before"));
+    await view.call("editText", typed("Before it", 1));
+    await view.call("editText", typed("Before", 1, true));
+    await view.call("undo");
+    expect(view.titles()[0]).toBe("Hello");
+  });
+});
+
 describe("the clipboard", () => {
   const paste = (mode: "theme" | "source" | "picture") => ({ afterIndex: 0, mode, ...AT_FIT_WIDTH });
   const repaste = (mode: "source" | "picture") => ({ mode, ...AT_FIT_WIDTH });

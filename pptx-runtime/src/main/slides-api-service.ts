@@ -4,6 +4,7 @@ import { dispatch } from "./dispatch.ts";
 import { HistoryBatches } from "./history-batches.ts";
 import type { SlidesApiPlatform } from "./platform.ts";
 import { createSlidesApiHandlerRegistry, type SlidesApiHandlerRegistry } from "./registry.ts";
+import type { TypedText } from "./typing.ts";
 
 export interface SlidesApiServiceOptions {
   readonly workspace: NativeSlidesWorkspace;
@@ -16,10 +17,12 @@ export class SlidesApiService {
   /** The router's direct edits use these too. */
   readonly historyBatches: HistoryBatches;
   readonly #clipboards: Clipboards = { lastSlidePaste: new Map() };
+  readonly #typedTexts = new Map<number, TypedText>();
 
   constructor({ workspace, platform }: SlidesApiServiceOptions) {
     this.historyBatches = new HistoryBatches(workspace);
-    const service = { workspace, platform, historyBatches: this.historyBatches, clipboards: this.#clipboards };
+    const kept = { historyBatches: this.historyBatches, clipboards: this.#clipboards, typedTexts: this.#typedTexts };
+    const service = { workspace, platform, ...kept };
     this.handlers = createSlidesApiHandlerRegistry((accessToken, method, args, context) =>
       dispatch({ ...service, accessToken, method, context }, args),
     );
@@ -28,5 +31,6 @@ export class SlidesApiService {
   /** For a view that has closed. */
   releaseView(viewPageId: number): void {
     this.#clipboards.lastSlidePaste.delete(viewPageId);
+    this.#typedTexts.delete(viewPageId);
   }
 }

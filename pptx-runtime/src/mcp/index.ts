@@ -1,7 +1,6 @@
 /** The loopback MCP server through which agents read and edit the presentations that are open in editors. */
 export { LiveMcpSessionAdapter } from "./adapter/live-session-adapter.ts";
 export type { SurfaceRef } from "./errors.ts";
-export type { SlideImage } from "./framework/tool-session.ts";
 export { isExAgentDebugEnabled } from "./http/development-mode.ts";
 export { type LivePptxMcpServerHandle, startLivePptxMcpServer } from "./http/live-mcp-server.ts";
 export type { LivePptxMcpServerOptions, McpSessionCloseEvent } from "./http/records.ts";

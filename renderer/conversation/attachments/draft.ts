@@ -11,6 +11,7 @@ import { uploadFile } from "../backend-access/index.ts";
 import { onSocketEvent } from "../socket/index.ts";
 import { storedState } from "../stored-state.ts";
 import { mergeAttachments } from "./merging.ts";
+import { screenFiles } from "./screening.ts";
 import { t } from "./texts.ts";
 
 export type DraftAttachment = { readonly id: string; readonly name: string } & (
@@ -80,11 +81,16 @@ function replaceItem(draftId: string, id: string, next: DraftAttachment | undefi
   );
 }
 
-function startUpload(draftId: string, file: File): DraftAttachment {
+function startUpload(draftId: string, file: File, screened?: Promise<void>): DraftAttachment {
   const named = { id: crypto.randomUUID(), name: file.name };
   const uploading = { ...named, status: "uploading", share: 0, upload: new AbortController() } as const;
   const become = (next: DraftAttachment) => replaceItem(draftId, named.id, next);
-  uploadFile(file, (share) => become({ ...uploading, share }), uploading.upload.signal).then(
+  const upload = async () => {
+    await screened;
+    uploading.upload.signal.throwIfAborted();
+    return uploadFile(file, (share) => become({ ...uploading, share }), uploading.upload.signal);
+  };
+  upload().then(
     (record) => become({ ...named, status: "uploaded", record }),
     (error) => become({ ...named, status: "failed", file, reason: errorMessage(error) }),
   );
@@ -99,11 +105,24 @@ export function showAttachmentError(draftId: string, message: string | undefined
 /** Answers for how many there was no room. */
 export function addAttachments(draftId: string, incoming: readonly File[]): number {
   const { files, dropped } = mergeAttachments(draftOf(draftId).items, incoming);
+  const screened = removeRefused(
+    draftId,
+    files.filter((one) => one instanceof File),
+  );
   setItems(
     draftId,
-    files.map((one) => (one instanceof File ? startUpload(draftId, one) : one)),
+    files.map((one) => (one instanceof File ? startUpload(draftId, one, screened) : one)),
   );
   return dropped;
+}
+
+/** What must stay on this computer leaves the draft before its upload begins. */
+async function removeRefused(draftId: string, files: readonly File[]): Promise<void> {
+  for (const { names, message } of await screenFiles(files)) {
+    removeAttachmentsNamed(draftId, names);
+    const earlier = draftOf(draftId).error?.message;
+    showAttachmentError(draftId, earlier ? `${earlier}\n${message}` : message);
+  }
 }
 
 export function removeAttachment(draftId: string, id: string): void {

@@ -16,6 +16,8 @@ export const t = defineMessages({
   rejectedFormat: ["不支持的文件格式：{names}", "This format is not supported: {names}"],
   rejectedOversize: ["单个文件不能超过 {size}：{names}", "A file must not exceed {size}: {names}"],
   rejectedFolder: ["不能添加文件夹：{names}", "Folders cannot be attached: {names}"],
+  rejectedClassified: ["涉密文件不能上传：{names}", "Classified files must not be uploaded: {names}"],
+  rejectedSensitive: ["文件名含敏感词，不能上传：{names}", "The name holds a sensitive word: {names}"],
   tooMany: ["最多添加 {limit} 个附件，{n} 个未添加", "A message holds {limit} attachments. {n} left out."],
   dropTitle: ["将附件拖放到此处完成上传", "Drop files here to attach them"],
   dropHint: [

@@ -3,7 +3,7 @@ import { isOneOf, isRecord } from "../../../shared/index.ts";
 import { isWebAddress } from "../../rich-content/index.ts";
 
 export const WECOM_SCAN = "wecom-scan";
-export const WECOM_PHASES = ["disconnected", "connecting", "connected", "failed"] as const;
+const WECOM_PHASES = ["disconnected", "connecting", "connected", "failed"] as const;
 export type WecomPhase = (typeof WECOM_PHASES)[number];
 export type WecomMode = "qr" | "manual";
 

@@ -9,7 +9,7 @@ interface QrLoginImageProps {
   readonly label?: string;
 }
 
-export function QrLoginImage({ address, caption, label = t.weixinCode() }: QrLoginImageProps) {
+function QrLoginImage({ address, caption, label = t.weixinCode() }: QrLoginImageProps) {
   return (
     <div className={styles.code}>
       <img src={address} alt={label} width={168} height={168} draggable={false} />

@@ -18,7 +18,7 @@ const LABELS = {
 };
 
 /** Says what goes on, and lets the person ask again. */
-export function ChannelStatusHint({ channel: { statusHint, action, phase, checkAgain } }: ChannelProps) {
+function ChannelStatusHint({ channel: { statusHint, action, phase, checkAgain } }: ChannelProps) {
   const isWaiting = action === "checking" || phase === "connecting";
   const text = statusHint || (isWaiting ? t.isConnecting() : "");
   if (!text) return null;

@@ -21,7 +21,7 @@ export interface ThreadState {
 
 type Page = RouteAnswer<"listMessages">;
 
-export const IDLE_QUEUE: QueueState = { queue: [], paused: false, activeInvocations: [] };
+const IDLE_QUEUE: QueueState = { queue: [], paused: false, activeInvocations: [] };
 
 export const UNREAD_THREAD: ThreadState = {
   messages: [],

@@ -1,7 +1,7 @@
 import type { Transaction } from "prosemirror-state";
 import type { EditorView } from "prosemirror-view";
 import { type ReactNode, useEffect } from "react";
-import { type QueueState, quickActionIn } from "../../../shared/conversation/index.ts";
+import { type QueueState, quickActionIn, quickActionToken } from "../../../shared/conversation/index.ts";
 import { compact } from "../../../shared/index.ts";
 import {
   AttachButton,
@@ -91,6 +91,7 @@ function ThreadComposer(props: ComposerProps) {
   const action = quickActionIn(text);
   const slides = useSlidesChoice(draftId, text, thread?.slideStyle);
   const hasOptions = action !== undefined || slides !== undefined;
+  const isActionAlone = action !== undefined && text.trim() === quickActionToken(action);
   const names = [addressee.agent?.displayName, model?.name, thread?.projectPath].join("\n");
   const { toolbarRef, state: toolbarState } = useToolbarCompaction(names);
   const later = useOpenedLater();
@@ -145,7 +146,7 @@ function ThreadComposer(props: ComposerProps) {
           onKeyDown={onKeyDown}
           isReadOnly={polish.isRunning}
           mentionPattern={addressee.mentionPattern}
-          ghost={isEmpty ? hint : polish.isRunning ? ` ${t.polishing()}` : ghost}
+          ghost={isEmpty ? hint : polish.isRunning ? ` ${t.polishing()}` : isActionAlone ? t.actionHint() : ghost}
           attributes={{
             "aria-label": t.message(),
             "aria-placeholder": hint,

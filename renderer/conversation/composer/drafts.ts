@@ -33,11 +33,12 @@ export function knownDraft(threadId: string): Node | undefined {
   return known.get(threadId);
 }
 
-/** That of an earlier visit, unless there is a newer one by the time it is read. */
+/** That of an earlier visit, where this page has had none. By the time it is read, more may have been typed. */
 export async function storedDraft(threadId: string): Promise<Node | undefined> {
+  if (known.has(threadId)) return undefined;
   try {
     const record = await (await openComposerDraftDb()).get("drafts", threadId);
-    return record && !known.has(threadId) ? schema.nodeFromJSON(record.doc) : undefined;
+    return record && schema.nodeFromJSON(record.doc);
   } catch {
     return undefined;
   }

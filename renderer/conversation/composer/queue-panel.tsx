@@ -1,6 +1,6 @@
 import type { QueueEntry, QueueState } from "../../../shared/conversation/index.ts";
 import { InlineText } from "../../rich-content/index.ts";
-import { Button, Icon, IconButton } from "../../ui-kit/index.ts";
+import { Button, confirm, Icon, IconButton } from "../../ui-kit/index.ts";
 import { restoreAttachments } from "../attachments/index.ts";
 import { callBackend } from "../backend-access/index.ts";
 import { QueuedFollowUpButton } from "../follow-ups/index.ts";
@@ -14,6 +14,10 @@ export function QueuePanel({ threadId: id, state }: { readonly threadId: string;
   const waiting = state.queue.filter(({ status }) => status === "queued");
   if (waiting.length === 0) return null;
   const ask = (route: "continueQueue" | "clearQueue") => callBackend(route, { params: { id } }).catch(reportErrorToast);
+  async function clear() {
+    const question = { title: t.clearTitle(), message: t.clearText(), confirmLabel: t.clearQueue(), danger: true };
+    if (await confirm(question)) await ask("clearQueue");
+  }
   const remove = (entry: QueueEntry) => callBackend("removeQueued", { params: { id, entryId: entry.id } });
   async function takeBack(entry: QueueEntry) {
     await remove(entry);
@@ -32,7 +36,7 @@ export function QueuePanel({ threadId: id, state }: { readonly threadId: string;
             {t.continueQueue()}
           </Button>
         )}
-        <Button variant="ghost" onClick={() => ask("clearQueue")}>
+        <Button variant="ghost" onClick={clear}>
           {t.clearQueue()}
         </Button>
       </div>

@@ -6,6 +6,7 @@ export const t = defineMessages({
     "描述你要完成的工作，输入 @ 点名专家，/ 使用技能",
     "Describe the work. Type @ to name an agent, / to use a skill",
   ],
+  actionHint: ["写下主题和要求，也可以添加资料", "Say what it is about. You can also add material"],
   threadHint: ["继续对话，Shift+Enter 换行", "Continue the conversation. Shift+Enter for a new line"],
   runningHint: ["继续输入，消息将排队发送", "Keep typing, and your message joins the queue"],
   answerHint: ["也可以在这里直接回答", "You can also answer here"],
@@ -101,6 +102,11 @@ export const t = defineMessages({
   restarted: ["服务已重启，{n} 条消息等待继续", "The service restarted. {n} waiting"],
   continueQueue: ["继续", "Continue"],
   clearQueue: ["清空", "Clear"],
+  clearTitle: ["清空排队的消息？", "Clear the queue?"],
+  clearText: [
+    "这些消息还没有发送，清空后无法恢复。",
+    "These messages have not been sent, and nothing brings them back.",
+  ],
   editQueued: ["撤回编辑", "Take back and edit"],
   removeQueued: ["移出队列", "Remove from the queue"],
 });

@@ -1,5 +1,6 @@
 import { closeHistory } from "prosemirror-history";
-import type { EditorState } from "prosemirror-state";
+import type { Node } from "prosemirror-model";
+import type { EditorState, Transaction } from "prosemirror-state";
 import type { EditorView } from "prosemirror-view";
 import { useEffect, useRef, useState } from "react";
 import { keepDraft, knownDraft, storedDraft } from "./drafts.ts";
@@ -21,6 +22,12 @@ function takeIn(view: EditorView, { text, replaceAll, isTemplate }: PendingChatI
   if (isTemplate) selectFirstBlank(view.dom);
 }
 
+/** The caret stays with what has been typed since. */
+function withEarlier({ doc, tr }: EditorState, { content }: Node): Transaction {
+  const earlier = doc.childCount > 0 ? content.append(contentOf("\n")) : content;
+  return tr.insert(0, earlier).setMeta("addToHistory", false);
+}
+
 /** The editor's state for one thread: kept as it changes, brought back, and added to from elsewhere. */
 export function useDraft(threadId: string) {
   const viewRef = useRef<EditorView>(null);
@@ -39,7 +46,7 @@ export function useDraft(threadId: string) {
     void storedDraft(threadId).then((stored) => {
       const view = viewRef.current;
       if (!isShown || !view) return;
-      if (stored) view.dispatch(replaceRange(view.state, 0, 0, stored.content).setMeta("addToHistory", false));
+      if (stored) view.dispatch(withEarlier(view.state, stored));
       const takeWaiting = () => {
         for (const insert of takePendingInserts(threadId)) takeIn(view, insert);
       };

@@ -10,7 +10,7 @@ import type {
 } from "../../../shared/desktop/index.ts";
 import { CodedError } from "../../../shared/index.ts";
 
-export function getDesktopBridge(): DesktopAccess | undefined {
+function getDesktopBridge(): DesktopAccess | undefined {
   return (globalThis as DesktopGlobals).quorvelDesktop;
 }
 

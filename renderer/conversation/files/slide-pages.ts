@@ -37,7 +37,7 @@ export function pagesWrittenIn({ toolEvents }: ChatMessage, projectPath: string 
 }
 
 /** One for each page, the one written last, in the order of the pages. */
-export function dedupePptStudioSlides(slides: readonly SlidePage[]): SlidePage[] {
+function dedupePptStudioSlides(slides: readonly SlidePage[]): SlidePage[] {
   const byAge = slides.toSorted((one, other) => one.updatedAt - other.updatedAt);
   const newest = new Map(byAge.map((slide) => [slide.pageNumber, slide]));
   return [...newest.values()].sort((one, other) => one.pageNumber - other.pageNumber);

@@ -5,7 +5,7 @@ import { FilePreview, type PreviewHost, PreviewHostProvider } from "../../previe
 import { EmptyState } from "../../ui-kit/index.ts";
 import { apiFetch, callBackend } from "../backend-access/index.ts";
 import { openOutside } from "../browser/index.ts";
-import { writeClipboardText } from "../desktop/index.ts";
+import { saveToDownloads, writeClipboardText } from "../desktop/index.ts";
 import styles from "./case-dialog.module.css";
 import { fileAddress } from "./file-address.ts";
 import { t } from "./texts.ts";
@@ -56,6 +56,7 @@ function FeaturedCaseDocumentPreview({ product: { name, path } }: OfProduct) {
       call: callBackend,
       fetch: apiFetch,
       copyText: writeClipboardText,
+      saveFile: saveToDownloads,
       openLink: openOutside,
       // An example names no other file, and belongs to no thread.
       openFile() {},

@@ -6,6 +6,7 @@ import { navigateTo, PATHS } from "../navigation.ts";
 import { CopyButton } from "../notices/index.ts";
 import { openSettings } from "../settings/index.ts";
 import { resendLastMessage } from "../slides/index.ts";
+import { useThread } from "../threads/index.ts";
 import styles from "./bubble.module.css";
 import { useDisclosure } from "./disclosure.ts";
 import { buildErrorReport, failureText, isTransient, needsModelSetup, needsProxySetup } from "./error-report.ts";
@@ -21,6 +22,7 @@ interface FailureCardProps {
 export function FailureCard({ threadId, error, canRetry }: FailureCardProps) {
   const [showsReport, toggleReport] = useDisclosure(`${threadId}:failure:${error.serial}`, false);
   const [isRetrying, startRetry] = useTransition();
+  const isInTrash = useThread(threadId)?.deletedAt !== undefined;
   const report = buildErrorReport(t.turnFailed(), error);
   return (
     <div className={styles.failure}>
@@ -29,7 +31,7 @@ export function FailureCard({ threadId, error, canRetry }: FailureCardProps) {
         <MarkdownContent content={failureText(error)} />
       </div>
       <div className={styles.actions} data-density="compact">
-        {canRetry && (
+        {canRetry && !isInTrash && (
           <Button
             icon="refresh"
             variant={isTransient(error) ? "primary" : "default"}

@@ -33,6 +33,8 @@ interface MessageListProps {
 export function MessageList({ threadId, TeamWork }: MessageListProps) {
   const { messages, outgoing, hasMore, olderStatus } = useThreadState(threadId, (state) => state);
   const rows = useMemo(() => [...splitAtSteeringBoundaries(messages), ...outgoing], [messages, outgoing]);
+  // What was added to a reply and came too late stands after it, and takes nothing from what can be done about it.
+  const last = rows.findLastIndex(({ extra }) => !extra?.steering);
   const scroller = useRef<HTMLElement>(null);
   const [following, setFollowing] = useFollowing(scroller);
   const list = useVirtualizer({
@@ -94,7 +96,7 @@ export function MessageList({ threadId, TeamWork }: MessageListProps) {
                   <MessageBubble
                     threadId={threadId}
                     message={rows[index]}
-                    isLast={index === rows.length - 1}
+                    isLast={index === last}
                     TeamWork={TeamWork}
                   />
                 </MessageGroup>

@@ -32,6 +32,7 @@ export const t = defineMessages({
     ". The model is slow: you can stop, then try again or change it",
   ],
   noAnswer: ["模型没有返回内容。", "The model said nothing."],
+  notDrawn: ["这条消息无法正常显示，以下是它的文字", "This message can't be shown as it should be. Its text follows"],
   loadingContent: ["正在加载内容…", "Loading the content…"],
 
   taskWork: ["任务执行", "Task"],

@@ -1,4 +1,4 @@
 /** The person's models: the list, the one in use, and how one is shown. */
-export { activeModel, chooseModel, useActiveModel } from "./active-model.ts";
+export { chooseModel, useActiveModel } from "./active-model.ts";
 export { ModelBadge, ModelIcon } from "./model-badge.tsx";
 export { followModels, loadModels, useModels } from "./model-list.ts";

@@ -45,7 +45,7 @@ export function previewTab(shown: z.input<typeof anyTab>): PreviewTab {
 }
 
 /** What is no tab is dropped, and so is the second of two with one id. */
-export function normalizePreviewTabs(stored: unknown): readonly PreviewTab[] {
+function normalizePreviewTabs(stored: unknown): readonly PreviewTab[] {
   const tabs = Array.isArray(stored) ? stored.flatMap((item) => anyTab.safeParse(item).data ?? []) : [];
   return tabs.filter((tab, index) => tabs.findIndex(({ id }) => id === tab.id) === index);
 }

@@ -50,6 +50,7 @@ test("a result has the files of its last turn, each once", () => {
     { type: "user" } as const,
     delivery("out/a.pdf"),
     delivery("/work/out/a.pdf", "b.xlsx"),
+    { type: "user", extra: { steering: { status: "applied" } } } as ChatMessage,
   ];
   expect(lastTurnFiles(state(...messages), "/work")).toEqual([
     { name: "a.pdf", path: "/work/out/a.pdf", kind: "pdf" },

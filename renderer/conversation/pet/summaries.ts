@@ -1,5 +1,5 @@
 /** What the desktop pet is told of the threads. */
-import type { Thread } from "../../../shared/conversation/index.ts";
+import { opensExchange, type Thread } from "../../../shared/conversation/index.ts";
 import type { DesktopPetFile, DesktopPetProgress, DesktopPetTaskItem } from "../../../shared/desktop/index.ts";
 import { isSamePath, resolveInProject } from "../../../shared/index.ts";
 import type { ThreadState } from "../chat/index.ts";
@@ -49,7 +49,7 @@ export function petTaskSummaries(threads: readonly Thread[], stateOf: StateOf, l
 /** What the replies to the last question have delivered. */
 export function lastTurnFiles(state: ThreadState | undefined, projectPath: string): DesktopPetFile[] {
   const messages = state?.messages ?? [];
-  const turn = messages.slice(messages.findLastIndex(({ type }) => type === "user") + 1);
+  const turn = messages.slice(messages.findLastIndex(opensExchange) + 1);
   const files: DesktopPetFile[] = [];
   for (const { name, kind, path, pptPagesDir } of collectGeneratedFiles(turn, projectPath)) {
     const resolved = pptPagesDir ? undefined : resolveInProject(path, projectPath);

@@ -3,15 +3,18 @@ import { FilePreview, type PreviewHost, PreviewHostProvider } from "../../previe
 import { apiFetch, callBackend } from "../backend-access/index.ts";
 import { openLinkInBrowserTab } from "../browser/index.ts";
 import { isRunning, sendThreadMessage, type ThreadState, useThreadState } from "../chat/index.ts";
-import { isDesktopApp, writeClipboardText } from "../desktop/index.ts";
+import { isDesktopApp, saveToDownloads, writeClipboardText } from "../desktop/index.ts";
 import { useThread } from "../threads/index.ts";
 import { openThreadFile } from "./opening.ts";
+import { ReportExport } from "./report-export.tsx";
 
 function hostFor(threadId: string): PreviewHost {
   return {
     call: callBackend,
     fetch: apiFetch,
     copyText: writeClipboardText,
+    saveFile: saveToDownloads,
+    ReportExport,
     sendMessage: (message) => sendThreadMessage(threadId, message),
     openFile: (path) => openThreadFile(threadId, path, { userInitiated: true }),
     openLink(url, title) {

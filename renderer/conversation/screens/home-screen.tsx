@@ -11,7 +11,7 @@ import { FIRST_MODEL_QUERY, navigateTo, PATHS, TEAMS_PATH, threadPath, usePath }
 import { reportErrorToast } from "../notices/index.ts";
 import { TourOffer } from "../onboarding/index.ts";
 import { CoWriteButton, surfaceControl } from "../slides/index.ts";
-import { createThread } from "../threads/index.ts";
+import { createThread, findThread } from "../threads/index.ts";
 import { EventCard } from "./event-card.tsx";
 import { useGreeting } from "./greeting.ts";
 import styles from "./screens.module.css";
@@ -29,7 +29,10 @@ export function HomeScreen() {
 
   async function begin(message: OutgoingMessage): Promise<boolean> {
     const { chosenId: workspaceId } = useWorkspaces.getState();
-    if (made.current?.workspaceId !== workspaceId) made.current = undefined;
+    // It stands in the sidebar, where the person may have deleted it since.
+    const before = findThread((await made.current?.thread.catch(() => undefined))?.id);
+    if (!before || before.deletedAt !== undefined || made.current?.workspaceId !== workspaceId)
+      made.current = undefined;
     made.current ??= { workspaceId, thread: createThread({ workspaceId }) };
     const thread = await made.current.thread.catch((error) => {
       made.current = undefined;

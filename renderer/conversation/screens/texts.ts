@@ -10,8 +10,8 @@ export const t = defineMessages({
   askTeam: ["大任务，请专家团一起做", "Ask a team of experts"],
   noModel: ["先添加一个模型", "Add a model first"],
   noModelHint: [
-    "填入模型服务的接口地址和 API Key，就可以开始对话。",
-    "Enter the address and API key of a model service, and you can begin.",
+    "选择模型服务商并填入 API Key，就可以开始对话。",
+    "Choose a provider and enter its API key, and you can begin.",
   ],
   addModel: ["添加模型", "Add a model"],
   createFailed: ["未能新建会话", "The thread was not created"],

@@ -4,17 +4,18 @@ import { reportErrorToast } from "../notices/index.ts";
 import { confirmClosingDuringTask, resolvePptSurfaceClose } from "./close-protocol.ts";
 import { findDeckTab, removePptEditorTab } from "./deck-tabs.ts";
 import { deckSettled } from "./opening.ts";
-import { control, findSurface, refreshSurfaces, residentHandle } from "./surface-control.ts";
+import { control, findSurface, refreshSurfaces, residentHandle, useSurfaceHost } from "./surface-control.ts";
 import { t } from "./texts.ts";
 
 async function askToClose(surfaceId: string | undefined): Promise<boolean> {
   await refreshSurfaces();
   const surface = residentHandle(surfaceId);
   if (!surface) return true;
-  const { lifecycle, visibility } = findSurface(surfaceId) ?? {};
+  const { lifecycle, visibility, dirty } = findSurface(surfaceId) ?? {};
   if (lifecycle === "failed-recoverable") {
     const result = await control({ kind: "recover", surface, action: "close-with-recovery" });
     if (result.kind === "failed") throw new Error(result.reason);
+    if (dirty) toast(t.keptForNextStart(), { duration: 8000 });
     return true;
   }
   let outcome = await resolvePptSurfaceClose(surface, "replacement");
@@ -23,7 +24,9 @@ async function askToClose(surfaceId: string | undefined): Promise<boolean> {
   } else if (outcome === "task-protected" && (await confirmClosingDuringTask())) {
     outcome = await resolvePptSurfaceClose(surface, "tab-close");
   }
-  if (outcome === "retained") toast(t.notClosed(), { tone: "warning" });
+  // A quit takes the question away, and it is asked again should the program stay.
+  const isAskedAgain = useSurfaceHost.getState()?.suspended;
+  if (outcome === "retained" && !isAskedAgain) toast(t.notClosed(), { tone: "warning" });
   return outcome === "closed";
 }
 

@@ -6,7 +6,7 @@ import { stopAll } from "../stop-all.ts";
 import { closing, isBeyondHelp, resumePendingClose } from "./close-protocol.ts";
 import { renameDeckTab } from "./deck-tabs.ts";
 import { useAttempts } from "./opening.ts";
-import { adoptOwnFiles } from "./own-files.tsx";
+import { adoptOwnFiles, showOpenDeck } from "./own-files.tsx";
 import { serveRelays } from "./relays.ts";
 import { handleOf, refreshSurfaces, surfaceControl, useSurfaceHost } from "./surface-control.ts";
 import { t } from "./texts.ts";
@@ -27,6 +27,7 @@ function hear(event: SurfaceControlEvent): void {
     renameDeckTab(event.threadId, event.surface.surfaceId, event.path);
     void confirmPptxSaved(event);
   }
+  if (event.kind === "opened-again") showOpenDeck(event.surface.surfaceId);
   void ended(refreshSurfaces());
 }
 

@@ -3,11 +3,11 @@ import { create } from "zustand";
 import { Button, EmptyState } from "../../ui-kit/index.ts";
 import { invokeDesktopChannel } from "../desktop/index.ts";
 import { ListScreen } from "../frame/list-screen.tsx";
-import { navigateTo, PATHS, usePath } from "../navigation.ts";
+import { navigateTo, PATHS, threadPath, usePath } from "../navigation.ts";
 import { reportErrorToast } from "../notices/index.ts";
 import { HeaderButton, type PanelTab, TabbedPanel } from "../panel/index.ts";
 import { closeSurface } from "./closing.ts";
-import { threadOfSurface } from "./deck-tabs.ts";
+import { deckPathOf, showDeckTab, threadOfSurface } from "./deck-tabs.ts";
 import { DeckView } from "./deck-view.tsx";
 import { useAttempts } from "./opening.ts";
 import { RecentDecks, useRecentDecks } from "./recent-decks.tsx";
@@ -37,6 +37,15 @@ export function adoptOwnFiles(): void {
   const isElsewhere = !hasLooked && usePath.getState() !== PATHS.home;
   hasLooked = true;
   if (added && !isElsewhere && usePath.getState() !== PATHS.slides) navigateTo(PATHS.slides);
+}
+
+/** Wherever that is: alone, or beside a thread. */
+export function showOpenDeck(surfaceId: string): void {
+  const threadId = threadOfSurface(surfaceId);
+  const path = deckPathOf(surfaceId);
+  if (threadId && path) showDeckTab(threadId, path, { userInitiated: true });
+  else useOwnFiles.setState({ shownId: surfaceId });
+  navigateTo(threadId ? threadPath(threadId) : PATHS.slides);
 }
 
 function openPresentationSurface(): void {

@@ -26,6 +26,10 @@ export const t = defineMessages({
     "当前演示文稿尚未安全关闭，请稍后重试。",
     "The presentation could not be closed safely. Try again later.",
   ],
+  keptForNextStart: [
+    "未保存的更改已保留，下次启动时可以导出。",
+    "The unsaved changes are kept, and can be exported at the next start.",
+  ],
   closeFailed: ["未能关闭演示文稿", "The presentation could not be closed"],
 
   uploading: ["附件上传中", "The attachment is being uploaded"],

@@ -17,7 +17,7 @@ interface SpokenMessage {
 }
 
 /** Runs until it has been heard, or gives way to something else. Throws when it can't be spoken. */
-export async function playMessageSpeech({ id, agentId, text }: SpokenMessage, sessionId: string): Promise<void> {
+async function playMessageSpeech({ id, agentId, text }: SpokenMessage, sessionId: string): Promise<void> {
   const words = spokenSentences(text, true).join("");
   if (!words) throw new Error(t.nothingToRead());
   await speak({ id, agentId, pieces: () => [words] }, sessionId);

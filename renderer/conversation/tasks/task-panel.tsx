@@ -1,7 +1,7 @@
 /** The plan of the thread's latest turn, in the narrow pane beside it. */
 import { useEffect, useRef } from "react";
 import { create } from "zustand";
-import type { ChatMessage } from "../../../shared/conversation/index.ts";
+import type { ChatMessage, TaskStatus } from "../../../shared/conversation/index.ts";
 import { defineMessages, EmptyState, IconButton, SidePane } from "../../ui-kit/index.ts";
 import { type ThreadState, useThreadState } from "../chat/index.ts";
 import { revealTask, runStatusOf, StatusIcon, taskIcon } from "../messages/index.ts";
@@ -22,10 +22,13 @@ interface OfThread {
 const latestReply = ({ messages }: ThreadState) => messages.findLast(({ type }) => type === "assistant");
 const tasksOf = (reply: ChatMessage | undefined) => reply?.extra?.taskProgress?.tasks;
 
+const OPEN_STATUSES: readonly TaskStatus[] = ["pending", "in_progress", "unknown"];
+
 /** The running reply, while its plan has something left to do. */
 function workingReplyId(state: ThreadState): string | undefined {
   const reply = latestReply(state);
-  return reply?.isStreaming && tasksOf(reply)?.some(({ status }) => status !== "completed") ? reply.id : undefined;
+  const hasWork = tasksOf(reply)?.some(({ status }) => OPEN_STATUSES.includes(status));
+  return reply?.isStreaming && hasWork ? reply.id : undefined;
 }
 
 /**

@@ -22,7 +22,7 @@ export function useTeamRun(threadId: string, runId: string | undefined): TeamRun
 }
 
 /** The messages are all that the page has of the thread. */
-export function syncTeamRunsToRuntime(threadId: string, messages: readonly ChatMessage[]): void {
+function syncTeamRunsToRuntime(threadId: string, messages: readonly ChatMessage[]): void {
   const before = getTeamRuns(threadId);
   const runs = shareStructure(before, teamRunsOf(messages));
   if (runs !== before) useRunsByThread.setState({ [threadId]: runs });

@@ -26,7 +26,7 @@ export function setSplitPaneTarget(threadId: string): void {
 }
 
 /** The open thread is joined by the last other one that is at hand. */
-export function setViewMode(viewMode: SplitView["viewMode"]): void {
+function setViewMode(viewMode: SplitView["viewMode"]): void {
   const open = openThreadId();
   if (viewMode === "single" || !open) {
     useSplitView.setState({ viewMode: "single", splitPaneThreadIds: [] });

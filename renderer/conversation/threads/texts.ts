@@ -21,8 +21,8 @@ export const t = defineMessages({
   deleted: ["已将 {n} 个会话移入回收站", "Moved to the trash: {n}"],
   deleteRunningTitle: ["删除正在进行的会话？", "Delete a running thread?"],
   deleteRunning: [
-    "正在进行的回复会停止，排队的消息会被清除。会话可在回收站中恢复。",
-    "Its reply is stopped and its queue is cleared. The thread can be restored from the trash.",
+    "正在进行的回复会停止。会话和排队的消息可在回收站中恢复。",
+    "Its reply is stopped. The thread and its queue can be restored from the trash.",
   ],
   purgeTitle: ["彻底删除 {n} 个会话？", "Delete for good ({n})?"],
   purgeMessage: [

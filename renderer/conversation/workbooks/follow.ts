@@ -1,11 +1,13 @@
 import type { DesktopEvent } from "../../../shared/desktop/index.ts";
 import { ended, errorMessage } from "../../../shared/index.ts";
+import type { SurfaceControlEvent } from "../../../shared/surfaces/index.ts";
 import { trySending } from "../chat/index.ts";
 import { subscribeDesktopMessages } from "../desktop/index.ts";
-import { openThreadId } from "../navigation.ts";
-import { openPreviewTab, previewTab } from "../panel/index.ts";
+import { navigateTo, openThreadId, threadPath } from "../navigation.ts";
+import { getPanel, openPreviewTab, previewTab } from "../panel/index.ts";
 import { stopAll } from "../stop-all.ts";
-import { ensureWorkbook, workbooks } from "./editors.ts";
+import { fileKey } from "../surfaces/index.ts";
+import { ensureWorkbook, placeOfSurface, workbooks } from "./editors.ts";
 import { followFiles } from "./renaming.ts";
 import { t } from "./texts.ts";
 
@@ -36,13 +38,28 @@ async function openForAgent({ requestId, filePath, ...event }: DesktopEvent<"xls
   }
 }
 
+/** The person has chosen a file that an editor shows already, beside this thread or another. */
+function showOpenWorkbook(surfaceId: string): void {
+  const place = placeOfSurface(surfaceId);
+  if (!place) return;
+  const { key, threadId } = place;
+  const tab = getPanel(threadId).previewTabs.find((tab) => tab.type === "local" && fileKey(threadId, tab.path) === key);
+  if (tab) openPreviewTab(threadId, tab, { userInitiated: true });
+  navigateTo(threadPath(threadId));
+}
+
+function hear(event: SurfaceControlEvent): void {
+  if (event.kind === "opened-again") showOpenWorkbook(event.surface.surfaceId);
+  void ended(workbooks.refresh());
+}
+
 /** For as long as somebody is logged in. Answers how to stop. */
 export function followWorkbooks(): () => void {
   const control = workbooks.line();
   if (!control) return () => {};
   void ended(workbooks.refresh());
   return stopAll([
-    control.onEvent(() => void ended(workbooks.refresh())),
+    control.onEvent(hear),
     workbooks.useHost.subscribe(followFiles),
     subscribeDesktopMessages("xlsx-factcheck", (event) => ended(sendFactCheck(event))),
     subscribeDesktopMessages("xlsx-open-file", (event) => ended(openForAgent(event))),

@@ -18,7 +18,7 @@ import {
 
 export type Pair = readonly [x: number, y: number];
 
-export const MM_ISOTROPIC = 7;
+const MM_ISOTROPIC = 7;
 export const MM_ANISOTROPIC = 8;
 export const OPAQUE = 2;
 /** The logical unit of the map modes that fix one, in millimetres. Their y axis points up. */

@@ -4,7 +4,7 @@ import { EditorView } from "@codemirror/view";
 import { tags } from "@lezer/highlight";
 
 const theme = EditorView.theme({
-  "&": { height: "100%" },
+  "&": { height: "100%", background: "var(--ui-surface)" },
   "&.cm-focused": { outline: "none" },
   "&:has(.cm-content:focus-visible) .cm-gutters": { boxShadow: "inset 2px 0 var(--ui-focus)" },
   ".cm-scroller": { font: "var(--ui-type-code)" },

@@ -26,7 +26,7 @@ interface PageFrameProps {
 }
 
 function PageFrame({ page: { html, place }, title, onRefused }: PageFrameProps) {
-  const { openFile, openLink, pageStorage } = usePreviewHost();
+  const { openFile, openLink, saveFile, pageStorage } = usePreviewHost();
   const { complete, takeMessage } = usePageStorage(pageStorage);
   const { navigateTo } = usePreviewSession();
   const frame = useRef<HTMLIFrameElement>(null);
@@ -35,9 +35,10 @@ function PageFrame({ page: { html, place }, title, onRefused }: PageFrameProps) 
       if (source !== frame.current?.contentWindow || !isRecord(data)) return;
       takeMessage(data);
       if (typeof data.refusedAddress === "string") onRefused(data.refusedAddress);
-      if (typeof data.followLink !== "string") return;
-      // The page's own scripts can say the same, without anybody having clicked in it.
+      // The page's own scripts can say these too, without anybody having clicked in it.
       if (!navigator.userActivation.isActive || document.activeElement !== frame.current) return;
+      if (typeof data.saveFile === "string" && data.content instanceof Blob) saveFile(data.saveFile, data.content);
+      if (typeof data.followLink !== "string") return;
       if (/^https?:\/\//i.test(data.followLink)) return openLink(data.followLink);
       const [linked] = place ? candidatesFor(data.followLink, place) : [];
       const path = linked && resolveInProject(linked, place?.projectPath);
@@ -47,7 +48,7 @@ function PageFrame({ page: { html, place }, title, onRefused }: PageFrameProps) 
     }
     addEventListener("message", follow);
     return () => removeEventListener("message", follow);
-  }, [place, navigateTo, openFile, openLink, onRefused, takeMessage]);
+  }, [place, navigateTo, openFile, openLink, saveFile, onRefused, takeMessage]);
   return <ScriptFrame ref={frame} title={title} html={html} complete={complete} offline className={styles.page} />;
 }
 

@@ -44,6 +44,46 @@ const SUBMIT_FORMS = `{
   });
 }`;
 
+/**
+ * The frame may download nothing. What its page has made for the person to keep goes to the preview, which saves it. Pages
+ * often press a link for that which stands nowhere in them.
+ */
+const SAVE_FILES = `{
+  const made = new Map();
+  const { createObjectURL, revokeObjectURL } = URL;
+  URL.createObjectURL = (object) => {
+    const url = createObjectURL(object);
+    if (object instanceof Blob) made.set(url, object);
+    return url;
+  };
+  URL.revokeObjectURL = (url) => {
+    made.delete(url);
+    revokeObjectURL(url);
+  };
+  const fromText = (address) => {
+    const [, type, isBase64, text] = /^data:([^,]*?)(;base64)?,(.*)$/is.exec(address) ?? [];
+    if (text === undefined) return undefined;
+    const content = decodeURIComponent(text);
+    return new Blob([isBase64 ? Uint8Array.from(atob(content), (letter) => letter.charCodeAt(0)) : content], { type });
+  };
+  const save = (link) => {
+    if (!link?.hasAttribute("download")) return false;
+    const content = made.get(link.href) ?? fromText(link.href);
+    if (content) parent.postMessage({ saveFile: link.download || document.title || "download", content }, "*");
+    return content !== undefined;
+  };
+  addEventListener("click", (event) => {
+    if (!event.defaultPrevented && save(event.target.closest?.("a[download]"))) event.preventDefault();
+  });
+  const { click, dispatchEvent } = HTMLElement.prototype;
+  HTMLAnchorElement.prototype.click = function () {
+    if (this.isConnected || !save(this)) click.call(this);
+  };
+  HTMLAnchorElement.prototype.dispatchEvent = function (event) {
+    return event.type === "click" && !this.isConnected && save(this) ? false : dispatchEvent.call(this, event);
+  };
+}`;
+
 /** The frame may not use the clipboard's own interface, but may copy as an editor does. */
 const COPY_TEXTS = `Object.defineProperty(navigator, "clipboard", { value: {
   async writeText(text) {
@@ -67,9 +107,9 @@ function prependScripts(page: Document, ...sources: string[]): void {
   );
 }
 
-/** The frame tells the preview where its links lead, and what it wanted of the web. Forms, copying and dialogs work within it. */
+/** The frame tells the preview where its links lead, and what it wanted of the web. Forms, copying, downloads and dialogs work within it. */
 export function injectHelpers(page: Document): void {
-  prependScripts(page, REPORT_LINKS, REPORT_REFUSALS, SUBMIT_FORMS, COPY_TEXTS, dialogsScript());
+  prependScripts(page, SAVE_FILES, REPORT_LINKS, REPORT_REFUSALS, SUBMIT_FORMS, COPY_TEXTS, dialogsScript());
 }
 
 /** Charts are drawn without the network, by the library that we carry. */

@@ -34,7 +34,7 @@ function heightOf({ type, label }: InferenceNode): number {
 }
 
 /** Labels that would lie on one another are moved apart, around their common height. */
-export function spreadEdgeLabels(edges: readonly PlacedEdge[]): PlacedEdge[] {
+function spreadEdgeLabels(edges: readonly PlacedEdge[]): PlacedEdge[] {
   const groups: PlacedEdge[][] = [];
   for (const edge of edges.filter(({ label }) => label)) {
     const isNear = ({ labelAt: { x, y } }: PlacedEdge) =>

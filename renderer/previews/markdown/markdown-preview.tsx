@@ -84,7 +84,12 @@ export function MarkdownPreview({ source }: PreviewProps) {
   return (
     <PreviewFrame
       items={text ? [buildCopyToolbarItem(host, text, "Markdown")] : []}
-      tools={scroller && headings.length > 1 && <Contents headings={headings} scroller={scroller} />}
+      tools={
+        <>
+          {scroller && headings.length > 1 && <Contents headings={headings} scroller={scroller} />}
+          {host.ReportExport && text.trim() && <host.ReportExport name={source.name} text={text} host={linkHost} />}
+        </>
+      }
     >
       <WhenLoaded loaded={companions ? loaded : { status: "loading" }}>
         {() => (

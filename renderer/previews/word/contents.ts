@@ -13,7 +13,7 @@ const textOf = (element: Element | null) => element?.textContent?.trim() ?? "";
 const levelOf = (element: Element) => HEADING_CLASS.exec(element.className)?.[1];
 const headingsOf = (root: Element) => [...root.querySelectorAll("article p")].filter(levelOf);
 
-export function findTocHeading(root: Element): Element | undefined {
+function findTocHeading(root: Element): Element | undefined {
   const headings = headingsOf(root).filter((heading) => levelOf(heading) === "1");
   return (
     headings.find((heading) => CONTENTS_TITLE.test(textOf(heading))) ??

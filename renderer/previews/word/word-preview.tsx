@@ -13,13 +13,16 @@ const ENTRY_INDENTS = [2, 3, 4, 5, 6].map(
   (level) => `body p.${ENTRY_CLASS_PREFIX}${level} { padding-left: ${level - 1}.5em }`,
 );
 
+/** For documents that tell no size, as those that programs write often don't. Word takes these. */
+const USUAL_PAPER = "width: 8.5in; min-height: 11in; padding: 1in";
+
 const EMPTY_PAGE = `<!doctype html>
 <meta http-equiv="Content-Security-Policy" content="default-src 'none'; style-src 'unsafe-inline'; img-src data:; font-src data:">
 <style>
   html { overflow-y: scroll; scrollbar-width: thin; scrollbar-color: #8888 transparent }
   body { margin: ${MARGIN}px ${MARGIN}px 0 }
   body .${CLASS_PREFIX}-wrapper { padding: 0; background: none }
-  body .${CLASS_PREFIX}-wrapper > section.${CLASS_PREFIX} { margin-bottom: 24px; box-shadow: 0 1px 4px #0002 }
+  body .${CLASS_PREFIX}-wrapper > section.${CLASS_PREFIX} { ${USUAL_PAPER}; margin-bottom: 24px; box-shadow: 0 1px 4px #0002 }
   body p[class^="${ENTRY_CLASS_PREFIX}"] { margin: 0.4em 0 }
   body p[class^="${ENTRY_CLASS_PREFIX}"] a { color: #0b62db; text-decoration: none }
   ${ENTRY_INDENTS.join("\n")}

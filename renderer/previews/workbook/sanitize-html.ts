@@ -34,7 +34,7 @@ const FORBIDDEN_STYLE =
   /@import[^;]*|expression\s*\([^)]*\)|javascript:|behavior\s*:[^;]*|-moz-binding\s*:[^;]*|url\((?!\s*["']?(?:data:image\/|#))[^)]*\)/gi;
 const PICTURE_ADDRESS = /^data:image\/(?:png|jpe?g|gif|webp|bmp|svg\+xml)[;,]/i;
 
-export function safeStyle(css: string): string {
+function safeStyle(css: string): string {
   return css.replace(FORBIDDEN_STYLE, "").replace(/;{2,}/g, ";");
 }
 
@@ -47,7 +47,7 @@ function isAllowedAttribute({ localName, namespaceURI }: Element, name: string):
 }
 
 /** The value to keep, or none. */
-export function filterPreviewAttribute(name: string, value: string): string | undefined {
+function filterPreviewAttribute(name: string, value: string): string | undefined {
   if (name === "src") return PICTURE_ADDRESS.test(value.trim()) ? value.trim() : undefined;
   return name === "style" ? safeStyle(value) : value;
 }

@@ -35,7 +35,7 @@ const KnownBlockSchema = z.discriminatedUnion("kind", [
   block("media_gallery", { items: listOf(z.object({ url: z.string(), alt: text, caption: text })) }),
   block("audio", { url: z.string(), text }),
   block("file", { url: z.string(), fileName: text }),
-  block("html_widget", { html: z.string(), height: optional(z.number().positive()) }),
+  block("html_widget", { html: z.string(), height: optional(z.number().positive().max(5000)) }),
   block("interactive", {
     interactiveType: z.enum(["select", "multi-select", "confirm"]).catch("select"),
     description: text,

@@ -10,7 +10,7 @@ const COLORS = {
 };
 const FONT = '"Noto Sans SC", "PingFang SC", "Microsoft YaHei", "Segoe UI", sans-serif';
 
-export function buildDiagramConfig(theme: DiagramTheme): MermaidConfig {
+function buildDiagramConfig(theme: DiagramTheme): MermaidConfig {
   const { surface, node, border, group, line, text } = COLORS[theme];
   return {
     startOnLoad: false,

@@ -9,6 +9,7 @@ import remarkRehype from "remark-rehype";
 import { type PluggableList, type Processor, unified } from "unified";
 import { bracketsToDollars } from "./bracket-math.ts";
 import { DOLLAR_MATH } from "./dollar-math.ts";
+import { withoutEndlessNesting } from "./nesting.ts";
 import { remarkDisplayMathTail, remarkHtmlAsText, remarkOneLineDisplayMath } from "./transforms.ts";
 
 export interface Dialect {
@@ -39,7 +40,7 @@ export function createDialect(before: PluggableList, after: PluggableList = []):
     .use(remarkRehype, { allowDangerousHtml: true, footnoteLabel: "脚注", footnoteBackLabel: "回到正文" })
     .use(after);
   return {
-    parse: (source) => processor.parse(bracketsToDollars(source)),
+    parse: (source) => processor.parse(withoutEndlessNesting(bracketsToDollars(source))),
     toHtmlTree: (tree) => processor.runSync(tree),
   };
 }

@@ -22,6 +22,10 @@ const isDigit = (code: Code) => code !== null && code >= ZERO && code <= NINE;
  */
 const dollarMath: Construct = {
   name: "dollarMath",
+  /** Not within a row of signs, which would be gone over again from each of them. A formula may follow another. */
+  previous(code) {
+    return code !== DOLLAR || this.events.at(-1)?.[1].type === "mathText";
+  },
   tokenize(effects, ok, nok) {
     let last: Code = null;
     function sign(code: Code) {

@@ -2,6 +2,7 @@ import { memo } from "react";
 import { classNames } from "../../ui-kit/index.ts";
 import { BlockView, type Elements } from "./block-view.tsx";
 import styles from "./markdown.module.css";
+import { OrAsWritten } from "./or-as-written.tsx";
 import { useBlocks } from "./use-blocks.ts";
 
 const ELEMENTS: Elements = {
@@ -19,11 +20,19 @@ interface InertMarkdownProps {
   readonly isStreaming?: boolean;
 }
 
+function Drawn({ text, isStreaming }: InertMarkdownProps) {
+  return (
+    <div className={classNames(styles.markdown, styles.narrow)}>
+      {useBlocks(text, isStreaming).map(({ key, node }) => (
+        <BlockView key={key} node={node} elements={ELEMENTS} />
+      ))}
+    </div>
+  );
+}
+
 /** For a narrow panel. It loads nothing and leads nowhere: an address is spelled out, for the person to judge and copy. */
-export const InertMarkdown = memo(({ text, isStreaming }: InertMarkdownProps) => (
-  <div className={classNames(styles.markdown, styles.narrow)}>
-    {useBlocks(text, isStreaming).map(({ key, node }) => (
-      <BlockView key={key} node={node} elements={ELEMENTS} />
-    ))}
-  </div>
+export const InertMarkdown = memo((props: InertMarkdownProps) => (
+  <OrAsWritten text={props.text} className={styles.narrow}>
+    <Drawn {...props} />
+  </OrAsWritten>
 ));

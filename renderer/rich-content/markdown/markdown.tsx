@@ -4,6 +4,7 @@ import { BlockView } from "./block-view.tsx";
 import type { Dialect } from "./dialect.ts";
 import { ELEMENTS, UnfinishedContext } from "./elements.tsx";
 import styles from "./markdown.module.css";
+import { OrAsWritten } from "./or-as-written.tsx";
 import { useBlocks } from "./use-blocks.ts";
 
 export interface MarkdownProps {
@@ -15,7 +16,15 @@ export interface MarkdownProps {
   readonly className?: string;
 }
 
-export function Markdown({ text, isStreaming, dialect, inserts = [], className }: MarkdownProps) {
+export function Markdown(props: MarkdownProps) {
+  return (
+    <OrAsWritten text={props.text} className={props.className}>
+      <Drawn {...props} />
+    </OrAsWritten>
+  );
+}
+
+function Drawn({ text, isStreaming, dialect, inserts = [], className }: MarkdownProps) {
   const blocks = useBlocks(text, isStreaming, dialect);
   const unfinished = isStreaming && !/(```|~~~)\s*$/.test(text.slice(-40)) ? blocks.at(-1) : undefined;
   const drawn = blocks.map((block) => ({

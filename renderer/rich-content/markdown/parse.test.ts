@@ -86,3 +86,7 @@ test.each([
 ])("%j", (text, html) => {
   expect(whole(text)).toBe(html);
 });
+
+test.each([">", "> ", "1. ", "* a ", "[^1]:"])("what a model that repeats %j has written can be drawn", (repeated) => {
+  expect(whole(`${repeated.repeat(5000)}\n\n完`)).toContain("<p>完</p>");
+});

@@ -32,7 +32,7 @@ function isEmptyContent(node: RenderNode | undefined): node is RenderNode {
 }
 
 /** The selected placeholder before any other, else the one with the most room. */
-function emptyContent({ nodes }: RenderSlide): RenderNode | undefined {
+export function emptyContent({ nodes }: RenderSlide): RenderNode | undefined {
   const selected = selectedNode(editor.getState());
   if (isEmptyContent(selected)) return selected;
   return nodes.filter(isEmptyContent).sort((a, b) => b.box.w * b.box.h - a.box.w * a.box.h)[0];

@@ -27,7 +27,7 @@ function around(a: CellRange, b: CellRange): CellRange {
 }
 
 /** The smallest block that holds both and cuts no merged cell. Nothing where the table has no such cells any more. */
-export function rangeBetween(table: TableRenderNode, from: CellAddress, to: CellAddress): CellRange | undefined {
+function rangeBetween(table: TableRenderNode, from: CellAddress, to: CellAddress): CellRange | undefined {
   const spot = ({ row, col }: CellAddress) => ({ top: row, left: col, bottom: row, right: col });
   let touched = cellsIn(table, around(spot(from), spot(to)));
   while (touched.length > 0) {

@@ -24,7 +24,7 @@ interface SlideRecord {
   deferred?: NativeUpdate | undefined;
 }
 
-export class SlideMutationTracker {
+class SlideMutationTracker {
   readonly #records = new Map<number, SlideRecord>();
   #generation = 0;
 

@@ -15,6 +15,11 @@ const t = defineMessages({
     "文件已被移动或删除。你的更改仍在，可另存为新文件。",
     "The file was moved or deleted. Your changes are still here, and can be saved as a new file.",
   ],
+  inUse: [
+    "这个文件已经打开。请先关闭它，或换一个文件名。",
+    "This file is open already. Close it first, or choose another name.",
+  ],
+  missing: ["找不到这个文件，它可能已被移动或删除。", "This file cannot be found. It may have been moved or deleted."],
   fileRefused: [
     "无法插入此文件：它可能已损坏、内容与扩展名不符，或超过了大小限制（图片最大 64 MB、2400 万像素）。",
     "This file cannot be inserted. It is damaged, not what its extension says, or too large (pictures: 64 MB, 24 megapixels).",
@@ -24,9 +29,12 @@ const t = defineMessages({
 const EXPLAINED: Readonly<Record<string, () => string>> = {
   DOCUMENT_BUSY: t.busy,
   STALE_REVISION: t.stale,
+  REVISION_CONFLICT: t.stale,
   INSERT_FILE_REFUSED: t.fileRefused,
   PERSISTENCE_FAILED: t.notWritten,
   EXTERNAL_MODIFICATION: t.fileGone,
+  DOCUMENT_OWNED_BY_OTHER_PROCESS: t.inUse,
+  ENOENT: t.missing,
 };
 
 const STATUS_MS = 12_000;

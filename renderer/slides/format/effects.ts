@@ -6,8 +6,8 @@ import { pxToEmu } from "./lengths.ts";
 import { type ShadowPreset, shadowFromPreset } from "./shadows.ts";
 import { editTargets, type Formattable, isFormattable, isPicture } from "./targets.ts";
 
-export const DEFAULT_GLOW = { color: "#4472C466", radius: 8 * EMU_PER_PT };
-export const DEFAULT_REFLECTION = { blurRad: EMU_PER_PT / 2, startA: 0.5, endPos: 0.35, dist: 0 };
+const DEFAULT_GLOW = { color: "#4472C466", radius: 8 * EMU_PER_PT };
+const DEFAULT_REFLECTION = { blurRad: EMU_PER_PT / 2, startA: 0.5, endPos: 0.35, dist: 0 };
 
 /** What the element has, in the form in which it would be sent. */
 export function effectsOf(node: Formattable): Effects {

@@ -29,7 +29,7 @@ export function strokePath(points: readonly Point[]): string {
   return `M${points.map(({ x, y }) => `${x} ${y}`).join("L")}${points.length === 1 ? "h0.01" : ""}`;
 }
 
-export function inkPayload(stroke: InkStroke): string {
+function inkPayload(stroke: InkStroke): string {
   const { tool, color, width } = stroke;
   const box = strokeBox(stroke);
   const points = stroke.points.map(({ x, y }) => [roundTo(x - box.x, 2), roundTo(y - box.y, 2)]);

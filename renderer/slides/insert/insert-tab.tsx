@@ -5,7 +5,7 @@ import { editLink } from "../links/index.ts";
 import { captureScreen, insertPictureFile } from "../pictures/index.ts";
 import { drawTextBox, shapeGallery } from "../shapes/index.ts";
 import { insertTableMenu } from "../tables/index.ts";
-import { insertSlideNumber } from "./slide-number.ts";
+import { editHeaderFooter } from "./header-footer.tsx";
 
 const t = defineMessages({
   insert: ["插入", "Insert"],
@@ -50,6 +50,6 @@ export const INSERT_TAB: RibbonTab<EditorState> = {
     { id: "images", label: t.images, icon: "image", items: [insertPictureFile, captureScreen] },
     { id: "illustrations", label: t.illustrations, icon: "shapes", items: [shapeGallery, insertIcon, insertChart] },
     { id: "links", label: t.links, icon: "link", items: [insertSlideZoom, editLink] },
-    { id: "text", label: t.text, icon: "textBox", items: [drawTextBox, insertSlideNumber] },
+    { id: "text", label: t.text, icon: "textBox", items: [drawTextBox, editHeaderFooter] },
   ],
 };

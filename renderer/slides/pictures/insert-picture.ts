@@ -1,7 +1,7 @@
 /** Putting a picture on the current slide. */
 import type { SlidesResult } from "../../../pptx-runtime/src/shared/index.ts";
 import { defineMessages } from "../../ui-kit/index.ts";
-import { moveIntoContent } from "../arrange/index.ts";
+import { emptyContent, moveIntoContent } from "../arrange/index.ts";
 import type { PictureSource } from "../drawing/index.ts";
 import {
   api,
@@ -62,11 +62,11 @@ export const insertPictureFile: EditorCommand = {
   description: t.fromFile,
   icon: "addImage",
   ...ON_SLIDE,
-  async run({ current }) {
-    const answer = await editSlide((index) => api.insertImage(index, RENDER_FIT_WIDTH_PX));
-    const sourceId = showInserted(answer, current);
-    if (!sourceId) return;
-    editor.setState({ ribbonTab: "picture" });
-    await moveIntoContent(sourceId);
+  async run(state) {
+    const slide = currentSlide(state);
+    const placeholder = slide && emptyContent(slide);
+    const place = placeholder ? ([placeholder.sourceId] as const) : ([] as const);
+    const answer = await editSlide((index) => api.insertImage(index, RENDER_FIT_WIDTH_PX, ...place));
+    if (showInserted(answer, state.current)) editor.setState({ ribbonTab: "picture" });
   },
 };

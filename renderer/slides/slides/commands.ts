@@ -1,6 +1,7 @@
 import type { CanonicalOp } from "../../../pptx-runtime/src/shared/index.ts";
 import type { Submenu } from "../../ui-kit/index.ts";
 import { canEditSlide, type EditorCommand, type EditorState, selectedSlideIndices } from "../editor/index.ts";
+import { withFooters } from "./footers.ts";
 import { emptyPlaceholders, layoutInUse } from "./layout-in-use.ts";
 import { layoutName } from "./layout-names.ts";
 import { t } from "./messages.ts";
@@ -27,11 +28,8 @@ export function addSlide(chosenLayout?: string): Promise<void> {
       state.layouts.find(({ layoutType }) => layoutType === "obj") ??
       state.layouts.find(({ placeholders }) => placeholders.some(({ type }) => type === "title"));
     const layoutPath = chosenLayout ?? usual?.path;
-    return insertSlides(state, last + 1, 1, [
-      layoutPath
-        ? { op: "addSlideWithLayout", ...onSlide(last), layoutPath }
-        : { op: "addBlankSlide", ...onSlide(last) },
-    ]);
+    const op = layoutPath ? ({ op: "addSlideWithLayout", layoutPath } as const) : ({ op: "addBlankSlide" } as const);
+    return withFooters(state, last, () => insertSlides(state, last + 1, 1, [{ ...op, ...onSlide(last) }]));
   });
 }
 

@@ -9,6 +9,7 @@ export {
   resetSlide,
 } from "./commands.ts";
 export { followStructure } from "./follow-structure.ts";
+export { hasFooters } from "./footers.ts";
 export { layoutName } from "./layout-names.ts";
 export { type Drop, sectionOf } from "./move-plan.ts";
 export { SLIDES_GROUP } from "./ribbon.tsx";

@@ -1,5 +1,11 @@
 /** Reading and writing the text of one shape or cell, on a slide or in the master view. */
-import type { EditableText, EditParagraph, RenderSlide, TextAddress } from "../../../pptx-runtime/src/shared/index.ts";
+import type {
+  EditableText,
+  EditParagraph,
+  RenderSlide,
+  SlidesArg,
+  TextAddress,
+} from "../../../pptx-runtime/src/shared/index.ts";
 import { compact } from "../../../shared/index.ts";
 import { api, type EditorState, editSlide, groupIdOf, shownSlide } from "../editor/index.ts";
 import { editRecords } from "./model/edit-records.ts";
@@ -28,11 +34,16 @@ export async function readText(slide: RenderSlide | undefined, address: TextAddr
 }
 
 /** False when the document refused. */
-export async function writeText({ slideIndex, sourceId, groupId, cell }: TextAddress, paragraphs: EditParagraph[]) {
+export async function writeText(
+  { slideIndex, sourceId, groupId, cell }: TextAddress,
+  paragraphs: EditParagraph[],
+  typing?: SlidesArg<"editText">["typing"],
+): Promise<boolean> {
   const send = () => {
     if (slideIndex === undefined) return api.masterEditText({ sourceId, paragraphs });
-    if (cell) return api.editTableCell({ slideIndex, sourceId, ...cell, paragraphs });
-    return api.editText(compact({ slideIndex, sourceId, groupId, paragraphs }));
+    const text = compact({ paragraphs, typing });
+    if (cell) return api.editTableCell({ slideIndex, sourceId, ...cell, ...text });
+    return api.editText(compact({ slideIndex, sourceId, groupId, ...text }));
   };
   return (await editSlide(send, slideIndex)) !== null;
 }

@@ -9,7 +9,7 @@ import styles from "./ribbon.module.css";
 
 type DropdownButtonProps<State> = ComponentProps<typeof ToolButton> & { readonly dropdown: Dropdown<State> };
 
-export function DropdownButton<State>({ dropdown, ...face }: DropdownButtonProps<State>) {
+function DropdownButton<State>({ dropdown, ...face }: DropdownButtonProps<State>) {
   const closeAround = useContext(CloseAroundContext);
   const button = <ToolButton arrow {...face} />;
   if (face.hidden || face.enabled === false) return button;

@@ -6,6 +6,7 @@ export { addConditionalFormatOp } from "./conditional-formats/planned-rule.ts";
 export { clearConditionalFormats, followSavedRules } from "./conditional-formats/stored-rules.ts";
 export { type FilterCriteria, setFilterCriteria } from "./filters/filter-criteria.ts";
 export { installDateComparisons } from "./filters/typed-dates.ts";
+export { filterWholeLists } from "./filters/whole-list.ts";
 export { linkOfCell } from "./links/cell-link.ts";
 export { followLinkClicks, openCellLink } from "./links/open-link.ts";
 export { installPastedLinks } from "./links/pasted-links.ts";

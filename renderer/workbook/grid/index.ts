@@ -6,4 +6,5 @@ export { createLeaseRecord, type InstallPermit, type LeaseRecord, type Residency
 export { type LineOutline, outlineOf, withOutline } from "./line-outline.ts";
 export { targetOf } from "./mutations.ts";
 export type { GridRuntime } from "./runtime.ts";
+export { paintOverSheet } from "./sheet-overlay.ts";
 export { isWritingFile, isWritingLayout, withWriteFlags } from "./write-flags.ts";

@@ -55,7 +55,7 @@ export function cellsPreset(container: HTMLElement): GridPreset {
         UniverSheetsUIPlugin,
         {
           formulaBar: true,
-          footer: { menus: false, zoomSlider: false },
+          footer: { menus: false, zoomSlider: false, statisticBar: false },
           disableAutoFocus: true,
           disableForceStringAlert: true,
         },

@@ -1,5 +1,8 @@
+import { SetWorksheetColumnCountMutation, SetWorksheetRowCountMutation } from "@univerjs/sheets";
 import type { FRange, FWorksheet } from "@univerjs/sheets/facade";
-import type { CellArea } from "../../../shared/workbook/index.ts";
+import { type CellArea, FORMULA_MAX_COLUMN, FORMULA_MAX_ROW } from "../../../shared/workbook/index.ts";
+import { applyMutation, targetOf } from "./mutations.ts";
+import type { GridRuntime } from "./runtime.ts";
 
 /** The grid shows only some rows and columns more than are used. */
 export function makeRoom(sheet: FWorksheet, area: CellArea): void {
@@ -11,4 +14,21 @@ export function makeRoom(sheet: FWorksheet, area: CellArea): void {
 export function roomFor(sheet: FWorksheet, area: CellArea): FRange {
   makeRoom(sheet, area);
   return sheet.getRange(area);
+}
+
+const BEYOND = { rows: 100, columns: 10 } as const;
+/** A formula over whole columns reads all rows of the grid, also the empty ones: a million take it half a minute. */
+const MOST_EMPTY_ROWS = 100_000;
+
+/** For who only goes there: nothing to take back, and room to look around. Places too far down are left out. */
+export function showUpTo(runtime: GridRuntime, sheet: FWorksheet, row: number, column: number): void {
+  const target = targetOf(sheet);
+  if (row >= sheet.getMaxRows() && row < sheet.getMaxRows() + MOST_EMPTY_ROWS) {
+    const rowCount = Math.min(row + BEYOND.rows, FORMULA_MAX_ROW) + 1;
+    applyMutation(runtime, SetWorksheetRowCountMutation.id, { ...target, rowCount });
+  }
+  if (column >= sheet.getMaxColumns()) {
+    const columnCount = Math.min(column + BEYOND.columns, FORMULA_MAX_COLUMN) + 1;
+    applyMutation(runtime, SetWorksheetColumnCountMutation.id, { ...target, columnCount });
+  }
 }

@@ -97,11 +97,11 @@ export async function adoptFirstWindow(
   return result;
 }
 
-export function firstShownSheet(file: WorkbookFile): WorksheetMetadata | undefined {
+function firstShownSheet(file: WorkbookFile): WorksheetMetadata | undefined {
   return [file.sheets[file.activeTab], ...file.sheets].find((sheet) => sheet && !sheet.hidden);
 }
 
-export async function installUnderPermit(
+async function installUnderPermit(
   view: ViewContext,
   lazy: LazyWorkbook,
   expectedRevision: number,
@@ -145,7 +145,7 @@ export async function installUnderPermit(
   }
 }
 
-export async function adoptWorkbookUnit(
+async function adoptWorkbookUnit(
   view: ViewContext,
   lazy: LazyWorkbook,
   expectedRevision: number,

@@ -23,3 +23,4 @@ export { readNumericRange, readRangeValues } from "./range-values.ts";
 export { readScreen, type ScreenRead } from "./screen-read.ts";
 export { type SheetExtent, sheetExtent } from "./sheet-extent.ts";
 export { type LoadTask, loadRangeIntoGrid, loadVisibleWindow, runSheetLoadTask } from "./visible-window.ts";
+export { isSheetWhole, untilSheetIsWhole } from "./whole-sheet.ts";

@@ -11,7 +11,7 @@ const DEFAULT_ROW_HEIGHT = 20;
 const DEFAULT_COLUMN_CHARACTERS = 8.43;
 /** Room to go on writing below and beside what is there. */
 export const SPARE = { minRows: 1000, minColumns: 100, rows: 100, columns: 10 } as const;
-export const GRID_LIMITS = { rows: 1_048_576, columns: 16_384 } as const;
+const GRID_LIMITS = { rows: 1_048_576, columns: 16_384 } as const;
 
 export function buildSkeleton(file: WorkbookFile, digitWidth: number): IWorkbookData {
   return {
@@ -75,6 +75,6 @@ function gridSize(used: number, least: number, spare: number, limit: number): nu
   return Math.min(limit, Math.max(least, used + spare));
 }
 
-export function defaultColumnPixels(sheet: Pick<WorksheetMetadata, "defaultColumnWidth">, digitWidth: number): number {
+function defaultColumnPixels(sheet: Pick<WorksheetMetadata, "defaultColumnWidth">, digitWidth: number): number {
   return columnPixels(sheet.defaultColumnWidth || DEFAULT_COLUMN_CHARACTERS + 5 / digitWidth, digitWidth);
 }

@@ -136,7 +136,7 @@ export async function installWindow(
 }
 
 /** Right of frozen columns, their cells in the window's rows are in sight too. */
-export async function loadFrozenColumnStrip(
+async function loadFrozenColumnStrip(
   runtime: GridRuntime,
   sheet: FWorksheet,
   metadata: WorksheetMetadata,

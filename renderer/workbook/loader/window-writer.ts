@@ -60,7 +60,7 @@ export function writeWindow(runtime: GridRuntime, lazy: LazyWorkbook, sheet: FWo
   );
 }
 
-export function belowFrozenPanes(area: CellArea, freeze: WorksheetMetadata["freeze"]): CellArea | undefined {
+function belowFrozenPanes(area: CellArea, freeze: WorksheetMetadata["freeze"]): CellArea | undefined {
   const below = {
     ...area,
     startRow: Math.max(area.startRow, freeze?.frozenRows ?? 0),

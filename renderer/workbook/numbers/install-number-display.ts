@@ -18,11 +18,11 @@ import { whenSheetsStart } from "../formulas/engine/install.ts";
 import type { GridRuntime } from "../grid/runtime.ts";
 import type { LazyWorkbook } from "../loader/lazy-workbook.ts";
 import type { Ref } from "../window/view-context.ts";
-import { installChineseInput } from "./chinese-input.ts";
 import { dateFrom1904, installTypedDates } from "./days-from-1904.ts";
 import { displayTextOverride } from "./display-text.ts";
 import { padWithFillCharacter } from "./fill-characters.ts";
 import { generalDisplayWithin } from "./general.ts";
+import { installTypedNumbers } from "./typed-numbers.ts";
 
 /** After the grid's own formatting. */
 const PRIORITY = InterceptCellContentPriority.DATA_VALIDATION - 1;
@@ -88,10 +88,10 @@ export function installNumberDisplay(runtime: GridRuntime, lazyWorkbookRef: Ref<
       },
     });
     const typedDates = installTypedDates(interceptors, date1904);
-    const chineseInput = installChineseInput(interceptors, date1904);
+    const typedNumbers = installTypedNumbers(interceptors, date1904);
     return () => {
       typedDates();
-      chineseInput();
+      typedNumbers();
       registration.dispose();
       editing();
     };

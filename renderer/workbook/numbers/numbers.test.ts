@@ -1,10 +1,10 @@
 import { describe, expect, test } from "vitest";
-import { readChineseNumber } from "./chinese-input.ts";
 import { dateFrom1904 } from "./days-from-1904.ts";
 import { displayTextOverride, fixedDecimalDisplay } from "./display-text.ts";
 import { padWithFillCharacter, parseFillPattern } from "./fill-characters.ts";
 import { generalDisplayWithin } from "./general.ts";
 import { displayRoundedValue } from "./rounding.ts";
+import { readTypedNumber } from "./typed-numbers.ts";
 
 test.each([
   [123.456789, 6, "123.46"],
@@ -58,10 +58,26 @@ test.each([
   ["2026年3月5日", 46086, 'yyyy"年"m"月"d"日"'],
   ["3月5日", 46086, 'm"月"d"日"'],
   ["2026年3月", 46082, 'yyyy"年"m"月"'],
+  ["0 1/2", 0.5, "# ?/?"],
+  ["3 1/2", 3.5, "# ?/?"],
+  ["-12 15/16", -12.9375, "# ??/??"],
+  ["１，２３４．５", 1234.5, "#,##0.00"],
+  ["-７", -7, "General"],
 ])("%s is typed for a number", (text, value, pattern) => {
-  expect(readChineseNumber(text, 2026)).toMatchObject({ value, pattern });
+  expect(readTypedNumber(text, 2026)).toMatchObject({ value, pattern });
 });
 
-test.each(["3月", "13月40日", "¥", "¥12,34", "约¥5", "2月30日"])("%s stays a text", (text) => {
-  expect(readChineseNumber(text, 2026)).toBeUndefined();
+test.each([
+  "3月",
+  "13月40日",
+  "¥",
+  "¥12,34",
+  "约¥5",
+  "2月30日",
+  "0 1/0",
+  "（1）",
+  "第１名",
+  "６２２２０２１２３４５６７８９０１２３",
+])("%s stays a text", (text) => {
+  expect(readTypedNumber(text, 2026)).toBeUndefined();
 });

@@ -101,19 +101,6 @@ export function parseCalcFormula(formula: string, headers: readonly string[]): C
   return root;
 }
 
-export function fieldsOfFormula(node: CalcNode): string[] {
-  switch (node.kind) {
-    case "number":
-      return [];
-    case "field":
-      return [node.name];
-    case "negation":
-      return fieldsOfFormula(node.operand);
-    case "binary":
-      return [...fieldsOfFormula(node.left), ...fieldsOfFormula(node.right)];
-  }
-}
-
 /** Null for what can't be computed, such as a division by zero. A field without a value counts as 0. */
 export function evalCalcFormula(node: CalcNode, resolve: (field: string) => number | null): number | null {
   if (node.kind === "number") return node.value;

@@ -95,7 +95,7 @@ export async function updatePivotLayout(
 const openPivotDialog = onSelection(async ({ workbook, sheet, range }, _, context) => {
   await keepTyping(workbook);
   if (!context.lazyWorkbookRef.current) return context.setMessage(t.appOpenXlsxFirst());
-  const source = { sheetId: sheet.getSheetId(), area: dataAreaOf({ sheet, range }, context) };
+  const source = { sheetId: sheet.getSheetId(), area: await dataAreaOf({ sheet, range }, context) };
   const columns = await pivotSourceColumns(context, source);
   const start = { source, columns, layout: firstLayout(columns), target: null };
   void showDialog((close) => (

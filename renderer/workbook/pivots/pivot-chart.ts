@@ -99,7 +99,7 @@ function numberOf(value: CellScalar | undefined): number | null {
 }
 
 /** `output` holds the values of the whole table. */
-export function pivotChartSeries(
+function pivotChartSeries(
   { location, firstDataRow, firstDataCol, valueNames, ...lines }: ChartedPivot,
   output: readonly (readonly (CellScalar | undefined)[])[],
 ): PivotChart {

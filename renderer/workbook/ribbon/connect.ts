@@ -53,10 +53,10 @@ export function connectRibbon(host: RibbonHost): () => void {
   const history = injector
     .get(IUndoRedoService)
     .undoRedoStatus$.subscribe(({ undos, redos }) => ribbonStore.setState({ canUndo: undos > 0, canRedo: redos > 0 }));
-  const contextMenu = followContextMenu(runtime);
+  const grid = host.gridElement();
+  const contextMenu = followContextMenu(runtime, grid);
   const typedNumbers = followTypedNumbers(runtime, host.commandContext());
   const keys = installGridKeys(host);
-  const grid = host.gridElement();
   const links = grid && followLinkClicks(grid, host.commandContext);
   refreshSoon();
   return () => {

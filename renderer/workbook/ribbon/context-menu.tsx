@@ -1,8 +1,9 @@
-/** The menu on the right button over cells and headers. */
+/** The menu on the right button over cells, headers and the sheets' tabs. */
 import { IContextMenuService } from "@univerjs/ui";
-import { MenuAt, type MenuEntry } from "../../ui-kit/index.ts";
+import { MenuAt, type MenuEntry, type MenuItems } from "../../ui-kit/index.ts";
 import type { GridRuntime } from "../grid/index.ts";
 import { hasSelection } from "./send.ts";
+import { isSheetTab, sheetMenu } from "./sheet-menu.ts";
 import { type ContextMenuPlace, type RibbonState, ribbonStore, useRibbon } from "./state.ts";
 import * as cells from "./tabs/cells-group.ts";
 import { copy, cut, PASTE_SPECIAL, paste } from "./tabs/clipboard-group.ts";
@@ -20,7 +21,8 @@ const CLIPBOARD: Entries = [
   "separator",
 ];
 
-const MENUS: Readonly<Record<ContextMenuPlace["over"], Entries>> = {
+const MENUS: Readonly<Record<ContextMenuPlace["over"], MenuItems<RibbonState>>> = {
+  sheets: sheetMenu,
   cells: [
     ...CLIPBOARD,
     {
@@ -73,23 +75,32 @@ const MENUS: Readonly<Record<ContextMenuPlace["over"], Entries>> = {
 };
 
 /** The framework knows what was hit, and has selected it by then. */
-export function followContextMenu({ univer }: GridRuntime): { dispose(): void } {
+export function followContextMenu({ univer }: GridRuntime, grid: HTMLElement | null): { dispose(): void } {
   const close = () => ribbonStore.setState({ contextMenu: null });
-  return univer
+  function open({ clientX, clientY }: MouseEvent, over: ContextMenuPlace["over"]) {
+    close();
+    // The press that asked for it must be over, or it would count as one beside the menu.
+    requestAnimationFrame(() => ribbonStore.setState({ contextMenu: { x: clientX, y: clientY, over } }));
+  }
+  const overTabs = (event: MouseEvent) => isSheetTab(event.target) && open(event, "sheets");
+  grid?.addEventListener("contextmenu", overTabs);
+  const overCells = univer
     .__getInjector()
     .get(IContextMenuService)
     .registerContextMenuHandler({
-      handleContextMenu({ clientX, clientY }, kind) {
-        const over = /rowHeader$/.test(kind) ? "rows" : /colHeader$/.test(kind) ? "columns" : "cells";
-        close();
-        // The press that asked for it must be over, or it would count as one beside the menu.
-        requestAnimationFrame(() => ribbonStore.setState({ contextMenu: { x: clientX, y: clientY, over } }));
-      },
+      handleContextMenu: (event, kind) =>
+        open(event, /rowHeader$/.test(kind) ? "rows" : /colHeader$/.test(kind) ? "columns" : "cells"),
       hideContextMenu: close,
       get visible() {
         return ribbonStore.getState().contextMenu !== null;
       },
     });
+  return {
+    dispose() {
+      grid?.removeEventListener("contextmenu", overTabs);
+      overCells.dispose();
+    },
+  };
 }
 
 export function GridContextMenu() {

@@ -16,6 +16,7 @@ import type { CommandHandlers } from "./commands/handlers.ts";
 import { MOVE_COMMANDS } from "./commands/moves.ts";
 import { PAGE_COMMANDS } from "./commands/pages.ts";
 import { REVIEW_COMMANDS } from "./commands/review.ts";
+import { SHEET_COMMANDS } from "./commands/sheets.ts";
 import { VIEW_COMMANDS } from "./commands/view.ts";
 
 const HANDLERS: CommandHandlers = {
@@ -31,6 +32,7 @@ const HANDLERS: CommandHandlers = {
   ...FORMULA_COMMANDS,
   ...PAGE_COMMANDS,
   ...REVIEW_COMMANDS,
+  ...SHEET_COMMANDS,
   ...VIEW_COMMANDS,
   ...MOVE_COMMANDS,
   ...VISUAL_COMMANDS,

@@ -25,6 +25,7 @@ import { InsertDeleteDialog } from "../panels/small-dialogs/insert-delete.tsx";
 import { LinkDialog } from "../panels/small-dialogs/link.tsx";
 import { RemoveDuplicatesDialog } from "../panels/small-dialogs/remove-duplicates.tsx";
 import { RowColSizeDialog } from "../panels/small-dialogs/row-col-size.tsx";
+import { TabColors } from "../panels/small-dialogs/tab-colors.tsx";
 import { TextToColumnsDialog } from "../panels/small-dialogs/text-to-columns.tsx";
 import { SymbolDialog } from "../panels/symbols/symbol-dialog.tsx";
 import { insertSymbol } from "./commands/contents.ts";
@@ -131,6 +132,13 @@ const DIALOGS: Readonly<Record<string, (opening: Opening) => ReactNode>> = {
       read={() => readHeaderFooter(host.commandContext())}
       apply={(edit) => setHeaderFooter(host.commandContext(), edit)}
       onClose={onClose}
+    />
+  ),
+  "tab-color-open": ({ host, target, ...dialog }) => (
+    <TabColors
+      tab={host.gridElement()?.querySelector('[data-u-comp="slide-tab-item"][aria-selected="true"]')}
+      color={target.sheet.getSheet().getTabColor() || null}
+      {...dialog}
     />
   ),
   "symbol-open": ({ host, onClose }) => (

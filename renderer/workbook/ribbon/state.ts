@@ -25,7 +25,7 @@ type RibbonLook = "full" | "compact" | "hidden";
 export interface ContextMenuPlace {
   readonly x: number;
   readonly y: number;
-  readonly over: "cells" | "rows" | "columns";
+  readonly over: "cells" | "rows" | "columns" | "sheets";
 }
 
 export interface RibbonState extends SelectionState {

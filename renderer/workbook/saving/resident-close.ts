@@ -156,4 +156,4 @@ export function answerResidentClose(view: ViewContext, bridge: ResidentBridge = 
   });
 }
 
-export const validateResidentCloseReply = parseResidentCloseReply;
+const validateResidentCloseReply = parseResidentCloseReply;

@@ -45,7 +45,7 @@ export function mutationRevision(state: LazyWorkbook, digest: string): number {
   return revision;
 }
 
-export function captureOf(state: LazyWorkbook, payload: WorkbookSavePayload, projection: UserState): SaveCapture {
+function captureOf(state: LazyWorkbook, payload: WorkbookSavePayload, projection: UserState): SaveCapture {
   const digest = userStateDigest(projection);
   return {
     saveId: crypto.randomUUID(),

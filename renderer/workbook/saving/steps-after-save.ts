@@ -7,21 +7,29 @@ import { RemoveColMutation, RemoveRowMutation, RemoveSheetMutation } from "@univ
 import { isRecord } from "../../../shared/index.ts";
 import { GridHistory } from "../grid/history.ts";
 import type { GridRuntime } from "../grid/runtime.ts";
-import { type EditJournal, isUndoHook, outlivesSaves } from "../journal/index.ts";
+import { type EditJournal, isUndoHook, keepDrawingsOfSheet, outlivesSaves } from "../journal/index.ts";
 import { type LazyWorkbook, unitIdOf } from "../loader/lazy-workbook.ts";
+import { visualsForReturn } from "../visuals/visual-change.ts";
 
-/** The grid brings back a sheet's cells with their looks and rules, but nothing that lies over them or spans them. */
+/** The grid brings back a sheet's cells with their looks and rules, but nothing that spans them. */
 function hasMoreThanCells({ file, editJournal }: LazyWorkbook, written: EditJournal, sheetId: string): boolean {
   const sheet = file.sheets.find(({ id }) => id === sheetId);
   const lists = [sheet?.tables, sheet?.pivotTables, sheet?.sparklines, sheet?.cellImages];
   const isThere = (one: { readonly sheetId: string }) => one.sheetId === sheetId;
   return (
     lists.some((list) => list && list.length > 0) ||
-    file.visuals.some(isThere) ||
-    [written, editJournal].some(({ visualAdds, tableAdds, pivotAdds, sparklineAdds }) =>
-      [visualAdds, tableAdds, pivotAdds, sparklineAdds].some((added) => added.some(isThere)),
+    [written, editJournal].some(({ tableAdds, pivotAdds, sparklineAdds }) =>
+      [tableAdds, pivotAdds, sparklineAdds].some((added) => added.some(isThere)),
     )
   );
+}
+
+/** Whether a sheet that the save has taken out of the file can come back with all that it had. */
+function canReturn(state: LazyWorkbook, written: EditJournal, sheetId: string): boolean {
+  if (!state.formulaMode || hasMoreThanCells(state, written, sheetId)) return false;
+  const visuals = visualsForReturn(state, sheetId);
+  if (visuals) keepDrawingsOfSheet(state.editJournal, sheetId, visuals);
+  return visuals !== undefined;
 }
 
 /** `state` still has the file from before the save. */
@@ -34,7 +42,7 @@ export function pruneHistory({ univer }: GridRuntime, state: LazyWorkbook, writt
     if (!state.formulaMode && (id === RemoveRowMutation.id || id === RemoveColMutation.id)) return true;
     if (id !== RemoveSheetMutation.id) return !outlivesSaves(mutation);
     const sheetId = isRecord(params) ? String(params.subUnitId) : "";
-    return written.sheets.removed.has(sheetId) && (!state.formulaMode || hasMoreThanCells(state, written, sheetId));
+    return written.sheets.removed.has(sheetId) && !canReturn(state, written, sheetId);
   };
   const isOfJournal = ({ undoMutations }: IUndoRedoItem) => undoMutations.every(isUndoHook);
   history.prune(unitIdOf(state.file), (item) => {

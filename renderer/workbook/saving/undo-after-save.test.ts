@@ -110,6 +110,21 @@ test.each(STEPS)("undo takes back $what after a save, and redo brings it again",
   expect(await book.save()).toEqual(after);
 });
 
+test("a removed sheet comes back with its charts and shapes, whenever the workbook was saved", async () => {
+  const book = await openBook(BOOK);
+  const place = { sheetId: "sheet-2" };
+  await book.change({ op: "set_cell", ...place, address: "A2", value: 8 });
+  await book.change({ ...CHART, ...place, dataRange: "A1:A2" }, { ...SHAPE, ...place });
+  const before = await book.save();
+  expect(before[1]?.visuals).toHaveLength(2);
+  await book.change({ op: "delete_sheet", sheetId: "sheet-2" });
+  const after = await book.save();
+  for (const expected of [before, after, before]) {
+    await (expected === before ? book.runtime.api.undo() : book.runtime.api.redo());
+    expect(await book.save()).toEqual(expected);
+  }
+});
+
 test("a pivot table goes back to what it was before a refresh that is saved", async () => {
   const book = await openBook(BOOK);
   await book.change(PIVOT);

@@ -27,7 +27,7 @@ export const TABLE_COMMANDS: CommandHandlers = {
   }),
   "table-open": onSelection(async ({ workbook, sheet, range }, _, context) => {
     await keepTyping(workbook);
-    const start = areaAddress(dataAreaOf({ sheet, range }, context));
+    const start = areaAddress(await dataAreaOf({ sheet, range }, context));
     const sheetId = sheet.getSheetId();
     void showDialog((close) => (
       <TableDialog

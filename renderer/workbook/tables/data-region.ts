@@ -4,7 +4,7 @@ import { areaContains, type CellArea } from "../../../shared/workbook/index.ts";
 import type { FormulaTable } from "../../../xlsx-runtime/formulas/index.ts";
 import { tablesOf } from "../formulas/engine/workbook-tables.ts";
 import { mapRangeToCurrent } from "../formulas/index.ts";
-import type { LazyWorkbook } from "../loader/index.ts";
+import { isSheetWhole, type LazyWorkbook } from "../loader/index.ts";
 
 /** What is filled around an area without a gap; absent for an empty cell and for a single row. */
 function growDataRegion(sheet: FWorksheet, start: CellArea): CellArea | undefined {
@@ -49,9 +49,9 @@ export function tableAt(state: LazyWorkbook, sheet: FWorksheet, cell: FRange): F
 export function tableAwareRange(sheet: FWorksheet, selection: CellArea, state: LazyWorkbook | undefined): CellArea {
   const { startRow: row, startColumn: column } = selection;
   const isOneCell = selection.endRow === row && selection.endColumn === column;
-  // In a large file that is read as one scrolls, the region would end where the grid's content does.
-  if (!isOneCell || (state && !state.flags.preloadComplete)) return selection;
   const sheetId = sheet.getSheetId();
+  // In a large file that is read as one scrolls, the region would end where the grid's content does.
+  if (!isOneCell || (state && !isSheetWhole(state, sheetId))) return selection;
   const ops = state?.editJournal.structuralOps.get(sheetId) ?? [];
   for (const table of state?.file.sheets.find(({ id }) => id === sheetId)?.tables ?? []) {
     const pieces = mapRangeToCurrent(table.range, ops);

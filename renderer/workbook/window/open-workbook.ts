@@ -67,7 +67,7 @@ export async function bindWorkbook(file: WorkbookFile): Promise<boolean> {
 }
 
 /** True when the workbook is shown. With `relay`, the one before stays where it can't be replaced. */
-export async function adoptOpenedWorkbook(
+async function adoptOpenedWorkbook(
   runtime: GridRuntime,
   lazy: LazyWorkbook,
   token: number,
@@ -107,7 +107,7 @@ function fontsOf({ styles, normalFontName }: WorkbookFile): string[] {
 }
 
 /** The first window is on the screen before more is read. */
-export function scheduleOpenedWorkbookLoad(
+function scheduleOpenedWorkbookLoad(
   runtime: GridRuntime,
   lazy: LazyWorkbook,
   token: number,

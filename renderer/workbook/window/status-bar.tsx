@@ -1,6 +1,7 @@
 import { StatusBar } from "../../ui-kit/index.ts";
 import { ZoomControl } from "../ribbon/index.ts";
 import { t } from "./messages.ts";
+import { SelectionFigures } from "./selection-figures.tsx";
 import styles from "./window.module.css";
 import { useWindow } from "./window-store.ts";
 
@@ -10,7 +11,14 @@ export function WindowStatusBar() {
   const message = useWindow((state) => state.message);
   const isOpening = useWindow((state) => state.opening);
   return (
-    <StatusBar trailing={<ZoomControl />}>
+    <StatusBar
+      trailing={
+        <>
+          <SelectionFigures />
+          <ZoomControl />
+        </>
+      }
+    >
       <span className={styles.fileName} title={fileName}>
         {fileName ?? t.untitled()}
       </span>

@@ -6,7 +6,7 @@ import type { WorkbookSessionEngine } from "../agents/session/session-engine.ts"
 import { createSnapshotWorkbook } from "../loader/snapshot-workbook.ts";
 import { view } from "./view.ts";
 
-export const UNTITLED_UNIT = "new-workbook";
+const UNTITLED_UNIT = "new-workbook";
 
 /** Results of its formulas are the grid's. */
 export const engine: WorkbookSessionEngine = createSessionEngine((sheetId, address) => {

@@ -1,28 +1,28 @@
 /** The old binary format is converted on a thread of its own, where a hostile file can be stopped. */
 import { once } from "node:events";
-import { createRequire } from "node:module";
-import { Worker } from "node:worker_threads";
+import { Worker, type WorkerOptions } from "node:worker_threads";
 import { errorMessage } from "../../../shared/index.ts";
 import { WorkbookError } from "../package/index.ts";
 
 const DEADLINE_MS = 60_000;
 const MAX_HEAP_MB = 2048;
+/** Reading makes millions of small things, most of them for a moment. */
+const YOUNG_HEAP_MB = 192;
 
-const CONVERSION = `
-  const { parentPort, workerData } = process.getBuiltinModule("node:worker_threads");
-  const library = process.getBuiltinModule("node:module").createRequire(workerData.library)(workerData.library);
-  const book = library.read(workerData.bytes, { type: "array", cellNF: true, cellStyles: true });
-  parentPort.postMessage(library.write(book, { type: "buffer", bookType: "xlsx", bookSST: true }));
-`;
+function startThread(options: WorkerOptions): Worker {
+  if (!import.meta.url.endsWith(".ts"))
+    return new Worker(new URL("../workers/old-workbook.js", import.meta.url), options);
+  // Tests run the sources, which a thread doesn't understand by itself.
+  const source = JSON.stringify(new URL("old-workbook.worker.ts", import.meta.url).href);
+  const script = `import("tsx/esm/api").then(({ tsImport }) => tsImport(${source}, ${source}))`;
+  return new Worker(script, { ...options, eval: true });
+}
 
-/** Keeps values, formulas, number formats, sizes, merges, links, notes and names; fonts, fills and drawings are lost. */
 export async function convertXls(bytes: Uint8Array): Promise<Uint8Array> {
-  const workerData = { bytes, library: createRequire(import.meta.url).resolve("@e965/xlsx") };
-  const worker = new Worker(CONVERSION, {
-    eval: true,
+  const worker = startThread({
     execArgv: [],
-    workerData,
-    resourceLimits: { maxOldGenerationSizeMb: MAX_HEAP_MB },
+    workerData: bytes,
+    resourceLimits: { maxOldGenerationSizeMb: MAX_HEAP_MB, maxYoungGenerationSizeMb: YOUNG_HEAP_MB },
   });
   try {
     const [converted] = await once(worker, "message", { signal: AbortSignal.timeout(DEADLINE_MS) });

@@ -15,7 +15,7 @@ import type { CellContext } from "./sheets/cells.ts";
 import { hasPassword, readFeatures } from "./sheets/features.ts";
 import { masterFinder } from "./sheets/formulas.ts";
 import { readSheetMetadata } from "./sheets/metadata.ts";
-import { readPageSetup } from "./sheets/page-setup.ts";
+import { readPageSetup, readPrintPlacement } from "./sheets/page-setup.ts";
 import type { ReadableSheet } from "./sheets/range.ts";
 
 /** Rewriting a larger sheet twice a minute costs too much memory. */
@@ -68,6 +68,7 @@ export function readWorkbook(opened: WorkbookPackage, shortDateFormat: string): 
         frame,
         names.filter(({ sheetIndex }) => sheetIndex === at),
       ),
+      printPlacement: readPrintPlacement(frame),
       cellImages: unlessNone(inCells.map(({ id, row, column }) => ({ id, row, column }))),
     });
   });
@@ -81,6 +82,7 @@ export function readWorkbook(opened: WorkbookPackage, shortDateFormat: string): 
     dxfStyles,
     visuals,
     definedNames: names,
+    hasMacros: parts.linked(workbookPath, "vbaProject").length > 0 || undefined,
     automaticRecoveryDisabled: opened.sheets.some(({ xml }) => xml.bytes.length > MAX_RECOVERED_SHEET) || undefined,
     themeColors: themeColorsOf(formats.theme),
     themeFonts: themeFontsOf(formats),

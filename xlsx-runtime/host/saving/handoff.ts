@@ -94,7 +94,7 @@ export async function saveWorkbookHandoff(
 
 function newTarget(view: SheetsView, session: FileSession) {
   const { path } = session.file;
-  return view.isSavedForAgent && path !== undefined ? targetBeside(path) : chooseTarget(view, session);
+  return view.isSavedForAgent && path !== undefined ? targetBeside(path, session.file) : chooseTarget(view, session);
 }
 
 function remember({ saves }: SheetsView, saveId: string, record: RecordedHandoff): void {

@@ -10,6 +10,7 @@ import {
   type WorkbookSaveResult,
 } from "../../../shared/workbook/index.ts";
 import { openWorkbookFile } from "../../file/index.ts";
+import { macros, oldWorkbook } from "../../testing/old-workbook.ts";
 import { cellsOf, editOf, payloadOf } from "../../testing/saves.ts";
 import { getSheetsWorkbookPath, queueWorkbookForView, requestSheetsSave } from "../index.ts";
 import { testEngine } from "../testing/engine.ts";
@@ -122,10 +123,13 @@ test("a new workbook asks where to, and later saves go there", async () => {
   expect(await onDisk(path)).toBe(2);
 });
 
-test("an imported file is kept when an agent saves, and the workbook gets a free name beside it", async () => {
+test.each([
+  ["budget.csv", Buffer.from("7"), "budget (1).xlsx"],
+  ["budget.xls", oldWorkbook([{ name: "a", records: [] }], [], macros("Sheet1")), "budget.xlsm"],
+])("%s is kept when an agent saves, and the workbook gets a free name beside it", async (name, bytes, savedName) => {
   const engine = testEngine();
-  const path = join(engine.folder, "budget.csv");
-  writeFileSync(path, "7");
+  const path = join(engine.folder, name);
+  writeFileSync(path, bytes);
   writeWorkbook(join(engine.folder, "budget.xlsx"), 100);
   const view = engine.openView();
   queueWorkbookForView(view.page, path);
@@ -140,9 +144,9 @@ test("an imported file is kept when an agent saves, and the workbook gets a free
     });
     view.tell("reportCloseSaveResult", true);
   };
-  const saved = join(engine.folder, "budget (1).xlsx");
+  const saved = join(engine.folder, savedName);
   expect(await requestSheetsSave(view.page)).toBe(saved);
-  expect([await onDisk(saved), readFileSync(path, "utf8")]).toEqual([8, "7"]);
+  expect([await onDisk(saved), readFileSync(path)]).toEqual([8, bytes]);
   expect(getSheetsWorkbookPath(view.page)).toBe(saved);
 });
 

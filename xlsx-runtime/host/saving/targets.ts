@@ -2,7 +2,7 @@
 import { createHash } from "node:crypto";
 import { createReadStream } from "node:fs";
 import { realpath } from "node:fs/promises";
-import { basename, extname, join, parse } from "node:path";
+import { basename, dirname, extname, join, parse } from "node:path";
 import {
   captureDiskStamp,
   type DiskStamp,
@@ -13,6 +13,7 @@ import { CodedError } from "../../../shared/index.ts";
 import { askInView } from "../recovery/prompts.ts";
 import { requireRuntime } from "../state/runtime.ts";
 import type { FileSession, SheetsView } from "../state/view.ts";
+import { otherViewOf } from "../views/showing.ts";
 
 /** Nothing was written. */
 export class SaveTargetError extends CodedError<"SAVE_TARGET_REQUIRED" | "EXTERNAL_MODIFICATION"> {}
@@ -32,30 +33,37 @@ export async function digestOfFile(path: string): Promise<string> {
 }
 
 /** Macros stay where they are, and a file that has them must say so by its name. */
-function extensionFor(path: string): "xlsm" | "xlsx" {
-  return extname(path).toLowerCase() === ".xlsm" ? "xlsm" : "xlsx";
+function extensionFor(path: string, { hasMacros }: FileSession["file"]): "xlsm" | "xlsx" {
+  return hasMacros || extname(path).toLowerCase() === ".xlsm" ? "xlsm" : "xlsx";
 }
 
 const FORMATS = { xlsm: "启用宏的 Excel 工作簿", xlsx: "Excel 工作簿" };
 
-export async function chooseTarget({ window }: SheetsView, session: FileSession): Promise<Choice> {
+export async function chooseTarget(view: SheetsView, session: FileSession): Promise<Choice> {
+  const { window } = view;
   const { dialogs, paths } = requireRuntime().options.app;
   const { path = join(paths.documents, session.file.name) } = session.file;
   const { dir, name } = parse(path);
-  const extension = extensionFor(path);
+  const extension = extensionFor(path, session.file);
   const filter = { name: FORMATS[extension], extensions: [extension] };
   const defaultPath = join(dir, `${name}.${extension}`);
-  const chosen = await dialogs.showSaveDialog({ title: "另存为", defaultPath, filters: [filter] }, window);
-  if (chosen === undefined) return "canceled";
-  const target = (await unlessMissing(realpath(chosen))) ?? chosen;
-  return { path: target, expectedStamp: await unlessMissing(captureDiskStamp(target)) };
+  for (;;) {
+    const chosen = await dialogs.showSaveDialog({ title: "另存为", defaultPath, filters: [filter] }, window);
+    if (chosen === undefined) return "canceled";
+    // Also a new file is known by its real path from here on.
+    const target = (await unlessMissing(realpath(chosen))) ?? join(await realpath(dirname(chosen)), basename(chosen));
+    if (!otherViewOf(target, view))
+      return { path: target, expectedStamp: await unlessMissing(captureDiskStamp(target)) };
+    const message = `“${basename(target)}”已经打开。请先关闭它，或换一个文件名。`;
+    await dialogs.showMessageBox({ type: "warning", title: "无法另存为", message, buttons: ["确定"] }, window);
+  }
 }
 
 /** A file that can't be replaced, such as an imported one, keeps its place, and the workbook gets the next free name. */
-export async function targetBeside(path: string): Promise<WriteTarget> {
+export async function targetBeside(path: string, file: FileSession["file"]): Promise<WriteTarget> {
   const { dir, name } = parse(path);
   for (let count = 0; ; count++) {
-    const free = join(dir, `${name}${count > 0 ? ` (${count})` : ""}.${extensionFor(path)}`);
+    const free = join(dir, `${name}${count > 0 ? ` (${count})` : ""}.${extensionFor(path, file)}`);
     if (!(await unlessMissing(captureDiskStamp(free)))) return { path: free };
   }
 }

@@ -1,11 +1,12 @@
 import { createHash } from "node:crypto";
-import { existsSync, readdirSync, readFileSync, renameSync, utimesSync, writeFileSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, renameSync, symlinkSync, utimesSync, writeFileSync } from "node:fs";
 import { extname, join } from "node:path";
 import { expect, test } from "vitest";
 import type { WorkbookFile } from "../../../shared/workbook/index.ts";
 import { openWorkbookBytes } from "../../file/index.ts";
 import { cellsOf, editOf, payloadOf } from "../../testing/saves.ts";
 import {
+  getSheetsWorkbookPath,
   getSheetsWorkbookRecoveryFingerprint,
   markSheetsShuttingDown,
   queueWorkbookForView,
@@ -58,13 +59,15 @@ test("a view reaches no workbook of another, and keeps its own when another can'
   const opened: string[] = [];
   setSheetsWorkbookSessionOpenedHook((_, sessionId) => opened.push(sessionId));
   const { view, file } = await openWorkbook(engine);
-  const { view: other, file: foreign, path } = await openWorkbook(engine, "other.xlsx");
+  const { view: other, file: foreign } = await openWorkbook(engine, "other.xlsx");
   await expect(firstCell(view, foreign)).rejects.toThrow("NO_SESSION");
   expect(await firstCell(other, foreign)).toBe(7);
 
   expect(await view.ask("selectWorkbook")).toBeNull();
   expect(engine.canceled).toEqual([]);
-  engine.script.paths.push(path);
+  const another = join(engine.folder, "another.xlsx");
+  writeWorkbook(another, 9);
+  engine.script.paths.push(another);
   const next = await view.ask<WorkbookFile>("selectWorkbook");
   expect(opened).toEqual([file.sessionId, foreign.sessionId, next.sessionId]);
   await view.ask("closeWorkbook", next.sessionId);
@@ -72,6 +75,23 @@ test("a view reaches no workbook of another, and keeps its own when another can'
   setSheetsWorkbookSessionOpenedHook(null);
   markSheetsShuttingDown();
   await expect(view.ask("selectWorkbook")).rejects.toThrow("XLSX_OPEN_SHUTTING_DOWN");
+});
+
+test("a file that another view shows comes to the front there, and no other workbook is saved over it", async () => {
+  const engine = testEngine();
+  const { view, path } = await openWorkbook(engine);
+  const { view: other, path: taken } = await openWorkbook(engine, "other.xlsx");
+  const link = join(engine.folder, "link.xlsx");
+  symlinkSync(taken, link);
+  engine.script.paths.push(link);
+  expect(await view.ask("selectWorkbook")).toBeNull();
+  expect([engine.openedAgain, getSheetsWorkbookPath(view.page)]).toEqual([[other.page.id], path]);
+
+  const free = join(engine.folder, "free.xlsx");
+  engine.script.paths.push(link, free);
+  const saved = await save(view, 8, { target: { kind: "choose-target" } });
+  expect(saved).toMatchObject({ status: "persisted-not-adopted", receipt: { target: { path: free } } });
+  expect(engine.questions).toEqual(["“other.xlsx”已经打开。请先关闭它，或换一个文件名。"]);
 });
 
 test("a page that is loaded anew opens its workbook again, unless it is handed one after a crash", async () => {

@@ -28,7 +28,7 @@ export interface SidecarClient {
 export class SidecarGoneError extends CodedError<"XLSX_SIDECAR_GONE"> {}
 
 /** What the sidecar refused, in its own words. */
-export class SidecarError extends CodedError {}
+class SidecarError extends CodedError {}
 
 const STOP_MS = 5000;
 /** A workbook that ends every sidecar that opens it must not keep the machine busy. */

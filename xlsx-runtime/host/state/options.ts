@@ -51,6 +51,8 @@ export interface SheetsRuntimeOptions {
   onWorkbookSaved(event: SavedWorkbookEvent): Promise<void> | void;
   /** The user opened no workbook in a view that was made for one. */
   onWorkbookOpenCanceled(page: DesktopPage): void;
+  /** The user has chosen the file of this page in another view, and is to see it here. */
+  onWorkbookOpenedAgain(page: DesktopPage): void;
   readonly attachments: AttachmentStore;
   readonly takeStill?: TakeStill | undefined;
   log?(message: string, level?: "INFO" | "WARN" | "ERROR"): void;

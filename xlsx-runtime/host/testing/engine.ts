@@ -52,6 +52,7 @@ export function testEngine() {
   const questions: string[] = [];
   const saved: SavedWorkbookEvent[] = [];
   const canceled: number[] = [];
+  const openedAgain: number[] = [];
   let current = sidecar();
   const owner = { workbookSessionId: "xlsx-workbook:test", rendererEpoch: 1, ready: true };
   let lastPageId = 0;
@@ -78,6 +79,7 @@ export function testEngine() {
     resolveSaveOwner: () => owner,
     onWorkbookSaved: (event) => void saved.push(event),
     onWorkbookOpenCanceled: (page) => void canceled.push(page.id),
+    onWorkbookOpenedAgain: (page) => void openedAgain.push(page.id),
   });
   onTestFinished(() => {
     end();
@@ -124,6 +126,7 @@ export function testEngine() {
     questions,
     saved,
     canceled,
+    openedAgain,
     owner,
     openView,
     /** The sidecar ends, and the next request finds a new one. */

@@ -1,5 +1,7 @@
 /** Which workbook a view opens next: the one that waits for it, or the one that its user picks. */
+import { realpath } from "node:fs/promises";
 import type { DesktopPage } from "@quorvel/desktop";
+import { unlessMissing } from "../../../pptx-runtime/src/host-services/index.ts";
 import type { WorkbookFile } from "../../../shared/workbook/index.ts";
 import { offerCopy } from "../recovery/offer.ts";
 import { closeSession } from "../sessions/calls.ts";
@@ -7,6 +9,7 @@ import { openingError } from "../sessions/open-errors.ts";
 import { bindSession, openFile } from "../sessions/opening.ts";
 import { assertOpening, requireRuntime } from "../state/runtime.ts";
 import type { FileSession, SheetsView } from "../state/view.ts";
+import { otherViewOf } from "./showing.ts";
 
 type OpenedHook = (page: DesktopPage, sessionId: string) => void;
 
@@ -63,12 +66,18 @@ async function openChosen(view: SheetsView): Promise<FileSession | undefined> {
   return undefined;
 }
 
-async function pickWorkbook({ window, bound }: SheetsView): Promise<string | undefined> {
-  const { dialogs } = requireRuntime().options.app;
+/** Nothing as well when another view has the file, which then comes to the front. */
+async function pickWorkbook(view: SheetsView): Promise<string | undefined> {
+  const { window, bound } = view;
+  const { app, onWorkbookOpenedAgain } = requireRuntime().options;
   const defaultPath = bound?.file.path;
-  const [path] = await dialogs.showOpenDialog(
+  const [path] = await app.dialogs.showOpenDialog(
     { title: "打开工作簿", filters: FILTERS, ...(defaultPath !== undefined && { defaultPath }) },
     window,
   );
-  return path;
+  const real = path === undefined ? undefined : await unlessMissing(realpath(path));
+  const shown = real === undefined ? undefined : otherViewOf(real, view);
+  if (!shown) return path;
+  onWorkbookOpenedAgain(shown.page);
+  return undefined;
 }

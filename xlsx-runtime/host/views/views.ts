@@ -63,12 +63,6 @@ export function registerSheetsWorkbookSession(page: DesktopPage, workbookSession
   viewOf(page).workbookSessionId = workbookSessionId;
 }
 
-/** The file of the shown workbook. An import is not saved there. */
-export function getSheetsWorkbookPath(page: DesktopPage): string | undefined {
-  const { bound } = viewOf(page);
-  return bound?.target?.path ?? bound?.file.path;
-}
-
 function pageOptions(): PageOptions {
   const { app, preloadPath } = requireRuntime().options;
   const session = app.session(SESSION);

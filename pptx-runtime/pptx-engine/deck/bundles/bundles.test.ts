@@ -1,11 +1,21 @@
 import { expect, test } from "vitest";
-import { buildDeck, comparePackages, editDeck, pictureXml, slideAt, TINY_PNG } from "../../../testing/index.ts";
+import {
+  buildDeck,
+  comparePackages,
+  editDeck,
+  groupXml,
+  pictureXml,
+  shapeXml,
+  slideAt,
+  TINY_PNG,
+} from "../../../testing/index.ts";
 import {
   addSlideComment,
   addTable,
   chooseLayout,
   copySlide,
   createBlankPptx,
+  fitSlideBundle,
   getSlideComments,
   type OpenedPptx,
   openPptx,
@@ -98,4 +108,43 @@ test("a table takes its style along, once", async () => {
   const { reopened } = await editDeck({}, (opened) => bundle && [pasteLast(opened, bundle), pasteLast(opened, bundle)]);
   expect(slideAt(reopened, 1).elements).toMatchObject([{ styleIsCustom: true }]);
   expect(partOf(reopened, "ppt/tableStyles.xml")).toBe(partOf(source.reopened, "ppt/tableStyles.xml"));
+});
+
+test("a slide is fitted into a deck of another size, and its own layout with it, once", async () => {
+  const standard = { cx: 800, cy: 600 };
+  const placeholder = shapeXml({ placeholder: 'type="title"', box: [80, 60, 640, 100] });
+  const content = [
+    shapeXml({ box: [0, 0, 800, 600], paragraphs: '<a:p><a:r><a:rPr sz="1400"/><a:t>a</a:t></a:r></a:p>' }),
+    groupXml([shapeXml({ id: 4, box: [10, 10, 20, 20] })], { id: 3, box: [10, 10, 20, 20] }),
+    shapeXml({ id: 5, placeholder: 'type="title"' }).replace(/<a:xfrm>.*?<\/a:xfrm>/, ""),
+  ];
+  const source = await openPptx(
+    buildDeck({ size: standard, slides: [{ shapes: content }], layouts: [{ shapes: placeholder }] }),
+  );
+  const copied = copySlide(source, 0);
+  const { reopened } = await editDeck({ size: { cx: 3200, cy: 1200 } }, (opened) =>
+    [1, 2].map(() => copied && pasteLast(opened, fitSlideBundle(copied, opened.deck.size), true)),
+  );
+  const box = (x: number, y: number, cx: number, cy: number) => ({ transform: { offset: { x, y, cx, cy } } });
+  const fitted = [
+    { ...box(800, 0, 1600, 1200), text: { paragraphs: [{ runs: [{ fontSize: 28 }] }] } },
+    { ...box(820, 20, 40, 40), children: [box(10, 10, 20, 20)] },
+    box(960, 120, 1280, 200),
+  ];
+  expect([1, 2].map((index) => slideAt(reopened, index).elements)).toMatchObject([fitted, fitted]);
+  expect(reopened.archive.pathsMatching(/slideMaster\d+\.xml$/)).toHaveLength(2);
+});
+
+test("a slide brings its own layout where the deck has no place for its placeholders", async () => {
+  const title = shapeXml({ placeholder: 'type="title"', box: [80, 60, 640, 100] });
+  const unplaced = title.replace(/<a:xfrm>.*?<\/a:xfrm>/, "");
+  const copied = copySlide(await openPptx(buildDeck({ slides: [unplaced], layouts: [{ shapes: title }] })), 0);
+  const pastedInto = async (deck: Uint8Array) => {
+    const { reopened } = await editDeck(deck, (opened) => copied && pasteLast(opened, copied));
+    const masters = reopened.archive.pathsMatching(/slideMaster\d+\.xml$/).length;
+    return [masters, slideAt(reopened, 1).elements[0]?.transform.offset];
+  };
+  expect(await pastedInto(await createBlankPptx())).toEqual([2, { x: 80, y: 60, cx: 640, cy: 100 }]);
+  const other = shapeXml({ placeholder: 'type="title"', box: [1, 2, 30, 40] });
+  expect(await pastedInto(buildDeck({ layouts: [{ shapes: other }] }))).toEqual([1, { x: 1, y: 2, cx: 30, cy: 40 }]);
 });

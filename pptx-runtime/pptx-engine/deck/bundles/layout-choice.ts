@@ -6,13 +6,35 @@ import {
   removeAttr,
   replaceElements,
   setAttr,
+  sliceSpan,
 } from "../../../../ooxml/index.ts";
+import { parsePlaceholderMap } from "../../model/index.ts";
 import { LAYOUT_PART_RE, MASTER_PART_RE, type PackageArchive, PRESENTATION_PATH } from "../../package/index.ts";
 import { cSldName } from "../../slides/index.ts";
+import { isPlaced } from "../layouts/placed.ts";
 import { listMaster, nextMasterId } from "../master-list.ts";
 import { relate, relatedParts } from "../part-relations.ts";
 import { partText, type SlideBundle } from "./bundle.ts";
 import { writeParts } from "./materialize.ts";
+
+/** Without `keepSourceFormatting`, the slide brings its own only where the chosen one would spoil it. */
+export function layoutForPaste(
+  archive: PackageArchive,
+  bundle: SlideBundle,
+  neighbourPath: string,
+  keepSourceFormatting: boolean,
+): string | null {
+  const chosen = chooseLayout(archive, bundle, neighbourPath);
+  const bringsOwn = keepSourceFormatting || (chosen !== null && !placesAll(archive, chosen, bundle.slideXml));
+  return (bringsOwn ? importSourceLayout(archive, bundle) : null) ?? chosen;
+}
+
+function placesAll(archive: PackageArchive, layoutPath: string, slideXml: string): boolean {
+  const readPlaceholders = (path = "") => archive.derive(path, parsePlaceholderMap);
+  const layout = readPlaceholders(layoutPath);
+  const master = readPlaceholders(archive.relatedPath(layoutPath, "/slideMaster"));
+  return findElements(slideXml, "p:sp").every((shape) => isPlaced(sliceSpan(slideXml, shape), layout, master));
+}
 
 /** The first layout of the bundle's layout name, else the neighbour's, else the first. */
 export function chooseLayout(archive: PackageArchive, bundle: SlideBundle, neighbourPath?: string): string | null {

@@ -123,3 +123,17 @@ it("keeps a gradient without stops only where the theme supplies them", async ()
   expect(await keeps(themeXml().replace("<a:fillStyleLst>", `$&${gradient}`))).toBe(true);
   expect(await keeps(themeXml())).toBe(false);
 });
+
+it("leaves a placeholder where it was on a slide whose layout has no place for it", async () => {
+  const date = shapeXml({ placeholder: 'type="dt"', box: [80, 60, 640, 100] });
+  const slide = { shapes: date.replace(/<a:xfrm>.*?<\/a:xfrm>/, "") };
+  const layouts = [{ shapes: date }, {}];
+  const { reopened } = await editDeck({ slides: [slide, { layout: 1 }], layouts }, (opened) =>
+    [0, 1].map((index) => pasteElements(opened, index, copyAll(opened).slice(0, 1), SHIFT)),
+  );
+  const places = [0, 1].map((index) => slideAt(reopened, index).elements.at(-1)?.transform.offset);
+  expect(places).toMatchObject([
+    { x: 80, y: 60 },
+    { x: 90, y: 80, cx: 640, cy: 100 },
+  ]);
+});

@@ -16,7 +16,13 @@ import {
   tableStylesUsedBy,
 } from "../../deck/index.ts";
 import { patchedElementXml } from "../../document/index.ts";
-import type { OpenedPptx, SlideElement, SlideModel } from "../../model/index.ts";
+import {
+  type ElementTransform,
+  isShapeElement,
+  type OpenedPptx,
+  type SlideElement,
+  type SlideModel,
+} from "../../model/index.ts";
 import type { PackageArchive } from "../../package/index.ts";
 import { relationshipRefs } from "../relationship-refs.ts";
 
@@ -36,6 +42,8 @@ export interface CopiedElement {
   /** Each once, in the order of first reference. */
   readonly rels: readonly CopiedRelationship[];
   readonly tableStyles?: TableStyleDefinitions;
+  /** Where a shape was, in case that it took its place from a layout which the next slide doesn't have. */
+  readonly transform?: ElementTransform;
 }
 
 /** The element of a diagram's data part that names, by `relId`, the slide's relationship to the diagram's drawing. */
@@ -51,7 +59,8 @@ export function copyElementData({ archive }: OpenedPptx, slide: SlideModel, elem
     .map(({ target }) => archive.readText(resolveTarget(slide.path, target)) ?? "")
     .flatMap((data) => slideRels.get(attrOfFirst(data, DIAGRAM_DRAWING_LINK, "relId") ?? "") ?? []);
   const rels = [...new Set([...named, ...drawings])].map((rel) => copyRelationship(archive, slide, rel));
-  return compact({ xml, rels, tableStyles: tableStylesUsedBy(archive, xml) });
+  const transform = isShapeElement(element) ? structuredClone(element.transform) : undefined;
+  return compact({ xml, rels, tableStyles: tableStylesUsedBy(archive, xml), transform });
 }
 
 function copyRelationship(archive: PackageArchive, slide: SlideModel, rel: PackageRelationship): CopiedRelationship {

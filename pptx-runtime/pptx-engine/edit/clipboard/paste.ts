@@ -11,10 +11,10 @@ import {
   rewriteElement,
   setAttr,
 } from "../../../../ooxml/index.ts";
-import { adoptTableStyles } from "../../deck/index.ts";
+import { adoptTableStyles, isPlaced } from "../../deck/index.ts";
 import { appendRawElements } from "../../document/index.ts";
 import type { OpenedPptx, SlideModel, ThemeModel } from "../../model/index.ts";
-import { nextCNvPrId } from "../../patch/index.ts";
+import { nextCNvPrId, patchElementXfrm } from "../../patch/index.ts";
 import { slideInheritanceCtx } from "../../slides/index.ts";
 import { newGuid } from "../../xml/index.ts";
 import { renameRelationshipRefs } from "../relationship-refs.ts";
@@ -38,11 +38,13 @@ export function pasteElements(
   if (!slide || items.length === 0) return null;
   for (const { tableStyles } of items) adoptTableStyles(opened.archive, tableStyles);
   const newIds = pasteRelationships(opened.archive, slide.path, items);
-  const { theme } = slideInheritanceCtx(opened.archive, slide.path);
-  const xmls = items.map(({ xml }, index) => {
+  const { theme, layoutPlaceholders, masterPlaceholders } = slideInheritanceCtx(opened.archive, slide.path);
+  const xmls = items.map(({ xml, transform }, index) => {
     const related = renameRelationshipRefs(xml, (id) => newIds[index]?.get(id) ?? id);
     const stamped = replaceElements(related, "a16:creationId", (tag) => setAttr(tag, "id", newGuid()));
-    return shifted(withoutColorlessGradients(stamped, theme), shift);
+    const keepsPlace = transform && !isPlaced(stamped, layoutPlaceholders, masterPlaceholders);
+    const placed = keepsPlace ? patchElementXfrm({ type: "shape", transform }, stamped) : stamped;
+    return shifted(withoutColorlessGradients(placed, theme), shift);
   });
   return appendRawElements(opened, slideIndex, renumbered(xmls, nextCNvPrId(slide)));
 }

@@ -17,10 +17,9 @@ import { clamp } from "../../../../shared/index.ts";
 import { cloneChartPart, isChartRelType } from "../../charts/index.ts";
 import {
   BLANK_SLIDE_XML,
-  chooseLayout,
   copyCommentList,
   getSections,
-  importSourceLayout,
+  layoutForPaste,
   materializeSlideBundle,
   moveSlide,
   prepareInsertSlideWithLayout,
@@ -136,8 +135,7 @@ export function pasteSlide(
   const neighbourIndex = clamp(afterIndex, 0, deck.slides.length - 1);
   const neighbour = deck.slides[neighbourIndex];
   if (!neighbour) return null;
-  const ownLayout = keepSourceFormatting ? importSourceLayout(archive, bundle) : null;
-  const layoutPath = ownLayout ?? chooseLayout(archive, bundle, neighbour.path);
+  const layoutPath = layoutForPaste(archive, bundle, neighbour.path, keepSourceFormatting);
   if (!layoutPath) return null;
 
   const path = nextSlidePath(archive);

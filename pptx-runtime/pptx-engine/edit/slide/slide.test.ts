@@ -1,6 +1,7 @@
 import { describe, expect, it } from "vitest";
 import {
   type Box,
+  editDeck,
   editSlide,
   type ShapeOptions,
   shapeXml,
@@ -8,10 +9,13 @@ import {
   solidFillXml,
   TINY_PNG,
 } from "../../../testing/index.ts";
+import { readHeaderFooter } from "../../deck/index.ts";
 import {
   getSlideAdvanceTime,
   getSlideHidden,
   getSlideTransition,
+  headerFooterEdits,
+  pasteElements,
   promoteSlideBackground,
   resetSlideBackground,
   setSlideAdvanceTime,
@@ -127,4 +131,56 @@ it("saves transition, advance time and visibility", async () => {
     setSlideHidden(slide, true);
   });
   expect([getSlideTransition(slide), getSlideAdvanceTime(slide), getSlideHidden(slide)]).toEqual(["wipe", 1500, true]);
+});
+
+describe("headerFooterEdits", () => {
+  const WANTED = { footer: "a < b", date: null, slideNum: true };
+  const apply = (deck: Parameters<typeof editSlide>[0]) =>
+    editSlide(deck, ({ opened, slide }) => {
+      const edits = headerFooterEdits(opened, slide, WANTED);
+      pasteElements(opened, 0, edits.added, { dx: 0, dy: 0 });
+      return edits;
+    });
+
+  it("adds what is missing: in the usual places, or as the layout has it", async () => {
+    const footer = shapeXml({ placeholder: 'type="ftr" idx="17"', box: [5, 6, 7, 8] });
+    const taken = shapeXml({ id: 3, placeholder: 'type="body" idx="12"', box: [1, 1, 1, 1] });
+    const { slide, xml } = await apply({ layouts: [{ shapes: footer + taken }] });
+    expect(readHeaderFooter(slide)).toEqual(WANTED);
+    expect(slide.elements).toMatchObject([
+      { transform: { offset: { x: 5, y: 6, cx: 7, cy: 8 } } },
+      { transform: { offset: { x: 8607552, y: 6357366 } }, text: { paragraphs: [{ align: "right" }] } },
+    ]);
+    expect(xml).toMatch(/type="ftr" sz="quarter" idx="17".*type="sldNum" sz="quarter" idx="15"/);
+  });
+
+  it("leaves alone what is as wanted, rewrites what differs, and removes the rest", async () => {
+    const shapes = ["ftr", "dt", "sldNum"].map((type, index) =>
+      shapeXml({ id: index + 2, placeholder: `type="${type}"`, text: "old" }),
+    );
+    const { result } = await apply({ slides: [{ shapes }] });
+    expect(result).toEqual({ removed: ["e_3"], rewritten: [{ id: "e_2", text: "a < b", srcRun: 0 }], added: [] });
+  });
+
+  it("keeps a date automatic, on slides that lack it as well, until another is wanted", async () => {
+    const automatic = (text: string) =>
+      shapeXml({
+        placeholder: 'type="dt"',
+        paragraphs: `<a:p><a:fld id="{1}" type="datetime1"><a:t>${text}</a:t></a:fld></a:p>`,
+      });
+    const { result } = await editDeck({ slides: [automatic("May 1"), automatic("May 2"), ""] }, (opened) =>
+      ["May 1", "May 3"].map((date) =>
+        opened.deck.slides.map((slide) => headerFooterEdits(opened, slide, { footer: null, slideNum: false, date })),
+      ),
+    );
+    const rewritten = [{ id: "e_2", text: "May 3", srcRun: -1 }];
+    expect(result).toMatchObject([
+      [
+        { rewritten: [], added: [] },
+        { rewritten: [], added: [] },
+        { added: [{ xml: expect.stringContaining('type="datetime1"') }] },
+      ],
+      [{ rewritten }, { rewritten }, { added: [{ xml: expect.not.stringContaining("a:fld") }] }],
+    ]);
+  });
 });

@@ -85,6 +85,8 @@ export interface PPrExplicit {
 export interface ParagraphModel extends ParagraphProperties {
   /** A line break is a run whose text is one line feed. */
   runs: RunModel[];
+  /** In points, the size that text here would inherit. Only read while no run tells. */
+  emptySize?: number;
   /** The list level, from 0. */
   level?: number;
   /** Always present on a paragraph that was read; one that an edit made may lack it. */

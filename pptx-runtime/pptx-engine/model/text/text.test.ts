@@ -81,6 +81,12 @@ describe("paragraphs", () => {
     const runs = paragraph('<a:r><a:t/></a:r><a:r/><a:endParaRPr sz="2400"/>')?.runs;
     expect(runs).toMatchObject([{ text: "", fontSize: 24 }]);
   });
+
+  it("knows how large text would be in it, though it has neither runs nor a mark", () => {
+    const large = '<a:lvl1pPr><a:defRPr sz="4400"/></a:lvl1pPr>';
+    expect(paragraph("", large)).toMatchObject({ runs: [], emptySize: 44 });
+    expect(paragraph("<a:r><a:t>x</a:t></a:r>", large)).not.toHaveProperty("emptySize");
+  });
 });
 
 describe("runs", () => {

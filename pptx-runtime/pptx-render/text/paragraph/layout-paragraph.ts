@@ -96,14 +96,14 @@ function tokenRun(token: MeasuredToken, metrics: TextMetrics): GlyphRun {
  * one, and an empty run that tells an editor so.
  */
 function emptyContent(
-  { runs }: ParagraphModel,
+  { runs, emptySize }: ParagraphModel,
   breakRun: number | undefined,
   { metrics, scale, fontScale }: Typesetting,
 ): LineContent {
   const [first] = runs;
   const ending = breakRun === undefined ? undefined : runs[breakRun];
   const sized = ending && !ending.fontSizeImplicit ? ending : first;
-  const style = runStyle({ ...first, fontSize: sized?.fontSize }, scale, fontScale);
+  const style = runStyle({ ...first, fontSize: sized ? sized.fontSize : emptySize }, scale, fontScale);
   if (!first) return { runs: [], styles: [style] };
   const look = compact({
     srcFontFamily: first.fontFamily || undefined,

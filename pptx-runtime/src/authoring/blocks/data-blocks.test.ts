@@ -26,6 +26,16 @@ test("a chart goes into the free half, on a card, in the page's vivid colours", 
   expect(slides[0]!.nodes.at(-1)).toMatchObject({ wedges: colors.map((color) => ({ color })) });
 });
 
+test("without a card too, the caption stands above the chart", async () => {
+  const chart = { chartKind: "bar", categories: ["a"], series: [{ name: "S", values: [1] }], caption: "Sums" } as const;
+  const half = { x: 0, y: 0, w: 0.5, h: 0.5 };
+  const { infos } = await applied([[]], buildChartBlockOps(SIZE, 0, half, chart, { accent: "#C2410C" }));
+  expect(infos[0]!.map(boxOf)).toEqual([
+    [15, 9, 609, 36],
+    [15, 45, 609, 307],
+  ]);
+});
+
 test("a table takes the place of an element", async () => {
   const { region, replaced } = resolveBlockRegion(page, { replaceElementId: "e_2" });
   expect(replaced).toEqual({ id: "e_2", text: "Old words" });

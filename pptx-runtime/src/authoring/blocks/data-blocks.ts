@@ -61,7 +61,7 @@ export function buildChartBlockOps(
     dataLabels: true,
     legendPos: isColoredByCategory(kind) || series.length > 1 ? "b" : "none",
     ...markFields(chart, markColors),
-    offset: offsetOf(size, below(padded(region, style.card ? BLOCK_INSET : 0), above)),
+    offset: offsetOf(size, below(padded(region, style.card || caption ? BLOCK_INSET : 0), above)),
   };
   return [...cardOps(ctx, region), ...captionOps(ctx, { ...padded(region, BLOCK_INSET), h: above }, caption), addChart];
 }

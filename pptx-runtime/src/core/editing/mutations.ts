@@ -24,6 +24,8 @@ interface Batch {
   readonly dryRun?: boolean;
   /** The run or compound operation under which the caller holds the document. */
   readonly runId?: string;
+  /** One undo takes this and the last step back together. Without meaning under a `runId`. */
+  readonly continuesLastStep?: boolean;
   /** The view under which the caller edits the masters. */
   readonly masterViewToken?: string;
   /** The view that already shows the change. */
@@ -123,7 +125,7 @@ async function resolveRevision(expected: ExpectedRevision): Promise<number> {
 async function executeBatch(
   workspace: Workspace,
   { token: ownerToken, document, fitWidthPx }: Access,
-  { commands: ops, isolation, dryRun, runId, projectedViewToken }: Batch,
+  { commands: ops, isolation, dryRun, runId, continuesLastStep, projectedViewToken }: Batch,
   expectedRevision: number,
   step: "mutate" | "replaceLast" = "mutate",
 ): Promise<BatchReceipt> {
@@ -152,6 +154,7 @@ async function executeBatch(
     };
   };
 
-  const receipt = await workspace.scheduler[step](document, { ownerToken, runId, expectedRevision, stage });
+  const request = { ownerToken, runId, expectedRevision, continuesLastStep, stage };
+  const receipt = await workspace.scheduler[step](document, request);
   return { ...receipt, transaction };
 }

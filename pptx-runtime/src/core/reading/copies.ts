@@ -4,6 +4,9 @@ import {
   copyElementData,
   copySlide,
   extractMergeSlideSource,
+  type HeaderFooterEdits,
+  type HeaderFooterState,
+  headerFooterEdits,
   type MergeSlideSource,
   matchesElementRef,
   type SlideBundle,
@@ -11,6 +14,7 @@ import {
 import { invalidRequest } from "../errors.ts";
 import { slideAt } from "../rendering/render-slide.ts";
 import { documentOf, requireAccess, type Workspace } from "../session/workspace.ts";
+import { requireSlideInRange } from "./slide-lookup.ts";
 
 const MAX_GENERATED_PAGE_BYTES = 128 * 1024 * 1024;
 
@@ -37,6 +41,16 @@ export function copySlideData(
   const { opened } = documentOf(workspace, accessToken).state;
   const bundle = slideAt(opened, slideIndex) ? copySlide(opened, slideIndex) : null;
   return bundle && { bundle };
+}
+
+export function prepareHeaderFooter(
+  workspace: Workspace,
+  accessToken: string,
+  slideIndex: number,
+  wanted: HeaderFooterState,
+): HeaderFooterEdits {
+  const { opened } = documentOf(workspace, accessToken).state;
+  return headerFooterEdits(opened, requireSlideInRange(opened, slideIndex), wanted);
 }
 
 /** The first slide of a generated presentation, ready to be inserted; null when it has none. */

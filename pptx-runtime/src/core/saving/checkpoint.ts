@@ -1,6 +1,7 @@
 /** Puts unsaved work where it can be recovered from after a crash, without touching the document's file. */
 import { assertAccessActive, assertDocumentAccepting } from "../session/admission.ts";
 import { newId, runActorOperation } from "../session/operations.ts";
+import type { DocumentSession } from "../session/records.ts";
 import { requirePersistence, type Workspace } from "../session/workspace.ts";
 
 /** "deferred": the document is in the middle of something, so ask again. "superseded": it moved on meanwhile. */
@@ -32,13 +33,24 @@ export function checkpointRecovery(workspace: Workspace, accessToken: string): P
   });
 }
 
-const LAST_CHECKPOINT_TRIES = 3;
+const CHECKPOINT_TRIES = 3;
 
 /** For a process that is about to end: takes every dirty document as it stands, whoever has it and whatever holds it. */
-export async function checkpointAllDocuments({ documentsById }: Workspace): Promise<void> {
+export function checkpointAllDocuments({ documentsById }: Workspace): Promise<void> {
+  return checkpointEach([...documentsById.values()]);
+}
+
+/** Those that are closing or frozen too, but none in the middle of something that may yet be taken back. */
+export function checkpointSettledDocuments({ documentsById, scheduler }: Workspace): Promise<void> {
+  const isSettled = (document: DocumentSession) =>
+    scheduler.captureRecoverySnapshot(document) && !document.masterEditLease;
+  return checkpointEach([...documentsById.values()].filter(isSettled));
+}
+
+async function checkpointEach(documents: readonly DocumentSession[]): Promise<void> {
   const outcomes = await Promise.allSettled(
-    [...documentsById.values()].map(async (document) => {
-      for (let tries = 0; tries < LAST_CHECKPOINT_TRIES && document.state.dirty; tries++) {
+    documents.map(async (document) => {
+      for (let tries = 0; tries < CHECKPOINT_TRIES && document.state.dirty; tries++) {
         const { revision, stateId, state } = document;
         const { kind } = await requirePersistence(document).checkpoint({ revision, stateId, state });
         if (kind === "checkpointed") return;

@@ -34,6 +34,8 @@ export interface WriteRequest {
 export interface MutationRequest extends WriteRequest {
   /** The id of the run or compound operation under which the writer holds the document. */
   readonly runId?: string;
+  /** One undo takes this and the last step back together. */
+  readonly continuesLastStep?: boolean;
   /** Builds the next version on a fork of `base`, which is published and must stay as it is. */
   stage(base: DocumentState): StageResult | Promise<StageResult>;
 }

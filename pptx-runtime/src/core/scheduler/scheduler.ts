@@ -73,6 +73,7 @@ export class DocumentScheduler<Document extends ScheduledDocument = ScheduledDoc
     return this.#stageAndCommit(document, base, request, () => {
       const slot = this.#slots.get(document);
       if (slot) slot.changed = true;
+      else if (request.continuesLastStep && document.undoStack.length > 0) document.redoStack.length = 0;
       else recordStep(document, base, this.#limits);
     });
   }

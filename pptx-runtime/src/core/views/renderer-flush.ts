@@ -4,12 +4,12 @@
  */
 import { deferred, withDeadline } from "../../../../shared/index.ts";
 import { invalidRequest, SlidesWorkspaceError } from "../errors.ts";
+import { RENDERER_FLUSH_MUTATION_METHODS } from "../portable.ts";
 import { newId } from "../session/operations.ts";
 import type { View } from "../session/records.ts";
 import type { FlushReservation, FlushResult, RendererFlush } from "../session/reservations.ts";
 import { requireAccess, requireView, type Workspace } from "../session/workspace.ts";
 
-export const RENDERER_FLUSH_MUTATION_METHODS: ReadonlySet<string> = new Set(["editText", "editTableCell", "setNotes"]);
 export const DETACHED_DURING_FLUSH = "The renderer view detached during flush";
 
 const MAX_FLUSH_CALLS = 3;

@@ -5,6 +5,7 @@ import type { OpDoc } from "./op-doc.ts";
 const CANVAS_PX = "px, the same canvas coordinates that read_slide reports";
 const FONT_ADVICE =
   "a Western fontFamily leaves Chinese text to the theme's East Asian font, a known CJK family fills every script slot, and eaFont (a CJK family, or null to clear) wins over both";
+const BULLET = 'bullet?:"none"|"number"|"char"';
 const SPACING_ADVICE = "spacing is lineSpacingPct (100 = single) and spaceBeforePt/spaceAfterPt in pt";
 const PATH_ADVICE = "paths use absolute M/L/C/Q/Z commands, normalized to the element's box (0..1)";
 const CHART_DATA_ADVICE = "values must come from the user or their attachments, never invent them";
@@ -16,7 +17,7 @@ const EXAMPLE_HEADER = { fill: "#17365D", text: "#FFFFFF", bold: true };
 export const CONTENT_DOCS = {
   setText: {
     group: "text",
-    sig: `{paragraphs:[{runs:[{text,bold?,italic?,fontSize?(px),color?,fontFamily?,eaFont?}],align?,bullet?,level?,lineSpacingPct?,spaceBeforePt?,spaceAfterPt?}],group?} — replaces the text and keeps the formatting that you don't name; ${SPACING_ADVICE}; ${FONT_ADVICE}; for a group child, group is the group's id`,
+    sig: `{paragraphs:[{runs:[{text,bold?,italic?,fontSize?(px),color?,fontFamily?,eaFont?}],align?,${BULLET},level?,lineSpacingPct?,spaceBeforePt?,spaceAfterPt?}],group?} — replaces the text and keeps the formatting that you don't name; ${SPACING_ADVICE}; ${FONT_ADVICE}; for a group child, group is the group's id`,
     example: { paragraphs: [{ runs: [{ text: "Updated text", fontSize: 20 }] }] },
   },
   setFont: {
@@ -26,7 +27,7 @@ export const CONTENT_DOCS = {
   },
   setParagraphFormat: {
     group: "text",
-    sig: `{format:{align?:"left"|"center"|"right"|"justify",bullet?:"none"|"number"|"char",lineSpacingPct?,spaceBeforePt?,spaceAfterPt?}} — applies to every paragraph; ${SPACING_ADVICE}`,
+    sig: `{format:{align?:"left"|"center"|"right"|"justify",${BULLET},lineSpacingPct?,spaceBeforePt?,spaceAfterPt?}} — applies to every paragraph; ${SPACING_ADVICE}`,
     example: { format: { lineSpacingPct: 120, spaceAfterPt: 6 } },
   },
   deleteElement: { group: "element", sig: "{}" },
@@ -86,7 +87,7 @@ export const CONTENT_DOCS = {
   },
   addElement: {
     group: "insert",
-    sig: `{kind:"textbox"|<preset geometry>,offset:{x,y,cx,cy},paragraphs?:[{runs:[{text,fontSize?,bold?,italic?,color?,fontFamily?,eaFont?}],align?,level?,bullet?,lineHeight?,spaceBefore?,spaceAfter?}],fill?:"#RRGGBB",stroke?:"#RRGGBB"|{color,width},bodyPr?:{wrap?:"square"|"none",anchor?:"t"|"ctr"|"b",insets?:{l,t,r,b}},customGeometry?:{path?,fillPath?,strokePath?}} — ${CANVAS_PX}; the anchor here is t/ctr/b, unlike setTextAnchor's top/middle/bottom; ${SPACING_ADVICE}, the older aliases lineHeight/spaceBefore/spaceAfter are still accepted and conflicting aliases are rejected; customGeometry needs kind:"freeform", and its ${PATH_ADVICE}`,
+    sig: `{kind:"textbox"|<preset geometry>,offset:{x,y,cx,cy},paragraphs?:[{runs:[{text,fontSize?,bold?,italic?,color?,fontFamily?,eaFont?}],align?,level?,${BULLET},lineHeight?,spaceBefore?,spaceAfter?}],fill?:"#RRGGBB",stroke?:"#RRGGBB"|{color,width},bodyPr?:{wrap?:"square"|"none",anchor?:"t"|"ctr"|"b",insets?:{l,t,r,b}},customGeometry?:{path?,fillPath?,strokePath?}} — ${CANVAS_PX}; the anchor here is t/ctr/b, unlike setTextAnchor's top/middle/bottom; ${SPACING_ADVICE}, the older aliases lineHeight/spaceBefore/spaceAfter are still accepted and conflicting aliases are rejected; customGeometry needs kind:"freeform", and its ${PATH_ADVICE}`,
     example: {
       kind: "textbox",
       offset: EXAMPLE_BOX,

@@ -49,8 +49,10 @@ describe("the shape of an op", () => {
     ["itlaic", "italic"],
     ["colr", undefined],
     ["fontsiZE", undefined],
+    ["x", undefined],
+    ["pp", "op"],
   ])("takes %s for %s", (key, nearest) => {
-    expect(nearestKey(key, ["fontSize", "fontSizePt", "color", "bold", "italic"])).toBe(nearest);
+    expect(nearestKey(key, ["op", "fontSize", "fontSizePt", "color", "bold", "italic"])).toBe(nearest);
   });
 });
 

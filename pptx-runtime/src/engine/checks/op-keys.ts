@@ -54,11 +54,11 @@ export function nearMissKey(key: string, allowed: readonly string[]): string | u
   );
 }
 
-/** A near miss, else the one allowed key within a couple of typing errors. */
+/** A near miss, else the one allowed key within a couple of typing errors, and not made of them alone. */
 export function nearestKey(key: string, allowed: readonly string[]): string | undefined {
-  return (
-    nearMissKey(key, allowed) ?? onlyCandidate(key, allowed, (other) => editDistance(key, other) <= SUGGESTION_DISTANCE)
-  );
+  const isNear = (other: string) =>
+    editDistance(key, other) <= Math.min(SUGGESTION_DISTANCE, Math.max(key.length, other.length) - 1);
+  return nearMissKey(key, allowed) ?? onlyCandidate(key, allowed, isNear);
 }
 
 function onlyCandidate(key: string, allowed: readonly string[], fits: (other: string) => boolean): string | undefined {

@@ -107,6 +107,12 @@ describe("a transaction", () => {
     expect(runTxn(opened, { ops: [created, created] }).failures?.[0]?.error).toContain('"card" was already created');
   });
 
+  it("names what it created as the slide does in the end, also where a later op had that read again", () => {
+    const table = { op: "addTable", target: { slide: 0 }, rows: 1, cols: 1, offset: box };
+    const created = apply(opened, addBox, table).flatMap((record) => record.created ?? []);
+    expect(created).toEqual(opened.deck.slides[0]?.elements.slice(-2).map(({ id }) => id));
+  });
+
   it.each([
     [{ ...fill, clientRef: "a" }, "clientRef is only valid on an operation that creates exactly one element."],
     [{ ...addBox, clientRef: "1" }, "clientRef must be an identifier of 1–80 characters, starting with a letter."],
@@ -126,6 +132,8 @@ describe("a transaction", () => {
     ],
     [{ ...fill, group: EL.text }, 'no group "e_2" on slide 0. Available groups: ['],
     [{ op: "deleteElement", target: { slide: 0, el: EL.child, group: EL.group } }, "]. note: group was passed inside"],
+    [on(EL.child, "setFill", { fill: "none" }), '"e_8" is a child of group "e_7"; send the op again with group:"e_7"'],
+    [on(EL.child, "deleteElement"), '"e_8" is a child of group "e_7"; this op edits no group\'s child.'],
     [on("", "groupElements", { els: [EL.text, "e_12345678"] }), '"e_12345678" (durable e_<guid8> form) on slide 0.'],
   ])("tells the sender what is wrong with %j", (op, message) => {
     expect(refusalOf(opened, op)).toContain(message);

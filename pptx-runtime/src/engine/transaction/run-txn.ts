@@ -3,14 +3,20 @@
  * and a faulty atomic batch never touches the deck; then the ops run again, on the deck itself.
  */
 import { compact } from "../../../../shared/index.ts";
-import { type OpenedPptx, type SlideModel, slideDurableId } from "../../../pptx-engine/index.ts";
+import {
+  elementDurableId,
+  type OpenedPptx,
+  type SlideElement,
+  type SlideModel,
+  slideDurableId,
+} from "../../../pptx-engine/index.ts";
 import { normalizeOpColors } from "../checks/colors.ts";
 import { validateOpShape } from "../checks/op-shape.ts";
 import { isNonEmptyList } from "../fields.ts";
 import { GuidedError } from "../guided-error.ts";
 import { isOpRecord, type OpContext, type OpOutcome, type OpRecord, type RegisteredOp, targetOf } from "../op.ts";
 import { lookup } from "../registry.ts";
-import { targetedPart } from "../targets.ts";
+import { findElementByRef, slideIndexOf, targetedPart } from "../targets.ts";
 import { compactFailures, failureOf, withAtomicNote } from "./failures.ts";
 import { forkOpenedForOps, forkPartsForOps } from "./fork.ts";
 import { addressedPage, hardenEditedElements, hardenTargetIdentity } from "./hardening.ts";
@@ -97,7 +103,7 @@ function applyAll(planned: readonly PlannedOp[], ctx: OpContext): TxnResult {
     }
   }
   flushTouchedParts(ctx);
-  return { applied: true, records };
+  return { applied: true, records: withPresentIds(records, ctx) };
 }
 
 function applyEach(
@@ -115,7 +121,11 @@ function applyEach(
     }
   }
   if (records.length > 0) flushTouchedParts(ctx);
-  return { applied: records.length > 0, records, ...reported(failures.sort((a, b) => a.index - b.index)) };
+  return {
+    applied: records.length > 0,
+    records: withPresentIds(records, ctx),
+    ...reported(failures.sort((a, b) => a.index - b.index)),
+  };
 }
 
 function applyStamped({ op: planned, colorNotices }: PlannedOp, ctx: OpContext): AppliedRecord {
@@ -127,7 +137,26 @@ function applyStamped({ op: planned, colorNotices }: PlannedOp, ctx: OpContext):
   hardenTargetIdentity(planned, ctx);
   hardenEditedElements(op, registered.scope, ctx);
   const notice = [outcome.notice, ...colorNotices].filter(Boolean).join(" ") || undefined;
-  return compact({ op, ...outcome, reference, slideId: slide && slideDurableId(slide), notice });
+  const record = compact({ op, ...outcome, reference, slideId: slide && slideDurableId(slide), notice });
+  return withCreatedAs(elementDurableId, record, ctx);
+}
+
+/** A later op may have had the slide read again, which gives new ids to its elements. Their durable ones lead there. */
+function withPresentIds(records: readonly AppliedRecord[], ctx: OpContext): AppliedRecord[] {
+  return records.map((record) => withCreatedAs(({ id }) => id, record, ctx));
+}
+
+function withCreatedAs(
+  idOf: (element: SlideElement) => string | null,
+  record: AppliedRecord,
+  { opened }: OpContext,
+): AppliedRecord {
+  const page = opened.deck.slides[slideIndexOf(opened, record.slideId) ?? -1];
+  const created = record.created?.map((id) => {
+    const element = page && findElementByRef(page, id);
+    return (element && idOf(element)) ?? id;
+  });
+  return compact({ ...record, created });
 }
 
 function run(registered: RegisteredOp, op: OpRecord, ctx: OpContext): OpOutcome {

@@ -13,7 +13,11 @@ const serve: RequestListener = ({ url = "", headers }, response) => {
   else if (route === "declared") response.writeHead(200, { "content-length": 11 }).write("x");
   else if (route === "streamed") response.write("x".repeat(11));
   else if (route === "stalls") response.write("x");
-  else if (route === "missing") response.writeHead(404).end();
+  else if (route === "drips") {
+    const drip = setInterval(() => response.write("x"), 200);
+    response.on("finish", () => clearInterval(drip));
+    setTimeout(() => response.end(), 1500);
+  } else if (route === "missing") response.writeHead(404).end();
   else response.writeHead(200, { "content-type": "Image/PNG; name=a" }).end(headers.host?.slice(0, 10));
 };
 
@@ -56,4 +60,14 @@ test("a body that never ends fails at the time limit", async () => {
   const { network } = await pretendInternet(serve);
   const download = downloadFromPublicHost("http://a.example/stalls", { ...RULES, timeoutMs: 50, network });
   await expect(download).rejects.toThrow(/aborted/);
+});
+
+test("a limit on idleness alone lets a slow line deliver, and still ends a body that stalls", async () => {
+  const { network } = await pretendInternet(serve);
+  const rules = { ...RULES, timeoutMs: 1000, isIdleLimit: true, network };
+  const { bytes } = await downloadFromPublicHost("http://a.example/drips", rules);
+  expect(bytes.length).toBeGreaterThan(2);
+  await expect(downloadFromPublicHost("http://a.example/stalls", { ...rules, timeoutMs: 50 })).rejects.toThrow(
+    /aborted/,
+  );
 });

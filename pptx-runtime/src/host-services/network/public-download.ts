@@ -10,6 +10,7 @@ export type DownloadErrorCode =
   | "HOST_NOT_PUBLIC"
   | "REDIRECT_REFUSED"
   | "BAD_STATUS"
+  | "TYPE_REFUSED"
   | "TOO_LARGE";
 
 /** A refusal. A connection that fails or runs out of time throws its own error. */
@@ -20,6 +21,10 @@ export interface DownloadRules {
   readonly maxRedirects: number;
   /** For each request, its body included. */
   readonly timeoutMs: number;
+  /** The time limit starts anew with every piece that arrives, so that a slow line may deliver a large body. */
+  readonly isIdleLimit?: boolean;
+  /** Asked before the body is read. */
+  readonly acceptsType?: (mediaType: string) => boolean;
   readonly httpsOnly?: boolean;
   /** Asked for every hop. */
   readonly headers?: (url: URL) => OutgoingHttpHeaders;
@@ -40,9 +45,13 @@ export async function downloadFromPublicHost(address: string, rules: DownloadRul
   let url = new URL(address);
   for (let redirects = 0; ; redirects++) {
     const pinned = await vet(url, rules);
-    const signal = AbortSignal.timeout(rules.timeoutMs);
-    const response = await network.request(url, pinned, { headers: rules.headers?.(url), signal });
+    const limit = new AbortController();
+    const timer = setTimeout(() => limit.abort(), rules.timeoutMs);
+    const onPiece = () => void (rules.isIdleLimit && timer.refresh());
+    let response: IncomingMessage | undefined;
     try {
+      response = await network.request(url, pinned, { headers: rules.headers?.(url), signal: limit.signal });
+      onPiece();
       const { statusCode = 0, headers } = response;
       if (statusCode >= 300 && statusCode < 400) {
         if (!headers.location || redirects >= rules.maxRedirects || !URL.canParse(headers.location, url.href)) {
@@ -52,10 +61,12 @@ export async function downloadFromPublicHost(address: string, rules: DownloadRul
         continue;
       }
       if (statusCode < 200 || statusCode >= 300) throw new DownloadError("BAD_STATUS", `HTTP ${statusCode}`);
-      const [mediaType = ""] = (headers["content-type"] ?? "").split(";");
-      return { bytes: await boundedBody(response, rules.maxBytes), mediaType: mediaType.trim().toLowerCase(), url };
+      const mediaType = (headers["content-type"] ?? "").replace(/;.*/, "").trim().toLowerCase();
+      if (rules.acceptsType?.(mediaType) === false) throw new DownloadError("TYPE_REFUSED", `The type is ${mediaType}`);
+      return { bytes: await boundedBody(response, rules.maxBytes, onPiece), mediaType, url };
     } finally {
-      response.destroy();
+      clearTimeout(timer);
+      response?.destroy();
     }
   }
 }
@@ -72,12 +83,13 @@ async function vet(url: URL, { httpsOnly, network }: DownloadRules): Promise<str
   return address;
 }
 
-async function boundedBody(response: IncomingMessage, maxBytes: number): Promise<Buffer> {
+async function boundedBody(response: IncomingMessage, maxBytes: number, onPiece: () => void): Promise<Buffer> {
   const tooLarge = () => new DownloadError("TOO_LARGE", `The body exceeds ${maxBytes} bytes`);
   if (Number(response.headers["content-length"]) > maxBytes) throw tooLarge();
   const chunks: Buffer[] = [];
   let total = 0;
   for await (const chunk of response) {
+    onPiece();
     total += chunk.length;
     if (total > maxBytes) throw tooLarge();
     chunks.push(chunk);

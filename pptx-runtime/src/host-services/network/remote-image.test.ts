@@ -6,6 +6,7 @@ import { pretendInternet } from "./testing/pretend-internet.ts";
 const ANSWERS: Record<string, [number, Record<string, string>, string]> = {
   "/photo": [200, { "Content-Type": "Image/JPEG; name=a" }, "bytes"],
   "/drawing": [200, { "Content-Type": "image/svg+xml" }, "<svg/>"],
+  "/film": [200, { "Content-Type": "video/mp4", "Content-Length": String(2 ** 30) }, "x"],
   "/empty": [200, { "Content-Type": "image/png" }, ""],
   "/huge": [200, { "Content-Type": "image/png", "Content-Length": String(2 ** 25 + 1) }, "x"],
   "/inward": [302, { Location: "https://192.168.1.1/photo" }, ""],
@@ -24,7 +25,7 @@ test("only pictures of public hosts arrive, and only the AI service's own hosts 
 
   expect(await fetch("/onward")).toEqual({ bytes: Buffer.from("bytes"), ext: "jpg" });
   expect(referrers).toEqual(["https://www.service.example/", undefined]);
-  for (const path of ["/drawing", "/inward", "/absent", ":no-port"]) expect(await fetch(path)).toBeNull();
+  for (const path of ["/drawing", "/film", "/inward", "/absent", ":no-port"]) expect(await fetch(path)).toBeNull();
   await expect(fetch("/empty")).rejects.toThrow("Remote image is empty");
   await expect(fetch("/huge")).rejects.toThrow("32 MiB");
 });

@@ -3,8 +3,6 @@ import { MIB } from "../../../../shared/index.ts";
 import type { PinnedNetwork } from "./pinned-network.ts";
 import { DownloadError, downloadFromPublicHost } from "./public-download.ts";
 
-const RULES = { maxBytes: 32 * MIB, maxRedirects: 5, timeoutMs: 20_000, httpsOnly: true };
-
 const HEADERS = {
   "User-Agent": "Mozilla/5.0",
   Accept: "image/png,image/jpeg,image/gif,image/webp,image/bmp,image/tiff,*/*;q=0.5",
@@ -20,6 +18,15 @@ const EXTENSIONS = new Map([
   ["image/x-ms-bmp", "bmp"],
   ["image/tiff", "tiff"],
 ]);
+
+const RULES = {
+  maxBytes: 32 * MIB,
+  maxRedirects: 5,
+  timeoutMs: 20_000,
+  isIdleLimit: true,
+  httpsOnly: true,
+  acceptsType: (mediaType: string) => EXTENSIONS.has(mediaType),
+};
 
 interface RemoteImageOptions {
   /** The outside AI service, whose hosts serve pictures only to requests that name it as their referrer. */

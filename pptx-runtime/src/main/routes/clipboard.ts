@@ -1,6 +1,6 @@
 /** Copying and pasting slides and elements. A copy carries all that it needs, so it pastes into any presentation. */
 import { compact } from "../../../../shared/index.ts";
-import type { CopiedElement } from "../../../pptx-engine/index.ts";
+import { type CopiedElement, fitSlideBundle } from "../../../pptx-engine/index.ts";
 import type { BatchReceipt } from "../../core/index.ts";
 import type { OpRecord } from "../../engine/index.ts";
 import type { SlidesArg } from "../../shared/index.ts";
@@ -27,7 +27,9 @@ async function pasteCopiedSlide(
   if (mode === "picture" && !png) return null;
 
   const inBatch = historyBatches.runId(accessToken) !== undefined;
-  const contents = mode === "picture" ? [{ png }] : bundles.map((bundle) => ({ bundle }));
+  const { sizeEmu } = metricsOf(call);
+  const contents =
+    mode === "picture" ? [{ png }] : bundles.map((bundle) => ({ bundle: fitSlideBundle(bundle, sizeEmu) }));
   const ops = contents.map(
     (content, done): OpRecord => ({ op: "pasteSlide", afterIndex: afterIndex + done, mode, ...content }),
   );

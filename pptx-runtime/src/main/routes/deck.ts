@@ -1,10 +1,10 @@
 /** Whole slides, their order and sections, and what holds for the whole deck. */
 import { compact, sumOf } from "../../../../shared/index.ts";
 import type { OpName, OpRecord } from "../../engine/index.ts";
-import { COMMENT_AUTHOR } from "../../shared/index.ts";
+import { COMMENT_AUTHOR, type SlidesResult } from "../../shared/index.ts";
 import type { Call, Routes } from "../call.ts";
 import { allSlides, applied, changeDeck, changeSlide, mutate, read, slidesNamed } from "../document.ts";
-import { slideOp } from "../edit-ops.ts";
+import { deleteElementOp, elementOp, slideOp } from "../edit-ops.ts";
 import { failureOf, reported } from "../transactions.ts";
 import { setImageBackground } from "./pictures.ts";
 
@@ -24,6 +24,21 @@ async function changeSections(call: Call, op: OpName, fields: object) {
 
 async function changeComments(call: Call, op: OpName, slideIndex: number, fields: object) {
   return (await applied(call, [slideOp(op, slideIndex, fields)])) ? read(call, "getComments", slideIndex) : null;
+}
+
+type HeaderFooter = SlidesResult<"getHeaderFooter">;
+
+const NO_HEADER_FOOTER: HeaderFooter = { footer: null, slideNum: false, date: null };
+
+function headerFooterOps({ workspace, accessToken }: Call, index: number, wanted: HeaderFooter): OpRecord[] {
+  const { removed, rewritten, added } = workspace.prepareHeaderFooter(accessToken, index, wanted);
+  return [
+    ...removed.map((sourceId) => deleteElementOp({ slideIndex: index, sourceId })),
+    ...rewritten.map(({ id, ...run }) =>
+      elementOp("setText", { slideIndex: index, sourceId: id }, { paragraphs: [{ runs: [run] }] }),
+    ),
+    ...(added.length > 0 ? [slideOp("pasteElements", index, { items: added, dx: 0, dy: 0 })] : []),
+  ];
 }
 
 /** For a method that says no more than whether it worked. */
@@ -57,6 +72,12 @@ export const DECK_ROUTES = {
   setTransition: asSetting("setTransition"),
   setAnimations: asSetting("setAnimations"),
   setNotes: asSetting("setNotes"),
+  setHeaderFooter(call, { slideIndices, notOnFirst, ...wanted }) {
+    const ops = slideIndices.flatMap((index) =>
+      headerFooterOps(call, index, notOnFirst && index === 0 ? NO_HEADER_FOOTER : wanted),
+    );
+    return ops.length === 0 || applied(call, ops);
+  },
   addComment: (call, { slideIndex, text }) =>
     changeComments(call, "addComment", slideIndex, { text, author: COMMENT_AUTHOR }),
   deleteComment: (call, { slideIndex, ...key }) => changeComments(call, "deleteComment", slideIndex, key),

@@ -15,6 +15,7 @@ import {
 } from "../edit-ops.ts";
 import { invalidArgument } from "../errors.ts";
 import { failureOf } from "../transactions.ts";
+import { asTypedOp } from "../typing.ts";
 import { canonicalFill, canonicalStroke, pxToEmu } from "../view-units.ts";
 
 export function changeElement(call: Call, op: OpName, element: ElementAddress, fields?: object) {
@@ -55,7 +56,7 @@ function resizesTable(slide: RenderSlide, item: SlidesArg<"batchEditTransform">[
 }
 
 export const ELEMENT_ROUTES = {
-  editText: asOp("setText"),
+  editText: asTypedOp("setText"),
   setElementFont: asPatch("setFont", "font"),
   setElementParagraphFormat: asPatch("setParagraphFormat", "format"),
   setTextAnchor: asOp("setTextAnchor"),

@@ -12,7 +12,7 @@ import {
   slideAt,
   slidesNamed,
 } from "../document.ts";
-import { elementOp, slideOp } from "../edit-ops.ts";
+import { deleteElementOp, elementOp, slideOp } from "../edit-ops.ts";
 import { invalidField } from "../errors.ts";
 import { fetchImage, pickImage, sentBytes } from "../picture-sources.ts";
 import type { NaturalSize } from "../platform.ts";
@@ -26,12 +26,23 @@ const UNKNOWN_SIZE: NaturalSize = { width: 4, height: 3 };
 
 type ImageBackground = Extract<SlidesArg<"editBackground">, { kind: "image" }>;
 
-/** As large as fits into half the slide's width and half its height. */
-function centredFrame(natural: NaturalSize | undefined, slide: SizeEmu): EmuRect {
+/** As large as fits into the room, in its middle. */
+function fittedFrame(natural: NaturalSize | undefined, room: EmuRect): EmuRect {
   const { width, height } = natural && natural.width > 0 && natural.height > 0 ? natural : UNKNOWN_SIZE;
-  const scale = Math.min(slide.cx / 2 / width, slide.cy / 2 / height);
+  const scale = Math.min(room.cx / width, room.cy / height);
   const [cx, cy] = [Math.round(width * scale), Math.round(height * scale)];
-  return { x: Math.round((slide.cx - cx) / 2), y: Math.round((slide.cy - cy) / 2), cx, cy };
+  return { x: Math.round(room.x + (room.cx - cx) / 2), y: Math.round(room.y + (room.cy - cy) / 2), cx, cy };
+}
+
+/** Half the slide's width and half its height. */
+const middleOf = ({ cx, cy }: SizeEmu): EmuRect => ({ x: cx / 4, y: cy / 4, cx: cx / 2, cy: cy / 2 });
+
+function frameOfNode(call: Call, slideIndex: number, sourceId: string): EmuRect | undefined {
+  const slide = slideAt(call, slideIndex);
+  const box = findRenderNode(slide?.nodes ?? [], sourceId)?.box;
+  if (!slide || !box) return undefined;
+  const frame = { xPx: box.x, yPx: box.y, wPx: box.w, hPx: box.h, fitWidthPx: slide.widthPx };
+  return frameInEmu(frame, metricsOf(call).sizeEmu);
 }
 
 async function pickedSource(call: Call) {
@@ -58,18 +69,16 @@ export function setImageBackground(call: Call, { slideIndex, mode, pick, sourceS
 }
 
 export const PICTURE_ROUTES = {
-  insertImage: (call, slideIndex) =>
+  insertImage: (call, ...[slideIndex, , placeholderId]) =>
     runNativeCapabilityOperation(call, async (prepared) => {
+      const place = placeholderId && frameOfNode(call, slideIndex, placeholderId);
       const picked = await pickImage(call);
       if (!picked) return null;
       const { bytes, ext, name, natural } = picked;
-      const op = slideOp("addPicture", slideIndex, {
-        bytes,
-        ext,
-        name,
-        offset: centredFrame(natural, prepared.sizeEmu),
-      });
-      return (await addToSlide(call, slideIndex, op, prepared)) ?? { error: "unsupported" as const, ext };
+      const offset = fittedFrame(natural, place || middleOf(prepared.sizeEmu));
+      const ops = [slideOp("addPicture", slideIndex, { bytes, ext, name, offset })];
+      if (place) ops.unshift(deleteElementOp({ slideIndex, sourceId: placeholderId }));
+      return (await addToSlide(call, slideIndex, ops, prepared)) ?? { error: "unsupported" as const, ext };
     }),
 
   async addImageBytes(call, picture) {

@@ -7,6 +7,7 @@ import { type ElementAddress, elementOp, slideOp } from "../edit-ops.ts";
 import { invalidField } from "../errors.ts";
 import { findRenderNode } from "../render-nodes.ts";
 import { reported } from "../transactions.ts";
+import { asTypedOp } from "../typing.ts";
 import { type FramePx, frameInEmu, ptToEmu, pxToEmu } from "../view-units.ts";
 import { asOp, changeElement } from "./elements.ts";
 
@@ -33,7 +34,7 @@ function kindFields(kind: ChartKind | undefined) {
 
 export const TABLE_AND_CHART_ROUTES = {
   addTable: (call, table) => addFrame(call, "addTable", table),
-  editTableCell: asOp("setTableCell"),
+  editTableCell: asTypedOp("setTableCell"),
   setTableCellAnchor: asOp("setTableCellAnchor"),
   tableStructure: (call, edit) => rebuild(call, "tableStructure", edit),
   tableMerge: (call, edit) => rebuild(call, "tableMerge", edit),

@@ -20,11 +20,13 @@ test("agents of one document share one actor, which outlives their capabilities"
   const [first, second] = await Promise.all([bind(), bind()]);
   expect([second.bindingId, workspace.inspect().actors]).toEqual([first.bindingId, 2]);
 
-  await adapter.revoke(first.capability, "client-crash", { releaseBinding: true });
-  await adapter.revoke(second.capability);
+  adapter.revoke(first.capability);
+  await adapter.releaseBinding(first.bindingId);
+  adapter.revoke(second.capability);
   expect(() => adapter.read(second.capability)).toThrow("capability is invalid");
   const renewed = await adapter.renewExactSession({ bindingId: first.bindingId });
-  await adapter.revoke(renewed.capability, "client-crash", { releaseBinding: true });
+  adapter.revoke(renewed.capability);
+  await adapter.releaseBinding(first.bindingId);
   expect(workspace.inspect().actors).toBe(1);
 });
 
@@ -81,10 +83,11 @@ test("after a time-out nothing is written until the agent acknowledges the rollb
 });
 
 test("an agent that goes away takes its unfinished run with it", async () => {
-  const { adapter, capability, write, shown, edit } = await bound();
+  const { adapter, capability, bindingId, write, shown, edit } = await bound();
   await adapter.beginRun(capability, { expectedRevision: 0 });
   await write(40);
-  await adapter.revoke(capability, "timeout");
+  adapter.revoke(capability);
+  await adapter.releaseBinding(bindingId);
   await edit(move(1, 99));
   expect(shown()).toEqual([10, 99, 30]);
 });

@@ -27,8 +27,6 @@ export interface Renewal {
 interface BindRequest {
   /** The access of the editor whose document the agent gets. */
   readonly sourceAccessToken: string;
-  /** The source's when absent. */
-  readonly fitWidthPx?: number;
   readonly ttlMs?: number;
 }
 
@@ -87,11 +85,11 @@ function stillOpen(adapter: Adapter, binding: Binding | undefined): Binding | un
 
 async function createBinding({ workspace, bindings }: Adapter, documentId: string, request: BindRequest) {
   const bindingId = `pptx_binding_${randomBytes(24).toString("base64url")}`;
-  const { accessToken, documentId: attachedTo } = await workspace.attachActorToAccess(
-    request.sourceAccessToken,
-    { kind: "agent", actorId: `mcp:${bindingId}`, permissions: new Set(["read", "write", "save"]) },
-    request.fitWidthPx,
-  );
+  const { accessToken, documentId: attachedTo } = await workspace.attachActorToAccess(request.sourceAccessToken, {
+    kind: "agent",
+    actorId: `mcp:${bindingId}`,
+    permissions: new Set(["read", "write", "save"]),
+  });
   if (attachedTo !== documentId) {
     const close = await workspace.beginCloseAccess(accessToken, "window-closed");
     if (close.status !== "closed") await workspace.cancelAccessClose(close.handle);

@@ -16,18 +16,11 @@ import { rollBackRun } from "./run-state.ts";
 
 const CLEANUP_RETRY_MS = 60_000;
 
-export async function revoke(
-  adapter: Adapter,
-  token: string,
-  reason: EndReason = "client-crash",
-  options: { releaseBinding?: boolean } = {},
-): Promise<{ revoked: boolean }> {
+export function revoke(adapter: Adapter, token: string): void {
   const capability = adapter.capabilities.get(sha256(token));
-  if (!capability) return { revoked: false };
+  if (!capability) return;
   dropCapability(adapter, capability);
-  if (options.releaseBinding || reason === "timeout") await cleanUp(adapter, capability.binding, reason);
-  else scheduleIdleCleanup(adapter, capability.binding, reason);
-  return { revoked: true };
+  scheduleIdleCleanup(adapter, capability.binding);
 }
 
 export function expire(adapter: Adapter, capability: Capability): void {
@@ -36,16 +29,16 @@ export function expire(adapter: Adapter, capability: Capability): void {
 }
 
 /** Does nothing while the binding has a capability or a pin. */
-export async function releaseBinding(adapter: Adapter, bindingId: string, reason: EndReason = "client-crash") {
+export async function releaseBinding(adapter: Adapter, bindingId: string): Promise<void> {
   const binding = adapter.bindings.get(bindingId);
-  if (binding) await cleanUp(adapter, binding, reason);
+  if (binding) await cleanUp(adapter, binding, "client-crash");
 }
 
 export function unpinBinding(adapter: Adapter, bindingId: string): void {
   const binding = adapter.bindings.get(bindingId);
   if (!binding || binding.pins === 0) return;
   binding.pins--;
-  scheduleIdleCleanup(adapter, binding, "client-crash");
+  scheduleIdleCleanup(adapter, binding);
 }
 
 function dropCapability({ capabilities }: Adapter, { key, timer }: Capability): void {
@@ -62,10 +55,10 @@ function isAbandoned(adapter: Adapter, binding: Binding): boolean {
 }
 
 /** Until then a caller that lost every capability can get a new one by the binding's id. */
-function scheduleIdleCleanup(adapter: Adapter, binding: Binding, reason: EndReason): void {
+function scheduleIdleCleanup(adapter: Adapter, binding: Binding): void {
   if (!isAbandoned(adapter, binding)) return;
   clearTimeout(binding.idleTimer);
-  binding.idleTimer = inBackground(binding.expiresAt - adapter.now(), () => cleanUp(adapter, binding, reason));
+  binding.idleTimer = inBackground(binding.expiresAt - adapter.now(), () => cleanUp(adapter, binding, "client-crash"));
 }
 
 async function cleanUp(adapter: Adapter, binding: Binding, reason: EndReason): Promise<void> {
@@ -82,7 +75,7 @@ async function cleanUp(adapter: Adapter, binding: Binding, reason: EndReason): P
 }
 
 /** Unlike a clean-up it never saves, and it stops at the first binding that can't close. */
-export async function dispose(adapter: Adapter, reason: EndReason = "client-crash"): Promise<void> {
+export async function dispose(adapter: Adapter): Promise<void> {
   for (const binding of adapter.bindings.values()) {
     clearTimeout(binding.idleTimer);
     clearTimeout(binding.retryTimer);
@@ -90,7 +83,7 @@ export async function dispose(adapter: Adapter, reason: EndReason = "client-cras
   }
   await Promise.allSettled([...adapter.bindings.values()].map(({ cleanup }) => cleanup));
   for (const capability of adapter.capabilities.values()) dropCapability(adapter, capability);
-  for (const binding of adapter.bindings.values()) await closeBinding(adapter, binding, reason, "refuse");
+  for (const binding of adapter.bindings.values()) await closeBinding(adapter, binding, "client-crash", "refuse");
 }
 
 /** `unsaved` says what becomes of unsaved changes when the agent is the document's last actor. */

@@ -58,7 +58,7 @@ const writeArgs = {
     .max(160)
     .optional()
     .describe(
-      "One id per write. A retry with the same id and identical arguments is applied once in this MCP session; a new edit needs a new id.",
+      "One id per write. A repeat with the same id and identical arguments gets the first answer, also if that was a failure, and is applied once in this MCP session. A new edit and a new attempt need a new id.",
     ),
 };
 

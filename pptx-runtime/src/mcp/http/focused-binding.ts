@@ -21,7 +21,7 @@ async function replaceBinding(server: Server): Promise<IssuedCapability> {
   const previous = server.focused;
   server.focused = { bindingId, documentId, capability };
   if (previous) {
-    await adapter.revoke(previous.capability);
+    adapter.revoke(previous.capability);
     adapter.unpinBinding(previous.bindingId);
   }
   return issued;

@@ -55,6 +55,6 @@ export async function bindCopy(
   const ttlMs = Math.max(1, lease.expiresAt - leases.now());
   const issued = await leases.adapter.bindExactSession({ sourceAccessToken, ttlMs });
   if (issued.documentId === documentId && isLive(leases, lease)) return issued;
-  await leases.adapter.revoke(issued.capability);
+  leases.adapter.revoke(issued.capability);
   throw new Error(refusal);
 }

@@ -73,6 +73,22 @@ test("a missing deck is created once, and the lease keeps to it until it is clos
   await agent.call("open_pptx", another);
 });
 
+test("a repeat opens the deck that was created for an editor that then failed", async () => {
+  let isFailing = true;
+  const server = await testServer({
+    async openPptxCopy(path) {
+      if (isFailing) throw new Error("the editor failed");
+      return server.show(path);
+    },
+  });
+  const agent = await server.connect(await server.lease());
+  const request = { workingPath: join(server.workspaceRoot, "new.pptx"), requestId: "a", createIfMissing: true };
+  expect(await agent.refusal("open_pptx", request)).toContain("the editor failed");
+  isFailing = false;
+  expect(await agent.refusal("open_pptx", { ...request, requestId: "b" })).toContain("Missing prepare-pptx-copy");
+  await agent.call("open_pptx", request);
+});
+
 test("a lease runs one tool at a time, across its sessions", async () => {
   const [reached, released] = [deferred(), deferred()];
   const beforeSave = () => {

@@ -115,7 +115,7 @@ async function release(leases: Leases, lease: Lease, strategy: ReleaseStrategy):
     await Promise.allSettled([lease.switching?.result]);
     if (!lease.bound) return;
     const { capability, bindingId } = lease.bound;
-    await leases.adapter.revoke(capability);
+    leases.adapter.revoke(capability);
     if (strategy === "close-now") await leases.adapter.releaseBinding(bindingId);
   } finally {
     leases.byToken.delete(lease.token);

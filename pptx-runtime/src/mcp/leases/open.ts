@@ -32,16 +32,16 @@ async function open(leases: Leases, lease: Lease, request: OpenRequest): Promise
   const { requestId, createIfMissing, slideCount } = request;
   const createdPath = createIfMissing ? await createMissingCopy(lease, request.workingPath, slideCount) : undefined;
   const workingPath = createdPath ?? (await validateCopy(lease, request.workingPath, requestId));
+  if (createdPath) lease.created = { workingPath, requestId };
   if (lease.bound) throw new Error(ALREADY_BOUND);
 
-  const created = createdPath !== undefined;
   const { threadId, workspaceRoot } = lease;
-  const context = compact({ threadId, workspaceRoot, ...(created && { createIfMissing, slideCount }) });
+  const context = compact({ threadId, workspaceRoot, ...(createdPath && { createIfMissing, slideCount }) });
   const copy = await leases.openPptxCopy(workingPath, context);
   if (copy.workingPath !== workingPath) throw new Error("Editor opened a different path");
   const refusal = "Opened document changed or invocation expired while opening";
   const { capability, bindingId, documentId, revision } = await bindCopy(leases, lease, copy, refusal);
-  const opened = { ...copy, requestId, created };
+  const opened = { ...copy, requestId };
   lease.bound = { capability, bindingId, opened, switches: new Map(), pending: false, changed: false };
   notifyActivity(leases, copy.sourceAccessToken);
   return { status: "ready", workingPath, surface: copy.surface, documentId, revision, reused: false };

@@ -66,6 +66,8 @@ export interface Lease extends FileScope {
   timer?: NodeJS.Timeout;
   /** One of its tools is running. */
   busy: boolean;
+  /** The deck that it made, which needs no receipt to be opened again. */
+  created?: { readonly workingPath: string; readonly requestId: string };
   bound?: BoundDocument;
   opening?: InFlight;
   switching?: InFlight;
@@ -87,8 +89,6 @@ export interface BoundDocument {
 
 export interface OpenedCopy extends OpenedCopyAccess {
   readonly requestId: string;
-  /** This lease created the file. */
-  readonly created?: boolean;
 }
 
 /** A repeat with the same key shares the work. */

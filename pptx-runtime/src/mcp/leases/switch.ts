@@ -1,5 +1,5 @@
 /** Saves the bound document and moves its editor to another working copy, in step with the host. */
-import { compact, ended } from "../../../../shared/index.ts";
+import { compact } from "../../../../shared/index.ts";
 import type { IssuedCapability } from "../adapter/issue.ts";
 import type { DeckSnapshot } from "../adapter/records.ts";
 import { bindCopy, isLive, notifyActivity, readBoundDocument, sourceOf } from "./bound-document.ts";
@@ -157,6 +157,6 @@ async function handOver(leases: Leases, lease: Lease, previous: BoundDocument, t
     return { ...progress.committed.result, displayError: NOT_READY };
   } finally {
     const spare = progress.committed ? previous.capability : progress.prepared?.issued.capability;
-    if (spare) await ended(leases.adapter.revoke(spare));
+    if (spare) leases.adapter.revoke(spare);
   }
 }

@@ -33,8 +33,8 @@ export async function validateCopy(lease: Lease, workingPath: string, requestId:
     if (problem) throw new Error(`prepare-pptx-copy receipt${problem}`);
     return path;
   }
-  const opened = lease.bound?.opened;
-  if (isManaged || (opened?.created && opened.workingPath === path && opened.requestId === requestId)) return path;
+  const { created } = lease;
+  if (isManaged || (created?.workingPath === path && created.requestId === requestId)) return path;
   throw new Error(
     `Missing prepare-pptx-copy receipt at ${receiptPath}; copy the template to this authorized output path again. 也可将 PPTX 放到工作目录 ${join(lease.workspaceRoot, "input")} 下（或 output 目录），再从工作目录打开。`,
   );

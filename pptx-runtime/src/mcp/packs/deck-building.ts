@@ -40,7 +40,8 @@ export async function applyBatches(
   try {
     for (const commands of batches) {
       const { mutation, snapshot } = await call.mutate({ commands, expectedRevision: revision });
-      if (!mutation.transaction.applied) throw new Error(JSON.stringify(mutation.transaction.failures));
+      const { applied, failures = ["batch rejected"] } = mutation.transaction;
+      if (!applied) throw new Error(JSON.stringify(failures));
       progress = { batches: progress.batches + 1, snapshot };
       revision = mutation.revisionAfter;
     }

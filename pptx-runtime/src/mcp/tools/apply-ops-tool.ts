@@ -8,6 +8,7 @@ import { auditPage, auditTouchedPages, touchedAuditIndexes } from "../framework/
 import { recordsOf } from "../framework/compact-records.ts";
 import { ifAny } from "../framework/results.ts";
 import { defineTool, revisionSchema } from "../framework/tool.ts";
+import { asSent } from "../ops/as-sent.ts";
 import { MAX_BATCH_OPS, rawOpSchema, UNIT_PARAM_DOC, unitSchema } from "../ops/deck-units.ts";
 import { packWarnings } from "../packs/pack-warnings.ts";
 
@@ -66,7 +67,7 @@ export const applyOpsTool = defineTool({
     const repaired = normalizeOpFields(ops, hints);
     const before = call.readSnapshot();
     const commands = call.inDeckUnits(repaired, unit, before, hints);
-    const written = await call.mutate({ commands, expectedRevision, isolation, dryRun });
+    const written = asSent(await call.mutate({ commands, expectedRevision, isolation, dryRun }), repaired);
     const { transaction } = written.mutation;
     const status = statusOf(transaction);
     const fields = {

@@ -26,6 +26,18 @@ test("a batch is rehearsed, rejected whole, or applied in part", async () => {
   expect(json).not.toHaveProperty("layoutAudit");
 });
 
+test("a failed op is told as the agent sent it, by its place among the agent's own", async () => {
+  const { agent } = await agentOn(reportDeck());
+  const sent = moveTo(0, 80, "e_99");
+  expect(JSON.parse(await agent.refusal("apply_ops", { ops: [sent] })).failures).toMatchObject([{ op: sent }]);
+  const bad = { op: "setFill", target: { el: "e_99" }, fill: "#EEEEEE" };
+  const { failures } = JSON.parse(await agent.refusal("append_slide", { ops: [textBox("a"), bad, bad] }));
+  expect(failures).toMatchObject([
+    { index: 1 },
+    { index: 2, error: expect.stringContaining("ops[1] failed the same") },
+  ]);
+});
+
 test("what a write creates has the id that reads show, and an audit of the change leaves out what was there", async () => {
   const { agent } = await agentOn(reportDeck());
   const paint = { op: "setFill", target: { slide: 0, el: "@box" }, color: "#EEEEEE" };
@@ -37,6 +49,7 @@ test("what a write creates has the id that reads show, and an audit of the chang
   expect(first.layoutAudit).toContain(created[0]);
   const { elements } = (await agent.call("read_slide", { slideIndex: 0, detail: "state" })).json;
   expect(elements.at(-1)).toMatchObject({ id: created[0], transform: { offset: { x: 80, y: 800 } } });
+  expect((await agent.call("get_deck_outline")).text).toContain(`\n  ${created[0]} | text | box 80,800,`);
 
   const { layoutAudit } = (await agent.call("apply_ops", { ops: [onFirst(textBox("Overlaid", 130))], audit: true }))
     .json;

@@ -7,9 +7,10 @@ import type { DeckSnapshot } from "../adapter/records.ts";
 import type { Written } from "../adapter/writes.ts";
 import { auditNewPage } from "../framework/audits.ts";
 import { createdBy, recordsOf } from "../framework/compact-records.ts";
-import { ifAny, ToolRefusal, type ToolResult } from "../framework/results.ts";
+import { failedMutation, ifAny, ToolRefusal, type ToolResult } from "../framework/results.ts";
 import { defineTool, revisionSchema, stableSlideIdSchema } from "../framework/tool.ts";
 import { indexOfSlide, type ToolCall } from "../framework/tool-call.ts";
+import { asSent } from "../ops/as-sent.ts";
 import { MAX_BATCH_OPS, rawOpSchema, UNIT_PARAM_DOC, unitSchema } from "../ops/deck-units.ts";
 import { validateComposedOps } from "../ops/vocabulary.ts";
 
@@ -95,7 +96,9 @@ async function writePage(call: ToolCall, request: NewPageRequest, placement: Pla
   ];
   try {
     const { expectedRevision = before.revision } = request;
-    return await call.commit({ commands, expectedRevision }, `${placement.verb} transaction failed`);
+    const written = asSent(await call.mutate({ commands, expectedRevision }), request.ops, 1);
+    if (written.mutation.transaction.applied) return written;
+    throw failedMutation(written, `${placement.verb} transaction failed`);
   } catch (error) {
     if (request.expectedRevision !== undefined || errorCode(error) !== "STALE_REVISION") throw error;
     return writePage(call, request, placement);

@@ -38,7 +38,13 @@ export const getDeckOutlineTool = defineTool({
   },
   run(options, call) {
     const snapshot = call.readSnapshot();
-    return ok(formatNativeDeckOutline(snapshot, options) + metadata(snapshot, { slideIds: snapshot.slideIds }));
+    const project = elementIdProjector(snapshot);
+    const outlineSlides = snapshot.outlineSlides.map(({ elements, ...page }, index) => ({
+      ...page,
+      elements: elements.map((element) => ({ ...element, id: project(element.id, index) })),
+    }));
+    const outline = formatNativeDeckOutline({ ...snapshot, outlineSlides }, options);
+    return ok(outline + metadata(snapshot, { slideIds: snapshot.slideIds }));
   },
 });
 

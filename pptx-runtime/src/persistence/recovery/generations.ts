@@ -18,7 +18,6 @@ export interface Generations {
 }
 
 export interface AbandonedWork {
-  readonly recoveryId: string;
   /** Of the file that the work was done on. */
   readonly fileName: string | undefined;
   /** A complete presentation file. */
@@ -64,7 +63,7 @@ export async function reviewAbandonedWork(generations: Generations, handlers: Ab
 }
 
 async function unsavedWorkOf({ rootDirectory, holds }: Generations, entry: Dirent): Promise<AbandonedWork | undefined> {
-  const { recoveryId, binding, classification, revision } = await examineCandidate(rootDirectory, entry);
+  const { binding, classification, revision } = await examineCandidate(rootDirectory, entry);
   const looksClean = classification === "clean-compatible";
   if (looksClean) {
     // A save that failed may have left the only copy of its edits here.
@@ -79,5 +78,5 @@ async function unsavedWorkOf({ rootDirectory, holds }: Generations, entry: Diren
   for (const lease of result.ownershipLeases) await holds.release(lease);
   if (looksClean && result.revision <= revision) return undefined;
   const fileName = binding.kind === "bound" ? basename(binding.canonicalPathKey) : undefined;
-  return { recoveryId, fileName, bytes: await savePptx(result.opened) };
+  return { fileName, bytes: await savePptx(result.opened) };
 }

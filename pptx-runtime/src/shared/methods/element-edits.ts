@@ -36,6 +36,7 @@ import {
   textAlign,
   textAnchor,
   textBodyProps,
+  typing,
 } from "../records/text.ts";
 import { renderSlideWireSchemaV1 } from "../render/slide.ts";
 import { edit } from "./entry.ts";
@@ -68,7 +69,7 @@ const scriptEdit = z.discriminatedUnion("kind", [
 ]);
 
 export const ELEMENT_EDITS = {
-  editText: edit({ ...onMember, paragraphs: editParagraphs }, slide),
+  editText: edit({ ...onMember, paragraphs: editParagraphs, typing }, slide),
   setElementFont: edit({ ...onSeveral, ...fontPatch.shape }, slide),
   setElementParagraphFormat: edit({ ...onSeveral, ...paragraphPatch.shape }, slide),
   setTextAnchor: edit({ ...onMember, anchor: textAnchor }, slide),

@@ -26,8 +26,12 @@ const inserted = z.union([slideAndSource, unsupportedPicture]);
 const replacing = { ...onElement, keepSrcRect: flag.optional() };
 
 export const PICTURE_EDITS = {
-  /** Asks for the file. */
-  insertImage: method(args(nonNegativeInteger, fitWidth), inserted, "mutation"),
+  /** Asks for the file. The picture takes the place of the element that is named. */
+  insertImage: method(
+    z.union([args(nonNegativeInteger, fitWidth), args(nonNegativeInteger, fitWidth, sourceId)]),
+    inserted,
+    "mutation",
+  ),
   addImageBytes: edit({ ...onSlide, ...picture, ...framePx, name: label.optional() }, inserted),
   insertImageUrl: edit({ ...onSlide, url, ...framePx }, slideAndSource),
   /** A PNG of the strokes, and the strokes themselves as `payload`. */

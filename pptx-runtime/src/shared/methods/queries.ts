@@ -1,7 +1,7 @@
 /** Reading the bound document. */
 import { z } from "zod";
 import { chartData, colorsByPosition } from "../records/charts.ts";
-import { animationItem, comments, sections, transitionKind } from "../records/deck.ts";
+import { animationItem, comments, headerFooter, sections, transitionKind } from "../records/deck.ts";
 import { editableText, searchableText, textAddress } from "../records/editable-text.ts";
 import { emuPoint, sizeEmu } from "../records/geometry.ts";
 import { renderSlidesNullable } from "../records/results.ts";
@@ -51,7 +51,7 @@ export const QUERIES = {
   getTransition: method(ofSlide, transitionKind),
   getAnimations: method(ofSlide, list(animationItem)),
   getShapeKeys: method(ofSlide, list(record({ sourceId, spid: index.nullable(), name: label }))),
-  getHeaderFooter: method(ofSlide, record({ footer: longText.nullable(), slideNum: flag, date: longText.nullable() })),
+  getHeaderFooter: method(ofSlide, record(headerFooter)),
   getLink: method(ofElement, linkTarget.nullable()),
   getSlideLinks: method(ofSlide, list(record({ sourceId, target: linkTarget }))),
   getRunLinks: method(ofSlide, list(record({ sourceId, paraIndex: index, runIndex: index, target: linkTarget }))),

@@ -5,12 +5,12 @@ import { lineWidthPt } from "../records/paint.ts";
 import { renderSlideNullable as slide, slideAndNullableSource, slideAndSource } from "../records/results.ts";
 import { label, nonNegative, nonNegativeInteger, shortText } from "../records/scalars.ts";
 import { cellAddress, mergeEdit, structureEdit, tableLook, tableSize } from "../records/tables.ts";
-import { editParagraphs, textAnchor } from "../records/text.ts";
+import { editParagraphs, textAnchor, typing } from "../records/text.ts";
 import { edit } from "./entry.ts";
 
 export const TABLE_AND_CHART_EDITS = {
   addTable: edit({ ...onSlide, ...tableSize, ...framePx }, slideAndSource),
-  editTableCell: edit({ ...onElement, ...cellAddress, paragraphs: editParagraphs }, slide),
+  editTableCell: edit({ ...onElement, ...cellAddress, paragraphs: editParagraphs, typing }, slide),
   tableStructure: edit({ ...onElement, ...structureEdit }, slideAndSource),
   tableMerge: edit({ ...onElement, ...mergeEdit }, slideAndSource),
   setTableColWidth: edit({ ...onElement, col: nonNegativeInteger, wPx: nonNegative, ...atFitWidth }, slide),

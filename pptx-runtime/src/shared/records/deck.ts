@@ -52,6 +52,9 @@ export const sectionEdits = {
   move: { id: shortText, dir: z.enum(["up", "down"]) },
 };
 
+/** What a slide has placeholders for. */
+export const headerFooter = { footer: longText.nullable(), slideNum: flag, date: longText.nullable() };
+
 /** A comment is known by its author and its number among that author's. */
 export const commentKey = { authorId: nonNegativeInteger, idx: nonNegativeInteger };
 export const slideComment = record({

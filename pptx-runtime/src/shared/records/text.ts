@@ -76,6 +76,12 @@ export const editParagraph = record({
 /** The whole new text of a text body. */
 export const editParagraphs = list(editParagraph);
 
+/**
+ * For text that a person is in the middle of typing. What one `stay` in the text sends is one step of the history.
+ * `isUndone` says that the text is again as it was before, so that the step goes if it is still the last one.
+ */
+export const typing = record({ stay: nonNegativeInteger, isUndone: flag.optional() }).optional();
+
 export const fontPatch = record({ ...fontStyle.shape, fontSizePt: fontSize.optional() });
 
 export const paragraphPatch = record({

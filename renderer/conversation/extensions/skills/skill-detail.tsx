@@ -15,7 +15,7 @@ import { skillCatalogue } from "./skill-store.ts";
 import styles from "./skills.module.css";
 import { skillSourceLabel, t } from "./texts.ts";
 
-export function SkillDetailField({ label, value }: { readonly label: string; readonly value: ReactNode }) {
+function SkillDetailField({ label, value }: { readonly label: string; readonly value: ReactNode }) {
   return (
     <div className={styles.field}>
       <span>{label}</span>

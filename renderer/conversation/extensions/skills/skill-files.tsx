@@ -87,7 +87,7 @@ function FileOrLink({ children, ...rest }: ComponentProps<"a">) {
   const { tree, onShow } = useContext(LinksContext);
   const { href = "" } = rest;
   if (/^([a-z][a-z\d+.-]*:|#)/i.test(href)) return <Link {...rest}>{children}</Link>;
-  const path = resolveSkillFileLink(tree, decodeAddress(href).replace(/#.*/, ""));
+  const path = resolveSkillFileLink(tree, decodeAddress(href.replace(/#.*/, "")));
   if (!path) return children;
   return (
     <button type="button" title={path} className={styles.fileLink} onClick={() => onShow(path)}>

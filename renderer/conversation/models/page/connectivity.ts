@@ -20,7 +20,7 @@ const REASONS = [
 
 export type FailureReason = (typeof REASONS)[number]["reason"] | "server" | "other";
 
-export function classifyConnectivityFailure(status: number, message: string): FailureReason {
+function classifyConnectivityFailure(status: number, message: string): FailureReason {
   const rule = REASONS.find((rule) => rule.words.test(message) || ("status" in rule && rule.status === status));
   return rule?.reason ?? (status >= 500 ? "server" : "other");
 }
@@ -31,7 +31,7 @@ const OF_CAPABILITY =
   /unsupported|not\s+support|not\s+(available\s+for|compatible\s+with)\s+(chat|completion)|invalid\s+(endpoint|path|operation|request|message|schema|content)|wrong\s+(endpoint|api)|(model|task)\s+type|chat\s+completion|completion\s+operation|embedding|vector|rerank|ranking|video|image|generation|edit/i;
 
 /** The model is there, but for something else than chatting. */
-export function isCapabilityMismatch(status: number, message: string): boolean {
+function isCapabilityMismatch(status: number, message: string): boolean {
   return [400, 404, 405, 422, 501].includes(status) && !OF_ACCESS.test(message) && OF_CAPABILITY.test(message);
 }
 
@@ -46,7 +46,7 @@ const COUNTED: readonly (readonly [FailureReason, (values: { n: number }) => str
   ["other", t.other],
 ];
 
-export function summarizeConnectivityFailures(reasons: readonly FailureReason[], serviceType: string): string {
+function summarizeConnectivityFailures(reasons: readonly FailureReason[], serviceType: string): string {
   if (serviceType === "varn-plan" && reasons.includes("subscription")) return t.subscription();
   return COUNTED.flatMap(([counted, say]) => {
     const n = reasons.filter((reason) => reason === counted).length;

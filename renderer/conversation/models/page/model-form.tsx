@@ -117,7 +117,12 @@ export function ModelForm({ existing, onClose, onEdit }: ModelFormProps) {
           { value: "provider", label: t.providerTab() },
           { value: "custom", label: t.customTab() },
         ]}
-        onChange={(activeTab) => change({ activeTab })}
+        onChange={(activeTab) => {
+          // The other tab has fields that nobody has filled in yet.
+          setSubmitted(false);
+          setProblem(undefined);
+          change({ activeTab });
+        }}
         className={styles.tabs}
       >
         <div className={styles.fields}>

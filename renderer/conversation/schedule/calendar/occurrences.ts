@@ -101,7 +101,7 @@ function runData({ latestStartedAt, latestRun, runCount }: RunGroup) {
 }
 
 /** For a task that runs at one time of its days. */
-export function addCronSlotOccurrences(
+function addCronSlotOccurrences(
   task: ScheduleTask,
   record: CronRecord,
   days: readonly CalendarDay[],
@@ -121,7 +121,7 @@ export function addCronSlotOccurrences(
   }
 }
 
-export function addOnceOccurrence(
+function addOnceOccurrence(
   task: ScheduleTask,
   days: readonly CalendarDay[],
   groups: RunGroups,
@@ -143,7 +143,7 @@ function nextFrom({ trigger, nextFireAt, lastRunAt }: ScheduleTask, day: Date, n
 }
 
 /** For a task that runs through the day. */
-export function buildRecurringOccurrence(
+function buildRecurringOccurrence(
   task: ScheduleTask,
   slots: readonly Slot[],
   day: Date,

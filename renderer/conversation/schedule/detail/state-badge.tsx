@@ -16,7 +16,7 @@ const GREEN = "rgba(173,217,127,1)";
 const RED = "#C62828";
 const GREY = "#C2C2C2";
 
-export function occurrenceStateBadge(state: OccurrenceState): Badge {
+function occurrenceStateBadge(state: OccurrenceState): Badge {
   switch (state) {
     case "completed":
       return { label: t.completed(), dot: GREEN };

@@ -11,7 +11,7 @@ function stopIfAborted(signal: AbortSignal): void {
   if (signal.aborted) throw cancellation();
 }
 
-export async function loadSvgImage(svg: string, signal: AbortSignal): Promise<HTMLImageElement> {
+async function loadSvgImage(svg: string, signal: AbortSignal): Promise<HTMLImageElement> {
   stopIfAborted(signal);
   const outcome = deferred<HTMLImageElement>();
   const abort = () => outcome.reject(cancellation());

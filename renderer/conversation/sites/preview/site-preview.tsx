@@ -10,7 +10,7 @@ import {
 import { EmptyState } from "../../../ui-kit/index.ts";
 import { apiFetch, callBackend } from "../../backend-access/index.ts";
 import { openOutside } from "../../browser/index.ts";
-import { writeClipboardText } from "../../desktop/index.ts";
+import { saveToDownloads, writeClipboardText } from "../../desktop/index.ts";
 import { NotLoaded } from "../../frame/not-loaded.tsx";
 import { describeError } from "../../notices/index.ts";
 import { useSite } from "../site-list.ts";
@@ -24,6 +24,7 @@ function hostFor(appId: string, projectPath: string, openLink: PreviewHost["open
     call: callBackend,
     fetch: apiFetch,
     copyText: writeClipboardText,
+    saveFile: saveToDownloads,
     openFile: (path) => void openLocalInDefaultApp({ call: callBackend }, { path, projectPath }),
     openLink,
     pageStorage: siteStorage(appId),

@@ -113,7 +113,7 @@ export function ProjectsButton() {
 
   const trigger = <IconButton icon="folder" size="sm" label={t.projects()} />;
   return (
-    <Popover label={t.menu()} trigger={trigger} align="end" open={open} onOpenChange={toggle}>
+    <Popover label={t.menu()} trigger={trigger} align="end" open={open} onOpenChange={toggle} data-density="compact">
       <ProjectMenu
         {...{ open, projects, activeProjectId, busy, error }}
         newProjectName={name}

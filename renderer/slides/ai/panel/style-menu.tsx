@@ -51,7 +51,13 @@ export function StyleMenu() {
     </Button>
   );
   return (
-    <Popover label={t.heading()} trigger={trigger} side="top" onOpenChange={(open) => open && list()}>
+    <Popover
+      label={t.heading()}
+      trigger={trigger}
+      side="top"
+      data-density="compact"
+      onOpenChange={(open) => open && list()}
+    >
       {(close) => {
         const then = (action: () => Promise<void>) => () => {
           close();

@@ -16,7 +16,29 @@ const t = defineMessages({
   appExportPdfDone: ["已导出 PDF：{path}", "Exported the PDF to {path}"],
   appExportPdfFailed: ["导出 PDF 失败：{error}", "Could not export the PDF: {error}"],
   cancelled: ["已取消导出", "The export was cancelled"],
+  notWritable: [
+    "没有写入权限，或者文件正在其他程序中打开",
+    "it may not be written, or another program has the file open",
+  ],
+  noSpace: ["磁盘空间不足", "the disk is full"],
+  noFolder: ["找不到这个文件夹", "the folder cannot be found"],
 });
+
+const REASONS: Readonly<Record<string, () => string>> = {
+  EACCES: t.notWritable,
+  EBUSY: t.notWritable,
+  EPERM: t.notWritable,
+  EROFS: t.notWritable,
+  EDQUOT: t.noSpace,
+  ENOSPC: t.noSpace,
+  ENOENT: t.noFolder,
+};
+
+/** The system's refusals arrive as text, in English, and name a temporary file. */
+function reasonOf(error: unknown): string {
+  const text = errorMessage(error);
+  return REASONS[/\bE[A-Z]{3,}\b/.exec(text)?.[0] ?? ""]?.() ?? text;
+}
 
 type Slides = readonly [RenderSlide, ...RenderSlide[]];
 
@@ -28,7 +50,7 @@ function exportVisible(work: (slides: Slides) => Promise<void>, failed: typeof t
   return withSettledSlides(async (slides) => {
     const [first, ...others] = slides.filter((slide) => !slide.hidden);
     if (!first) return reportFailure(t.appExportNoSlides());
-    await work([first, ...others]).catch((error) => reportFailure(failed({ error: errorMessage(error) })));
+    await work([first, ...others]).catch((error) => reportFailure(failed({ error: reasonOf(error) })));
   });
 }
 

@@ -17,7 +17,7 @@ export interface Site extends Point {
   readonly idx: number;
 }
 
-export function connectionSites(slide: RenderSlide): Site[] {
+function connectionSites(slide: RenderSlide): Site[] {
   return slide.nodes
     .filter((node) => !node.decoration && node.type !== "placeholder-chip" && !isLine(node))
     .flatMap((node) => {

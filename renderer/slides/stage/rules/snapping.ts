@@ -39,7 +39,7 @@ export function guideSetOf({ x, y, w, h }: PxRect): GuideSet {
   return { x: [x + w / 2, x, x + w], y: [y + h / 2, y, y + h] };
 }
 
-export function snapToAlignment(rect: PxRect, sets: readonly GuideSet[], tolerance = SNAP_PX) {
+function snapToAlignment(rect: PxRect, sets: readonly GuideSet[], tolerance = SNAP_PX) {
   const snapped: Position & { guides: Guide[] } = { guides: [] };
   for (const axis of AXES) {
     const lines = sets.flatMap((set) => set[axis]);
@@ -76,7 +76,7 @@ function equalPlaces(rect: PxRect, neighbours: readonly PxRect[], axis: Axis) {
   });
 }
 
-export function snapToEqualSpacing(rect: PxRect, neighbours: readonly PxRect[], tolerance = SNAP_PX) {
+function snapToEqualSpacing(rect: PxRect, neighbours: readonly PxRect[], tolerance = SNAP_PX) {
   const snapped: Position & { indicators: Spacing[] } = { indicators: [] };
   for (const axis of AXES) {
     const place = nearest(equalPlaces(rect, neighbours, axis), ({ pos }) => pos - rect[axis], tolerance);

@@ -7,7 +7,7 @@ import { isSame, type RunStyle } from "../model/paragraphs.ts";
 import { attrsOf, inlineNodes, markOf, schema, styleIn } from "./schema.ts";
 
 /** The style of what would be typed now. */
-export function typingStyle({ selection: { $from, $to, empty }, storedMarks }: EditorState): RunStyle {
+function typingStyle({ selection: { $from, $to, empty }, storedMarks }: EditorState): RunStyle {
   const marks = storedMarks ?? (empty ? $from.marks() : ($from.marksAcross($to) ?? $from.marks()));
   return styleIn(marks) ?? attrsOf($from.parent).blank;
 }

@@ -15,7 +15,20 @@ import { initialState } from "./view.ts";
 const textsOf = (paragraphs: readonly Pick<Paragraph, "runs">[] | EditableText["paragraphs"]) =>
   paragraphs.map(({ runs }) => runs.map(({ text }) => text));
 
+/** The text and its look, wherever in the document they came from. */
+const contentOf = (paragraphs: readonly Paragraph[]) =>
+  paragraphs.map(({ format, runs }) => ({
+    format,
+    runs: runs.map(({ text, field, look }) => ({ text, field, look })),
+  }));
+
+let stays = 0;
+
 export class TextSession {
+  /** To the document, all that one stay sends is one step. */
+  #stay = ++stays;
+  /** The text before that step. */
+  #first: readonly Paragraph[];
   readonly #documentKey = editor.getState().documentKey;
   readonly #slideId: string | undefined;
   /** The document's text, run for run. */
@@ -32,6 +45,7 @@ export class TextSession {
     held: readonly Paragraph[],
   ) {
     this.#held = held;
+    this.#first = held;
     this.#sent = view.state.doc;
     this.#slideId = editor.getState().slides[address.slideIndex ?? -1]?.slideId;
   }
@@ -59,7 +73,8 @@ export class TextSession {
     const address = this.#presentAddress();
     const edited = fromDoc(doc);
     if (!address || isSame(edited, fromDoc(this.#sent))) return;
-    if (!(await writeText(address, editRecords(edited, this.#held)))) throw new Error(t.notWritten());
+    const typing = { stay: this.#stay, isUndone: isSame(contentOf(edited), contentOf(this.#first)) };
+    if (!(await writeText(address, editRecords(edited, this.#held), typing))) throw new Error(t.notWritten());
     [this.#held, this.#sent] = [edited, doc];
   }
 
@@ -106,6 +121,8 @@ export class TextSession {
   #adoptText(fresh: readonly Paragraph[]): void {
     const { doc, selection } = this.view.state;
     this.#held = fresh;
+    this.#first = fresh;
+    this.#stay = ++stays;
     if (!doc.eq(this.#sent)) return;
     this.#sent = toDoc(fresh);
     this.view.updateState(initialState(this.#sent));

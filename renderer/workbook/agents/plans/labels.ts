@@ -25,7 +25,7 @@ function isStructureOperation(op: WorkbookOperation): op is StructureOperation {
   return STRUCTURE_OPS.some((name) => name === op.op);
 }
 
-export function describeStructureOp(op: StructureOperation): string {
+function describeStructureOp(op: StructureOperation): string {
   switch (op.op) {
     case "insert_rows":
       return `Insert ${op.count === 1 ? "1 row" : `${op.count} rows`} before row ${op.row}`;

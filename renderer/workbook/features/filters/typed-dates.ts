@@ -14,7 +14,7 @@ import type { GridRuntime } from "../../grid/runtime.ts";
 import type { LazyWorkbook } from "../../loader/lazy-workbook.ts";
 import type { Ref } from "../../window/view-context.ts";
 
-const OPEN_PANEL = "sheet.operation.open-filter-panel";
+export const OPEN_PANEL = "sheet.operation.open-filter-panel";
 const CHOOSE_KIND = "sheet.operation.apply-filter";
 
 const COMPARISONS: ReadonlySet<unknown> = new Set(Object.values(CustomFilterOperator));

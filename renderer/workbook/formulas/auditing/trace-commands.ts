@@ -72,5 +72,5 @@ function addTrace(
   const sheet = runtime.api.getActiveWorkbook()?.getActiveSheet();
   if (!sheet || arrows.length === 0) return;
   const drawn = traceArrowsRef.current ?? [];
-  traceArrowsRef.current = [...drawn, drawTraceOverlay(runtime, sheet, arrows, areas, `trace-${drawn.length}`)];
+  traceArrowsRef.current = [...drawn, drawTraceOverlay(runtime, sheet, arrows, areas)];
 }

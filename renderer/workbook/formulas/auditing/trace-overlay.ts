@@ -1,8 +1,9 @@
 /** Boxes around the areas that a formula reads, and arrows between cells, on the grid's own canvas. */
-import { IRenderManagerService, type IShapeProps, Shape, type UniverRenderingContext } from "@univerjs/engine-render";
+import type { UniverRenderingContext } from "@univerjs/engine-render";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import type { CellArea, CellPosition } from "../../../../shared/workbook/index.ts";
 import type { GridRuntime } from "../../grid/runtime.ts";
+import { paintOverSheet } from "../../grid/sheet-overlay.ts";
 import { arrowHead } from "./arrow-head.ts";
 import "@univerjs/sheets-ui/facade";
 
@@ -13,42 +14,20 @@ export interface TraceArrow {
 
 const COLOR = "#2f6fde";
 const SHADE = "#2f6fde14";
-/** Above the cells and the selection, and below the headers. */
-const LAYER = 2;
-
-/** Paints over the whole sheet, and takes no clicks. */
-class TraceLayer extends Shape<IShapeProps> {
-  readonly #paint: (context: UniverRenderingContext) => void;
-
-  constructor(key: string, paint: (context: UniverRenderingContext) => void) {
-    super(key, { left: 0, top: 0, width: Number.MAX_SAFE_INTEGER, height: Number.MAX_SAFE_INTEGER, evented: false });
-    this.#paint = paint;
-  }
-
-  protected override _draw(context: UniverRenderingContext): void {
-    this.#paint(context);
-  }
-}
 
 /** Places are asked for at each painting, so the drawing follows when columns get wider. Answers what removes it. */
 export function drawTraceOverlay(
-  { api, univer }: GridRuntime,
+  runtime: GridRuntime,
   sheet: FWorksheet,
   arrows: readonly TraceArrow[],
   areas: readonly CellArea[],
-  keyPrefix: string,
 ): () => void {
-  const unitId = sheet.getWorkbook().getUnitId();
-  const scene = univer.__getInjector().get(IRenderManagerService).getRenderById(unitId)?.scene;
-  if (!scene) return () => {};
   const boxOf = (row: number, column: number) => sheet.getRange(row, column).getCellRect();
   const centerOf = ({ row, column }: CellPosition) => {
     const { x, y, width, height } = boxOf(row, column);
     return { x: x + width / 2, y: y + height / 2 };
   };
-  const layer = new TraceLayer(`${keyPrefix}-traces`, (context) => {
-    if (api.getActiveWorkbook()?.getActiveSheet().getSheetId() !== sheet.getSheetId()) return;
-    context.save();
+  return paintOverSheet(runtime, sheet, (context) => {
     context.strokeStyle = COLOR;
     context.lineWidth = 1.5;
     for (const { startRow, startColumn, endRow, endColumn } of areas) {
@@ -61,14 +40,7 @@ export function drawTraceOverlay(
     for (const { from, to } of arrows) {
       if (from.row !== to.row || from.column !== to.column) paintArrow(context, centerOf(from), centerOf(to));
     }
-    context.restore();
   });
-  scene.addObject(layer, LAYER);
-  scene.makeDirty();
-  return () => {
-    layer.dispose();
-    scene.makeDirty();
-  };
 }
 
 type Center = ReturnType<typeof arrowHead>["base"];

@@ -12,7 +12,7 @@ const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
   typeof value === "object" && value !== null;
 
 /** The same cells with nothing but their formats; absent when one of them has none. */
-export function styleOnlyCellValues<Params extends object>(params: Params): Params | undefined {
+function styleOnlyCellValues<Params extends object>(params: Params): Params | undefined {
   const cellValue: unknown = Reflect.get(params, "cellValue");
   if (!isRecord(cellValue)) return undefined;
   const rows: Record<string, Record<string, { readonly s: unknown }>> = {};

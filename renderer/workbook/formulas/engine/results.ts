@@ -22,7 +22,7 @@ import { type Disposer, wrapMethod } from "./patches.ts";
 import { tablesOf } from "./workbook-tables.ts";
 
 /** A formula that leads to an empty cell shows 0, and not an empty cell. */
-export function emptyResultToZero(result: FunctionVariantType): FunctionVariantType {
+function emptyResultToZero(result: FunctionVariantType): FunctionVariantType {
   if (result instanceof BaseReferenceObject) {
     const { startRow, endRow, startColumn, endColumn } = result.getRangePosition();
     const isOneCell = startRow === endRow && startColumn === endColumn;
@@ -53,7 +53,7 @@ function emptyCellsToZero(array: ArrayValueObject): ArrayValueObject {
  * The one value that a formula takes of several: in its own row of a column, and in its own column of a row. Results don't
  * know where they come from, so `source` is the first range that the formula reads.
  */
-export function ownValueOf(
+function ownValueOf(
   result: FunctionVariantType,
   { row, column }: CellPosition,
   source: CellArea | undefined,

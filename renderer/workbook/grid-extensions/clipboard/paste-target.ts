@@ -51,7 +51,7 @@ function methodOf(service: object, name: string): AnyFunction | undefined {
 const isAsync = (method: AnyFunction) => method.constructor.name === "AsyncFunction";
 
 /** The patch rests on how the grid pastes: at once, and asking for its target while it does. */
-export function canPatchPasteInternal(clipboard: object): boolean {
+function canPatchPasteInternal(clipboard: object): boolean {
   const paste = methodOf(clipboard, "_pasteInternal");
   const range = methodOf(clipboard, "_getPastedRange");
   const target = methodOf(clipboard, "_getPastingTarget");

@@ -37,7 +37,7 @@ const COLORS = {
   dark: { fill: "rgba(96, 165, 250, 0.16)", line: "rgba(96, 165, 250, 0.5)" },
 } as const;
 
-export class CrossHighlightExtension extends SheetExtension {
+class CrossHighlightExtension extends SheetExtension {
   override uKey = "QuorvelCrossHighlightExtension";
   override Z_INDEX = 22;
 

@@ -53,7 +53,7 @@ function reversedFrom<Item extends { readonly level: number }>(items: readonly I
 }
 
 /** Called after each layout, which is often that of before: such lines are left as they are. */
-export function reorderRichCellGlyphs(document: DocumentSkeleton): void {
+function reorderRichCellGlyphs(document: DocumentSkeleton): void {
   const model = document.getViewModel().getDataModel();
   const text = model.getBody()?.dataStream ?? "";
   if (isInternalEditorID(model.getUnitId()) || !hasRightToLeft(text)) return;

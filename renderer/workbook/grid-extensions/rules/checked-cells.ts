@@ -36,11 +36,24 @@ export function installCheckedCells({ univer }: GridRuntime, sight: CellsInSight
     );
   }
 
+  let isTyped = false;
   const disposers = [
     // Asked when something is typed. A rule without an error message marks a cell, and lets the text pass.
     wrapMethod(checks, "validatorCell", (check) => async (unitId, sheetId, row, column) => {
       const rule = rules.getRuleByLocation(unitId, sheetId, row, column);
-      return rule?.showErrorMessage === false ? DataValidationStatus.VALID : check(unitId, sheetId, row, column);
+      if (rule?.showErrorMessage === false) return DataValidationStatus.VALID;
+      isTyped = true;
+      try {
+        return await check(unitId, sheetId, row, column);
+      } finally {
+        isTyped = false;
+      }
+    }),
+    // Nobody may empty a cell that has to be filled, but one that is still to be filled is no mistake.
+    wrapMethod(rules, "validator", (validate) => (rule, place, onComplete) => {
+      const cell = place.worksheet.getCellRaw(place.row, place.col);
+      const isEmpty = (cell?.v ?? "") === "" && !cell?.p && !cell?.f && !cell?.si;
+      return validate(isEmpty && !isTyped ? { ...rule, allowBlank: true } : rule, place, onComplete);
     }),
     wrapMethod(
       checks,

@@ -1,5 +1,5 @@
 /**
- * A rule's formula is computed for each cell of the rule, and rules often name whole columns. Beyond a sheet's first few
+ * A rule's formula is computed for each cell of the rule, and rules often name whole columns. Beyond a sheet's first two
  * thousand such cells, only those in sight are computed.
  */
 import { getIntersectRange, ICommandService, type IRange } from "@univerjs/core";
@@ -20,7 +20,7 @@ interface WideFormula {
   computed: string;
 }
 
-const MAX_WHOLE_CELLS = 20_000;
+const MAX_WHOLE_CELLS = 2_000;
 const FOR_EACH_CELL: readonly OtherFormulaBizType[] = [
   OtherFormulaBizType.CONDITIONAL_FORMATTING,
   OtherFormulaBizType.DATA_VALIDATION_CUSTOM,

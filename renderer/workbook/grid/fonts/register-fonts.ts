@@ -39,7 +39,7 @@ async function isInstalled(font: string): Promise<boolean> {
   );
 }
 
-export function registerFontSpec(spec: FontSpec, pending: Promise<unknown>[]): void {
+function registerFontSpec(spec: FontSpec, pending: Promise<unknown>[]): void {
   const name = spec.scopeToCanvas ? `${SCOPE}${spec.family}` : spec.family;
   if (spec.scopeToCanvas) cellScope.set(spec.family.toLowerCase(), name);
   addFaces(name, spec, pending);

@@ -24,6 +24,7 @@ import { renameSheets } from "../../../../xlsx-runtime/formulas/index.ts";
 import { hexColor } from "../cells/grid-formats.ts";
 import type { PageSetup, SheetId } from "../edit-journal.ts";
 import { addTo, changeOf, type JournalChange, joined, setEntry, sheetNames } from "../journal-change.ts";
+import { drawingsOfSheet } from "../removed-sheets.ts";
 import { recordSheetAdded } from "../sheets.ts";
 import { recordArea } from "./cells.ts";
 import { followsStructure, type NamedRecorder, type Recording, recorderOf } from "./recorder.ts";
@@ -49,8 +50,19 @@ function recordInserted({ sheet }: IInsertSheetMutationParams, recording: Record
     added,
     ...(cells ? [cells] : []),
     // One that a save took out of the file comes back with all that it had.
-    ...(recording.takesOver ? [recordLayout(recording, id, sheet), ...recordFeatures(recording, id, sheet)] : []),
+    ...(recording.takesOver
+      ? [recordLayout(recording, id, sheet), ...recordFeatures(recording, id, sheet), recordDrawings(recording, id)]
+      : []),
   ]);
+}
+
+function recordDrawings({ state }: Recording, sheetId: SheetId): JournalChange {
+  const { visualAdds } = state.editJournal;
+  const visuals = drawingsOfSheet(state.editJournal, sheetId);
+  return changeOf(
+    () => void visualAdds.push(...visuals),
+    () => void visualAdds.splice(0, visualAdds.length, ...visualAdds.filter((visual) => !visuals.includes(visual))),
+  );
 }
 
 /** Rules, filters and notes are in the grid by the time of a save. */

@@ -12,7 +12,7 @@ import { pointsToPixels } from "../digit-width.ts";
 import type { LazyWorkbook } from "../lazy-workbook.ts";
 import { styleIdOf } from "../style-ids.ts";
 
-export function rememberRows(lazy: LazyWorkbook, sheetId: string, rows: readonly WorkbookRowRecord[]): void {
+function rememberRows(lazy: LazyWorkbook, sheetId: string, rows: readonly WorkbookRowRecord[]): void {
   const remembered = getOrCreate(lazy.rowRecords, sheetId, () => new Map());
   for (const record of rows) remembered.set(record.row, record);
 }
@@ -58,7 +58,7 @@ export function newRowData(
 }
 
 /** A height that nobody set gives way to that of the row's text as soon as it is edited. */
-export function gridRow({
+function gridRow({
   height,
   customHeight,
   hidden,

@@ -11,7 +11,7 @@ import { areaContains } from "../../../../shared/workbook/index.ts";
 export type WrapLookup = (row: number, column: number) => boolean;
 
 /** The format of the row comes before that of the column, also where it says that nothing wraps. */
-export function wrapLookup(
+function wrapLookup(
   styles: readonly CellStyle[],
   rows: readonly WorkbookRowRecord[],
   columns: readonly ColumnSpan[],

@@ -1,7 +1,9 @@
 import type { FWorkbook } from "@univerjs/sheets/facade";
 import { errorMessage } from "../../../../shared/index.ts";
-import { areaContains, parseArea } from "../../../../shared/workbook/index.ts";
+import { areaContains, FORMULA_MAX_COLUMN, FORMULA_MAX_ROW, parseArea } from "../../../../shared/workbook/index.ts";
 import { defineMessages } from "../../../ui-kit/index.ts";
+import { showUpTo } from "../../grid/room.ts";
+import type { GridRuntime } from "../../grid/runtime.ts";
 import { loadVisibleWindow, runSheetLoadTask, scrollCellIntoView } from "../../loader/index.ts";
 import type { ViewCommandContext } from "../../window/index.ts";
 import { resolveReference } from "./resolve-reference.ts";
@@ -28,7 +30,7 @@ export async function goToReference(context: ViewCommandContext, text: string): 
   if (!found) return t.appGoToUnresolved({ ref });
   if (workbook.isCellEditing()) await workbook.endEditingAsync(true);
   try {
-    const range = rangeOf(workbook, found.sheet, found.address);
+    const range = rangeOf(runtime, workbook, found.sheet, found.address);
     const sheet = workbook.getSheetBySheetId(range.getSheetId()) ?? workbook.getActiveSheet();
     const isOther = sheet.getSheetId() !== workbook.getActiveSheet().getSheetId();
     if (isOther) workbook.setActiveSheet(sheet);
@@ -50,12 +52,15 @@ function nextFrame(): Promise<void> {
   return new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(() => resolve())));
 }
 
-function rangeOf(workbook: FWorkbook, sheetName: string | undefined, address: string) {
+function rangeOf(runtime: GridRuntime, workbook: FWorkbook, sheetName: string | undefined, address: string) {
   const sheet = sheetName === undefined ? workbook.getActiveSheet() : sheetByName(workbook, sheetName);
   const area = parseArea(address);
   if (!sheet || !area) throw new Error("Range not found");
   const { startRow, startColumn } = area;
-  // Whole columns and rows reach as far as the sheet does.
+  // Whole columns and rows reach as far as the sheet does, which grows for any other place.
+  const isTall = area.endRow === FORMULA_MAX_ROW;
+  const isWide = area.endColumn === FORMULA_MAX_COLUMN;
+  showUpTo(runtime, sheet, isTall ? startRow : area.endRow, isWide ? startColumn : area.endColumn);
   const endRow = Math.min(area.endRow, sheet.getMaxRows() - 1);
   const endColumn = Math.min(area.endColumn, sheet.getMaxColumns() - 1);
   if (endRow < startRow || endColumn < startColumn) throw new Error("Range is out of bounds");

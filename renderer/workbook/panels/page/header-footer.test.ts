@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { headerFooterState, parseHeaderFooterSections } from "./header-footer.ts";
+import { headerFooterState, parseHeaderFooterLooks, parseHeaderFooterSections } from "./header-footer.ts";
 
 test.each([
   ["&LPage &P&RConfidential", { left: "Page &P", right: "Confidential" }],
@@ -12,9 +12,16 @@ test.each([
   expect(parseHeaderFooterSections(text)).toEqual(sections);
 });
 
+test("a section is printed as it begins", () => {
+  expect(parseHeaderFooterLooks('&L&"Arial,Bold"&14Title &9small&C&K00FF00&I&P&R&D')).toEqual({
+    left: { font: "Arial", bold: true, italic: false, size: 14 },
+    center: { color: "#00FF00", italic: true },
+  });
+});
+
 test("what was changed goes before the file's, and what can't be shown is left alone", () => {
   const file = { oddHeader: "&CFile", oddFooter: "&LFoot" };
-  expect(headerFooterState({ header: null }, file)).toEqual({ header: null, footer: { left: "Foot" } });
+  expect(headerFooterState({ header: null }, file)).toMatchObject({ header: null, footer: { left: "Foot" } });
   expect(headerFooterState({}, { oddHeader: `&L${"x".repeat(256)}` })).toMatchObject({
     restriction: "sectionTextTooLong",
   });

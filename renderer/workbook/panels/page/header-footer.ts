@@ -7,12 +7,14 @@ import type { ViewContext } from "../../window/index.ts";
 const SECTIONS = { L: "left", C: "center", R: "right" } as const;
 const MAX_SECTION = 255;
 
+/** A font's name, a size, a colour, an escaped ampersand, any other code, or a plain character. */
+const TOKENS = /&"[^"]*"?|&\d+|&K.{0,6}|&&|&.?|[^&]+/gis;
+
 /** Keeps the codes for page, date and names, and drops those for looks. */
 export function parseHeaderFooterSections(text: string): HeaderFooterParts | null {
   const parts = { left: "", center: "", right: "" };
   let section: keyof typeof parts = "center";
-  // A font's name, a size, a colour, an escaped ampersand, any other code, or a plain character.
-  for (const [token] of text.matchAll(/&"[^"]*"?|&\d+|&K.{0,6}|&&|&.?|[^&]+/gis)) {
+  for (const [token] of text.matchAll(TOKENS)) {
     const code = token.length === 2 && token.startsWith("&") ? token.charAt(1).toUpperCase() : "";
     if (code === "L" || code === "C" || code === "R") section = SECTIONS[code];
     else if (/^&(?:"|\d|K)/i.test(token) || /^[BIUESXY]$/.test(code)) continue;
@@ -22,9 +24,52 @@ export function parseHeaderFooterSections(text: string): HeaderFooterParts | nul
   return filled.length > 0 ? Object.fromEntries(filled) : null;
 }
 
+export interface SectionLook {
+  readonly font?: string;
+  /** In points. */
+  readonly size?: number;
+  readonly color?: string;
+  readonly bold?: boolean;
+  readonly italic?: boolean;
+}
+
+export type HeaderFooterLooks = Readonly<Partial<Record<keyof HeaderFooterParts, SectionLook>>>;
+
+/** How each section begins. The rest of it is printed alike. */
+export function parseHeaderFooterLooks(text: string): HeaderFooterLooks {
+  const looks: Partial<Record<keyof HeaderFooterParts, SectionLook>> = {};
+  let section: keyof HeaderFooterParts = "center";
+  let hasText = false;
+  const add = (look: SectionLook) => {
+    if (!hasText) looks[section] = { ...looks[section], ...look };
+  };
+  for (const [token] of text.matchAll(TOKENS)) {
+    const code = token.startsWith("&") ? token.charAt(1).toUpperCase() : "";
+    const rest = token.slice(2);
+    if (code === "L" || code === "C" || code === "R") {
+      section = SECTIONS[code];
+      hasText = false;
+    } else if (code === "B") add({ bold: true });
+    else if (code === "I") add({ italic: true });
+    else if (code === "K" && /^[\da-f]{6}$/i.test(rest)) add({ color: `#${rest}` });
+    else if (/\d/.test(code)) add({ size: Number(token.slice(1)) });
+    else if (code === '"') {
+      const [font = "", style = ""] = rest.replace('"', "").split(",");
+      add({
+        ...(font !== "" && font !== "-" && { font }),
+        bold: /bold/i.test(style),
+        italic: /italic|oblique/i.test(style),
+      });
+    } else if (!/^[KUESXY]$/.test(code)) hasText = true;
+  }
+  return looks;
+}
+
 export interface HeaderFooterState {
   readonly header: HeaderFooterParts | null;
   readonly footer: HeaderFooterParts | null;
+  /** Of those that are the file's own. */
+  readonly looks?: { readonly header?: HeaderFooterLooks; readonly footer?: HeaderFooterLooks };
   /** Why they can't be edited here. */
   readonly restriction?: string;
 }
@@ -43,6 +88,10 @@ export function headerFooterState(
   return {
     header: header === undefined ? (fileHeader ?? null) : header,
     footer: footer === undefined ? (fileFooter ?? null) : footer,
+    looks: {
+      ...(header === undefined && file?.oddHeader && { header: parseHeaderFooterLooks(file.oddHeader) }),
+      ...(footer === undefined && file?.oddFooter && { footer: parseHeaderFooterLooks(file.oddFooter) }),
+    },
   };
 }
 

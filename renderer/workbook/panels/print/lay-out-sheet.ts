@@ -102,7 +102,8 @@ export async function layOutSheet(
     const shownColumns = (first: number, last: number) =>
       range(first, last).filter((column) => model.getColVisible(column));
     const widthOf = (column: number) => sheet.getColumnWidth(column);
-    const paper = paperOf(setup);
+    const placement = state?.file.sheets.find(({ id }) => id === sheetId)?.printPlacement;
+    const paper = paperOf(setup, placement?.margins);
     const breaks = (state && effectivePageBreaks(state, sheetId)) ?? { rowBreaks: [], colBreaks: [] };
     const parts = areas.map((area) => {
       const [rows, columns] = [shownRows(area.startRow, area.endRow), shownColumns(area.startColumn, area.endColumn)];
@@ -137,8 +138,9 @@ export async function layOutSheet(
         objects,
         gridlines: setup.printGridlines ?? false,
         headings: setup.printHeadings ?? false,
-        header: headerFooter.header,
-        footer: headerFooter.footer,
+        isCentered: placement?.centerHorizontally ?? false,
+        pageHeight: placement?.centerVertically ? paper.height / scale : undefined,
+        headerFooter,
         names: { file, sheet: sheet.getSheetName() },
       }),
     );

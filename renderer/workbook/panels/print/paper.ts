@@ -1,4 +1,4 @@
-import { PAGE_MARGINS, type WorkbookExportPdfRequest } from "../../../../shared/workbook/index.ts";
+import { PAGE_MARGINS, type PrintPlacement, type WorkbookExportPdfRequest } from "../../../../shared/workbook/index.ts";
 import type { PageSetup } from "../../journal/index.ts";
 
 type PdfPage = Pick<WorkbookExportPdfRequest, "landscape" | "pageSize" | "margins">;
@@ -23,11 +23,15 @@ interface Paper extends PdfPage {
   readonly height: number;
 }
 
-export function paperOf({ paperSize = 9, orientation, margins = "normal" }: PageSetup): Paper {
+export function paperOf(
+  { paperSize = 9, orientation, margins }: PageSetup,
+  /** In the file, which may have others than those that can be chosen here. */
+  stored?: PrintPlacement["margins"],
+): Paper {
   const [pageSize, short, long] = PAPERS[paperSize] ?? A4;
   const landscape = orientation === "landscape";
   const [across, down] = landscape ? [long, short] : [short, long];
-  const { top, bottom, left, right } = PAGE_MARGINS[margins];
+  const { top, bottom, left, right } = margins ? PAGE_MARGINS[margins] : (stored ?? PAGE_MARGINS.normal);
   return {
     landscape,
     pageSize,

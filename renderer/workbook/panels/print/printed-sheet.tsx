@@ -4,6 +4,7 @@ import { sumOf } from "../../../../shared/index.ts";
 import { cellArea, columnLabel, type HeaderFooterParts } from "../../../../shared/workbook/index.ts";
 import { type Box, boxOfArea, intersects, type SheetLines } from "../../visuals/layer/placement.ts";
 import objectStyles from "../../visuals/layer/visuals.module.css?inline";
+import type { HeaderFooterLooks, HeaderFooterState, SectionLook } from "../page/header-footer.ts";
 import { cellCss } from "./cell-css.ts";
 import { CellText } from "./printed-cell.tsx";
 import type { PrintedObject } from "./printed-objects.tsx";
@@ -30,8 +31,11 @@ interface SheetContents {
 
 interface PrintedSheetProps extends SheetContents {
   readonly areas: readonly PrintedArea[];
-  readonly header: HeaderFooterParts | null;
-  readonly footer: HeaderFooterParts | null;
+  /** Between the margins. */
+  readonly isCentered: boolean;
+  /** Given when the sheet stands in the middle of it. */
+  readonly pageHeight: number | undefined;
+  readonly headerFooter: HeaderFooterState;
   /** What the codes in the header and footer stand for. */
   readonly names: { readonly file: string; readonly sheet: string };
 }
@@ -50,11 +54,12 @@ td { overflow: visible; padding: 0 2px; line-height: 1.2; }
 td.heading { color: #555; font: 9pt sans-serif; text-align: center; vertical-align: middle; }
 `;
 
+const quoted = (plain: string) =>
+  `"${plain.replace(/["\\]/g, "\\$&").replace(/\n/g, "\\a ").replaceAll("<", "\\3c ")}"`;
+
 /** As the value of CSS's "content", with the page's numbers counted by the browser. */
 function contentOf(text: string, names: PrintedSheetProps["names"]): string {
   const now = new Date();
-  const quoted = (plain: string) =>
-    `"${plain.replace(/["\\]/g, "\\$&").replace(/\n/g, "\\a ").replaceAll("<", "\\3c ")}"`;
   const codes: Readonly<Record<string, string>> = {
     P: "counter(page)",
     N: "counter(pages)",
@@ -72,25 +77,40 @@ function contentOf(text: string, names: PrintedSheetProps["names"]): string {
 function marginBoxes(
   edge: "top" | "bottom",
   parts: HeaderFooterParts | null,
+  looks: HeaderFooterLooks = {},
   names: PrintedSheetProps["names"],
 ): string {
   return (["left", "center", "right"] as const)
     .flatMap((section) => {
       const text = parts?.[section];
-      return text
-        ? `@${edge}-${section} { content: ${contentOf(text, names)}; font: 10pt sans-serif; white-space: pre; }`
-        : [];
+      const look = sectionCss(looks[section]);
+      return text ? `@${edge}-${section} { content: ${contentOf(text, names)}; ${look} white-space: pre; }` : [];
     })
     .join("\n");
 }
 
-export function PrintedSheet({ areas, header, footer, names, ...contents }: PrintedSheetProps) {
-  const margins = `@page { ${marginBoxes("top", header, names)} ${marginBoxes("bottom", footer, names)} }`;
+function sectionCss({ font, size = 10, color, bold, italic }: SectionLook = {}): string {
+  const family = font ? `${quoted(font)}, sans-serif` : "sans-serif";
+  const style = [italic && "italic", bold && "bold", `${size}pt`, family].filter(Boolean).join(" ");
+  return `font: ${style};${color ? ` color: ${color};` : ""}`;
+}
+
+export function PrintedSheet({ areas, headerFooter, names, isCentered, pageHeight, ...contents }: PrintedSheetProps) {
+  const { header, footer, looks } = headerFooter;
+  const margins = `@page {
+    ${marginBoxes("top", header, looks?.header, names)}
+    ${marginBoxes("bottom", footer, looks?.footer, names)}
+  }`;
+  // A page that is filled to the last pixel would be followed by an empty one.
+  const placement = [
+    isCentered && "table { margin-inline: auto; }",
+    pageHeight !== undefined && `.across { align-content: center; min-height: ${Math.floor(pageHeight) - 2}px; }`,
+  ];
   return (
     <html lang="zh">
       <head>
         <meta charSet="utf-8" />
-        <style>{objectStyles + ICONS_CSS + CSS + margins}</style>
+        <style>{objectStyles + ICONS_CSS + CSS + margins + placement.filter(Boolean).join("")}</style>
       </head>
       <body className={contents.gridlines ? "lines" : undefined}>
         {areas.map((area) => (

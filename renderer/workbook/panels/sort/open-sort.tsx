@@ -11,7 +11,7 @@ import { SortDialog, type SortKey } from "./sort-dialog.tsx";
 export async function openSort(target: GridTarget, _: string, context: ViewCommandContext): Promise<void> {
   const { api, workbook, sheet, range } = target;
   await keepTyping(workbook);
-  const area = dataAreaOf(target, context);
+  const area = await dataAreaOf(target, context);
   if (!(await loadForCommand(target, area, context))) return;
   const active = sheet.getActiveCell()?.getColumn() ?? range.getColumn();
   const columns = Array.from({ length: area.endColumn - area.startColumn + 1 }, (_, at) => {

@@ -33,7 +33,7 @@ export async function readSubtotalList(
   target: GridTarget,
   context: FileChangeContext,
 ): Promise<SubtotalList | undefined> {
-  const area = dataAreaOf(target, context);
+  const area = await dataAreaOf(target, context);
   if (area.endRow === area.startRow) throw new Error(t.needsData());
   const state = context.lazyWorkbookRef.current;
   const sheetName = target.sheet.getSheetName();

@@ -37,6 +37,8 @@ export function sourcePlaceOf({ gridRef }: ViewContext, text: string, sheetId?: 
   };
 }
 
+const SAMPLE_ROWS = 40;
+
 /** None for an area without a row below its headers. */
 export async function pivotSourceColumns(
   context: ViewContext,
@@ -47,17 +49,21 @@ export async function pivotSourceColumns(
   const workbook = runtime?.api.getActiveWorkbook();
   if (!runtime || !workbook || !state || area.endRow === area.startRow) return [];
   const endColumn = Math.min(area.endColumn, area.startColumn + MAX_OFFERED_COLUMNS - 1);
-  const top = { ...area, endRow: area.startRow + 1, endColumn };
+  const top = { ...area, endRow: Math.min(area.endRow, area.startRow + SAMPLE_ROWS), endColumn };
   const cells = await readFileCells(runtime, { workbook, state }, sheetId, top);
   const sheet = workbook.getSheetBySheetId(sheetId);
   return Array.from({ length: endColumn - area.startColumn + 1 }, (_, at) => {
     const colIndex = area.startColumn + at;
+    const members = Array.from(
+      { length: top.endRow - top.startRow },
+      (_, row) => cells.at(top.startRow + 1 + row, colIndex).value,
+    );
     const label = fieldName(String(cells.at(area.startRow, colIndex).value ?? ""));
     return {
       label: label || shared.appColumnLabel({ col: columnLabel(colIndex) }),
       colIndex,
-      isNumeric:
-        typeof cells.at(area.startRow + 1, colIndex).value === "number" && !isDate(sheet, area.startRow + 1, colIndex),
+      isNumeric: typeof members[0] === "number" && !isDate(sheet, area.startRow + 1, colIndex),
+      repeats: new Set(members).size < members.length,
     };
   });
 }

@@ -38,12 +38,15 @@ export interface SourceColumn {
   readonly colIndex: number;
   /** Numbers stand below its header. */
   readonly isNumeric: boolean;
+  /** Some of its members come more than once, unlike the numbers of orders. */
+  readonly repeats?: boolean;
 }
 
-/** Something to begin with: the first column's members, and the sum of the first numbers. */
+/** Something to begin with: the first column with groups in it, and the sum of the first numbers. */
 export function firstLayout(columns: readonly SourceColumn[]): PivotLayout {
   const numbers = columns.find(({ isNumeric }) => isNumeric);
-  const names = columns.find((column) => column !== numbers);
+  const names =
+    columns.find(({ isNumeric, repeats }) => !isNumeric && repeats) ?? columns.find((column) => column !== numbers);
   const counted = numbers ?? columns[0];
   return {
     rows: names ? [{ field: names.label }] : [],

@@ -9,7 +9,7 @@ export interface DateMembers {
 }
 
 /** Months are numbered on through the years. */
-export const monthKeyOf = ({ year, month }: { readonly year: number; readonly month: number }) => year * 12 + month - 1;
+const monthKeyOf = ({ year, month }: { readonly year: number; readonly month: number }) => year * 12 + month - 1;
 
 export const monthOfKey = (key: number) => ({ year: Math.floor(key / 12), month: (key % 12) + 1 });
 

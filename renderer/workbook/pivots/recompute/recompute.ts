@@ -100,7 +100,7 @@ function withFilters(
 }
 
 /** New lines where members that occur together have changed, too. */
-export function withLines(
+function withLines(
   definition: WorkbookPivotDefinition,
   rows: SourceRows,
   members: RowMembers,

@@ -1,18 +1,19 @@
 import type { IRange } from "@univerjs/core";
 import { boundedArea, type CellArea } from "../../../../shared/workbook/index.ts";
-import { loadRangeIntoGrid } from "../../loader/index.ts";
+import { loadRangeIntoGrid, untilSheetIsWhole } from "../../loader/index.ts";
 import { tableAwareRange } from "../../tables/data-region.ts";
 import type { ViewCommandContext } from "../../window/index.ts";
 import type { GridTarget } from "../grid-target.ts";
 
 /** The cells that a command on data means, within what the sheet uses. */
-export function dataAreaOf(
+export async function dataAreaOf(
   { sheet, range }: Pick<GridTarget, "sheet" | "range">,
-  context: Pick<ViewCommandContext, "lazyWorkbookRef">,
-): CellArea {
+  { lazyWorkbookRef, setMessage }: Pick<ViewCommandContext, "lazyWorkbookRef" | "setMessage">,
+): Promise<CellArea> {
+  await untilSheetIsWhole(lazyWorkbookRef.current, sheet.getSheetId(), setMessage);
   const used = boundedArea(range.getRange(), sheet.getLastRow() + 1, sheet.getLastColumn() + 1);
   const [endRow, endColumn] = [Math.max(used.startRow, used.endRow), Math.max(used.startColumn, used.endColumn)];
-  return tableAwareRange(sheet, { ...used, endRow, endColumn }, context.lazyWorkbookRef.current);
+  return tableAwareRange(sheet, { ...used, endRow, endColumn }, lazyWorkbookRef.current);
 }
 
 /** Of a large file only what was looked at is in the grid; whatever moves or compares cells needs them all. */

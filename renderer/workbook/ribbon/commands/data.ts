@@ -15,7 +15,7 @@ import { t } from "./messages.ts";
 const sort = (direction: "asc" | "desc") =>
   onSelection(async (target, _, context) => {
     await keepTyping(target.workbook);
-    const area = dataAreaOf(target, context);
+    const area = await dataAreaOf(target, context);
     if (area.startRow === area.endRow) return context.setMessage(t.selectRangeFirst());
     if (!(await loadForCommand(target, area, context))) return;
     const { api, workbook, sheet, range } = target;

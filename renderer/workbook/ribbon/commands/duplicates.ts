@@ -11,7 +11,7 @@ function keyOf(values: readonly unknown[]): string {
 
 /** Keeps the first of the rows that hold the same, and closes the gaps within the area. `1` spares the first row. */
 export async function removeDuplicates(target: GridTarget, headers: string, context: ViewCommandContext) {
-  const area = dataAreaOf(target, context);
+  const area = await dataAreaOf(target, context);
   if (!(await loadForCommand(target, area, context))) return;
   const { api, workbook, sheet } = target;
   const first = area.startRow + (headers === "1" ? 1 : 0);

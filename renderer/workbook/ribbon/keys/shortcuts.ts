@@ -108,11 +108,11 @@ function withShift(code: string, isMac: boolean): Shortcut | undefined {
 
 const FORMAT_OF_KEY: Readonly<Record<string, string>> = {
   Backquote: "General",
-  Digit1: "Number",
+  Digit1: "#,##0.00",
   Digit2: "Time",
   Digit3: "Short Date",
   Digit4: "Currency",
-  Digit5: "Percentage",
+  Digit5: "0%",
   Digit6: "Scientific",
 };
 

@@ -12,19 +12,22 @@ const FAMILY_OPTIONS = FONT_FAMILIES.map((value) => ({
   label: value,
   preview: <span style={{ fontFamily: `"${value}"` }}>{value}</span>,
 }));
+/** Of cells for which neither a file nor a person has said anything. */
+const USUAL = { family: "Calibri", size: 11 };
 const SIZE_OPTIONS = FONT_SIZES.map((size) => ({ value: String(size), label: String(size) }));
 
 export function FontFamilyBox() {
   const perform = usePerform();
   const [enabled, family] = useCommandState(
-    (state: RibbonState) => [hasSelection(state), state.selectionFormat?.fontFamily] as const,
+    (state: RibbonState) =>
+      [hasSelection(state), state.selectionFormat && (state.selectionFormat.fontFamily ?? USUAL.family)] as const,
   );
   return (
     <Combobox
       label={t.fontFamily()}
       width={124}
       disabled={!enabled}
-      value={family}
+      value={family ?? undefined}
       options={FAMILY_OPTIONS}
       onChange={(name) => perform(() => sendCommand(`font-family:${name}`))}
     />
@@ -34,7 +37,8 @@ export function FontFamilyBox() {
 export function FontSizeBox() {
   const perform = usePerform();
   const [enabled, size] = useCommandState(
-    (state: RibbonState) => [hasSelection(state), state.selectionFormat?.fontSize] as const,
+    (state: RibbonState) =>
+      [hasSelection(state), state.selectionFormat && (state.selectionFormat.fontSize ?? USUAL.size)] as const,
   );
   function apply(entered: string) {
     const points = Number.parseFloat(entered.normalize("NFKC").replace("。", "."));

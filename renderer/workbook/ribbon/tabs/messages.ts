@@ -118,6 +118,15 @@ export const t = defineMessages({
   showColumns: ["取消隐藏列", "Unhide Columns"],
   formatCells: ["设置单元格格式…", "Format Cells…"],
 
+  insertSheet: ["插入工作表", "Insert Sheet"],
+  copySheet: ["创建副本", "Duplicate"],
+  renameSheet: ["重命名", "Rename"],
+  deleteSheet: ["删除", "Delete"],
+  tabColor: ["工作表标签颜色", "Tab Color"],
+  hideSheet: ["隐藏", "Hide"],
+  showSheet: ["取消隐藏", "Unhide"],
+  lastSheet: ["工作簿至少要有一张可见的工作表", "A workbook shows at least one sheet"],
+
   editing: ["编辑", "Editing"],
   autoSum: ["自动求和", "AutoSum"],
   sum: ["求和", "Sum"],

@@ -26,7 +26,7 @@ function firstNice(value: number, candidates: readonly number[]): number {
 }
 
 /** The next round number, of a positive one. */
-export function niceCeiling(value: number): number {
+function niceCeiling(value: number): number {
   return value > 0 && Number.isFinite(value) ? firstNice(value, CEILINGS) : 0;
 }
 

@@ -56,7 +56,7 @@ async function readSelection(context: ViewCommandContext) {
       row.map((value) => value ?? null),
     );
   const found = await pivotChartAt(lazy, sheet.getSheetId(), range.getRange(), readValues);
-  const area = found?.location ?? dataAreaOf(target, context);
+  const area = found?.location ?? (await dataAreaOf(target, context));
   return { ...target, area, values: found ? blockOf(found.chart) : await readValues(area), pivot: found?.chart };
 }
 

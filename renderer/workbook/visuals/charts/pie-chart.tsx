@@ -9,7 +9,7 @@ import { plotFrame } from "./plot-frame.ts";
 const DEFAULT_HOLE = 50;
 
 /** A slice of a ring, or of a pie where the inner radius is 0; angles are parts of a full turn from the top. */
-export function slicePath(cx: number, cy: number, r: number, inner: number, from: number, to: number): string {
+function slicePath(cx: number, cy: number, r: number, inner: number, from: number, to: number): string {
   // An arc can't end where it begins.
   const end = Math.min(to, from + 0.99999);
   const at = (part: number, radius: number) =>

@@ -11,7 +11,7 @@ import { scheduleChartSync } from "./chart-sync.ts";
 type Matrix = Readonly<Record<number, Readonly<Record<number, unknown>> | null | undefined>>;
 
 /** The smallest area with all cells of the matrix. */
-export function matrixArea(matrix: Matrix): CellArea | undefined {
+function matrixArea(matrix: Matrix): CellArea | undefined {
   const rows = Object.keys(matrix).map(Number);
   let area: CellArea | undefined;
   for (const row of rows) {

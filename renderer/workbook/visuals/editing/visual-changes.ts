@@ -63,7 +63,7 @@ function changeVisual(view: ViewContext, visual: VisualObject, write: (lazy: Laz
  * In the workbook that the page has of its own. `key` is the chart's path or the visual's id. True when there is such a
  * visual.
  */
-export function replaceVisualWithUndo(
+function replaceVisualWithUndo(
   { gridRef }: ViewContext,
   key: string,
   change: (visual: VisualObject) => VisualObject,

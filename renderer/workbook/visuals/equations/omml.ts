@@ -8,7 +8,7 @@ const value = (name: string, val: string) => `<m:${name} m:val="${escapeXmlAttr(
 const run = (text: string, properties = "") =>
   element("r", `${properties}<m:t xml:space="preserve">${escapeXmlText(text)}</m:t>`);
 
-export const OMML: Notation = {
+const OMML: Notation = {
   text: (text) => run(text),
   upright: (text) => run(text, "<m:rPr><m:nor/></m:rPr>"),
   scripts(base, { sub, sup }) {

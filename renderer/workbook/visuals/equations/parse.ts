@@ -57,7 +57,7 @@ function parseArgument(source: EquationSource, write: Notation): string {
   return write.text(character);
 }
 
-export function parseAtom(source: EquationSource, write: Notation): string {
+function parseAtom(source: EquationSource, write: Notation): string {
   skipSpace(source);
   if (isAtEnd(source)) return "";
   if (isAt(source, "{")) return parseGroup(source, write);
@@ -153,7 +153,7 @@ function parseDelimited(source: EquationSource, write: Notation): string {
   return write.delimited(open, readDelimiter(source), content);
 }
 
-export function parseLargeOperator(
+function parseLargeOperator(
   source: EquationSource,
   write: Notation,
   character: string,
@@ -175,7 +175,7 @@ export function parseLargeOperator(
 }
 
 /** From just behind the opening. */
-export function parseMatrix(source: EquationSource, write: Notation, name: string): string {
+function parseMatrix(source: EquationSource, write: Notation, name: string): string {
   const rows: string[][] = [[]];
   const isCellEnd: StopTest = (at) => isAt(at, "&") || isAt(at, "\\\\") || isAt(at, "\\end");
   for (;;) {

@@ -39,6 +39,16 @@ export function draggedBox(box: Box, { mode, corner, dx, dy }: FrameDrag, keepsR
   };
 }
 
+const OPPOSITE: Readonly<Record<Corner, Corner>> = {
+  ...{ nw: "ne", ne: "nw", w: "e", e: "w", sw: "se", se: "sw" },
+  ...{ n: "n", s: "s" },
+};
+
+/** As the sheet sees it, when its columns run to the left. */
+export function mirroredDrag(drag: FrameDrag): FrameDrag {
+  return { ...drag, corner: OPPOSITE[drag.corner], dx: -drag.dx };
+}
+
 interface DragHandlers {
   /** While a frame is resized. */
   readonly onResize: (drag: FrameDrag) => void;

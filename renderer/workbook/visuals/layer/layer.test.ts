@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { sparklineBars, sparklineStretches } from "../../../sheet-drawings/index.ts";
-import { draggedBox } from "./frame-drag.ts";
+import { draggedBox, mirroredDrag } from "./frame-drag.ts";
 import { anchorOfBox, boxOfAnchor } from "./placement.ts";
 
 // The second row and the third column are hidden.
@@ -38,6 +38,14 @@ test.each([
   { what: "a picture's corner", by: drag("se", 80, 0), ratio: true, box: { ...BOX, width: 160, height: 80 } },
   { what: "a corner past the other", by: drag("w", 500, 0), ratio: false, box: { ...BOX, left: 172, width: 8 } },
 ])("dragging $what", ({ by, ratio, box }) => expect(draggedBox(BOX, by, ratio)).toEqual(box));
+
+test("on a sheet that runs to the left, a drag to the right goes towards the first column", () => {
+  expect(draggedBox(BOX, mirroredDrag(drag("e", 20, 0)), false)).toEqual({ ...BOX, left: 80, width: 100 });
+  expect(draggedBox(BOX, { ...mirroredDrag(drag("e", 20, 5)), mode: "move" }, false)).toMatchObject({
+    left: 80,
+    top: 55,
+  });
+});
 
 test("a gap breaks a line, and bars stand on either side of the middle", () => {
   const lines = sparklineStretches([3, null, 5, 4]).map((points) => points.split(" ").length);

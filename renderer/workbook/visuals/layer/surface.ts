@@ -1,4 +1,5 @@
 /** Where the grid draws its sheet, so that objects can be laid over the same cells. */
+import { BooleanNumber } from "@univerjs/core";
 import { IRenderManagerService, SHEET_VIEWPORT_KEY } from "@univerjs/engine-render";
 import { SheetSkeletonManagerService } from "@univerjs/sheets-ui";
 import type { GridRuntime } from "../../grid/index.ts";
@@ -22,6 +23,8 @@ export interface Surface {
   readonly canvas: HTMLElement;
   readonly sheetId: string;
   readonly zoom: number;
+  /** The canvas is turned over, and what lies over it must be too. */
+  readonly isMirrored: boolean;
   readonly lines: SheetLines;
   readonly panes: readonly Pane[];
 }
@@ -66,7 +69,8 @@ export function readSurface(runtime: GridRuntime): Surface | undefined {
     ];
   });
   const lines = { rows: skeleton.rowHeightAccumulation, columns: skeleton.columnWidthAccumulation };
-  return { element, canvas, sheetId, zoom, lines, panes };
+  const isMirrored = skeleton.worksheet.isRightToLeft() === BooleanNumber.TRUE;
+  return { element, canvas, sheetId, zoom, isMirrored, lines, panes };
 }
 
 function isSameSurface(one: Surface, other: Surface): boolean {
@@ -74,6 +78,7 @@ function isSameSurface(one: Surface, other: Surface): boolean {
     one.canvas === other.canvas &&
     one.sheetId === other.sheetId &&
     one.zoom === other.zoom &&
+    one.isMirrored === other.isMirrored &&
     one.lines.rows === other.lines.rows &&
     one.lines.columns === other.lines.columns &&
     one.panes.length === other.panes.length &&

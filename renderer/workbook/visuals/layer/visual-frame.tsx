@@ -6,7 +6,7 @@ import { classNames, isComposing } from "../../../ui-kit/index.ts";
 import { view } from "../../window/index.ts";
 import { pointedPart } from "../charts/pointed-part.ts";
 import { deleteVisual, moveVisual } from "../editing/visual-changes.ts";
-import { CORNERS, draggedBox, type FrameDrag, startFrameDrag } from "./frame-drag.ts";
+import { CORNERS, draggedBox, type FrameDrag, mirroredDrag, startFrameDrag } from "./frame-drag.ts";
 import { anchorOfBox, type Box } from "./placement.ts";
 import type { Surface } from "./surface.ts";
 import { selectVisual, visualStore } from "./visual-store.ts";
@@ -49,11 +49,10 @@ export function VisualFrame(props: Props) {
     return () => cancelAnimationFrame(later);
   }, [isSelected]);
   const keepsRatio = visual.kind === "image";
-  const inSheet = (moved: FrameDrag): FrameDrag => ({
-    ...moved,
-    dx: moved.dx / surface.zoom,
-    dy: moved.dy / surface.zoom,
-  });
+  const inSheet = (moved: FrameDrag): FrameDrag => {
+    const { corner, dx, dy } = surface.isMirrored ? mirroredDrag(moved) : moved;
+    return { ...moved, corner, dx: dx / surface.zoom, dy: dy / surface.zoom };
+  };
   const shown = drag ? draggedBox(box, inSheet(drag), keepsRatio) : box;
 
   const place = (next: Box) => {
@@ -67,7 +66,8 @@ export function VisualFrame(props: Props) {
     const arrow = ARROWS[event.key];
     if (arrow) {
       const step = event.ctrlKey || event.metaKey ? 1 : 10;
-      place({ ...box, left: Math.max(0, box.left + arrow[0] * step), top: Math.max(0, box.top + arrow[1] * step) });
+      const across = surface.isMirrored ? -arrow[0] : arrow[0];
+      place({ ...box, left: Math.max(0, box.left + across * step), top: Math.max(0, box.top + arrow[1] * step) });
     } else if (event.key === "Delete" || event.key === "Backspace") deleteVisual(view, visual);
     else if (event.key === "Escape") {
       selectVisual(undefined);
@@ -94,7 +94,7 @@ export function VisualFrame(props: Props) {
         top: shown.top,
         width: shown.width,
         height: shown.height,
-        rotate: visual.rotation ? `${visual.rotation}deg` : undefined,
+        rotate: visual.rotation ? `${surface.isMirrored ? -visual.rotation : visual.rotation}deg` : undefined,
       }}
       onPointerDown={(event) => {
         // The first press selects the whole, and later ones its parts.

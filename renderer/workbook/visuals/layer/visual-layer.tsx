@@ -1,5 +1,5 @@
 /** Everything that lies over the grid, in each of the panes into which frozen cells cut it. */
-import { memo, type UIEvent, useEffect, useMemo, useRef } from "react";
+import { memo, type UIEvent, useEffect, useLayoutEffect, useMemo, useRef } from "react";
 import { createPortal } from "react-dom";
 import type { CellPosition, VisualObject } from "../../../../shared/workbook/index.ts";
 import { ShapeDrawing, Sparkline } from "../../../sheet-drawings/index.ts";
@@ -48,6 +48,8 @@ export function VisualLayer() {
     if (layer) element?.append(layer);
     return () => layer?.remove();
   }, [element]);
+  const isMirrored = surface?.isMirrored ?? false;
+  useLayoutEffect(() => void host.current?.toggleAttribute("data-mirrored", isMirrored), [isMirrored]);
   // Scrolling changes the panes alone.
   const still = useStill(surface);
   if (!surface || !still || !host.current) return null;
@@ -81,10 +83,10 @@ export function VisualLayer() {
 }
 
 function useStill(surface: Surface | undefined): Surface | undefined {
-  const { canvas, sheetId, zoom, lines } = surface ?? {};
+  const { canvas, sheetId, zoom, isMirrored, lines } = surface ?? {};
   const { rows, columns } = lines ?? {};
   // biome-ignore lint/correctness/useExhaustiveDependencies: the panes are left out on purpose
-  return useMemo(() => surface, [canvas, sheetId, zoom, rows, columns]);
+  return useMemo(() => surface, [canvas, sheetId, zoom, isMirrored, rows, columns]);
 }
 
 /** The grid scrolls also while the pointer is over an object. */

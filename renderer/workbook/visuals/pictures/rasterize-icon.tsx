@@ -2,7 +2,7 @@ import type { LucideIcon } from "lucide-react";
 import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
 
-export const ICON_PICTURE_SIZE = 256;
+const ICON_PICTURE_SIZE = 256;
 
 function markupOf(Icon: LucideIcon, color: string): string {
   const holder = document.createElement("div");

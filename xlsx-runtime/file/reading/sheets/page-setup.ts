@@ -3,6 +3,7 @@ import { compact } from "../../../../shared/index.ts";
 import {
   type DefinedName,
   PAGE_MARGINS,
+  type PrintPlacement,
   printTitleSpansSchema,
   type SheetPageSetup,
 } from "../../../../shared/workbook/index.ts";
@@ -38,4 +39,17 @@ export function readPageSetup(sheet: XmlElement, names: readonly DefinedName[]):
     printTitles: printTitleSpansSchema.safeParse(named("Print_Titles")).data,
   });
   return Object.keys(setup).length > 0 ? setup : undefined;
+}
+
+export function readPrintPlacement(sheet: XmlElement): PrintPlacement | undefined {
+  const [margins, options] = [sheet.child("pageMargins"), sheet.child("printOptions")];
+  const side = (name: string) => within(0, 3, finite(margins?.attr(name)));
+  const [top, bottom, left, right] = ["top", "bottom", "left", "right"].map(side);
+  const isWhole = top !== undefined && bottom !== undefined && left !== undefined && right !== undefined;
+  const placement = compact({
+    centerHorizontally: options?.flag("horizontalCentered"),
+    centerVertically: options?.flag("verticalCentered"),
+    margins: isWhole ? { top, bottom, left, right } : undefined,
+  });
+  return Object.keys(placement).length > 0 ? placement : undefined;
 }

@@ -1,26 +1,19 @@
 /** Small pieces of markup that many parts share. */
 import { escapeXmlText, xmlTag } from "../../../../ooxml/index.ts";
+import { storedText } from "../../../book/index.ts";
 
-export const EXTENSION_NS = "http://schemas.microsoft.com/office/spreadsheetml/2009/9/main";
-export const EXTENSION_FORMULA_NS = "http://schemas.microsoft.com/office/excel/2006/main";
-
-/** Characters that XML can't hold are written as _x0001_, and so is an underscore that would be taken for one. */
-export function storedText(text: string): string {
-  return text.replace(
-    /_(?=x[0-9a-fA-F]{4}_)|[^\t\n\u0020-\uD7FF\uE000-\uFFFD\u{10000}-\u{10FFFF}]/gu,
-    (unit) => `_x${unit.charCodeAt(0).toString(16).toUpperCase().padStart(4, "0")}_`,
-  );
-}
+export {
+  EXTENSION_FORMULA_NS,
+  EXTENSION_NS,
+  listTag,
+  on,
+  storedText,
+  textTag,
+  valTag,
+  words,
+} from "../../../book/index.ts";
 
 export const textXml = (text: string) => `<t xml:space="preserve">${escapeXmlText(storedText(text))}</t>`;
-export const textTag = (name: string, text: string | number) => xmlTag(name, {}, escapeXmlText(String(text)));
-export const valTag = (name: string, val: string | number | undefined) =>
-  val === undefined ? "" : xmlTag(name, { val });
 export const argbOf = (color: string) => `FF${color.slice(1).toUpperCase()}`;
 export const colorTag = (name: string, color: string | undefined) =>
   color ? xmlTag(name, { rgb: argbOf(color) }) : "";
-export const listTag = (name: string, items: readonly string[]) =>
-  items.length > 0 ? xmlTag(name, { count: items.length }, items.join("")) : "";
-/** A flag whose default is off. */
-export const on = (flag: unknown) => (flag ? 1 : undefined);
-export const words = (text: string): readonly string[] => text.split(/\s+/);

@@ -30,7 +30,7 @@ export function hexOf(color: unknown, use: string): string {
   return /^#[0-9a-f]{6}$/i.test(hex) ? hex.toUpperCase() : refuseRule(`Unsupported ${use} color "${text}".`);
 }
 
-export function thresholdXml(threshold: unknown, extra = ""): string {
+function thresholdXml(threshold: unknown, extra = ""): string {
   const { type, value } = recordOf(threshold);
   if (type === "min" || type === "max") return `<cfvo type="${type}"${extra}/>`;
   if (type !== "num" && type !== "percent" && type !== "percentile" && type !== "formula")

@@ -7,7 +7,7 @@ import { buildPathCrumbs, isWindowsListing } from "./path-crumbs.ts";
 import { t } from "./texts.ts";
 import { MY_COMPUTER, useFolderListing } from "./use-folder-listing.ts";
 
-export function FolderGlyph({ className }: { readonly className?: string }) {
+function FolderGlyph({ className }: { readonly className?: string }) {
   return <Icon name="folder" size={16} className={classNames(styles.glyph, className)} />;
 }
 

@@ -7,7 +7,7 @@ export interface PathCrumb {
   readonly path: string;
 }
 
-export function isWindowsAbsolutePath(path: string): boolean {
+function isWindowsAbsolutePath(path: string): boolean {
   return /^[A-Za-z]:[\\/]/.test(path);
 }
 

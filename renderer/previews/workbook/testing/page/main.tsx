@@ -14,6 +14,7 @@ const host: PreviewHost = {
   call: async () => ({ generatedAt: 1, size: 1 }) as never,
   fetch: (_, options) => fetch(`/files/${encodeURIComponent(name)}`, options),
   copyText: async () => true,
+  saveFile: () => {},
   openFile: () => {},
   openLink: () => {},
   sendMessage: async () => false,

@@ -1,0 +1,46 @@
+import { once } from "node:events";
+import { symlinkSync } from "node:fs";
+import type { Frame, Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
+import { openFromWorkbook, type Program, startLauncher, until } from "../driver/index.ts";
+import { testHome } from "../driver/test-home.ts";
+
+const BOOK = smallWorkbook([{ rows: '<row r="1"><c r="A1"><v>7</v></c></row>' }]);
+
+const workbooksIn = ({ windows }: Program) =>
+  windows.flatMap((window) =>
+    window
+      .mainFrame()
+      .childFrames()
+      .filter((page) => page.url().includes("/xlsx-native.html"))
+      .map((page) => ({ window, page })),
+  );
+
+function workbookWindow(program: Program, name: string): Promise<{ window: Page; page: Frame }> {
+  return until(`a window with ${name}`, async () => {
+    for (const one of workbooksIn(program))
+      if (await one.page.getByText(`已打开 ${name}`).first().isVisible()) return one;
+    return undefined;
+  });
+}
+
+test("a workbook that a window shows already gets no second one, however it is chosen", async () => {
+  const home = testHome();
+  const path = home.write("一月.xlsx", BOOK);
+  const link = home.path("链接.xlsx");
+  symlinkSync(path, link);
+  home.write("二月.xlsx", BOOK);
+  const { program } = await startLauncher(home, {
+    args: [path],
+    env: { QUORVEL_XLSX_SURFACE_MODE: "independent-window" },
+  });
+  await workbookWindow(program, "一月.xlsx");
+  await once(program.launchAgain([link, "二月.xlsx"]), "exit");
+  const { window, page } = await workbookWindow(program, "二月.xlsx");
+  // A new workbook stands there from the start.
+  expect(workbooksIn(program)).toHaveLength(3);
+  await openFromWorkbook(page, window, link);
+  await page.getByText("已取消打开").first().waitFor();
+  expect(workbooksIn(program)).toHaveLength(3);
+});

@@ -1,0 +1,49 @@
+import { afterAll, expect, test } from "vitest";
+import { closeBrowser, gridHasKeyboard, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
+import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
+import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
+
+const rowWith = (value: number) => `<row r="1"><c r="A1"><v>${value}</v></c></row>`;
+
+const QUARTERS = smallWorkbook([
+  { name: "一季度", rows: rowWith(11) },
+  { name: "二季度", rows: rowWith(22) },
+  { name: "草稿", rows: rowWith(33) },
+]);
+
+afterAll(closeBrowser);
+
+test("sheets are copied, renamed, coloured, hidden and deleted from their tabs", async () => {
+  const { page, host, problems, close } = await openWorkbookPage({ bytes: QUARTERS, name: "季度.xlsx" });
+  await page.getByText("已打开 季度.xlsx").first().waitFor();
+  await gridHasKeyboard(page);
+  const tab = (name: string) => page.getByRole("tablist", { name: "Sheet tabs" }).getByText(name, { exact: true });
+  async function pick(sheet: string, item: string) {
+    await tab(sheet).click({ button: "right" });
+    await page.getByRole("menuitem", { name: item, exact: true }).click();
+  }
+
+  await pick("草稿", "删除");
+  await page.getByRole("alertdialog", { name: "删除工作表“草稿”？" }).getByRole("button", { name: "删除" }).click();
+  await tab("草稿").waitFor({ state: "detached" });
+  await pick("一季度", "重命名");
+  await page.keyboard.type("年初");
+  await page.keyboard.press("Enter");
+  await tab("年初").waitFor();
+  await pick("年初", "工作表标签颜色");
+  await page.getByRole("dialog", { name: "工作表标签颜色" }).getByRole("option", { name: "红色", exact: true }).click();
+  await pick("二季度", "创建副本");
+  await pick("二季度", "隐藏");
+  await tab("二季度").waitFor({ state: "detached" });
+  await page.keyboard.press("Control+s");
+  await expect.poll(() => host.saved.length).toBe(1);
+
+  const saved = await openWorkbookBytes(host.saved[0] ?? new Uint8Array(), "季度.xlsx");
+  expect(saved.file.sheets).toMatchObject([
+    { id: "sheet-1", name: "年初", tabColor: "#FF0000", hidden: false },
+    { id: "sheet-2", name: "二季度", tabColor: null, hidden: true },
+    { name: "二季度 （副本）", hidden: false, valueCellCount: 1 },
+  ]);
+  expect(problems).toEqual([]);
+  await close();
+});

@@ -1,0 +1,16 @@
+/** A file that is open already is shown where it is. A second editor would only split its person's work. */
+import { emitHosted } from "../hosted/events.ts";
+import type { Editor } from "../state/editor.ts";
+import type { SlidesHost } from "../state/host.ts";
+import { writingEditors } from "../state/lookups.ts";
+
+/** By the file's real path. An editor that could not open the file doesn't count. */
+export function findEditorOf(host: SlidesHost, path: string): Editor | undefined {
+  return writingEditors(host).find(({ file, openError }) => file.path === path && !openError);
+}
+
+/** In its own window, or in the conversation's page, which then moves to it. */
+export function showOpenEditor({ hosted, window }: Editor): void {
+  if (hosted) emitHosted(hosted, { kind: "opened-again" });
+  else void window.focus();
+}

@@ -1,0 +1,18 @@
+import { readdir, rm, stat } from "node:fs/promises";
+import { join } from "node:path";
+
+const MAX_AGE_MS = 24 * 60 * 60 * 1000;
+
+/** A process that was killed leaves what its pages were sending, at times pictures of whole presentations. */
+export async function removeOldSpools(spoolRoot: string): Promise<void> {
+  const names = await readdir(spoolRoot).catch(() => []);
+  const removals = names
+    .filter((name) => /^(ingress|job)-/.test(name))
+    .map(async (name) => {
+      const folder = join(spoolRoot, name);
+      // Another program with the same profile may be writing the newer ones.
+      const isOld = (await stat(folder)).mtimeMs < Date.now() - MAX_AGE_MS;
+      if (isOld) await rm(folder, { recursive: true, force: true });
+    });
+  await Promise.allSettled(removals);
+}

@@ -1,0 +1,112 @@
+/** What it takes to give a slide the footer, the date and the number that are wanted, and no others. */
+import { escapeXmlText, xmlTag } from "../../../../ooxml/index.ts";
+import { type HeaderFooterState, readHeaderFooter } from "../../deck/index.ts";
+import {
+  type DeckModel,
+  elementDurableId,
+  FOOTER_TYPES,
+  isShapeElement,
+  type OpenedPptx,
+  type PlaceholderMap,
+  resolvePlaceholderTransform,
+  type SlideElement,
+  type SlideModel,
+  type SlideParseContext,
+} from "../../model/index.ts";
+import type { SlideSize } from "../../package/index.ts";
+import { newCNvPrXml, offsetXml } from "../../patch/index.ts";
+import { slideInheritanceCtx } from "../../slides/index.ts";
+import { newGuid } from "../../xml/index.ts";
+import type { CopiedElement } from "../clipboard/copy.ts";
+
+type FooterType = (typeof FOOTER_TYPES)[number];
+
+export interface HeaderFooterEdits {
+  /** Ids of elements. */
+  readonly removed: string[];
+  /** `srcRun` is the run of the first paragraph whose looks the text takes. */
+  readonly rewritten: { readonly id: string; readonly text: string; readonly srcRun: number }[];
+  /** To be pasted. */
+  readonly added: CopiedElement[];
+}
+
+/** Where most templates have them, as shares of the slide. */
+const TOP = 0.927;
+const HEIGHT = 0.053;
+const USUAL: Record<FooterType, { name: string; idx: number; left: number; width: number; align: string }> = {
+  dt: { name: "Date Placeholder", idx: 10, left: 0.069, width: 0.225, align: "l" },
+  ftr: { name: "Footer Placeholder", idx: 11, left: 0.331, width: 0.338, align: "ctr" },
+  sldNum: { name: "Slide Number Placeholder", idx: 12, left: 0.706, width: 0.225, align: "r" },
+};
+
+export function headerFooterEdits(
+  { archive, deck }: OpenedPptx,
+  slide: SlideModel,
+  wanted: HeaderFooterState,
+): HeaderFooterEdits {
+  const inherited = slideInheritanceCtx(archive, slide.path);
+  const present = readHeaderFooter(slide);
+  const edits: HeaderFooterEdits = { removed: [], rewritten: [], added: [] };
+  const settle = (type: FooterType, text: string | null, isAsWanted: boolean, field?: string) => {
+    const shapes = slide.elements.filter(isShapeElement).filter(({ placeholder }) => placeholder === type);
+    const shape = shapes.at(-1);
+    const runs = shape?.text?.paragraphs[0]?.runs ?? [];
+    if (!text) edits.removed.push(...shapes.map(idOf));
+    else if (!shape) edits.added.push(placeholderFor(type, text, field, inherited, deck.size));
+    else if (!isAsWanted && !(field && runs[0]?.field)) {
+      // A date that goes on updating itself would not stay as written.
+      edits.rewritten.push({ id: idOf(shape), text, srcRun: runs.findIndex((run) => !run.field) });
+    }
+  };
+  settle("ftr", wanted.footer, wanted.footer === present.footer);
+  settle("sldNum", wanted.slideNum ? "‹#›" : null, present.slideNum, "slidenum");
+  settle("dt", wanted.date, wanted.date === present.date, automaticDate(deck, wanted.date));
+  return edits;
+}
+
+/** The type of the field by which a slide shows this very date: then it stands for the day on which the deck is seen. */
+function automaticDate({ slides }: DeckModel, date: string | null): string | undefined {
+  const dates = slides.flatMap(({ elements }) =>
+    elements.filter(isShapeElement).filter(({ placeholder }) => placeholder === "dt"),
+  );
+  const runs = dates.flatMap(({ text }) => text?.paragraphs.flatMap((paragraph) => paragraph.runs) ?? []);
+  return runs.find(({ field, text }) => field && text.trim() === date)?.field;
+}
+
+const idOf = (element: SlideElement) => elementDurableId(element) ?? element.id;
+
+function placeholderFor(
+  type: FooterType,
+  text: string,
+  field: string | undefined,
+  { layoutPlaceholders: layout, masterPlaceholders: master }: SlideParseContext,
+  { cx, cy }: SlideSize,
+): CopiedElement {
+  const { name, left, width, align, ...usual } = USUAL[type];
+  const onLayout = layout?.entries.find((entry) => entry.type === type);
+  const idx = onLayout ? onLayout.idx || undefined : freeIdx(usual.idx, layout);
+  // Where the layout gives it a place, it gives it its looks as well.
+  const isPlaced = onLayout && resolvePlaceholderTransform(layout, master, type, onLayout.idx);
+  const place = { x: left * cx, y: TOP * cy, cx: width * cx, cy: HEIGHT * cy };
+  const [spPr, bodyPr, pPr, rPr] = isPlaced
+    ? ["<p:spPr/>", "<a:bodyPr/>", "", ""]
+    : [
+        `<p:spPr><a:xfrm>${offsetXml(place)}</a:xfrm></p:spPr>`,
+        '<a:bodyPr anchor="ctr"/>',
+        `<a:pPr algn="${align}"/>`,
+        '<a:rPr sz="1200"><a:solidFill><a:srgbClr val="7F7F7F"/></a:solidFill></a:rPr>',
+      ];
+  const content = `${rPr}<a:t>${escapeXmlText(text)}</a:t>`;
+  const run = field ? xmlTag("a:fld", { id: newGuid(), type: field }, content) : `<a:r>${content}</a:r>`;
+  const xml =
+    `<p:sp><p:nvSpPr>${newCNvPrXml(2, name)}<p:cNvSpPr><a:spLocks noGrp="1"/></p:cNvSpPr>` +
+    `<p:nvPr>${xmlTag("p:ph", { type, sz: "quarter", idx })}</p:nvPr></p:nvSpPr>${spPr}` +
+    `<p:txBody>${bodyPr}<a:lstStyle/><a:p>${pPr}${run}</a:p></p:txBody></p:sp>`;
+  return { xml, rels: [] };
+}
+
+/** One that the layout has given to another placeholder would lend this one its looks. */
+function freeIdx(usual: number, layout: PlaceholderMap | undefined): number {
+  const isTaken = layout?.entries.some(({ idx }) => idx === String(usual));
+  return isTaken ? freeIdx(usual + FOOTER_TYPES.length, layout) : usual;
+}

@@ -1,0 +1,25 @@
+/** The desktop knows which files must stay on this computer. A page that read one might be killed for it. */
+import { invokeDesktopChannel, isDesktopApp, resolveLocalFilePath } from "../desktop/index.ts";
+import { t } from "./texts.ts";
+
+export interface Refusal {
+  readonly names: readonly string[];
+  readonly message: string;
+}
+
+/** Without a place on the disk, as pasted pictures are, a file passes. So does everything where the desktop can't tell. */
+export async function screenFiles(files: readonly File[]): Promise<Refusal[]> {
+  if (!isDesktopApp()) return [];
+  const located = await Promise.all(
+    files.map(async (file) => ({ name: file.name, path: await resolveLocalFilePath(file) })),
+  );
+  const paths = located.flatMap(({ path }) => path ?? []);
+  if (paths.length === 0) return [];
+  const found = await invokeDesktopChannel("upload.screen", { paths }).catch((error) => console.warn(error));
+  if (!found) return [];
+  const refused = (flagged: readonly string[], message: typeof t.rejectedClassified): Refusal[] => {
+    const names = located.filter(({ path }) => path && flagged.includes(path)).map(({ name }) => name);
+    return names.length > 0 ? [{ names, message: message({ names: names.join("、") }) }] : [];
+  };
+  return [...refused(found.classified, t.rejectedClassified), ...refused(found.sensitive, t.rejectedSensitive)];
+}

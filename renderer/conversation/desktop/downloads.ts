@@ -1,0 +1,28 @@
+import { fileNameOf } from "../../../shared/index.ts";
+import { toast } from "../../ui-kit/index.ts";
+import { invokeDesktopChannel, isDesktopApp } from "./bridge.ts";
+import { t } from "./texts.ts";
+
+/** By then the browser has read it. */
+const DOWNLOAD_MS = 60_000;
+
+/** As a browser does it by itself, and the desktop's does not. */
+export function downloadInBrowser(name: string, content: Blob): void {
+  const url = URL.createObjectURL(content);
+  const link = document.createElement("a");
+  Object.assign(link, { href: url, download: name }).click();
+  setTimeout(() => URL.revokeObjectURL(url), DOWNLOAD_MS);
+}
+
+/** Puts what exists in a page alone among the person's downloads, and tells them. */
+export async function saveToDownloads(name: string, content: Blob): Promise<void> {
+  if (!isDesktopApp()) return downloadInBrowser(name, content);
+  try {
+    const bytes = new Uint8Array(await content.arrayBuffer());
+    const { path } = await invokeDesktopChannel("download.save", { name, content: bytes });
+    toast(t.downloaded({ name: fileNameOf(path) }), { tone: "success" });
+  } catch (error) {
+    console.warn(error);
+    toast(t.downloadFailed({ name }), { tone: "error" });
+  }
+}

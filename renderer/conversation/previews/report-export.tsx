@@ -1,0 +1,27 @@
+import type { ReportExportProps } from "../../previews/index.ts";
+import { exportMessages } from "../../rich-content/index.ts";
+import { IconButton, Spinner } from "../../ui-kit/index.ts";
+import { readAiMark, withAiMark } from "../ai-mark.ts";
+import { ExportMenu } from "../shares/exporting/index.ts";
+import { t } from "./texts.ts";
+
+/** A report for those who read it in an office program. */
+export function ReportExport({ name, text, host: { fileUrl, basePath } }: ReportExportProps) {
+  const title = name.replace(/\.[^.]+$/, "");
+  return (
+    <ExportMenu
+      formats={["docx", "pdf"]}
+      build={async (format) => {
+        const messages = [{ content: withAiMark(text, await readAiMark()) }];
+        return { name: title, content: await exportMessages(format, { messages, title, fileUrl, basePath }) };
+      }}
+      trigger={(running) => (
+        <IconButton
+          icon={running ? <Spinner decorative size={14} /> : "export"}
+          size="sm"
+          label={running ?? t.exportReport()}
+        />
+      )}
+    />
+  );
+}

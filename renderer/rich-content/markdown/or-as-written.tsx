@@ -1,0 +1,20 @@
+import type { ReactNode } from "react";
+import { classNames } from "../../ui-kit/index.ts";
+import { ErrorBoundary } from "../error-boundary.tsx";
+import styles from "./markdown.module.css";
+
+interface OrAsWrittenProps {
+  readonly text: string;
+  readonly className?: string | undefined;
+  readonly children: ReactNode;
+}
+
+/** A text that can't be drawn stands there as it was written, and takes nothing else of the conversation with it. */
+export function OrAsWritten({ text, className, children }: OrAsWrittenProps) {
+  const written = <div className={classNames(styles.markdown, styles.written, className)}>{text}</div>;
+  return (
+    <ErrorBoundary logAs="[Markdown]" resetKey={text} fallback={written}>
+      {children}
+    </ErrorBoundary>
+  );
+}

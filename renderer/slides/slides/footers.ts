@@ -1,0 +1,16 @@
+import type { SlidesResult } from "../../../pptx-runtime/src/shared/index.ts";
+import { api, type EditorState, inOneStep } from "../editor/index.ts";
+
+export function hasFooters({ date, footer, slideNum }: SlidesResult<"getHeaderFooter">): boolean {
+  return slideNum || date !== null || footer !== null;
+}
+
+/** The slide that is inserted after `last` shows the same at its foot as the others. The first often goes without. */
+export async function withFooters({ slides }: EditorState, last: number, insert: () => Promise<void>): Promise<void> {
+  const footers = await api.getHeaderFooter(last === 0 && slides.length > 1 ? 1 : last);
+  if (!hasFooters(footers)) return insert();
+  await inOneStep(async () => {
+    await insert();
+    await api.setHeaderFooter({ slideIndices: [last + 1], ...footers });
+  });
+}

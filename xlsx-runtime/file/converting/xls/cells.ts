@@ -1,0 +1,66 @@
+/** Cells: their looks and texts in several fonts from the records, their values and formulas as a parser has found them. */
+import type { CellObject } from "@e965/xlsx";
+import type { Cell, CellHyperlink, CellStyle, CellValue } from "../../../book/index.ts";
+import { storedFormula } from "../../../formulas/index.ts";
+import { ERRORS } from "./formulas.ts";
+import { BIFF, type BiffRecord } from "./records.ts";
+
+/** Where a record has a single cell. */
+const SINGLE = new Set<number>([
+  BIFF.formula,
+  BIFF.richLabel,
+  BIFF.sharedLabel,
+  BIFF.blank,
+  BIFF.number,
+  BIFF.label,
+  BIFF.booleanOrError,
+  BIFF.smallNumber,
+]);
+
+export type CellSink = (row: number, column: number, format: number, text?: number) => void;
+
+/** Whether the record has cells, which `found` is told of. Files have millions of them, so nothing is made for each. */
+export function readCells({ type, data }: BiffRecord, found: CellSink): boolean {
+  const at = (place: number) => (data[place] ?? 0) | ((data[place + 1] ?? 0) << 8);
+  if (SINGLE.has(type)) {
+    found(at(0), at(2), at(4), type === BIFF.sharedLabel ? at(6) + at(8) * 0x10000 : undefined);
+    return true;
+  }
+  if (type !== BIFF.numbers && type !== BIFF.blanks) return false;
+  const size = type === BIFF.numbers ? 6 : 2;
+  // The last column stands at the end.
+  for (let place = 4, column = at(2); place + size <= data.length - 2; place += size) found(at(0), column++, at(place));
+  return true;
+}
+
+export function linkOf({ Target = "", Tooltip }: NonNullable<CellObject["l"]>): CellHyperlink | undefined {
+  const [target = "", location] = Target.split(/#(.*)/s);
+  if (!target && !location) return undefined;
+  return { ...(target && { target }), ...(location && { location }), ...(Tooltip && { tooltip: Tooltip }) };
+}
+
+function valueOfCell({ t: type, v: value }: CellObject): CellValue {
+  if (type === "e") return { error: ERRORS.get(Number(value)) ?? "#N/A" };
+  return type === "z" || value === undefined ? null : value;
+}
+
+/** The parser's cell in the model, with the look that the file gives it. */
+export function modelCell(
+  parsed: CellObject | undefined,
+  address: string,
+  style: CellStyle | undefined,
+  richText: Cell["richText"],
+  renamed: (formula: string) => string,
+): Cell {
+  const cell: Cell = style ? { style } : {};
+  if (!parsed) return cell;
+  const value = valueOfCell(parsed);
+  if (value !== null) cell.value = value;
+  if (richText && parsed.f === undefined) cell.richText = richText;
+  if (parsed.f === undefined) return cell;
+  const formula = storedFormula(renamed(parsed.f));
+  // An array's other cells name it too, and have only their results.
+  if (parsed.F === undefined) cell.formula = formula;
+  else if (parsed.F.split(":")[0] === address) Object.assign(cell, { arrayFormula: formula, arrayRef: parsed.F });
+  return cell;
+}

@@ -1,0 +1,50 @@
+/** Colours by their numbers, and in the form that newer programs write beside them. */
+import { rgbToHex } from "../../../../pptx-runtime/pptx-engine/portable.ts";
+import { DEFAULT_INDEXED, tinted } from "../../reading/formats/colors.ts";
+import type { Fields } from "./records.ts";
+
+const FIRST_OWN = 8;
+const SYSTEM_TEXT = 64;
+const SYSTEM_GROUND = 65;
+
+/** Cells count the light colours first. */
+const THEME = "FFFFFF 000000 EEECE1 1F497D 4F81BD C0504D 9BBB59 8064A2 4BACC6 F79646 0000FF 800080"
+  .split(" ")
+  .map((hex) => `#${hex}`);
+
+/** The lowest byte is red. */
+const rgbHex = (value: number) => rgbToHex(value & 0xff, (value >> 8) & 0xff, (value >> 16) & 0xff);
+
+export class Colors {
+  readonly #indexed = [...DEFAULT_INDEXED];
+  /** Empty where the workbook brings its own: the older colours resemble those. */
+  theme: readonly string[] = THEME;
+
+  readPalette(record: Fields): void {
+    const count = record.u16();
+    for (let at = FIRST_OWN; at < FIRST_OWN + count; at++) this.#indexed[at] = rgbHex(record.u32());
+  }
+
+  /** Absent for the system's own colours. */
+  at(index: number): string | undefined {
+    return index < SYSTEM_TEXT ? this.#indexed[index] : undefined;
+  }
+
+  /** The same where a colour must be said. */
+  orSystem(index: number): string | undefined {
+    if (index === SYSTEM_TEXT) return "#000000";
+    return index === SYSTEM_GROUND ? "#FFFFFF" : this.at(index);
+  }
+
+  /** Sixteen bytes, which say the colour by number, in red, green and blue, or by the theme's. */
+  readFull(fields: Fields): string | undefined {
+    const kind = fields.u16();
+    const tint = fields.i16() / 32_767;
+    const value = fields.u32();
+    fields.skip(8);
+    if (kind === 1) return this.at(value);
+    if (kind === 2) return tinted(rgbHex(value), tint);
+    const base = kind === 3 ? this.theme[value] : undefined;
+    return base && tinted(base, tint);
+  }
+}

@@ -1,0 +1,54 @@
+import { createRequire } from "node:module";
+import type * as Spreadsheets from "@e965/xlsx";
+import { writeZip } from "../../../../ooxml/index.ts";
+import { orElse } from "../../../../shared/index.ts";
+import { type BookPart, type VbaProject, writeWorkbook } from "../../../book/index.ts";
+import { readMacros } from "./macros.ts";
+import { modelOf } from "./workbook.ts";
+
+/** A build has the package beside it rather than in it: the one with all code pages is no module. */
+const library: typeof Spreadsheets = createRequire(import.meta.url)("@e965/xlsx");
+
+/** Since 1997, a workbook's records lie in a stream of this name. */
+function recordsOf(bytes: Uint8Array): Uint8Array | undefined {
+  if (bytes[0] !== 0xd0) return undefined;
+  const content = library.CFB.find(library.CFB.read(bytes, { type: "array" }), "/Workbook")?.content;
+  return content && new Uint8Array(content);
+}
+
+/** The parser has put the project's storage into a file of its own, as newer workbooks keep it. */
+function macrosOf(project: Uint8Array | undefined): VbaProject | undefined {
+  if (!project) return undefined;
+  const storage = library.CFB.read(project, { type: "array" });
+  return readMacros(new Uint8Array(project), (path) => {
+    const content = library.CFB.find(storage, `/${path}`)?.content;
+    return content && new Uint8Array(content);
+  });
+}
+
+/** What is older still, and texts and pages under the name of a workbook, keep values, formulas and sizes alone. */
+function withoutLooks(bytes: Uint8Array): Uint8Array {
+  const book = library.read(bytes, { type: "array", cellNF: true, cellStyles: true });
+  return library.write(book, { type: "buffer", bookType: "xlsx", bookSST: true });
+}
+
+/**
+ * A workbook in the format of 1997 as a package. Left out are objects of other programs, of which the picture stays,
+ * surface charts and the depth of others, and pictures in headers.
+ */
+export async function convertOldWorkbook(bytes: Uint8Array): Promise<Uint8Array> {
+  const records = recordsOf(bytes);
+  // A file that is odd in a way which nobody has foreseen opens without its looks rather than not at all.
+  const parts = records && orElse(() => partsOf(bytes, records), undefined);
+  if (!parts) return withoutLooks(bytes);
+  return writeZip(
+    parts.map(({ path, content }) => ({ path, bytes: typeof content === "string" ? Buffer.from(content) : content })),
+  );
+}
+
+function partsOf(bytes: Uint8Array, records: Uint8Array): BookPart[] | undefined {
+  const options = { type: "array", dense: true, cellText: false, cellHTML: false, bookVBA: true } as const;
+  const parsed = library.read(bytes, options);
+  const model = modelOf(records, parsed, macrosOf(parsed.vbaraw));
+  return model.sheets.length > 0 ? writeWorkbook(model) : undefined;
+}

@@ -1,0 +1,126 @@
+/** Pictures, shapes, controls and notes, each from its place in the drawing layer and the records beside it. */
+import { compact } from "../../../../shared/index.ts";
+import type { Worksheet } from "../../../book/index.ts";
+import type { Globals } from "./globals.ts";
+import { type Corners, sheetGrid } from "./grid.ts";
+import { CHART, NOTE, type ObjectText, readObject, readObjectText, type SheetObject } from "./object-records.ts";
+import { switchOf } from "./office-art.ts";
+import type { StoredPicture } from "./pictures.ts";
+import { type PlacedShape, shapesOf } from "./placed-shapes.ts";
+import { BIFF, type BiffRecord, Fields, joinedBytes, unlessBroken } from "./records.ts";
+import { isDrawnByHand, PICTURE_FRAME } from "./shape-kinds.ts";
+import { pictureOf, shapeOf, wordArtOf } from "./shape-looks.ts";
+
+const PICTURE = 0x0104;
+const SHAPE_SWITCHES = 0x03bf;
+
+export interface PlacedChart {
+  /** Where its records begin. */
+  readonly start: number;
+  /** Absent on a sheet that is a chart. */
+  readonly corners?: Corners;
+}
+
+const CHART_PART = 0x20;
+
+interface NoteRecord {
+  readonly row: number;
+  readonly column: number;
+  readonly visible: boolean;
+  readonly object: number;
+  readonly author: string;
+}
+
+function readNote(record: Fields): NoteRecord {
+  const [row, column, flags, object] = [record.u16(), record.u16(), record.u16(), record.u16()];
+  return { row, column, object, visible: (flags & 2) !== 0, author: record.text().trim() };
+}
+
+/** Takes in a sheet's records as they come. What they mean together is known only after the last. */
+export class DrawingRecords {
+  readonly #layer: Uint8Array[] = [];
+  readonly #objects: SheetObject[] = [];
+  readonly #texts: ObjectText[] = [];
+  readonly #notes: NoteRecord[] = [];
+  readonly #charts: number[] = [];
+
+  constructor(private readonly globals: Globals) {}
+
+  /** Whether the record is of this kind. */
+  take(record: BiffRecord): boolean {
+    switch (record.type) {
+      case BIFF.drawing:
+        this.#layer.push(record.data, ...record.more);
+        return true;
+      case BIFF.object:
+        this.#objects.push(readObject(record, this.globals));
+        // A long layer goes on after the objects in it.
+        this.#layer.push(...record.more);
+        return true;
+      case BIFF.text:
+        this.#texts.push(readObjectText(record, this.globals));
+        return true;
+      case BIFF.begin:
+        // What comes with a chart stands right after its object.
+        if (record.data[2] === CHART_PART) this.#charts.push(record.at);
+        return true;
+      case BIFF.note:
+        this.#notes.push(readNote(new Fields(record.data)));
+        return true;
+      default:
+        return false;
+    }
+  }
+
+  /** Shapes, their objects and their texts come in the same order. Returns where the charts are to be read. */
+  addTo(sheet: Worksheet, pictures: readonly (StoredPicture | undefined)[]): PlacedChart[] {
+    const grid = sheetGrid(sheet);
+    const notes = new Map<number, ObjectText>();
+    const placedCharts: PlacedChart[] = [];
+    const [objects, texts, charts] = [this.#objects.values(), this.#texts.values(), this.#charts.values()];
+    unlessBroken(() => {
+      for (const placed of shapesOf(joinedBytes(this.#layer), grid)) {
+        const object = placed.hasObject ? objects.next().value : undefined;
+        const text = placed.hasText ? texts.next().value : undefined;
+        if (object?.kind === NOTE) {
+          if (text) notes.set(object.id, text);
+        } else if (object?.kind === CHART) {
+          const start = charts.next().value;
+          if (start !== undefined && placed.corners) placedCharts.push({ start, corners: placed.corners });
+        } else if (object) unlessBroken(() => this.#addObject(sheet, placed, object, text, pictures));
+      }
+    });
+    for (const { row, column, object, author, visible } of this.#notes) {
+      const note = notes.get(object);
+      if (!note) continue;
+      const { text, runs: richText } = note;
+      sheet.getCell(row + 1, column + 1).comment = { author, text, richText, visible };
+    }
+    return placedCharts;
+  }
+
+  #addObject(
+    sheet: Worksheet,
+    placed: PlacedShape,
+    { control, isOfProgram }: SheetObject,
+    text: ObjectText | undefined,
+    pictures: readonly (StoredPicture | undefined)[],
+  ): void {
+    const { corners, properties, isDeleted } = placed;
+    const isHidden = switchOf(properties, SHAPE_SWITCHES, 0x02, false);
+    if (!corners || isDeleted || isHidden || isOfProgram) return;
+    if (control) {
+      sheet.formControls.push(compact({ type: "button", ...control, ...corners, text: text?.text || undefined }));
+      return;
+    }
+    const picture = pictures[properties.get(PICTURE) ?? 0];
+    const letters = wordArtOf(placed, corners, this.globals.colors);
+    if (letters) sheet.wordArt.push(letters);
+    else if (picture) sheet.addImage(pictureOf(placed, corners, picture));
+    else if (placed.kind !== PICTURE_FRAME) {
+      const shape = shapeOf(placed, corners, text, this.globals.colors);
+      // Without its outline, a drawing by hand would be a box over the cells.
+      if (!isDrawnByHand(placed.kind) || shape.path || shape.text) sheet.shapes.push(shape);
+    }
+  }
+}

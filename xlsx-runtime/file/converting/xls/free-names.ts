@@ -1,0 +1,24 @@
+/**
+ * Names such as TAX2010 are cells in sheets as wide as today's. They get an underscore in front, as other programs give
+ * them one.
+ */
+import { parseArea } from "../../../../shared/workbook/index.ts";
+import { splitFormulaText } from "../../../formulas/index.ts";
+
+const PLACE = /^[A-Z]{1,3}\d{1,7}$/i;
+/** Names of sheets are passed over. */
+const WORD = /'(?:[^']|'')*'|(?<![\p{L}\p{N}_.$\\])[A-Z]{1,3}\d{1,7}(?![\p{L}\p{N}_.(!])/giu;
+
+export const freeName = (name: string) => (PLACE.test(name) && parseArea(name) ? `_${name}` : name);
+
+/** Writes formulas anew that use such names. No cell of an old sheet can be meant: it ends before them. */
+export function nameFreer(names: readonly string[]): (formula: string) => string {
+  const taken = new Set(names.filter((name) => freeName(name) !== name).map((name) => name.toUpperCase()));
+  if (taken.size === 0) return (formula) => formula;
+  return (formula) =>
+    splitFormulaText(formula)
+      .map((piece, at) =>
+        at % 2 === 0 ? piece.replace(WORD, (word) => (taken.has(word.toUpperCase()) ? `_${word}` : word)) : piece,
+      )
+      .join("");
+}

@@ -1,0 +1,71 @@
+/** An old workbook in the model: its looks from the records, its values and formulas as a parser has found them. */
+import type { WorkBook, WorkSheet } from "@e965/xlsx";
+import { compact } from "../../../../shared/index.ts";
+import { type CustomProperty, type VbaProject, Workbook } from "../../../book/index.ts";
+import { readCalculation } from "./calculation.ts";
+import { chartPart } from "./chart-parts.ts";
+import { readChart } from "./chart-records.ts";
+import type { PlacedChart } from "./drawings.ts";
+import { readGlobals } from "./globals.ts";
+import { readPictures } from "./pictures.ts";
+import { unlessBroken } from "./records.ts";
+import { fillSheet } from "./sheet.ts";
+
+const EMPTY: WorkSheet = {};
+
+/** The parser lists the usual ones among them. */
+function customPropertiesOf({ Props, Custprops }: WorkBook): CustomProperty[] {
+  return Object.entries(Custprops ?? {}).flatMap(([name, value]): CustomProperty[] => {
+    if (Props && name in Props) return [];
+    if (typeof value === "string") return [{ name, value: { type: "string", value } }];
+    if (typeof value === "boolean") return [{ name, value: { type: "bool", value } }];
+    return typeof value === "number" ? [{ name, value: { type: "r8", value } }] : [];
+  });
+}
+
+export function modelOf(stream: Uint8Array, parsed: WorkBook, macros?: VbaProject): Workbook {
+  const globals = readGlobals(stream);
+  const pictures = readPictures(globals.drawingGroup);
+  const workbook = new Workbook();
+  workbook.date1904 = parsed.Workbook?.WBProps?.date1904 === true;
+  const defaultFont = globals.fontAt(0);
+  if (defaultFont) workbook.defaultFont = defaultFont;
+  if (globals.codeName) workbook.codeName = globals.codeName;
+  if (globals.isLocked) workbook.structureLock = compact({ passwordHash: globals.passwordHash });
+  if (macros) workbook.vbaProject = macros;
+  const charts = globals.sheets.flatMap(({ name, state, start, isChart }) => {
+    const sheet = workbook.addSheet(name, compact({ state }));
+    const placed: PlacedChart[] = isChart
+      ? [{ start }]
+      : fillSheet(sheet, { stream, start }, parsed.Sheets[name] ?? EMPTY, globals, pictures);
+    // A large workbook needn't be there twice.
+    delete parsed.Sheets[name];
+    return placed.map((chart) => ({ sheet, ...chart }));
+  });
+  // They copy values from cells, which may be on later sheets.
+  for (const { sheet, start, corners } of charts) {
+    const chart = unlessBroken(() => readChart(stream, start, globals));
+    if (!chart) continue;
+    const series = chart.plots.flatMap((plot) => plot.series);
+    sheet.charts.push({ series, xml: chartPart(workbook, chart), ...corners });
+    if (!corners) sheet._isChartSheet = true;
+  }
+  workbook.namedRanges.push(...globals.definedNames);
+  workbook.setActiveSheet(globals.activeTab);
+  const { Title, Subject, Author, Keywords, Comments, LastAuthor, Company, Category, CreatedDate } = parsed.Props ?? {};
+  const calculation = readCalculation(stream, [0, ...globals.sheets.slice(0, 1).map(({ start }) => start)]);
+  if (calculation) workbook.calcSettings = calculation;
+  workbook.customProperties = customPropertiesOf(parsed);
+  workbook.properties = compact({
+    title: Title,
+    subject: Subject,
+    author: Author,
+    keywords: Keywords,
+    description: Comments,
+    lastModifiedBy: LastAuthor,
+    company: Company,
+    category: Category,
+    created: CreatedDate && new Date(CreatedDate),
+  });
+  return workbook;
+}
