@@ -1,8 +1,7 @@
 import type { CDPSession } from "playwright-core";
 import { afterAll, expect, test } from "vitest";
+import { openHalfRead } from "../../renderer/workbook/testing/half-read.ts";
 import { closeBrowser, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
-import { deferred } from "../../shared/index.ts";
-import type { WorkbookBridge } from "../../shared/workbook/index.ts";
 import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
 import { cellsOf, sheetXml } from "../../xlsx-runtime/testing/saves.ts";
 import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
@@ -60,22 +59,9 @@ test("who is in the name box before the grid is ready stays there", async () => 
 
 test("the rest of a file comes in beside what is being typed", async () => {
   const bytes = smallWorkbook([{ rows: `<row r="1"><c r="A1"><v>7</v></c></row>` }]);
-  const book = await openWorkbookBytes(bytes, "a.xlsx");
-  const rest = deferred();
-  let reads = 0;
-  const { page, host, problems, close } = await openWorkbookPage({
-    ...{ bytes, name: "a.xlsx" },
-    answers: {
-      async readWorkbookRange({ sessionId: _, ...request }: Parameters<WorkbookBridge["readWorkbookRange"]>[0]) {
-        reads += 1;
-        if (reads > 1) await rest.promise;
-        return book.readRange(request);
-      },
-    },
-  });
-  await page.locator("main [contenteditable=true]:focus").waitFor({ state: "attached" });
+  const { page, host, problems, readOn, close } = await openHalfRead(bytes);
   await page.keyboard.type("4");
-  rest.resolve();
+  readOn();
   await page.waitForFunction(() => performance.getEntriesByName("workbook loaded").length > 0);
   await page.keyboard.type("2");
   await page.keyboard.press("Enter");

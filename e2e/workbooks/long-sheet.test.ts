@@ -1,13 +1,12 @@
 /** The workbook's page by itself, beside a host in this process. */
 import { afterAll, expect, test } from "vitest";
+import { openHalfRead } from "../../renderer/workbook/testing/half-read.ts";
 import {
   closeBrowser,
   gridHasKeyboard,
   openWorkbookPage,
   type WorkbookPage,
 } from "../../renderer/workbook/testing/page.ts";
-import { deferred } from "../../shared/index.ts";
-import type { WorkbookBridge } from "../../shared/workbook/index.ts";
 import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
 import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
 
@@ -59,23 +58,10 @@ test("a long sheet is opened, edited far down, and saved with what depends on it
 
 test("a filter that is asked for while the list still comes in covers all of it", async () => {
   const bytes = longWorkbook();
-  const book = await openWorkbookBytes(bytes, "长表.xlsx");
-  const rest = deferred();
-  let reads = 0;
-  const { page, host, problems, close } = await openWorkbookPage({
-    ...{ bytes, name: "长表.xlsx" },
-    answers: {
-      async readWorkbookRange({ sessionId: _, ...request }: Parameters<WorkbookBridge["readWorkbookRange"]>[0]) {
-        reads += 1;
-        if (reads > 1) await rest.promise;
-        return book.readRange(request);
-      },
-    },
-  });
-  await page.locator("main [contenteditable=true]:focus").waitFor({ state: "attached" });
+  const { page, host, problems, readOn, close } = await openHalfRead(bytes);
   await page.keyboard.press("Control+Shift+L");
   await page.getByText("列表还在读取").first().waitFor();
-  rest.resolve();
+  readOn();
   await page.getByText("有未保存的更改").waitFor();
   await page.keyboard.press("Control+s");
   await expect.poll(() => host.saved.length).toBe(1);

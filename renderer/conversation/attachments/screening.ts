@@ -2,7 +2,7 @@
 import { invokeDesktopChannel, isDesktopApp, resolveLocalFilePath } from "../desktop/index.ts";
 import { t } from "./texts.ts";
 
-export interface Refusal {
+interface Refusal {
   readonly names: readonly string[];
   readonly message: string;
 }
