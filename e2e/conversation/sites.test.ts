@@ -30,7 +30,7 @@ const PAGE = `<!doctype html><html lang="zh"><head><meta charset="utf-8"><link r
   document.querySelector("#save").addEventListener("click", () => {
     const link = document.createElement("a");
     link.href = URL.createObjectURL(new Blob([items.join("\\n")]));
-    link.download = "清单.csv";
+    link.download = "清单 9:30.csv";
     link.click();
     URL.revokeObjectURL(link.href);
   });
@@ -79,8 +79,8 @@ test("an agent makes a page, which keeps what is entered, is found again in its 
   await made.getByText("白板笔").waitFor({ state: "detached" });
   await add(panel, "打印纸");
   await made.getByRole("button", { name: "导出" }).click();
-  await noticed(page, "已保存到“下载”文件夹：清单.csv");
-  expect(readFileSync(home.path("Downloads/清单.csv"), "utf8")).toBe("打印纸");
+  await noticed(page, "已保存到“下载”文件夹：清单 9_30.csv");
+  expect(readFileSync(home.path("Downloads/清单 9_30.csv"), "utf8")).toBe("打印纸");
   await expect.poll(() => page.evaluate("Object.entries(localStorage).flat().join()")).toContain("打印纸");
   await chat.reload();
   await panel.frameLocator("iframe").getByText("打印纸").waitFor();

@@ -3,6 +3,9 @@ import { toast } from "../../ui-kit/index.ts";
 import { invokeDesktopChannel, isDesktopApp } from "./bridge.ts";
 import { t } from "./texts.ts";
 
+/** What Windows takes for something else than a letter of a name. Browsers replace it too. */
+const NO_LETTERS = /[\\/:*?"<>|\p{Cc}]/gu;
+
 /** By then the browser has read it. */
 const DOWNLOAD_MS = 60_000;
 
@@ -19,7 +22,10 @@ export async function saveToDownloads(name: string, content: Blob): Promise<void
   if (!isDesktopApp()) return downloadInBrowser(name, content);
   try {
     const bytes = new Uint8Array(await content.arrayBuffer());
-    const { path } = await invokeDesktopChannel("download.save", { name, content: bytes });
+    const { path } = await invokeDesktopChannel("download.save", {
+      name: name.replace(NO_LETTERS, "_"),
+      content: bytes,
+    });
     toast(t.downloaded({ name: fileNameOf(path) }), { tone: "success" });
   } catch (error) {
     console.warn(error);
