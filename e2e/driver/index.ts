@@ -43,4 +43,4 @@ export { nextEditor, nextSlidesPage, openDeck, type SlidePoint, SlidesEditor, st
 export { addDictation, offerSpeech, plugInMicrophone } from "./speech.ts";
 export { START_PATIENCE_MS, until } from "./waiting.ts";
 export { answerDialog, compose, pickPath, pointAt, pressClose, resizeWindow } from "./window.ts";
-export { openFromWorkbook, workbookInPanel } from "./workbooks.ts";
+export { openFromWorkbook, shownWorkbook, workbookInPanel } from "./workbooks.ts";

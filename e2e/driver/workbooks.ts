@@ -5,17 +5,24 @@ import { pickPath } from "./window.ts";
 
 const OPENED = /^已(打开|另存为) /;
 
+/** The workbook that people see. Another page may wait out of sight for the next one. */
+export function shownWorkbook({ window }: Chat): Promise<Frame> {
+  return until("a workbook in the panel", () => findShown(window));
+}
+
 /** Waits until the workbook of this name is in sight, and has the keys. */
 export function workbookInPanel({ window }: Chat, name: string): Promise<Frame> {
-  return until(`${name} in the panel`, async () => {
-    for (const frame of window.mainFrame().childFrames()) {
-      const isShown = async () =>
-        (await (await frame.frameElement()).isVisible()) &&
-        frame.getByText(OPENED).filter({ hasText: name }).isVisible();
-      if (frame.url().includes("/xlsx-native.html") && (await isShown().catch(() => false))) return frame;
-    }
-    return undefined;
-  });
+  return until(`${name} in the panel`, () =>
+    findShown(window, (frame) => frame.getByText(OPENED).filter({ hasText: name }).isVisible()),
+  );
+}
+
+async function findShown(window: Page, isMeant = async (_: Frame) => true): Promise<Frame | undefined> {
+  for (const frame of window.mainFrame().childFrames()) {
+    const isShown = async () => (await (await frame.frameElement()).isVisible()) && isMeant(frame);
+    if (frame.url().includes("/xlsx-native.html") && (await isShown().catch(() => false))) return frame;
+  }
+  return undefined;
 }
 
 /** Chooses a file in the workbook's own File menu. */

@@ -5,7 +5,7 @@ import type { JsonObject } from "../../ai-core/index.ts";
 import { connectMcp } from "../../backend/office/mcp-connection.ts";
 import { openWorkbookFile } from "../../xlsx-runtime/file/index.ts";
 import { XLSX_CAPABILITY_HEADER, XLSX_PROCESS_TOKEN_HEADER } from "../../xlsx-runtime/mcp/portable.ts";
-import { panelTab, startChat, until } from "../driver/index.ts";
+import { panelTab, shownWorkbook, startChat, until } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 
 const call = (name: string, input: JsonObject) => ({ toolCalls: [{ name, input }] });
@@ -57,9 +57,7 @@ test("an agent makes a workbook beside its conversation, and goes on with it in 
   expect(chat.model.requests.at(-1)?.userTexts.at(-1)).toContain("is open beside the conversation");
   expect((await valuesIn(path)).at(-1)).toBe(5300);
 
-  const editor = await until("the workbook", () =>
-    chat.window.frames().find((frame) => frame.url().includes("xlsx-native")),
-  );
+  const editor = await shownWorkbook(chat);
   await editor.getByRole("button", { name: "撤消" }).first().click();
   await chat.ask("现在呢", call("read_cells", { addresses: ["B1", "B3"] }), { text: "看过了。" });
   expect(outputs().at(-1)).toMatch(/3000.*4800/s);

@@ -5,7 +5,16 @@ import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
 import { cellsOf } from "../../xlsx-runtime/testing/saves.ts";
 import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
 import { threadWithFiles } from "../conversation/preview-samples.ts";
-import { Chat, freePort, panelTab, startChat, startLauncher, until, workbookInPanel } from "../driver/index.ts";
+import {
+  Chat,
+  freePort,
+  panelTab,
+  shownWorkbook,
+  startChat,
+  startLauncher,
+  until,
+  workbookInPanel,
+} from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 
 test("what a person typed and never saved is offered after the program was killed", async () => {
@@ -27,9 +36,7 @@ test("what a person typed and never saved is offered after the program was kille
 
   chat = new Chat(await startLauncher(home, { env: program.env }), chat.model);
   await chat.open(title);
-  const view = await until("the workbook's page", () =>
-    chat.window.frames().find((frame) => frame.url().includes("/xlsx-native.html")),
-  );
+  const view = await shownWorkbook(chat);
   await view.getByRole("button", { name: "恢复", exact: true }).and(view.locator("[role*=dialog] *")).click();
   const unsaved = panelTab(chat.page, "预算.xlsx").locator("..").getByRole("img", { name: "有未保存的更改" });
   await unsaved.waitFor();

@@ -5,7 +5,7 @@ import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
 import { cellsOf } from "../../xlsx-runtime/testing/saves.ts";
 import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
 import { threadWithFiles } from "../conversation/preview-samples.ts";
-import { startChat, until } from "../driver/index.ts";
+import { startChat, until, workbookInPanel } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 
 const budget = (value: number) => smallWorkbook([{ rows: `<row r="1"><c r="A1"><v>${value}</v></c></row>` }]);
@@ -15,11 +15,8 @@ test("a workbook is saved over another program's changes only when asked, and ou
   const { open, pathOf } = await threadWithFiles(chat, { "预算.xlsx": budget(7) });
   const path = pathOf("预算.xlsx");
   await open("预算.xlsx");
-  const view = await until("the workbook's page", () =>
-    chat.window.frames().find((frame) => frame.url().includes("/xlsx-native.html")),
-  );
+  const view = await workbookInPanel(chat, "预算.xlsx");
   const status = view.getByTestId("status");
-  await status.getByText("已打开").waitFor();
   await until("the grid with the keys", () =>
     view.evaluate("document.hasFocus() && document.activeElement !== document.body"),
   );
