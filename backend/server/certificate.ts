@@ -2,6 +2,7 @@ import { createPrivateKey, X509Certificate } from "node:crypto";
 import { readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { PRIVATE_FILE_MODE } from "../../pptx-runtime/src/host-services/index.ts";
+import { makeSelfSigned } from "./self-signed.ts";
 
 /** In PEM. */
 export interface Certificate {
@@ -23,7 +24,13 @@ export async function obtainCertificate(folder: string): Promise<Certificate> {
   const keyPath = join(folder, "certificate-key.pem");
   const kept = await readUsable(certPath, keyPath).catch(() => undefined);
   if (kept) return kept;
-  const { cert, key } = await makeCertificate();
+  const { cert, key } = makeSelfSigned({
+    name: "Quorvel local services",
+    hosts: ["localhost"],
+    addresses: ["127.0.0.1"],
+    validFrom: new Date(Date.now() - DAY_MS),
+    validTo: new Date(Date.now() + VALID_DAYS * DAY_MS),
+  });
   await writeFile(keyPath, key, { mode: PRIVATE_FILE_MODE });
   await writeFile(certPath, cert);
   return { cert, key };
@@ -34,26 +41,4 @@ async function readUsable(certPath: string, keyPath: string): Promise<Certificat
   const parsed = new X509Certificate(cert);
   const lasts = Date.parse(parsed.validTo) > Date.now() + RENEW_DAYS_AHEAD * DAY_MS;
   return lasts && parsed.checkPrivateKey(createPrivateKey(key)) ? { cert, key } : undefined;
-}
-
-async function makeCertificate(): Promise<Certificate> {
-  const { generate } = await import("selfsigned");
-  const { cert, private: key } = await generate([{ name: "commonName", value: "Quorvel local services" }], {
-    keyType: "ec",
-    algorithm: "sha256",
-    notBeforeDate: new Date(Date.now() - DAY_MS),
-    notAfterDate: new Date(Date.now() + VALID_DAYS * DAY_MS),
-    extensions: [
-      { name: "basicConstraints", cA: false },
-      { name: "extKeyUsage", serverAuth: true },
-      {
-        name: "subjectAltName",
-        altNames: [
-          { type: 7, ip: "127.0.0.1" },
-          { type: 2, value: "localhost" },
-        ],
-      },
-    ],
-  });
-  return { cert, key };
 }
