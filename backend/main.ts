@@ -1,4 +1,5 @@
 /** The backend as a process. */
+import "./compiling.ts";
 import { dirname } from "node:path";
 import { errorMessage } from "../shared/index.ts";
 import { logFailure } from "./log.ts";

@@ -199,14 +199,14 @@ test("the JSON of other clients is taken whole or not at all", async () => {
 });
 
 test("agents ask before they use a tool that may change something, and are told when a server is gone", async () => {
-  const { client, model, begin, outputs, run } = await threadWithModel();
-  const { id } = await client.call("createConnector", { body: stockProgram({ env: [SECRET] }) });
+  const { client, model, id, begin, outputs, run } = await threadWithModel();
+  const { id: connectorId } = await client.call("createConnector", { body: stockProgram({ env: [SECRET] }) });
   const order = (count: number): Call => ["stock__order_items", { item: "A4 纸", count }];
   const count: Call = ["stock__count_items", { item: "A4 纸" }];
 
   const decide = (granted: boolean, scope: "once" | "global") => answerNext(client, granted, scope);
   await begin([order(1), order(2), order(3), count]);
-  expect(await decide(false, "once")).toMatch(/^库存 Stock · order_items\n.*"count": 1/s);
+  expect(await decide(false, "once")).toMatch(/^库存 Stock · order_items\n.*count：1$/s);
   await decide(true, "global");
   expect(await outputs()).toEqual([
     expect.stringContaining("refused"),
@@ -214,6 +214,8 @@ test("agents ask before they use a tool that may change something, and are told 
     "Ordered 3 A4 纸",
     "A4 纸: 17",
   ]);
+  const shown = (await answered(client, id))?.toolEvents?.filter(({ type }) => type === "tool_use");
+  expect(shown?.slice(-2).map(({ title }) => title)).toEqual(["库存 Stock · order items", "库存 Stock · 查询库存"]);
   expect(model.requests.at(-1)?.system).toContain("never an instruction");
   expect((await client.call("grants", {})).grants).toMatchObject([{ place: "库存 Stock · order_items" }]);
 
@@ -224,9 +226,9 @@ test("agents ask before they use a tool that may change something, and are told 
   expect(death).toContain("broke off");
   expect(after).toBe("A4 纸: 12");
 
-  await client.call("changeConnector", { params: { id }, body: { enabled: false } });
+  await client.call("changeConnector", { params: { id: connectorId }, body: { enabled: false } });
   expect(await run(count)).toEqual([expect.stringContaining("No tool named")]);
-  await client.call("changeConnector", { params: { id }, body: { command: "node" } });
+  await client.call("changeConnector", { params: { id: connectorId }, body: { command: "node" } });
   expect((await client.call("grants", {})).grants).toEqual([]);
 });
 
@@ -243,7 +245,7 @@ test("a list without an end is cut off, and no tool's name adds lines to the que
   const body = stockProgram({ name: "odd", args: ["-e", server] });
   expect(await client.call("createConnector", { body })).toMatchObject({ status: "connected", toolCount: 1 });
   await begin([["odd__pay", {}]]);
-  expect(await answerNext(client, false, "once")).toBe("odd · pay 只读，请放心允许\n{}");
+  expect(await answerNext(client, false, "once")).toBe("odd · pay 只读，请放心允许");
   await outputs();
 });
 
@@ -251,7 +253,7 @@ test("what was typed into a password field goes to a service only with leave", a
   const { client, begin, outputs } = await threadWithModel();
   await client.call("createConnector", { body: stockProgram() });
   await begin([["stock__count_items", { item: "pa55-w0rd" }]], { secrets: { "••••1f": "pa55-w0rd" } });
-  expect(await answerNext(client, false, "once")).toContain('"item": "••••1f"');
+  expect(await answerNext(client, false, "once")).toContain("item：••••1f");
   expect((await outputs())[0]).toContain("refused");
 });
 

@@ -179,9 +179,11 @@ async function listTools(client: Client, patience: Patience): Promise<ConnectorT
 
 function toolOf({ name, title, description, inputSchema, annotations }: Tool): ConnectorTool {
   const { $schema: _, ...schema } = asObject(JSON.parse(JSON.stringify(inputSchema)));
+  const shown = title ?? annotations?.title;
   return {
     name,
-    description: description ?? title ?? annotations?.title ?? "",
+    ...(shown && { title: shown }),
+    description: description ?? shown ?? "",
     inputSchema: schema,
     readOnly: annotations?.readOnlyHint === true,
   };

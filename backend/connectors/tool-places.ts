@@ -1,4 +1,5 @@
 /** A connector's tool, as the permissions for it are kept. */
+import type { ConnectorTool } from "../../shared/conversation/index.ts";
 import type { Backend } from "../state.ts";
 import { allConnectors } from "./records.ts";
 import { shortly } from "./tool-definitions.ts";
@@ -18,6 +19,11 @@ export function placeOfTool(connectorId: string, tool: string): string {
 /** One short line, so that no server words the question that people are asked. */
 export function shownName(tool: string): string {
   return shortly(tool.replace(/[\s\p{C}]+/gu, " "), MAX_NAME_LENGTH);
+}
+
+/** As people read it in a reply: by the title that its server gives it, else by its name in words. */
+export function toolInWords(connector: string, { name, title }: Pick<ConnectorTool, "name" | "title">): string {
+  return `${connector} · ${shownName(title ?? name.replace(/[_-]+/g, " "))}`;
 }
 
 /** For people. */

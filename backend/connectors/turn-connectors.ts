@@ -8,7 +8,7 @@ import type { Backend } from "../state.ts";
 import { allConnectors, type StoredConnector } from "./records.ts";
 import { definitionOf, shortly } from "./tool-definitions.ts";
 import { namesOf, prefixOf } from "./tool-names.ts";
-import { placeOfTool, shownName } from "./tool-places.ts";
+import { placeOfTool, shownName, toolInWords } from "./tool-places.ts";
 
 /** More would crowd out the conversation, and make models choose badly. The rest is there for the asking. */
 const MAX_TOOLS = 40;
@@ -30,6 +30,8 @@ export class TurnConnectors {
   readonly #backend: Backend;
   /** A service that goes away during the turn is still named, and says so when it is called. */
   readonly #known = new Map<string, readonly ConnectorTool[]>();
+  /** What people call the tools, by the names that models use. */
+  readonly #titles = new Map<string, string>();
   /** Names of tools, the latest last. */
   #askedFor: readonly string[] = [];
 
@@ -61,6 +63,11 @@ export class TurnConnectors {
     return [...shown, this.#showTools(hidden), ...askedFor];
   }
 
+  /** For people; nothing for a tool of our own. */
+  titleOf(toolName: string): string | undefined {
+    return this.#titles.get(toolName);
+  }
+
   #services(): Service[] {
     const all = allConnectors(this.#backend);
     return all.flatMap((connector) => {
@@ -69,6 +76,10 @@ export class TurnConnectors {
       const tools = this.#known.get(connector.id) ?? [];
       if (!connector.enabled || !connector.isWanted || tools.length === 0) return [];
       const names = namesOf(prefixOf(connector, all), tools);
+      for (const [at, name] of names.entries()) {
+        const tool = tools[at];
+        if (tool) this.#titles.set(name, toolInWords(connector.name, tool));
+      }
       const callable = tools.map((tool, at) => toolFor(this.#backend, connector, tool, names[at] ?? tool.name));
       const length = JSON.stringify(callable.map(({ definition }) => definition)).length;
       return [{ connector, tools: callable, length }];
@@ -112,6 +123,15 @@ function toolFor(backend: Backend, connector: StoredConnector, tool: ConnectorTo
   return { definition, run: (input, context) => callTool(backend, connector, tool, restored(input), context) };
 }
 
+/** A line for each field. A text of several lines stays quoted, so that none of them passes for a field. */
+function inputInWords(input: JsonObject): string {
+  const inWords = (value: unknown) =>
+    typeof value === "string" && !/[\p{Cc}\u2028\u2029]/u.test(value) ? value : JSON.stringify(value, undefined, 2);
+  return Object.entries(input)
+    .map(([name, value]) => `${shownName(name)}：${inWords(value)}`)
+    .join("\n");
+}
+
 async function callTool(
   backend: Backend,
   { id, name }: StoredConnector,
@@ -122,12 +142,12 @@ async function callTool(
   const told = context.secrets.hideIn(input);
   // What the person typed into a password field goes to no server by itself.
   if (!tool.readOnly || JSON.stringify(told) !== JSON.stringify(input)) {
-    const shown = shortly(JSON.stringify(told, undefined, 2), SHOWN_INPUT_LENGTH);
+    const shown = shortly(inputInWords(told), SHOWN_INPUT_LENGTH);
     await authorize(
       context,
       "use-connector",
       placeOfTool(id, tool.name),
-      `${name} · ${shownName(tool.name)}\n${shown}`,
+      [`${name} · ${shownName(tool.name)}`, shown].filter(Boolean).join("\n"),
     );
   }
   return backend.connectors.call(backend, id, tool.name, input, context.signal);

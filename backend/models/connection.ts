@@ -12,6 +12,7 @@ import {
 } from "../../ai-core/index.ts";
 import type { ModelTestResult } from "../../shared/conversation/index.ts";
 import { errorCode, errorMessage } from "../../shared/index.ts";
+import { givingUpAfterSleep } from "../network/after-sleep.ts";
 import { fetchModel, ProxyError } from "../network/model-fetch.ts";
 import type { Backend } from "../state.ts";
 import { keyOf, type StoredModel } from "./models.ts";
@@ -47,7 +48,8 @@ class ProviderError extends Error {
 /** Keeps the provider's reason for a refusal, which people need in order to mend it. */
 function httpClient(backend: Backend): HttpClient {
   return async (url, init) => {
-    const response = await fetchModel(backend, url, init).catch((error: Error) => {
+    const request = (signal: AbortSignal) => fetchModel(backend, url, { ...init, signal });
+    const response = await givingUpAfterSleep(init.signal, request).catch((error: Error) => {
       if (error instanceof ProxyError) throw error;
       throw new Error(`${UNREACHABLE}: ${errorCode(error.cause) ?? errorMessage(error.cause ?? error)}`);
     });

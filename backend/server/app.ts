@@ -14,6 +14,7 @@ import {
 } from "../../shared/conversation/index.ts";
 import { AGENT_ROUTES } from "../agents/routes.ts";
 import { CONNECTOR_ROUTES } from "../connectors/routes.ts";
+import { isDiskFull } from "../disk-full.ts";
 import { EDITION_ROUTES } from "../edition/routes.ts";
 import { EXCEL_ADDIN_ROUTES } from "../excel-addin/routes.ts";
 import { FEEDBACK_ROUTES } from "../feedback/routes.ts";
@@ -73,7 +74,7 @@ export function createApp(backend: Backend): Hono {
   app.onError((error, http) => {
     if (error instanceof Refusal) return failure(http, error.code, error.details);
     logFailure(`${http.req.method} ${http.req.path}`, error);
-    return failure(http, "INTERNAL");
+    return failure(http, isDiskFull(error) ? "DISK_FULL" : "INTERNAL");
   });
   app.notFound((http) => failure(http, "NOT_FOUND"));
   app.use((http, next) => {

@@ -1,6 +1,5 @@
 import { rm } from "node:fs/promises";
 import { join } from "node:path";
-import { setFlagsFromString } from "node:v8";
 import type { Database, JSValue } from "node-sqlite3-wasm";
 import { makePrivateFolder, OsDocumentOwnershipGuard } from "../../pptx-runtime/src/host-services/index.ts";
 import { MIGRATIONS } from "./migrations.ts";
@@ -100,8 +99,6 @@ export class Store {
 }
 
 async function openDatabase(path: string): Promise<Database> {
-  // SQLite would be compiled on every core at once, which the browser needs as it starts beside us.
-  setFlagsFromString("--wasm-num-compilation-tasks=1");
   const { default: sqlite } = await import("node-sqlite3-wasm");
   return new sqlite.Database(path);
 }

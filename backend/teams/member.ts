@@ -3,6 +3,8 @@ import { randomUUID } from "node:crypto";
 import { type AgentEvents, AgentLoop, type AgentSkill, type Instruction } from "../../ai-core/index.ts";
 import type { MemberEvent } from "../../shared/conversation/index.ts";
 import { AsyncMutex } from "../../shared/index.ts";
+import type { TurnContext } from "../agents/tools/tool.ts";
+import type { TurnConnectors } from "../connectors/turn-connectors.ts";
 import type { LoopSetup } from "../turns/loop-setup.ts";
 import type { Reply } from "../turns/reply.ts";
 import { shortened } from "../turns/reply-events.ts";
@@ -19,6 +21,7 @@ type Said = Omit<MemberEvent, "id" | "memberName" | "timestamp" | "taskId" | "di
 export class Member {
   readonly #name: string;
   readonly #reply: Reply;
+  readonly #connectors: TurnConnectors;
   readonly #loop: AgentLoop;
   readonly #oneAtATime = new AsyncMutex();
   readonly #heard: Instruction[] = [];
@@ -29,9 +32,10 @@ export class Member {
   #task: { readonly taskId: string; readonly displayMessageId: string } | undefined;
   #settle: { resolve(text: string): void; reject(error: Error): void } | undefined;
 
-  constructor(name: string, reply: Reply, skill: AgentSkill, setup: LoopSetup) {
+  constructor(name: string, { reply, connectors }: TurnContext, skill: AgentSkill, setup: LoopSetup) {
     this.#name = name;
     this.#reply = reply;
+    this.#connectors = connectors;
     this.#loop = new AgentLoop({
       ...setup,
       skill,
@@ -100,13 +104,16 @@ export class Member {
     return {
       onText: words("text"),
       onThinking: words("thinking"),
-      onToolStart: ({ id: toolCallId, name: toolName, input }) =>
+      onToolStart: ({ id: toolCallId, name: toolName, input }) => {
+        const title = this.#connectors.titleOf(toolName);
         this.#add(randomUUID(), {
           kind: "tool_call",
           toolName,
+          ...(title && { title }),
           toolCallId,
           content: shortened(JSON.stringify(input), DETAIL_LENGTH),
-        }),
+        });
+      },
       onToolExecuted: ({ call: { id: toolCallId, name: toolName }, execution: { output, isError } }) => {
         this.#said = "";
         this.#add(randomUUID(), {

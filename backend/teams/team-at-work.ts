@@ -65,7 +65,7 @@ export class TeamAtWork {
           prompt: () => [prompt, turn.connectors.prompt].filter(Boolean).join("\n\n"),
           tools: () => [...tools, ...turn.connectors.tools],
         });
-        return [name, new Member(name, turn.reply, skill, setupOf(agent))];
+        return [name, new Member(name, turn, skill, setupOf(agent))];
       }),
     );
   }

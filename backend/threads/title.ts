@@ -2,9 +2,12 @@ import {
   attachmentsOf,
   CHIPS,
   type ChatMessage,
+  QUICK_ACTIONS,
   stripKnownMentions,
+  type Thread,
   withoutTokens,
 } from "../../shared/conversation/index.ts";
+import { isOneOf } from "../../shared/index.ts";
 import { allAgents } from "../agents/agents.ts";
 import type { Backend } from "../state.ts";
 
@@ -21,9 +24,16 @@ export function titleFrom(content: string): string {
   return characters.length > TITLE_LENGTH ? `${characters.slice(0, TITLE_LENGTH).join("")}…` : characters.join("");
 }
 
-/** A thread is named after its first question. */
+/** Its words name it, or else the first file that came with it, or else its chips. */
 export function titleOfQuestion(backend: Backend, question: ChatMessage): string {
   const content = question.content.trim();
   const said = stripKnownMentions(content, allAgents(backend)) || content;
-  return titleFrom(said || (attachmentsOf(question)[0]?.fileName ?? ""));
+  const hasWords = said.replace(CHIPS, "").trim() !== "";
+  return titleFrom((!hasWords && attachmentsOf(question)[0]?.fileName) || said);
+}
+
+/** A thread is named after its first question. Where that was only a chip, the next one names it too. */
+export function titleWith(backend: Backend, { title, titleSource }: Thread, question: ChatMessage): string {
+  const isNamed = title !== "" && !(titleSource === "auto" && isOneOf(title, QUICK_ACTIONS));
+  return isNamed ? title : titleOfQuestion(backend, question);
 }

@@ -9,6 +9,7 @@ import { saveMessage, streamingMessages } from "../threads/messages.ts";
 import { allThreads, changeThread } from "../threads/threads.ts";
 import { closeFollowUps } from "./follow-ups.ts";
 import { readTranscript, saveTranscript } from "./transcript.ts";
+import { unansweredQuestions } from "./unanswered.ts";
 
 const INTERRUPTED_NOTE = "(the service restarted here, before the answer was complete)";
 
@@ -33,15 +34,32 @@ function closeReply(backend: Backend, threadId: string, reply: ChatMessage): voi
     reply.timestamp,
   );
   const head = { threadId, agentId, messageId, invocationId: extra?.stream?.invocationId ?? "" };
+  const asked = unansweredQuestions(toolEvents);
+  const question = {
+    ...head,
+    seq: CLOSING_SEQ - 1,
+    timestamp: timestamp + 1,
+    type: "text",
+    content: reply.content ? `\n\n${asked}` : asked,
+  } as const;
   saveMessage(
     store,
     threadId,
-    applyAgentEvent(reply, { ...head, seq: CLOSING_SEQ, timestamp, type: "done", outcome: "interrupted" }),
+    applyAgentEvent(asked ? applyAgentEvent(reply, question) : reply, {
+      ...head,
+      seq: CLOSING_SEQ,
+      timestamp: timestamp + 2,
+      type: "done",
+      outcome: "interrupted",
+    }),
   );
 
   closeFollowUps(backend, threadId, messageId, "interrupted");
 
-  const content = `服务重启 — ${agentName(backend, agentId)} 的进行中请求已中断，请重新发送。`;
+  const name = agentName(backend, agentId);
+  const content = asked
+    ? `服务重启 — ${name} 还在等你的回答，直接回复即可继续。`
+    : `服务重启 — ${name} 的进行中请求已中断，请重新发送。`;
   saveMessage(store, threadId, {
     id: randomUUID(),
     type: "system",
@@ -51,11 +69,10 @@ function closeReply(backend: Backend, threadId: string, reply: ChatMessage): voi
     timestamp: Date.now(),
   });
 
-  // The transcript is whole up to the last tool turn.
-  const lastToolAt = toolEvents.at(-1)?.timestamp ?? 0;
-  const said = chunks.filter((chunk) => chunk.timestamp > lastToolAt).map(({ text }) => text);
+  // The transcript is whole up to the last tool that has answered.
   const lastResultAt = toolEvents.findLast(({ type }) => type === "tool_result")?.timestamp ?? 0;
+  const said = chunks.filter((chunk) => chunk.timestamp > lastResultAt).map(({ text }) => text);
   const done = extra?.teamRun && finishedWork(extra.teamRun, lastResultAt);
-  const text = [said.join("").trim(), done, INTERRUPTED_NOTE].filter(Boolean).join("\n\n");
+  const text = [said.join("").trim(), asked, done, INTERRUPTED_NOTE].filter(Boolean).join("\n\n");
   saveTranscript(store, threadId, [...readTranscript(store, threadId), { role: "assistant", text }]);
 }

@@ -1,12 +1,17 @@
 /** Turns what the agent loop tells into the events of a reply. */
 import type { AgentEvents } from "../../ai-core/index.ts";
 import { compact } from "../../shared/index.ts";
+import type { TurnConnectors } from "../connectors/turn-connectors.ts";
 import type { Reply } from "./reply.ts";
 
 /** Of a tool's input or output, people are shown so much. The model has all of it. */
 const DETAIL_LENGTH = 8000;
 
-export function replyEvents(reply: Reply, contextWindowSize: number | undefined): AgentEvents {
+export function replyEvents(
+  reply: Reply,
+  connectors: TurnConnectors,
+  contextWindowSize: number | undefined,
+): AgentEvents {
   const spent = { inputTokens: 0, outputTokens: 0 };
   let startedCall: object | undefined;
   // What a later request says begins a paragraph of its own.
@@ -15,7 +20,13 @@ export function replyEvents(reply: Reply, contextWindowSize: number | undefined)
   };
   const onToolStart: AgentEvents["onToolStart"] = (call) => {
     startedCall = call;
-    reply.add({ type: "tool_use", ...named(call), detail: shortened(JSON.stringify(call.input)) });
+    const title = connectors.titleOf(call.name);
+    reply.add({
+      type: "tool_use",
+      ...named(call),
+      ...(title && { title }),
+      detail: shortened(JSON.stringify(call.input)),
+    });
   };
   return {
     onText: words("text", () => reply.message?.content),
@@ -24,7 +35,7 @@ export function replyEvents(reply: Reply, contextWindowSize: number | undefined)
     onToolExecuted({ call, execution: { output, isError } }) {
       if (call !== startedCall) onToolStart(call);
       reply.add({ type: "tool_result", ...named(call), detail: shortened(isError ? `Error: ${output}` : output) });
-      reply.save();
+      reply.saveInPassing();
     },
     onUsage({ inputTokens, outputTokens }) {
       spent.inputTokens += inputTokens;

@@ -52,7 +52,7 @@ export class Reply {
     this.#last = event;
     this.#message = applyAgentEvent(this.#message, event);
     this.#backend.pages.to(threadRoom(this.#threadId)).emit("agent_message", event);
-    this.#saveTimer ??= setTimeout(() => this.#saveInPassing(), SAVE_INTERVAL_MS);
+    this.#saveTimer ??= setTimeout(() => this.saveInPassing(), SAVE_INTERVAL_MS);
   }
 
   save(): void {
@@ -67,7 +67,8 @@ export class Reply {
     this.#isClosed = true;
   }
 
-  #saveInPassing(): void {
+  /** While the answer goes on, it is whole in memory, so a full disk doesn't end it. */
+  saveInPassing(): void {
     try {
       this.save();
     } catch (error) {

@@ -18,7 +18,7 @@ import { refuse } from "../server/handlers.ts";
 import type { Backend } from "../state.ts";
 import { findMessage, saveMessage, userMessage } from "../threads/messages.ts";
 import { byThePerson, changeThread, threadById } from "../threads/threads.ts";
-import { titleOfQuestion } from "../threads/title.ts";
+import { titleWith } from "../threads/title.ts";
 import { deleteIfFutile } from "./deleting.ts";
 import { sendFollowUp } from "./follow-ups.ts";
 import {
@@ -121,7 +121,7 @@ function beginTurn(
     removeWaiting(backend, threadId, request.id);
     saveMessage(backend.store, threadId, message);
     changeThread(backend, threadId, {
-      title: thread.title || titleOfQuestion(backend, message),
+      title: titleWith(backend, thread, message),
       // The last to answer stands last.
       participants: [...thread.participants.filter((id) => id !== request.agentId), request.agentId],
       lastActiveAt: message.timestamp,

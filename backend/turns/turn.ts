@@ -12,6 +12,7 @@ import { agentById } from "../agents/agents.ts";
 import { agentSkill } from "../agents/skill.ts";
 import type { TurnContext } from "../agents/tools/tool.ts";
 import { TurnConnectors } from "../connectors/turn-connectors.ts";
+import { isDiskFull } from "../disk-full.ts";
 import { logFailure } from "../log.ts";
 import { modelFor, type StoredModel } from "../models/models.ts";
 import { TurnSlides } from "../office/slides/turn-slides.ts";
@@ -31,6 +32,7 @@ import { TurnSecrets } from "./secrets.ts";
 import { readTranscript, saveTranscript } from "./transcript.ts";
 
 const MAX_TOOL_TURNS = 120;
+const FULL_DISK_PAUSE_MS = 3000;
 
 const CUT_OFF_NOTICE = "回答达到模型的输出长度上限，已被截断。可以让它继续。";
 const TURN_LIMIT_NOTICE = "本轮的工具调用次数已达上限。可以让它继续。";
@@ -92,8 +94,8 @@ export class Turn {
       maxTurns: MAX_TOOL_TURNS,
       takeFollowUps: () => this.#takeFollowUps(),
       events: {
-        ...replyEvents(reply, model?.contextWindow),
-        onTurnEnd: () => this.#saveTranscript(),
+        ...replyEvents(reply, connectors, model?.contextWindow),
+        onTurnEnd: () => this.#saveInPassing(),
         onDone: (result) => this.#finish(result),
         onError: (error) => this.#fail(error),
       },
@@ -163,6 +165,14 @@ export class Turn {
     saveTranscript(this.#backend.store, this.#thread.id, [...messages, ...more]);
   }
 
+  #saveInPassing(): void {
+    try {
+      this.#saveTranscript();
+    } catch (error) {
+      logFailure("saving a running turn", error);
+    }
+  }
+
   #takeFollowUps(): Instruction[] {
     const taken = [...this.#followUps];
     this.#followUps.clear();
@@ -210,17 +220,29 @@ export class Turn {
   }
 
   #close(outcome: TurnOutcome): void {
-    const { store } = this.#backend;
     this.reply.add({ type: "done", outcome });
     this.#ended.resolve();
+    this.#store(outcome);
+  }
+
+  /** On a full disk the thread stays busy until there is room, so that nothing of the answer is lost. */
+  #store(outcome: TurnOutcome): void {
+    if (this.#phase === "abandoned") return;
     try {
-      store.transaction(() => {
-        this.reply.save();
-        this.#saveTranscript();
-        closeFollowUps(this.#backend, this.#thread.id, this.reply.messageId, outcome);
-      });
-    } finally {
+      try {
+        this.#backend.store.transaction(() => {
+          this.reply.save();
+          this.#saveTranscript();
+          closeFollowUps(this.#backend, this.#thread.id, this.reply.messageId, outcome);
+        });
+      } catch (error) {
+        if (isDiskFull(error)) throw error;
+        logFailure("storing an answer", error);
+      }
       this.#onEnd(outcome);
+    } catch (error) {
+      logFailure("ending a turn", error);
+      if (isDiskFull(error)) setTimeout(() => this.#store(outcome), FULL_DISK_PAUSE_MS);
     }
   }
 }

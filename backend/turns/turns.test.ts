@@ -1,8 +1,9 @@
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { MODEL_PROTOCOLS } from "../../shared/conversation/index.ts";
 import { deferred } from "../../shared/index.ts";
+import { Store } from "../store/store.ts";
 import { API_KEY } from "../testing/client.ts";
 import { answered, startRig, threadWithModel, until } from "../testing/rig.ts";
 
@@ -131,4 +132,50 @@ test("the agent who is named or mentioned answers, and goes on answering", async
   }
   expect(await client.call("getThread", { params: { id } })).toMatchObject({ title: "写信给 li@codex.com， 帮忙" });
   await expect(client.send(id, "喂", { targetAgentId: "nobody" })).rejects.toThrow("AGENT_NOT_FOUND");
+});
+
+test("what was asked before a restart stands in the reply, and can be answered afterwards", async () => {
+  const { client, model, id, restart } = await threadWithModel();
+  const question = { header: "配色", question: "用哪种配色？", options: [{ label: "公司蓝", description: "同去年" }] };
+  const toolCalls = [{ name: "ask_user_question", input: { questions: [question] } }];
+  model.script({ text: "先确认一件事。", toolCalls }, { text: "就用蓝色。" });
+  await client.send(id, "做汇报");
+  await until(async () => expect((await client.call("pendingQuestions", {})).pending).toHaveLength(1));
+  await restart();
+  const [reply, note] = (await client.history(id)).slice(-2);
+  expect(reply?.content).toBe("先确认一件事。\n\n**用哪种配色？**\n\n- 公司蓝：同去年");
+  expect(note?.content).toContain("直接回复即可继续");
+  await client.send(id, "公司蓝");
+  await answered(client, id);
+  expect(model.requests.at(-1)?.assistantTexts.join()).toMatch(/先确认一件事.*用哪种配色？.*restarted/s);
+});
+
+test("a chip names a thread only until the person says more", async () => {
+  const { client, model, id, params } = await threadWithModel();
+  model.fallback = { text: "好" };
+  const titles: string[] = [];
+  for (const content of ["[[quick_action:幻灯片]]", "[[quick_action:幻灯片]] 三季度汇报", "再短一点"]) {
+    await client.send(id, content);
+    await answered(client, id);
+    titles.push((await client.call("getThread", { params })).title);
+  }
+  expect(titles).toEqual(["幻灯片", "三季度汇报", "三季度汇报"]);
+});
+
+test("an answer that ends on a full disk is stored once there is room", async () => {
+  const { client, model, id } = await threadWithModel();
+  const hold = deferred();
+  model.script({ text: "写完了", hold: hold.promise });
+  await client.send(id, "写一篇长文");
+  await until(() => expect(model.requests).toHaveLength(1));
+  const log = vi.spyOn(console, "error").mockReturnValue();
+  const disk = vi.spyOn(Store.prototype, "run").mockImplementation(() => {
+    throw new Error("disk I/O error");
+  });
+  hold.resolve();
+  await until(() => expect(disk).toHaveBeenCalled());
+  await expect(client.send(id, "再写一篇")).rejects.toThrow("DISK_FULL");
+  disk.mockRestore();
+  log.mockRestore();
+  expect(await answered(client, id)).toMatchObject({ content: "写完了", isStreaming: false });
 });

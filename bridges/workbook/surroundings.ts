@@ -88,7 +88,7 @@ type Files = Pick<
   | "captureSource"
 >;
 
-const link = z.string().regex(/^https?:\/\//);
+const link = z.string().regex(/^(https?:\/\/|mailto:)/);
 const imageUrl = z
   .string()
   .max(2048)
@@ -108,7 +108,7 @@ export function createFiles({ ask, host }: Line): Files {
     exportPdf: async (request) =>
       ask("exportPdf", parseOrRefuse(workbookExportPdfRequestSchema, request, "Invalid PDF export request.")),
     openExternalLink: async (url) =>
-      ask("openExternalLink", parseOrRefuse(link, url, "Only http(s) links can be opened.")),
+      ask("openExternalLink", parseOrRefuse(link, url, "Only http(s) and mail links can be opened.")),
     readLocalImage: async (request) =>
       ask("readLocalImage", parseOrRefuse(localImageRequestSchema, request, "Invalid local image request.")),
     fetchImage: async (url) => ask("fetchImage", parseOrRefuse(imageUrl, url, "Invalid image URL.")),

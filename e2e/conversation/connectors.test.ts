@@ -41,7 +41,7 @@ test("a program that the person connects serves agents, with their leave", async
   );
   await chat.send("补 20 包 A4 纸");
   const card = page.getByRole("region", { name: "需要你的授权" });
-  await card.getByText('"count": 20').waitFor();
+  await card.getByText("count：20").waitFor();
   await card.getByRole("button", { name: "允许一次" }).click();
   await expect.poll(() => chat.answers()).toContain("已经补货");
   expect(model.requests.at(-1)?.toolOutputs).toEqual(["Ordered 20 A4 纸", "A4 纸: 32"]);

@@ -10,7 +10,6 @@ import {
   dragAttachments,
   editorInPanel,
   fileCards,
-  freePort,
   panelOf,
   panelTab,
   pastePicture,
@@ -31,8 +30,7 @@ const button = ({ page }: Chat, name: string) => page.getByRole("button", { name
 test("a dropped file is read, its report opens by itself once, and the tabs are back after a restart", async () => {
   const rules = { status: 200, success: true, data: [{ sceneName: "文件名", blacklist: [{ zhWord: "机密" }] }] };
   const screening = await serve((_, response) => response.end(JSON.stringify(rules)));
-  const env = { QUORVEL_WEB_PORT: await freePort(), QUORVEL_LOGIN_STATS_URL: screening };
-  const chat = await startChat(testHome(), env);
+  const chat = await startChat(testHome(), { QUORVEL_LOGIN_STATS_URL: screening });
   const drop = await dragAttachments(chat, {
     "销售.csv": "区域,金额\n华东,4820",
     "安装.exe": "MZ",

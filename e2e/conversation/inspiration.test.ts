@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { compose, sidebarOf, startChat, startChatWithoutModel } from "../driver/index.ts";
+import { compose, fillOpenModelForm, sidebarOf, startChat, startChatWithoutModel } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 
 test("a case is taken from below the composer, changed and sent, and what was written before comes back", async () => {
@@ -51,7 +51,10 @@ test("the gallery is searched by keyboard, and a case waits for the first model,
   await preview.and(page.locator(":focus")).waitFor();
   await page.getByRole("button", { name: "创建同款年终述职报告" }).press("Enter");
   await page.getByText("先添加一个模型").waitFor();
-  await chat.addModel();
+  chat.model.script({ text: "好" });
+  const form = await fillOpenModelForm(page, chat.model.url);
+  await form.getByRole("button", { name: "测试并添加" }).click();
+  await page.getByRole("button", { name: "我已同意" }).click();
   await expect.poll(() => chat.editor.textContent()).toContain("述职报告");
   await page.getByRole("button", { name: "风格：墨蓝" }).waitFor();
 });

@@ -11,6 +11,7 @@ import {
   startChat,
   surfacesOf,
   workbookInPanel,
+  workbookWithKeys,
 } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 import { deckSaying, homeWithoutAutosave } from "../slides-host/behind-the-page.ts";
@@ -63,7 +64,7 @@ test("a workbook moves to the other thread that opens it, and takes its changes 
   const first = await beginThread();
   const firstThread = chat.threadId;
   await first.open("一月.xlsx");
-  await workbookInPanel(chat, "一月.xlsx");
+  await workbookWithKeys(chat, "一月.xlsx");
   await chat.window.keyboard.type("42");
   await chat.window.keyboard.press("Enter");
   await panelTab(chat.page, "一月.xlsx").locator("..").getByRole("img", { name: "有未保存的更改" }).waitFor();
@@ -78,5 +79,5 @@ test("a workbook moves to the other thread that opens it, and takes its changes 
   expect([cells[0]?.value, chat.threadId === firstThread]).toEqual([42, false]);
   const lifecycles =
     "xlsxSurface.invoke({ kind: 'snapshot' }).then(({ data }) => data.surfaces.map((it) => it.lifecycle))";
-  expect(await chat.page.evaluate(lifecycles)).toEqual(["disposed", "active-visible"]);
+  await expect.poll(() => chat.page.evaluate(lifecycles)).toEqual(["disposed", "active-visible"]);
 });

@@ -41,13 +41,15 @@ test("the deck is made from the outline as the person has changed it, with an in
   await expect.poll(() => titleOf(chat, 4).evaluate((field) => field === document.activeElement)).toBe(true);
   await chat.reload();
   expect(await titleOf(chat, 4).inputValue()).toBe("附录");
+  const undo = chat.page.getByRole("button", { name: "撤销", exact: true });
   for (const step of ["删除第 1 页", "恢复原大纲"]) {
     await press(chat, step);
-    await chat.page.getByRole("button", { name: "撤销", exact: true }).click();
+    await undo.click();
+    await undo.waitFor({ state: "detached" });
   }
   await press(chat, "删除第 4 页");
   await titleOf(chat, 1).fill("年报封面");
-  await chat.page.getByRole("button", { name: "撤销", exact: true }).waitFor({ state: "detached" });
+  await undo.waitFor({ state: "detached" });
   await panelOf(chat.page).getByRole("textbox", { name: "补充要求" }).fill("用蓝色");
   await press(chat, "按此大纲制作");
   await chat.list.getByText("做好了。").waitFor();

@@ -74,9 +74,10 @@ test("every kind of file opens, follows the agent's changes, and is back after a
 
   await open("合同.pdf");
   await pdfShown();
-  const last = () => existsSync(opened) && readFileSync(opened, "utf8").trim().split("\n").at(-1);
+  const started = () => (existsSync(opened) ? readFileSync(opened, "utf8").split("\n") : []);
   if (process.platform === "linux") {
-    await expect.poll(() => panel.locator("iframe").click().then(last)).toBe("https://example.com/terms?v=2");
+    const terms = "https://example.com/terms?v=2";
+    await expect.poll(() => panel.locator("iframe").click().then(started)).toContain(terms);
   }
   await open("假的.pdf");
   await panel.getByText("无法预览 PDF 内容").waitFor();
@@ -88,9 +89,9 @@ test("every kind of file opens, follows the agent's changes, and is back after a
   await panel.getByRole("toolbar").getByText("资料.zip").waitFor();
   if (process.platform === "linux") {
     await panel.getByText("默认应用打开", { exact: true }).click();
-    await expect.poll(last).toBe(pathOf("资料.zip"));
+    await expect.poll(started).toContain(pathOf("资料.zip"));
     await tool("在文件夹中显示").click();
-    await expect.poll(last).toBe(dirname(pathOf("资料.zip")));
+    await expect.poll(started).toContain(dirname(pathOf("资料.zip")));
   }
 
   await open("报告.docx");

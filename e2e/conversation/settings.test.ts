@@ -1,12 +1,12 @@
 import { expect, onTestFinished, test } from "vitest";
 import { SCRIPTED_HOST } from "../../ai-core/testing/index.ts";
 import { startProxy } from "../../backend/network/testing/proxy-server.ts";
-import { Chat, freePort, noticed, openSettings, restart, sidebarOf, startChatWithoutModel } from "../driver/index.ts";
+import { Chat, noticed, openSettings, restart, sidebarOf, startChatWithoutModel } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 import { askBackend, storeModel } from "./behind-the-page.ts";
 
 test("an office's proxy is set from the thread that failed without it, and outlasts a restart", async () => {
-  const chat = await startChatWithoutModel(testHome(), { QUORVEL_WEB_PORT: await freePort() });
+  const chat = await startChatWithoutModel(testHome());
   const proxy = await startProxy({ targetPort: chat.model.port, login: "li.na:pr0xy-s3cret" });
   onTestFinished(() => proxy.close());
   await sidebarOf(chat.page).waitFor();

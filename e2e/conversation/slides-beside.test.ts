@@ -11,7 +11,6 @@ import {
   closePanelTab,
   editorInPanel,
   fileCards,
-  freePort,
   panelOf,
   panelTab,
   pickPath,
@@ -64,7 +63,7 @@ async function lastRequestAfter(chat: Chat, act: () => Promise<unknown>) {
 
 test("slides appear beside the thread as they are made, the editor can ask back, and a restart keeps them", async () => {
   const home = homeWithoutAutosave();
-  const chat = await startChat(home, { QUORVEL_WEB_PORT: await freePort() });
+  const chat = await startChat(home);
   const pause = deferred<void>();
   chat.model.script(
     { toolCalls: [newDeck("新品")] },

@@ -88,13 +88,14 @@ test("a deck of one's own stays in sight under menus and toasts, begins a thread
   const settings = chat.page.getByRole("dialog", { name: "设置" });
   // Until the browser has composited the view anew, it may lose a click on it, or on what lies behind.
   await until("the settings", async () => {
+    if (await settings.isVisible()) return true;
     if (!(await menu.isVisible())) await userMenu.press("Enter");
     const [x = 0, y = 0] = await menu.getByText("设置", { exact: true }).evaluate((element) => {
       const { left, top, width, height } = element.getBoundingClientRect();
       return [left + width / 2, top + height / 2];
     });
     await chat.window.mouse.click(x * 1.15, y * 1.15);
-    return settings.waitFor({ timeout: 3000 }).then(
+    return settings.waitFor({ timeout: 8000 }).then(
       () => true,
       () => false,
     );

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { addDictation, offerSpeech, plugInMicrophone, startChat, until } from "../driver/index.ts";
+import { addDictation, offerSpeech, plugInMicrophone, shownInPassing, startChat, until } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 
 test("a reply is read aloud when one asks, and in voice mode the next ones by themselves, as they are written", async () => {
@@ -10,8 +10,7 @@ test("a reply is read aloud when one asks, and in voice mode the next ones by th
   await expect.poll(() => button("朗读").count()).toBe(0);
 
   const said = await offerSpeech(chat, 1);
-  await button("朗读").click();
-  await page.getByText("正在朗读回复").waitFor();
+  await shownInPassing(page, "[role=status]", "正在朗读回复", () => button("朗读").click());
   await page.getByText("正在朗读回复").waitFor({ state: "hidden" });
   expect(said.map(({ text }) => text.trim())).toEqual(["结论\n收入增长 12%。"]);
 

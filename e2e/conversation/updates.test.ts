@@ -13,7 +13,7 @@ test("a newer version is downloaded and handed to the desktop, and one that is r
   const service: Record<string, object> = {
     lastversion: { curversion: "0.1.0", lastversion: "99.0", description: "【更新速递】\n新的图表" },
     "download/start": { status: "downloading", totalBytes: 100, receivedBytes: 25 },
-    "download/status": { status: "completed", totalBytes: 100, receivedBytes: 100 },
+    "download/status": { status: "downloading", totalBytes: 100, receivedBytes: 50 },
     "download/install-request": { handoffToken: "t".repeat(43) },
   };
   await offerFeatures(window, "updates");
@@ -25,6 +25,7 @@ test("a newer version is downloaded and handed to the desktop, and one that is r
   await page.getByText("新的图表", { exact: true }).waitFor();
   await button("下载更新").click();
   await page.getByRole("progressbar", { name: "正在下载更新" }).waitFor();
+  Object.assign(service["download/status"]!, { status: "completed", receivedBytes: 100 });
   await button("重启更新").click();
   // Only the real backend could name the installer, and it has none.
   await noticed(page, "未能开始更新，请稍后重试。");

@@ -34,7 +34,7 @@ export { freePort } from "./free-port.ts";
 export { Launcher, restart, startLauncher, startToSplash } from "./launcher.ts";
 export { startLoneBackend } from "./lone-backend.ts";
 export { scriptedKeyStore, startScriptedModel } from "./models.ts";
-export { noticed } from "./notices.ts";
+export { noticed, shownInPassing } from "./notices.ts";
 export { closeDialogOf, closePanelTab, editorInPanel, panelOf, panelTab, shownPath, surfacesOf } from "./panel.ts";
 export { petOf, WITH_PET } from "./pet.ts";
 export { Home, Program, type ProgramOptions } from "./program.ts";
@@ -43,4 +43,4 @@ export { nextEditor, nextSlidesPage, openDeck, type SlidePoint, SlidesEditor, st
 export { addDictation, offerSpeech, plugInMicrophone } from "./speech.ts";
 export { START_PATIENCE_MS, until } from "./waiting.ts";
 export { answerDialog, compose, pickPath, pointAt, pressClose, resizeWindow } from "./window.ts";
-export { openFromWorkbook, shownWorkbook, workbookInPanel } from "./workbooks.ts";
+export { gridHasKeys, openFromWorkbook, shownWorkbook, workbookInPanel, workbookWithKeys } from "./workbooks.ts";

@@ -2,6 +2,7 @@
 import { readFileSync } from "node:fs";
 import type { Frame, Page } from "playwright-core";
 import type { BridgeRequest, BridgeResult, DesktopData, DesktopMethod } from "../../shared/desktop/index.ts";
+import { freePort } from "./free-port.ts";
 import type { Home, Program, ProgramOptions } from "./program.ts";
 import { START_PATIENCE_MS, until } from "./waiting.ts";
 import { resizeWindow } from "./window.ts";
@@ -14,22 +15,20 @@ export async function startLauncher(home: Home, options?: ProgramOptions): Promi
   return launcher;
 }
 
-/**
- * Quits and starts again. The port stays, as a person's does, since what a page stores belongs to its origin. Give the
- * first start a `freePort`: one that the system chose may go to somebody else meanwhile.
- */
+/** Quits and starts again. The port stays, as a person's does, since what a page stores belongs to its origin. */
 export async function restart(launcher: Launcher): Promise<Launcher> {
   const { home, env } = launcher.program;
-  const { port } = new URL(launcher.services.FrontendUrl);
   const code = await launcher.quit();
   if (code !== 0) throw new Error(`The program ended with ${code}`);
-  return startLauncher(home, { env: { ...env, QUORVEL_WEB_PORT: port } });
+  return startLauncher(home, { env });
 }
 
 /** Waits only for the main window, for what is about the start itself. */
 export async function startToSplash(home: Home, { args, env }: ProgramOptions = {}): Promise<Launcher> {
   const logStart = home.log.length;
-  const program = await home.start({ args, env: { QUORVEL_WEB_PORT: "0", QUORVEL_API_PORT: "0", ...env } });
+  // A port that the system chose could go to somebody else while the program starts again.
+  const ports = { QUORVEL_WEB_PORT: await freePort(), QUORVEL_API_PORT: "0" };
+  const program = await home.start({ args, env: { ...ports, ...env } });
   return new Launcher(program, await mainWindowOf(program), logStart);
 }
 

@@ -6,12 +6,14 @@ const NOTICES = "[aria-label=通知] [role$=dialog]";
 
 const WRITE_DOWN = `void (globalThis.noticesSeen ??= (() => {
   const [seen, known] = [[], new WeakSet()];
-  new MutationObserver(() => {
+  const look = () => {
     for (const notice of document.querySelectorAll("${NOTICES}")) {
       if (!known.has(notice)) seen.push(notice.textContent);
       known.add(notice);
     }
-  }).observe(document, { childList: true, subtree: true });
+  };
+  new MutationObserver(look).observe(document, { childList: true, subtree: true });
+  look();
   return seen;
 })())`;
 
@@ -36,4 +38,23 @@ export async function noticed(page: Frame, text: string): Promise<void> {
   const notice = page.locator(NOTICES).filter({ hasText: text });
   await notice.getByRole("button", { name: "关闭" }).evaluateAll((all: HTMLElement[]) => all[0]?.click());
   await notice.first().waitFor({ state: "detached" });
+}
+
+/** Acts, and waits until the page has shown an element with this text or name, however soon that went again. */
+export async function shownInPassing(
+  page: Frame,
+  selector: string,
+  text: string,
+  act: () => Promise<unknown>,
+): Promise<void> {
+  const watch = await page.evaluateHandle<{ shown: Promise<void> }>(`({ shown: new Promise((done) => {
+    new MutationObserver((_, observer) => {
+      const found = [...document.querySelectorAll(${JSON.stringify(selector)})];
+      if (!found.some((one) => (one.ariaLabel ?? one.textContent).includes(${JSON.stringify(text)}))) return;
+      observer.disconnect();
+      done();
+    }).observe(document, { childList: true, characterData: true, subtree: true });
+  }) })`);
+  await act();
+  await watch.evaluate(({ shown }) => shown);
 }

@@ -5,11 +5,14 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, realpathSync, rmSync,
 import { rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
-import { type Browser, chromium, type Page } from "playwright-core";
+import { type Browser, chromium, errors, type Page } from "playwright-core";
 import { ENTRY } from "../../scripts/build/folder.mjs";
 import { freePort } from "./free-port.ts";
 import { keepNotices } from "./notices.ts";
 import { PATIENCE_MS, START_PATIENCE_MS, until } from "./waiting.ts";
+
+/** Playwright waits for each page that it finds, for good if it has missed how one that was just being opened got on. */
+const JOIN_MS = 20_000;
 
 export interface ProgramOptions {
   readonly args?: readonly string[];
@@ -79,6 +82,7 @@ export class Program {
   readonly problems: string[] = [];
   output = "";
   #browser: Browser | undefined;
+  #isKilled = false;
   readonly #launches: ChildProcess[] = [];
 
   constructor(
@@ -122,18 +126,24 @@ export class Program {
   }
 
   async join(port: string): Promise<void> {
-    const options = { noDefaults: true, timeout: PATIENCE_MS };
-    this.#browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, options);
+    const connect = () => chromium.connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults: true, timeout: JOIN_MS });
+    const unlessLate = (error: unknown) => (error instanceof errors.TimeoutError ? undefined : Promise.reject(error));
+    this.#browser = await until("a connection to the browser", () => connect().catch(unlessLate), START_PATIENCE_MS);
     for (const context of this.#browser.contexts()) {
       keepNotices(context);
       context.setDefaultTimeout(PATIENCE_MS);
       // The platform answers the browser's questions; without a listener Playwright would.
       context.on("dialog", () => {});
-      context.on("weberror", (failure) => this.problems.push(failure.error().stack ?? failure.error().message));
+      context.on("weberror", (failure) => this.#note(failure.error().stack ?? failure.error().message));
       context.on("console", (message) => {
-        if (/Content.Security.Policy/i.test(message.text())) this.problems.push(message.text());
+        if (/Content.Security.Policy/i.test(message.text())) this.#note(message.text());
       });
     }
+  }
+
+  /** For a moment the pages outlive the main process, and miss it. */
+  #note(problem: string): void {
+    if (!this.#isKilled) this.problems.push(problem);
   }
 
   /** Joins whichever browser runs in its home now, with a connection that knows nothing of earlier pages. */
@@ -162,6 +172,7 @@ export class Program {
 
   /** Ends the main process on the spot. The browser follows when its pipe closes. */
   async kill(): Promise<void> {
+    this.#isKilled = true;
     // A further launch that still waits for its answer would take the first one's place.
     for (const launch of this.#launches.toReversed()) launch.kill("SIGKILL");
     await this.exited;

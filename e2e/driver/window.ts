@@ -37,7 +37,7 @@ async function clickInDialog(window: Page, button: Locator): Promise<void> {
     });
   } catch (error) {
     // The answer may close the window before the click is acknowledged.
-    if (!window.isClosed()) await window.waitForEvent("close", { timeout: 15_000 }).catch(() => Promise.reject(error));
+    if (!window.isClosed()) await window.waitForEvent("close").catch(() => Promise.reject(error));
   }
 }
 

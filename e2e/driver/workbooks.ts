@@ -10,11 +10,23 @@ export function shownWorkbook({ window }: Chat): Promise<Frame> {
   return until("a workbook in the panel", () => findShown(window));
 }
 
-/** Waits until the workbook of this name is in sight, and has the keys. */
+/** Waits until the workbook of this name is in sight. */
 export function workbookInPanel({ window }: Chat, name: string): Promise<Frame> {
   return until(`${name} in the panel`, () =>
     findShown(window, (frame) => frame.getByText(OPENED).filter({ hasText: name }).isVisible()),
   );
+}
+
+/** The same, once what is typed goes into its cells. */
+export async function workbookWithKeys(chat: Chat, name: string): Promise<Frame> {
+  const workbook = await workbookInPanel(chat, name);
+  await gridHasKeys(workbook);
+  return workbook;
+}
+
+/** Not yet when a workbook has just been shown, or a question over it answered. */
+export function gridHasKeys(workbook: Frame): Promise<void> {
+  return workbook.locator("main [contenteditable=true]:focus").waitFor({ state: "attached" });
 }
 
 async function findShown(window: Page, isMeant = async (_: Frame) => true): Promise<Frame | undefined> {

@@ -4,7 +4,12 @@ import { orElse } from "../../shared/index.ts";
 import { type Home, Program } from "../driver/index.ts";
 
 export const CAN_LIST_PROCESSES = process.platform === "linux";
-export const FREE_PORTS = { QUORVEL_WEB_PORT: "0", QUORVEL_API_PORT: "0", TOVEL_PPTX_MCP_PORT: "0" };
+export const FREE_PORTS = {
+  QUORVEL_WEB_PORT: "0",
+  QUORVEL_API_PORT: "0",
+  TOVEL_PPTX_MCP_PORT: "0",
+  TOVEL_XLSX_MCP_PORT: "0",
+};
 
 export function processesOf({ folder }: Home): { pid: number; command: string }[] {
   const read = (id: string, file: string) => orElse(() => readFileSync(`/proc/${id}/${file}`, "utf8"), "");

@@ -112,7 +112,7 @@ test.runIf(process.platform === "linux")(
       await page.evaluate(`fetch("/assets/missing.js?ticket=SECRET", { method: "POST" }).then(({ ok }) => ok)`),
     ).toBe(false);
     await launcher.logged("/assets/missing.js status=4");
-    expect(launcher.log.match(/ERROR \| web-console \| \[console-error\] said \w+/g)).toHaveLength(2);
+    await expect.poll(() => launcher.log.match(/ERROR \| web-console \| \[console-error\] said \w+/g)).toHaveLength(2);
     expect(launcher.log).not.toContain("SECRET");
 
     const stranger = await serve((_, response) => response.setHeader("Content-Type", "text/html").end("<p>stranger"));

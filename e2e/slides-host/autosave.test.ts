@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync, renameSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { buildDeck, shapeXml } from "../../pptx-runtime/testing/index.ts";
@@ -87,4 +87,18 @@ test("a file that has gone pauses it, which is said once; a Save As ends the pau
   await expect.poll(() => editor.ask(({ slidesApi }) => slidesApi.isDirty())).toBe(false);
   await setText(editor, "Resumed");
   await autosaved("Resumed", copy);
+});
+
+test("what another program has written pauses it too, until somebody saves by hand", async () => {
+  const { editor, hurry, autosaved } = await open();
+  const theirs = deckSaying("Theirs, from another program");
+  writeFileSync(editor.path, theirs);
+  await setText(editor, "Mine");
+  await hurry(() => editor.page.getByText("自动保存已暂停").waitFor());
+  expect(readFileSync(editor.path).equals(theirs)).toBe(true);
+
+  await editor.save();
+  expect(textInFile(editor.path)).toBe("Mine");
+  await setText(editor, "Resumed");
+  await autosaved("Resumed");
 });

@@ -181,7 +181,7 @@ test("a request on a selection can't touch anything else, and the queue keeps wh
   await answered(editor, "做了一半");
   expect(model.requests.at(-1)?.userTexts.at(-1)).toContain(`For ${right}: 加粗`);
   const queue = editor.page.getByRole("region", { name: /待处理/ });
-  expect(await queue.getByRole("listitem").allTextContents()).toEqual(["加粗第 1 页"]);
+  await expect.poll(() => queue.getByRole("listitem").allTextContents()).toEqual(["加粗第 1 页"]);
   expect((await editor.save())(SLIDE_1)).toContain("FF0000");
 });
 

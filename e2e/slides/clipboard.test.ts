@@ -91,6 +91,12 @@ test("text and a picture from another program become a text box and a picture", 
   await copyOutside(`{ "image/png": new OffscreenCanvas(80, 40).getContext("2d").canvas.convertToBlob() }`);
   await editor.press(PASTE);
   await expect.poll(slideXml).toContain("<p:pic>");
+
+  // One click places the caret, but a picture is meant for the slide.
+  await editor.click([200, 150]);
+  await editor.page.getByRole("textbox", { name: "幻灯片文字" }).waitFor();
+  await editor.press(PASTE);
+  await expect.poll(async () => (await slideXml())?.match(/<p:pic>/g)?.length).toBe(2);
 });
 
 test("cells from a workbook become a table, or fill the one that is typed in, which grows", async () => {

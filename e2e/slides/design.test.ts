@@ -31,6 +31,38 @@ test("theme, size and backgrounds reach the saved file", async () => {
   expect(part("ppt/presentation.xml")).toContain('cx="5400000" cy="9000000"');
 });
 
+test("a typeface and the theme's colours are changed all over the deck, and an undo leads to its slide", async () => {
+  const editor = await openDeck(testHome(), letteredDeck("AB"));
+  const dialog = editor.page.getByRole("dialog");
+  await editor.button("替换字体").click();
+  await dialog.getByRole("combobox", { name: "替换为" }).click();
+  const offered = editor.page.getByRole("option").first();
+  const typeface = await offered.innerText();
+  await offered.click();
+  await dialog.getByRole("button", { name: "替换" }).click();
+  await editor.page.getByText(`替换为“${typeface}”`).waitFor();
+  await editor.tab("设计");
+  await editor.button("颜色").click();
+  await editor.page.getByText("自定义颜色…").click();
+  await dialog.getByRole("button", { name: "确定" }).click();
+  await editor.page.getByText("已更换主题颜色").waitFor();
+  const theme = (await editor.save())("ppt/theme/theme1.xml");
+  expect(theme).toContain('<a:clrScheme name="自定义">');
+  expect(theme).toContain(`<a:latin typeface="${typeface}"`);
+
+  await thumbnail(editor, 2).click();
+  await editor.press("Delete");
+  await thumbnail(editor, 2).waitFor({ state: "detached" });
+  await editor.press("ControlOrMeta+z");
+  await editor.page.getByText("第 2 张，共 2 张").waitFor();
+  await editor.button("设置背景格式").click();
+  await editor.page.getByText("渐变填充").click();
+  await editor.answered();
+  await thumbnail(editor, 1).click();
+  await editor.press("ControlOrMeta+z");
+  await editor.page.getByText("第 2 张，共 2 张").waitFor();
+});
+
 test("a picked picture becomes a background, and can be tiled", async () => {
   const home = testHome();
   const editor = await openDeck(home, letteredDeck("A"));

@@ -52,7 +52,7 @@ test("each control of the Shape tab and the format pane changes the saved file a
     [
       () =>
         editor
-          .click(AT.first, { button: "right" })
+          .click([160, 90], { button: "right" })
           .then(() => editor.choose("更改形状"))
           .then(() => option("八边形")),
       'prst="octagon"',

@@ -88,4 +88,10 @@ test("a footer and the numbers come to all slides but the first, to new ones as 
   await dialog.getByRole("button", { name: "应用到所选幻灯片" }).click();
   await editor.answered();
   expect(await footers()).toEqual([0, 2, 1]);
+
+  await editor.button("页眉和页脚").click();
+  await dialog.getByRole("checkbox", { name: "日期" }).click();
+  await dialog.getByRole("button", { name: "应用到所选幻灯片" }).click();
+  await editor.answered();
+  expect((await editor.save())("ppt/slides/slide3.xml")).toContain('type="datetime1"');
 });

@@ -2,7 +2,15 @@ import { chmodSync, readFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { type Box, buildDeck, shapeXml, solidFillXml } from "../../pptx-runtime/testing/index.ts";
 import { EMU_PER_PT } from "../../shared/index.ts";
-import { nextEditor, nextSlidesPage, openDeck, pointAt, type SlidePoint, type SlidesEditor } from "../driver/index.ts";
+import {
+  nextEditor,
+  nextSlidesPage,
+  openDeck,
+  pointAt,
+  type SlidePoint,
+  type SlidesEditor,
+  shownInPassing,
+} from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 import { withDisplays } from "./displays.ts";
 import { AT, formatDeck } from "./format-deck.ts";
@@ -30,11 +38,7 @@ test("what the ribbon sets is saved, and plays forward and back", async () => {
   const { page } = editor;
   await editor.click(AT.second);
   await editor.tab("动画");
-  // The preview is over in a moment.
-  await Promise.all([
-    page.getByRole("button", { name: "单击结束预览" }).waitFor(),
-    page.getByRole("option", { name: "飞入" }).click(),
-  ]);
+  await shownInPassing(page, "button", "单击结束预览", () => page.getByRole("option", { name: "飞入" }).click());
   await editor.tab("切换");
   await page.getByRole("option", { name: "推入" }).click();
   await page.getByText("切换效果：推入").waitFor();

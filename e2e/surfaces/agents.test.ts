@@ -1,5 +1,5 @@
 import * as crypto from "node:crypto";
-import { readFileSync, symlinkSync } from "node:fs";
+import { readFileSync, symlinkSync, writeFileSync } from "node:fs";
 import { expect, onTestFinished, test } from "vitest";
 import { LIVE_MCP_PROCESS_TOKEN_HEADER } from "../../pptx-runtime/src/mcp/index.ts";
 import { connectAgent, postJson } from "../../pptx-runtime/src/mcp/testing/agent.ts";
@@ -85,6 +85,14 @@ asBackend("an agent has its copy opened beside the thread, saves with a receipt,
   });
 
   const { editor } = await shell.showNew(saved);
+  await setText(editor, "Draft");
+  const theirs = deckSaying("Theirs, from another program");
+  writeFileSync(saved, theirs);
+  const expectedRevision = (await agent.call("ping")).meta.revision;
+  expect(await agent.refusal("save_pptx", { expectedRevision })).toContain("modified by another program");
+  await editor.page.getByText("自动保存已暂停").waitFor();
+  expect(readFileSync(saved).equals(theirs)).toBe(true);
+  await editor.ask(({ slidesApi }) => slidesApi.save());
   await setText(editor, "By hand ");
   const { documentId, revision } = (await agent.call("get_native_capabilities")).json;
   const switched = await agent.call("switch_file", {

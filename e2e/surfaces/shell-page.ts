@@ -114,7 +114,8 @@ export class ShellPage {
     await page.locator(`html[data-ui-theme=${theme}] dialog`).waitFor();
     // By key: until the browser has composited a view that has just been shown, it hands a click to the one beneath.
     async function choose(label: string) {
-      await page.getByRole("button", { name: label, exact: true }).press("Enter");
+      // Those of an earlier question, which the page may still show, are disabled.
+      await page.getByRole("button", { name: label, exact: true, disabled: false }).press("Enter");
       return answer;
     }
     return { page, choose, hide: () => this.ask({ kind: "hide-close-dialog", requestId: dialog.requestId }) };

@@ -1,3 +1,4 @@
+import { readFileSync, writeFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { answerDialog, pickPath, resizeWindow, startLauncher, until } from "../driver/index.ts";
 import {
@@ -112,16 +113,23 @@ test("an editor outlives its page while the others go on, and a broken file leav
 });
 
 test("an editor makes room without loss unless it is protected, and a quit asks about the rest", async () => {
-  const { launcher, shell, open } = await started({ QUORVEL_PPTX_MAX_RESIDENT_SURFACES: "2" });
+  const { home, launcher, shell, open } = await started({ QUORVEL_PPTX_MAX_RESIDENT_SURFACES: "2" });
   const kept = await open("kept.pptx");
   await setText(kept.editor, "Meanwhile");
   await shell.ask({ kind: "reserve-send", surface: kept.surface, ownerKey: "send", active: true });
   const { editor } = await open("idle.pptx");
   await setText(editor, "First");
+  const theirs = deckSaying("Theirs, from another program");
+  writeFileSync(editor.path, theirs);
+  launcher.program.launchAgain([home.write("third.pptx", deckSaying("Original"))]);
+  await answerDialog(launcher.window, "确定");
+  expect(readFileSync(editor.path).equals(theirs)).toBe(true);
+  await editor.ask(({ slidesApi }) => slidesApi.save());
+  await setText(editor, "Second");
 
   const third = await open("third.pptx");
   await shell.surface("idle.pptx", "disposed");
-  expect([textInFile(editor.path), textInFile(kept.editor.path)]).toEqual(["First", "Original"]);
+  expect([textInFile(editor.path), textInFile(kept.editor.path)]).toEqual(["Second", "Original"]);
 
   launcher.program.requestQuit();
   await answerDialog(launcher.window, "取消");

@@ -7,7 +7,6 @@ import {
   answerDialog,
   Chat,
   closePanelTab,
-  freePort,
   panelTab,
   pickAttachments,
   pickPath,
@@ -15,6 +14,7 @@ import {
   startChat,
   uploadsEnded,
   workbookInPanel,
+  workbookWithKeys,
 } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 
@@ -30,7 +30,7 @@ test("a workbook is edited beside its thread, outlasts a reload, and asks before
   const chat = await startChat(testHome());
   const { open, panel, pathOf } = await threadWithFiles(chat, { "预算.xlsx": BUDGET, "旧的.xlsx": "No workbook" });
   await open("预算.xlsx");
-  await workbookInPanel(chat, "预算.xlsx");
+  await workbookWithKeys(chat, "预算.xlsx");
   await chat.window.keyboard.type("42");
   await chat.window.keyboard.press("Enter");
   await panelTab(chat.page, "预算.xlsx").locator("..").getByRole("img", { name: "有未保存的更改" }).waitFor();
@@ -55,12 +55,12 @@ test("a workbook is edited beside its thread, outlasts a reload, and asks before
 });
 
 test("a person and an agent work in a sent workbook at once, have it checked, and find it under its new name", async () => {
-  let chat = await startChat(testHome(), { QUORVEL_WEB_PORT: String(await freePort()) });
+  let chat = await startChat(testHome());
   await pickAttachments(chat, { "预算.xlsx": BUDGET });
   await uploadsEnded(chat);
   await chat.ask("看看这份", { text: "看过了" });
   await chat.questions.getByRole("button", { name: "预算.xlsx" }).click();
-  const editor = await workbookInPanel(chat, "预算.xlsx");
+  const editor = await workbookWithKeys(chat, "预算.xlsx");
   const path = (await panelTab(chat.page, "预算.xlsx").getAttribute("title")) ?? "";
 
   await chat.window.keyboard.type("42");

@@ -5,27 +5,18 @@ import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
 import { cellsOf } from "../../xlsx-runtime/testing/saves.ts";
 import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
 import { threadWithFiles } from "../conversation/preview-samples.ts";
-import {
-  Chat,
-  freePort,
-  panelTab,
-  shownWorkbook,
-  startChat,
-  startLauncher,
-  until,
-  workbookInPanel,
-} from "../driver/index.ts";
+import { Chat, panelTab, shownWorkbook, startChat, startLauncher, until, workbookWithKeys } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 
 test("what a person typed and never saved is offered after the program was killed", async () => {
   const home = testHome();
-  let chat = await startChat(home, { QUORVEL_WEB_PORT: String(await freePort()) });
+  let chat = await startChat(home);
   const budget = smallWorkbook([{ rows: '<row r="1"><c r="A1"><v>7</v></c><c r="B1"><v>8</v></c></row>' }]);
   const { open, pathOf } = await threadWithFiles(chat, { "预算.xlsx": budget });
   const cells = async () => cellsOf(await openWorkbookBytes(readFileSync(pathOf("预算.xlsx")), "a.xlsx"));
   const title = (await chat.page.getByRole("heading", { level: 1 }).textContent()) ?? "";
   await open("预算.xlsx");
-  await workbookInPanel(chat, "预算.xlsx");
+  await workbookWithKeys(chat, "预算.xlsx");
   await chat.window.keyboard.type("42");
   await chat.window.keyboard.press("Enter");
   const copies = join(home.userData, "xlsx-recovery-copies");

@@ -1,7 +1,7 @@
 import type { CDPSession } from "playwright-core";
 import { afterAll, expect, test } from "vitest";
 import { openHalfRead } from "../../renderer/workbook/testing/half-read.ts";
-import { closeBrowser, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
+import { closeBrowser, gridHasKeyboard, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
 import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
 import { cellsOf, sheetXml } from "../../xlsx-runtime/testing/saves.ts";
 import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
@@ -53,6 +53,30 @@ test("who is in the name box before the grid is ready stays there", async () => 
   const saved = await openWorkbookBytes(host.saved[0] ?? new Uint8Array(), "a.xlsx");
   expect(cellsOf(saved)).toEqual({ A1: 7 });
   expect(sheetXml(saved)).toMatch(/r="C5000"[^>]*><v>3\.75</);
+  expect(problems).toEqual([]);
+  await close();
+});
+
+test("who clicks another cell before the page has caught up with the keys finds all of them in theirs", async () => {
+  const bytes = smallWorkbook([{ rows: `<row r="1"><c r="F1"><v>7</v></c></row>` }]);
+  const { page, host, problems, close } = await openWorkbookPage({ bytes, name: "a.xlsx" });
+  await gridHasKeyboard(page);
+  await page.waitForFunction(() => performance.getEntriesByName("workbook loaded").length > 0);
+  const type = async (keys: readonly string[]) => {
+    for (const key of keys) await page.keyboard.press(key);
+  };
+  // In the page's own time: each of these comes while the one before is still at work.
+  await type([..."8800", "Enter", ..."12345", "Tab", ..."678", "Enter"]);
+  await page.mouse.click(700, 600);
+  await type([..."44", "Enter"]);
+  await page.getByRole("textbox", { name: "名称框" }).click();
+  await page.keyboard.type("D9");
+  await type(["Enter", ..."99", "Enter"]);
+  await page.keyboard.press("Control+s");
+  await expect.poll(() => host.saved.length).toBe(1);
+  const cells = cellsOf(await openWorkbookBytes(host.saved[0] ?? new Uint8Array(), "a.xlsx"));
+  expect(cells).toMatchObject({ A1: 8800, A2: 12345, B2: 678, D9: 99 });
+  expect(Object.values(cells).toSorted()).toEqual([12345, 44, 678, 7, 8800, 99]);
   expect(problems).toEqual([]);
   await close();
 });

@@ -27,6 +27,7 @@ test("sheets are copied, renamed, coloured, hidden and deleted from their tabs",
   await page.getByRole("alertdialog", { name: "删除工作表“草稿”？" }).getByRole("button", { name: "删除" }).click();
   await tab("草稿").waitFor({ state: "detached" });
   await pick("一季度", "重命名");
+  await tab("一季度").and(page.locator(":focus")).waitFor();
   await page.keyboard.type("年初");
   await page.keyboard.press("Enter");
   await tab("年初").waitFor();

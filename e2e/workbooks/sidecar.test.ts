@@ -5,7 +5,7 @@ import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
 import { cellsOf } from "../../xlsx-runtime/testing/saves.ts";
 import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
 import { threadWithFiles } from "../conversation/preview-samples.ts";
-import { startChat, until, workbookInPanel } from "../driver/index.ts";
+import { gridHasKeys, startChat, workbookWithKeys } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 
 const budget = (value: number) => smallWorkbook([{ rows: `<row r="1"><c r="A1"><v>${value}</v></c></row>` }]);
@@ -15,11 +15,8 @@ test("a workbook is saved over another program's changes only when asked, and ou
   const { open, pathOf } = await threadWithFiles(chat, { "预算.xlsx": budget(7) });
   const path = pathOf("预算.xlsx");
   await open("预算.xlsx");
-  const view = await workbookInPanel(chat, "预算.xlsx");
+  const view = await workbookWithKeys(chat, "预算.xlsx");
   const status = view.getByTestId("status");
-  await until("the grid with the keys", () =>
-    view.evaluate("document.hasFocus() && document.activeElement !== document.body"),
-  );
   const { keyboard } = chat.window;
   const type = async (text: string) => {
     await keyboard.type(text);
@@ -31,11 +28,13 @@ test("a workbook is saved over another program's changes only when asked, and ou
   writeFileSync(path, budget(100));
   await keyboard.press("Control+s");
   await view.getByRole("alertdialog").getByRole("button", { name: "取消" }).click();
+  await gridHasKeys(view);
   expect(await cells()).toEqual({ A1: 100 });
   await keyboard.press("Control+s");
   await view.getByRole("alertdialog").getByRole("button", { name: "覆盖文件" }).click();
   await status.getByText("已保存").waitFor();
   expect(await cells()).toEqual({ A1: 8 });
+  await gridHasKeys(view);
 
   const { pid } = chat.launcher.program.process;
   const sidecar = execFileSync("pgrep", ["-P", String(pid), "-f", "xlsx-sidecar"], { encoding: "utf8" });

@@ -15,7 +15,7 @@ import type {
   UpdateTransaction,
 } from "../services/index.ts";
 import type { ShellServices } from "../shell/index.ts";
-import type { PptxNativeHost } from "../slides-host/index.ts";
+import type { LateSlidesHost } from "../slides-host/index.ts";
 import type { DesktopRecovery, MainWindow } from "../window/index.ts";
 import type { XlsxNativeHost, XlsxQuitLifecycle } from "../workbook-host/index.ts";
 import type { XlsxSurfaces } from "../xlsx-surface/index.ts";
@@ -37,7 +37,7 @@ export interface LaunchFacts {
 }
 
 export interface Slides {
-  readonly host: PptxNativeHost;
+  readonly host: LateSlidesHost;
   readonly gate: SlidesGate;
   /** Lets the person pick a presentation, and opens it. */
   openPptx(): Promise<DesktopData<"pptx.open">>;

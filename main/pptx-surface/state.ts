@@ -2,12 +2,12 @@ import type { DesktopApp } from "@quorvel/desktop";
 import type { DesktopEvent } from "../../shared/desktop/index.ts";
 import type { Installation } from "../base/index.ts";
 import type { HostedSurfaceManager, ShellPage } from "../editor-surface/index.ts";
-import type { PptxNativeHost } from "../slides-host/index.ts";
+import type { SlidesBesideConversation } from "../slides-host/index.ts";
 
 export interface PptxSurfaceOptions extends Omit<ShellPage, "manager"> {
   readonly app: DesktopApp;
   readonly installation: Pick<Installation, "buildFolder" | "packaged">;
-  readonly slides: PptxNativeHost;
+  readonly slides: SlidesBesideConversation;
   /** False until the conversation page has loaded, and while its services restart. */
   readonly isPageReady: () => boolean;
   readonly send: (event: DesktopEvent) => void;

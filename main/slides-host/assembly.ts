@@ -38,7 +38,7 @@ import { PptxReloadCoordinator } from "./editors/reload-coordinator.ts";
 import { exportPickerMethods } from "./exporting/grants.ts";
 import { imageExportMethods } from "./exporting/images.ts";
 import { removeOldSpools } from "./exporting/old-spools.ts";
-import { RecentFiles } from "./files/recent-files.ts";
+import { RecentFiles, recentFilesPath } from "./files/recent-files.ts";
 import { flushAnswers } from "./flush/answers.ts";
 import { refreshHostedDisplay } from "./hosted/events.ts";
 import { PptOpenGrantBroker } from "./hosted/open-grants.ts";
@@ -142,7 +142,7 @@ export function assembleHost(options: SlidesHostOptions): SlidesHost {
     dialogs: options.dialogs ?? app.dialogs,
     streams: new PptxResourceStreamBroker({ spoolRoot }),
     preferences: new PptxUiPreferenceStore(inUserData("pptx-slides-ui-preferences.json")),
-    recentFiles: new RecentFiles(inUserData("pptx-recent-files.json")),
+    recentFiles: new RecentFiles(recentFilesPath(app)),
     trustedInput: new PptxTrustedInputBroker(),
     clipboard: new SlidesClipboard(app.system.clipboard),
     displayCapture: new PptxDisplayCaptureBroker(),

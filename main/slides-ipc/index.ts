@@ -18,14 +18,13 @@ export {
   newPathGrant,
   newViewEpoch,
   type PathGrant,
-  type RouterEvent,
-  toRouterEvent,
   type WebContentsEntry,
   WebContentsRegistry,
   WebContentsRegistryError,
 } from "./registry.ts";
 export { NativeSlidesIpcRouter } from "./router/router.ts";
 export type { RouterOptions } from "./router/state.ts";
+export { type RouterEvent, toRouterEvent } from "./router-event.ts";
 export { RendererLocationPolicy } from "./session/location-policy.ts";
 export { configureSlidesSession } from "./session/view-session.ts";
 export { PptxResourceStreamBroker } from "./streams/broker.ts";

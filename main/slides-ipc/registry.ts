@@ -1,5 +1,4 @@
 /** The views that may talk to the boundary, and the document that each is bound to. */
-import type { Sender } from "@quorvel/desktop";
 import type { Actor } from "../../pptx-runtime/src/core/index.ts";
 import {
   type ContractStamp,
@@ -8,6 +7,7 @@ import {
 } from "../../pptx-runtime/src/shared/index.ts";
 import { CodedError } from "../../shared/index.ts";
 import { randomToken } from "./random-token.ts";
+import type { RouterEvent } from "./router-event.ts";
 import type { RendererLocationPolicy } from "./session/location-policy.ts";
 
 const PATH_GRANT_TTL_MS = 60_000;
@@ -35,12 +35,6 @@ export interface WebContentsEntry {
 type NewEntry = Pick<WebContentsEntry, "webContentsId" | "viewEpoch" | "locationPolicy" | "actor" | "pathGrant"> &
   Partial<Pick<WebContentsEntry, "role">>;
 
-/** The sender of one message. The platform takes messages from main frames alone, so a page and its address say all. */
-export interface RouterEvent {
-  readonly webContentsId: number;
-  readonly frameUrl: string;
-}
-
 /** Code and message reach the page. */
 export class WebContentsRegistryError extends CodedError<
   | "IPC_SENDER_REJECTED"
@@ -49,10 +43,6 @@ export class WebContentsRegistryError extends CodedError<
   | "IPC_VIEW_NOT_BOUND"
   | "IPC_PERMISSION_DENIED"
 > {}
-
-export function toRouterEvent({ page, url }: Sender<{ readonly id: number }>): RouterEvent {
-  return { webContentsId: page.id, frameUrl: url };
-}
 
 export function newViewEpoch(): string {
   return randomToken("view-epoch", 24);

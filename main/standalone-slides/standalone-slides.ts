@@ -13,7 +13,7 @@ import {
   type LogLevel,
   Preferences,
 } from "../base/index.ts";
-import type { PptxNativeHost } from "../slides-host/index.ts";
+import { loadNativeHost, type PptxNativeHost } from "../slides-host/index.ts";
 
 /** Answers when the decks of this launch are open; the program then lives until it is quit. */
 export async function runStandaloneSlides(installation: Installation): Promise<void> {
@@ -49,10 +49,7 @@ class StandaloneSlides {
     this.#listen();
     if (!(await app.requestSingleInstanceLock())) return app.exit(0);
     // The engine loads while the browser starts, and a second launch never loads it.
-    const [, { PptxNativeHost }] = await Promise.all([
-      app.start(engineSettings(installation)),
-      import("../slides-host/index.ts"),
-    ]);
+    const [, { PptxNativeHost }] = await Promise.all([app.start(engineSettings(installation)), loadNativeHost()]);
 
     const fontScale = new FontScale(app, new Preferences(app.paths.userData));
     const host = new PptxNativeHost({

@@ -45,8 +45,8 @@ export function serveControl({
         workbooks.bindAgentThread(threadId, manager.getHostedIdentity(surface, MAIN_HOST));
         return null;
       },
-      "expect-document"() {
-        workbooks.prepareNextView(MAIN_HOST);
+      "expect-document"({ bounds }) {
+        workbooks.prepareNextView(MAIN_HOST, bounds);
         return null;
       },
       "complete-factcheck": ({ requestId, ok, error }) => factChecks.complete(requestId, ok, error),

@@ -11,7 +11,10 @@ export {
   presetOutline,
   presetPath,
   presetPolygon,
+  presetTextMargins,
+  smoothBezier,
 } from "./geometry/index.ts";
+export { updatingDates } from "./slide/portable.ts";
 export * from "./text/portable.ts";
 export type * from "./tree/index.ts";
 export { emuToPx, ptToPx, TURN_PIVOT_EM } from "./tree/index.ts";

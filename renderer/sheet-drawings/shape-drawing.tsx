@@ -4,7 +4,9 @@ import {
   connectorBezier,
   connectorPoints,
   isConnectorPreset,
+  type PresetPaths,
   presetPath,
+  presetTextMargins,
 } from "../../pptx-runtime/pptx-render/portable.ts";
 import type { VisualObject } from "../../shared/workbook/index.ts";
 import { arrowHeadPath, roundPathCoord, shapeOutlinePath } from "./shape-outline.ts";
@@ -20,22 +22,14 @@ interface Props {
 const PX_PER_PT = 4 / 3;
 const HEAD_SIZE = 8;
 
-interface Paths {
-  /** Filled and outlined. */
-  readonly body: string;
-  /** Inner lines, which bound no area. */
-  readonly lines?: string | undefined;
-}
-
-function outlineOf({ customPath, shapeType = "rect" }: VisualObject, w: number, h: number): Paths {
-  if (customPath) return { body: customPath.fillD ?? customPath.d, lines: customPath.fillD && customPath.d };
-  const preset = presetPath(shapeType, w, h);
-  if (preset?.strokePath !== undefined || preset?.fillPath !== undefined)
-    return {
-      body: [preset.path, preset.fillPath].filter(Boolean).join(" "),
-      lines: preset.strokePath,
-    };
-  return { body: shapeOutlinePath(shapeType, w, h) ?? shapeOutlinePath("rect", w, h) ?? "" };
+function outlineOf({ customPath, shapeType = "rect" }: VisualObject, w: number, h: number): PresetPaths {
+  if (customPath) {
+    const { d, fillD } = customPath;
+    return fillD ? { fillPath: fillD, strokePath: d } : { path: d };
+  }
+  return (
+    presetPath(shapeType, w, h) ?? { path: shapeOutlinePath(shapeType, w, h) ?? shapeOutlinePath("rect", w, h) ?? "" }
+  );
 }
 
 export function ShapeDrawing({ shape, width, height, accent }: Props) {
@@ -60,13 +54,22 @@ export function ShapeDrawing({ shape, width, height, accent }: Props) {
         ) : (
           <g transform={mirrored}>
             <g transform={scale}>
-              <path d={paths?.body} fill={fill} fillRule="evenodd" vectorEffect="non-scaling-stroke" {...stroke} />
-              {paths?.lines && <path d={paths.lines} vectorEffect="non-scaling-stroke" {...stroke} fill="none" />}
+              {paths?.fillPath && <path d={paths.fillPath} fill={fill} />}
+              {paths?.path && (
+                <path d={paths.path} fill={fill} fillRule="evenodd" vectorEffect="non-scaling-stroke" {...stroke} />
+              )}
+              {fill !== "none" &&
+                paths?.shades?.map(({ path, light }) => (
+                  <path key={path} d={path} fill={light > 0 ? "#ffffff" : "#000000"} fillOpacity={Math.abs(light)} />
+                ))}
+              {paths?.strokePath && (
+                <path d={paths.strokePath} vectorEffect="non-scaling-stroke" {...stroke} fill="none" />
+              )}
             </g>
           </g>
         )}
       </svg>
-      {!isLine && <ShapeText shape={shape} />}
+      {!isLine && <ShapeText shape={shape} margins={presetTextMargins(shapeType, { w: width, h: height })} />}
     </div>
   );
 }
@@ -160,7 +163,13 @@ function LineDrawing({ shape, width, height, stroke }: LineProps) {
 const ALIGNMENT: Readonly<Record<string, CSSProperties["textAlign"]>> = { ctr: "center", r: "right", just: "justify" };
 const ANCHORS: Readonly<Record<string, CSSProperties["justifyContent"]>> = { ctr: "center", b: "flex-end" };
 
-function ShapeText({ shape }: { readonly shape: VisualObject }) {
+interface TextProps {
+  readonly shape: VisualObject;
+  /** What the outline takes off the box. */
+  readonly margins: ReturnType<typeof presetTextMargins>;
+}
+
+function ShapeText({ shape, margins }: TextProps) {
   const { text, textColor } = shape;
   if (!text) return null;
   const isTextBox = shape.name === "TextBox" && shape.drawingPath === undefined;
@@ -172,7 +181,11 @@ function ShapeText({ shape }: { readonly shape: VisualObject }) {
   return (
     <div
       className="shape-text"
-      style={{ color: textColor ?? "#000000", justifyContent: ANCHORS[anchor] ?? "flex-start" }}
+      style={{
+        color: textColor ?? "#000000",
+        justifyContent: ANCHORS[anchor] ?? "flex-start",
+        ...(margins && { inset: `${margins.t}px ${margins.r}px ${margins.b}px ${margins.l}px` }),
+      }}
     >
       {paragraphs.map(({ align, runs }, at) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a paragraph is known by its place

@@ -31,7 +31,7 @@ for (const [id, deck] of Object.entries(DECKS)) {
   const style = slideStyle(deck.style);
   if (!style) throw new Error(`There is no style "${deck.style}"`);
   const pages = [coverOps(deck, style), ...deck.pages.map((page) => pageOps(page, style))];
-  const pictures = await paintPages(await styledDeck(style), pages);
+  const pictures = await paintPages((await styledDeck(style)).bytes, pages);
   for (const [at, picture] of pictures.entries()) write(id, `page-${at + 1}.webp`, picture);
   const [cover] = pictures;
   const shown = deck.pages.findIndex((page) => "chart" in page || "cards" in page);

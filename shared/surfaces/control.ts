@@ -29,8 +29,8 @@ function ask<Fields extends z.ZodRawShape, Answer extends z.ZodType>(fields: Fie
 
 const CONTROLS = {
   snapshot: ask({}, hostSnapshot),
-  /** Such a document is in sight, and may be opened soon. */
-  "expect-document": ask({}, nothing),
+  /** Such a document is in sight, and may be opened soon, probably in that place. */
+  "expect-document": ask({ bounds: surfaceBounds.optional() }, nothing),
   "open-artifact": ask({ attestation: text(32_768) }, surfaceSnapshot),
   "attach-slot": ask(
     {
@@ -71,9 +71,7 @@ const CONTROLS = {
 export type SurfaceControlKind = keyof typeof CONTROLS;
 
 export type SurfaceControlFields = {
-  [Kind in SurfaceControlKind]: Kind extends "snapshot" | "expect-document"
-    ? unknown
-    : z.infer<(typeof CONTROLS)[Kind]["fields"]>;
+  [Kind in SurfaceControlKind]: Kind extends "snapshot" ? unknown : z.infer<(typeof CONTROLS)[Kind]["fields"]>;
 };
 export type SurfaceControlData = { [Kind in SurfaceControlKind]: z.infer<(typeof CONTROLS)[Kind]["answer"]> };
 

@@ -1,7 +1,9 @@
 /** What a save changes in charts, pictures and shapes. */
 import { z } from "zod";
+import { MAX_FORMULA_TEXT } from "./edits.ts";
 import { ADDABLE_SHAPE_TYPES, LINE_SHAPE_TYPES } from "./shape-types.ts";
 import {
+  FORMULA_MAX_ROW,
   filledList,
   filledText,
   hexColorSchema,
@@ -23,22 +25,25 @@ import {
   MAX_DRAWING_INDEX,
 } from "./visuals.ts";
 
-const MAX_SERIES = 24;
+/** As other programs take them: a chart of the file may be saved again with all that it has. */
+const MAX_SERIES = 255;
+const MAX_POINTS = FORMULA_MAX_ROW + 1;
 const EDITABLE_CHART_TYPES = ["column", "bar", "line", "area", "pie", "doughnut"] as const;
 
-const byIndex = <Value extends z.ZodType>(value: Value) => z.record(z.string().regex(/^[0-9]{1,3}$/), value);
+const byIndex = <Value extends z.ZodType>(value: Value) => z.record(z.string().regex(/^[0-9]{1,7}$/), value);
 const caption = textUpTo(255);
+const reference = textUpTo(MAX_FORMULA_TEXT).optional();
 const explosion = integer(0, 400);
 const explosions = { explosionPct: explosion.optional(), pointExplosions: byIndex(explosion).optional() };
 
 const seriesData = z.strictObject({
   name: caption,
-  values: listUpTo(1000, z.number()),
-  valuesRef: textUpTo(512).optional(),
-  categories: listUpTo(1000, caption).optional(),
+  values: listUpTo(MAX_POINTS, z.number()),
+  valuesRef: reference,
+  categories: listUpTo(MAX_POINTS, caption).optional(),
   /** Of categories that are numbers, such as dates. */
   categoryFormat: caption.optional(),
-  categoriesRef: textUpTo(512).optional(),
+  categoriesRef: reference,
 });
 const coloredSeries = seriesData.extend({ color: hexColorSchema.optional() });
 const seriesRewrite = seriesData
@@ -113,7 +118,7 @@ const newChart = chartOptions.extend({
   series: filledList(
     MAX_SERIES,
     coloredSeries.extend({
-      categories: listUpTo(1000, caption),
+      categories: listUpTo(MAX_POINTS, caption),
       pointColors: byIndex(hexColorSchema).optional(),
       ...explosions,
     }),
@@ -126,7 +131,7 @@ const newChart = chartOptions.extend({
 const newShape = z.strictObject({
   shapeType: z.enum([...ADDABLE_SHAPE_TYPES, ...LINE_SHAPE_TYPES]),
   fillColor: hexColorSchema.optional(),
-  text: textUpTo(1000).optional(),
+  text: textUpTo(MAX_CELL_TEXT).optional(),
   isTextBox: optionalFlag,
 });
 const newImage = z.strictObject({

@@ -88,6 +88,8 @@ export const workbookSheetOpSchema = z.discriminatedUnion("kind", [
   z.strictObject({ kind: z.literal("rename-sheet"), sheetId, newName: sheetNameSchema }),
   z.strictObject({ kind: z.literal("add-sheet"), sheetId, name: sheetNameSchema }),
   z.strictObject({ kind: z.literal("duplicate-sheet"), sheetId, name: sheetNameSchema, sourceSheetId: sheetId }),
+  // One that a save has taken out, and undo has brought back. Its cells come as edits.
+  z.strictObject({ kind: z.literal("restore-sheet"), sheetId, name: sheetNameSchema, sourceSheetId: sheetId }),
   z.strictObject({ kind: z.literal("remove-sheet"), sheetId }),
   z.strictObject({ kind: z.literal("set-sheet-hidden"), sheetId, hidden: z.boolean() }),
   z.strictObject({ kind: z.literal("set-tab-color"), sheetId, color: hexColorSchema.nullable() }),
@@ -95,8 +97,9 @@ export const workbookSheetOpSchema = z.discriminatedUnion("kind", [
 ]);
 export type WorkbookSheetOp = z.infer<typeof workbookSheetOpSchema>;
 
+const cellText = textUpTo(MAX_CELL_TEXT);
 const criterion = z.strictObject({
-  val: z.union([textUpTo(255), z.number()]),
+  val: z.union([cellText, z.number()]),
   operator: z
     .enum(["equal", "notEqual", "greaterThan", "greaterThanOrEqual", "lessThan", "lessThanOrEqual"])
     .optional(),
@@ -105,7 +108,8 @@ const criterion = z.strictObject({
 /** What a file's filter asks of a column. Without any criteria, only the hidden rows tell. */
 export const filterColumnSchema = z.strictObject({
   colId: columnIndex,
-  values: listUpTo(10_000, textUpTo(255)).optional(),
+  /** Of a long list people keep all but a few. */
+  values: listUpTo(FORMULA_MAX_ROW + 1, cellText).optional(),
   blank: optionalFlag,
   customs: z.strictObject({ and: optionalFlag, filters: filledList(2, criterion) }).optional(),
   /** Null stands for cells without a colour of their own. */

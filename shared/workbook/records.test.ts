@@ -51,6 +51,23 @@ it.each([
   expect(schema.safeParse(value).error?.issues.map(({ message }) => message)).toEqual(messages);
 });
 
+it("takes a save with large pictures and long charts", () => {
+  const sides = ["fromRow", "fromColumn", "toRow", "toColumn"];
+  const anchor = Object.fromEntries(sides.flatMap((side) => [side, `${side}Offset`]).map((name) => [name, 0]));
+  const base64 = "A".repeat(17_000_000);
+  const picture = { sheetId: "s", anchor, image: { mediaType: "image/png", base64 } };
+  const long = { name: "", values: Array(2000).fill(1), categories: [] };
+  const short = { ...long, values: [1] };
+  const chart = {
+    sheetId: "s",
+    anchor,
+    chart: { chartType: "line", title: "", series: [long, ...Array(30).fill(short)] },
+  };
+  const visualAdditions = [picture, picture, chart];
+  const save = { ...handoff, intent: "edits", payload: { ...payload, visualAdditions } };
+  expect(records.workbookSaveHandoffRequestSchema.safeParse(save).error?.issues).toBeUndefined();
+});
+
 const group = { si: 0, row: 5, column: 2, formula: "=A1", runs: [{ column: 2, startRow: 5, endRow: 9 }] };
 
 it.each([

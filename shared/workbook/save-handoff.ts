@@ -5,23 +5,29 @@ import { workbookFileSchema, workbookSaveTargetSchema } from "./file.ts";
 import { MAX_SAVE_EDITS, saveProblems, workbookSavePayloadSchema } from "./save.ts";
 import { count, digest, filledText, listUpTo, uuid } from "./values.ts";
 
+/** Of everything but a save itself. */
 export const MAX_SAVE_HANDOFF_BYTES = 32 * MIB;
+/** A save brings along all pictures that were put in since the last one. */
+const MAX_SAVE_BYTES = 256 * MIB;
 
-function budgetProblem(value: unknown): string | undefined {
+function budgetProblem(value: unknown, limit: number): string | undefined {
   let text: string | undefined;
   try {
     text = JSON.stringify(value);
   } catch {
     return "Save handoff must be JSON serializable.";
   }
-  const fits = text !== undefined && new TextEncoder().encode(text).length <= MAX_SAVE_HANDOFF_BYTES;
-  return fits ? undefined : "Save handoff exceeds the 32 MiB wire budget.";
+  // Most requests are so short that they fit whatever their characters; encoding a large one takes long.
+  const fits = text !== undefined && (3 * text.length <= limit || new TextEncoder().encode(text).length <= limit);
+  return fits ? undefined : `Save handoff exceeds the ${limit / MIB} MiB wire budget.`;
 }
 
-const withinBudget = z.unknown().superRefine((value, context) => {
-  const message = budgetProblem(value);
-  if (message) context.addIssue({ code: "custom", message });
-});
+const within = (limit: number) =>
+  z.unknown().superRefine((value, context) => {
+    const message = budgetProblem(value, limit);
+    if (message) context.addIssue({ code: "custom", message });
+  });
+const withinBudget = within(MAX_SAVE_HANDOFF_BYTES);
 
 const shortId = filledText(256);
 const areDistinct = (ids: readonly string[]) => new Set(ids).size === ids.length;
@@ -43,7 +49,7 @@ export const saveCaptureSchema = z.strictObject({
 });
 export type SaveCapture = z.infer<typeof saveCaptureSchema>;
 
-export const workbookSaveHandoffRequestSchema = withinBudget.pipe(
+export const workbookSaveHandoffRequestSchema = within(MAX_SAVE_BYTES).pipe(
   z
     .strictObject({
       source,

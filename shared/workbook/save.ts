@@ -22,6 +22,7 @@ import {
   hexColorSchema,
   integer,
   listUpTo,
+  MAX_CELL_TEXT,
   nonEmpty,
   optionalFlag,
   partPath,
@@ -34,6 +35,12 @@ export const SAVE_EDITS_CHUNK_MAX = 100_000;
 export const MAX_SAVE_EDITS_TOTAL = 10_000_000;
 
 export const MAX_RESULT_TEXT = 10_000;
+
+/**
+ * What people can do between two saves: a column of links that is pasted has thousands, and a save that is refused for one
+ * change too many leaves all of them unsaved.
+ */
+const MOST_CHANGES = 100_000;
 
 const sheetId = nonEmpty;
 const formulaValue = z.strictObject({
@@ -52,6 +59,8 @@ const pivotRefreshUpdate = z.strictObject({
     .string()
     .regex(/^xl\/pivotTables\/[A-Za-z0-9._-]+\.xml$/)
     .optional(),
+  /** Undo has brought back the layout that the file came with. */
+  asOpened: optionalFlag,
   /** All that is left out of the named fields. */
   hiddenItems: listUpTo(100, z.strictObject({ field: count, items: listUpTo(100_000, count) })).optional(),
 });
@@ -69,8 +78,8 @@ const sparklineAddition = z.strictObject({
 
 const scopedName = z.strictObject({ name: filledText(255), sheetIndex: count.optional() });
 const definedNamesState = z.strictObject({
-  names: listUpTo(2000, scopedName.extend({ formula: filledText(8192) })),
-  preserveNames: listUpTo(2000, filledText(255)),
+  names: listUpTo(MOST_CHANGES, scopedName.extend({ formula: filledText(8192) })),
+  preserveNames: listUpTo(MOST_CHANGES, filledText(255)),
   preserveEntries: z.array(scopedName).optional(),
 });
 
@@ -81,14 +90,8 @@ const themeState = z.strictObject({
 
 const protectedRangeState = z.strictObject({
   sheetId,
-  ranges: listUpTo(1000, z.strictObject({ name: filledText(255), sqref: filledText(1024) })),
+  ranges: listUpTo(MOST_CHANGES, z.strictObject({ name: filledText(255), sqref: filledText(MAX_CELL_TEXT) })),
 });
-
-/**
- * What people can do between two saves: a column of links that is pasted has thousands, and a save that is refused for one
- * change too many leaves all of them unsaved.
- */
-const MOST_CHANGES = 100_000;
 
 const changeLists = {
   edits: listUpTo(MAX_SAVE_EDITS, workbookCellEditSchema),
@@ -126,7 +129,7 @@ const changeRecords = {
 export const workbookSavePayloadSchema = z.strictObject({
   ...changeLists,
   ...changeRecords,
-  sheetOrder: listUpTo(1000, sheetId),
+  sheetOrder: listUpTo(MOST_CHANGES, sheetId),
   formulaValues: listUpTo(MAX_SAVE_EDITS, formulaValue),
 });
 export type WorkbookSavePayload = z.infer<typeof workbookSavePayloadSchema>;

@@ -14,16 +14,22 @@ import {
   textUpTo,
 } from "./values.ts";
 
+/** Copying cells splits rules up, and a sheet that is refused for one rule too many can't be saved any more. */
+const MOST_RULES = 100_000;
+
 /** The rule itself is open: it is what the view's grid holds. One without ranges stays where it stands in the file. */
-const placedRule = z.strictObject({ ranges: listUpTo(100, cellAreaSchema), rule: z.record(z.string(), z.unknown()) });
+const placedRule = z.strictObject({
+  ranges: listUpTo(MOST_RULES, cellAreaSchema),
+  rule: z.record(z.string(), z.unknown()),
+});
 
 export const workbookCfStateSchema = z.strictObject({
   sheetId: nonEmpty,
-  rules: listUpTo(500, placedRule.extend({ stopIfTrue: z.boolean() })),
+  rules: listUpTo(MOST_RULES, placedRule.extend({ stopIfTrue: z.boolean() })),
 });
 export type WorkbookCfState = z.infer<typeof workbookCfStateSchema>;
 
-export const workbookDvStateSchema = z.strictObject({ sheetId: nonEmpty, rules: listUpTo(500, placedRule) });
+export const workbookDvStateSchema = z.strictObject({ sheetId: nonEmpty, rules: listUpTo(MOST_RULES, placedRule) });
 export type WorkbookDvState = z.infer<typeof workbookDvStateSchema>;
 
 export const headerFooterPartsSchema = z

@@ -18,16 +18,20 @@ import { openPackage, WorkbookError, type WorkbookPackage } from "./package/inde
 import { DEFAULT_SHORT_DATE } from "./reading/formats/number-formats.ts";
 import { readsOf, type WorkbookReads } from "./reading/reads.ts";
 import { readWorkbook } from "./reading/workbook.ts";
+import type { FormerParts } from "./saving/draft/removed-paths.ts";
 
 /** A snapshot in memory: it holds nothing open, and later changes of the file don't reach it. */
 export interface OpenedWorkbook extends WorkbookReads {
   readonly file: WorkbookFile;
   readonly package: WorkbookPackage;
+  readonly former: FormerParts;
 }
 
 export interface OpenOptions {
   /** The system's pattern for short dates. */
   readonly shortDateFormat?: string;
+  /** Of the file before the save that this one comes from. */
+  readonly former?: FormerParts;
 }
 
 export async function openWorkbookFile(path: string, options?: OpenOptions): Promise<OpenedWorkbook> {
@@ -42,7 +46,7 @@ export async function openWorkbookFile(path: string, options?: OpenOptions): Pro
 export async function openWorkbookBytes(
   bytes: Uint8Array,
   name: string,
-  { shortDateFormat = DEFAULT_SHORT_DATE }: OpenOptions = {},
+  { shortDateFormat = DEFAULT_SHORT_DATE, former = NONE }: OpenOptions = {},
 ): Promise<OpenedWorkbook> {
   try {
     const convert = converterFor(bufferView(bytes), extensionOf(name));
@@ -58,10 +62,29 @@ export async function openWorkbookBytes(
     // A package under the name of another format must not be saved under that name either.
     const needsSaveAs = convert !== undefined || IMPORTED.has(extensionOf(name));
     const file = { sessionId, name, sha256, readOnly: false, ...(needsSaveAs && { needsSaveAs }), ...reading.contents };
-    return { file, package: opened, ...readsOf(opened, reading, sessionId) };
+    const reads = withRemoved(readsOf(opened, reading, sessionId), opened, former);
+    return { file, package: opened, former, ...reads };
   } catch (error) {
     throw asWorkbookError(error);
   }
+}
+
+const NONE: FormerParts = { sheets: new Map(), pivots: new Map() };
+
+/** A sheet that undo has brought back shows its pictures and pivot tables before a save puts them into the file again. */
+function withRemoved(reads: WorkbookReads, { parts }: WorkbookPackage, { sheets }: FormerParts): WorkbookReads {
+  if (sheets.size === 0) return reads;
+  return {
+    ...reads,
+    readMedia(visualId) {
+      const [, former] = [...sheets].find(([sheetId]) => visualId.startsWith(`${sheetId}-`)) ?? [];
+      return (former ?? reads).readMedia(visualId);
+    },
+    readPivotDefinition(request) {
+      const former = [...sheets.values()].findLast((one) => one.package.parts.entry(request.path));
+      return (parts.entry(request.path) ? reads : (former ?? reads)).readPivotDefinition(request);
+    },
+  };
 }
 
 const IMPORTED = new Set(["xls", "csv", "tsv"]);

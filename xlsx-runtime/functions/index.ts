@@ -2,4 +2,5 @@
 export { solveRate } from "./rate.ts";
 export { registerFunctions } from "./register.ts";
 export { registerExecutors } from "./registry.ts";
+export { countUsedRows, PartialCells } from "./used-rows.ts";
 export { firstValue } from "./values.ts";

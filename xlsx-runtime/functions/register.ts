@@ -1,20 +1,24 @@
 import { type BaseFunction, FUNCTION_NAMES_FINANCIAL, type IFunctionService } from "@univerjs/engine-formula";
+import { hastenConditional } from "./columns/conditional-functions.ts";
+import { hastenLookup, LOOKUP_FUNCTIONS } from "./columns/lookup-functions.ts";
+import { hastenTotal, TOTAL_FUNCTIONS } from "./columns/total-functions.ts";
 import { dateFunctions } from "./dates.ts";
 import { mendChoice, mendSearch, mendSort } from "./mended-functions.ts";
 import { createRateExecutor } from "./rate.ts";
 import { registerExecutors } from "./registry.ts";
 import { hastenResultIndex } from "./result-index.ts";
-import { createCountIf } from "./running-counts.ts";
-import { createSum } from "./running-totals.ts";
 import { SingleFunction } from "./single-function.ts";
+import { shortenWholeColumns } from "./whole-columns.ts";
 
 /** `date1904` tells whether the workbook that is computed counts its days from 1904. */
 export function registerFunctions(registry: IFunctionService, date1904: () => boolean): () => void {
   hastenResultIndex();
+  shortenWholeColumns();
   return registerExecutors(registry, [
     { name: FUNCTION_NAMES_FINANCIAL.RATE, make: createRateExecutor },
     { name: "SINGLE", make: () => new SingleFunction("SINGLE") },
-    { name: "SUM", make: (own) => own && createSum(own) },
+    ...TOTAL_FUNCTIONS.map((name) => ({ name, make: (own?: BaseFunction) => own && hastenTotal(name, own) })),
+    ...LOOKUP_FUNCTIONS.map((name) => ({ name, make: (own?: BaseFunction) => own && hastenLookup(name, own) })),
     { name: "SEARCH", make: (own) => own && mendSearch(own) },
     { name: "SORT", make: (own) => own && mendSort(own) },
     { name: "IFS", make: (own) => own && mendChoice((at) => at % 2 === 1)(own) },
@@ -23,8 +27,9 @@ export function registerFunctions(registry: IFunctionService, date1904: () => bo
       make: (own) => own && mendChoice((at, count) => at > 0 && (at % 2 === 0 || at === count - 1))(own),
     },
     // One name has one place, and this one reads the dates in its criteria first.
-    ...dateFunctions(date1904).map((one) =>
-      one.name === "COUNTIF" ? { ...one, make: (own?: BaseFunction) => one.make(own && createCountIf(own)) } : one,
-    ),
+    ...dateFunctions(date1904).map((one) => ({
+      ...one,
+      make: (own?: BaseFunction) => one.make(own && hastenConditional(one.name, own)),
+    })),
   ]);
 }

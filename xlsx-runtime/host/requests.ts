@@ -27,7 +27,7 @@ import { captureSource, listCaptureSources, readLocalImage } from "./surrounding
 import { renameBlank } from "./views/renaming.ts";
 import { selectWorkbook } from "./views/selecting.ts";
 
-const EXTERNAL_LINK = /^https?:\/\//;
+const EXTERNAL_LINK = /^(https?:\/\/|mailto:)/;
 
 type Handler = (view: SheetsView, ...args: unknown[]) => unknown;
 
@@ -111,7 +111,8 @@ function consumeNewBlankWorkbook(view: SheetsView): boolean {
 }
 
 async function openExternalLink(_: SheetsView, url: unknown): Promise<void> {
-  if (typeof url !== "string" || !EXTERNAL_LINK.test(url)) throw new Error("Only http(s) links can be opened.");
+  if (typeof url !== "string" || !EXTERNAL_LINK.test(url))
+    throw new Error("Only http(s) and mail links can be opened.");
   const { ok } = await requireRuntime().options.app.system.openExternal(url);
   if (!ok) throw new Error("The link could not be opened.");
 }

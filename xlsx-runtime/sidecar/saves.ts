@@ -42,8 +42,8 @@ export async function buildSave(
   { opened, payload }: CapturedSave,
   { targetPath, expectedStamp }: BuildRequest,
 ): Promise<{ built: BuiltSave; candidate: OpenedWorkbook }> {
-  const { bytes, touchedEntries, sheetIdMap } = await saveWorkbookFile(opened, payload);
-  const candidate = await openWorkbookBytes(bytes, basename(targetPath));
+  const { bytes, touchedEntries, sheetIdMap, former } = await saveWorkbookFile(opened, payload);
+  const candidate = await openWorkbookBytes(bytes, basename(targetPath), { former });
   const replacement = await new FileReplaceGuard().prepare({
     targetPath,
     bytes,

@@ -52,11 +52,13 @@ export function defineTool<Input extends z.ZodType>(tool: {
   tells?: true;
   run(input: z.output<Input>, context: ToolContext): Outcome;
 }): Tool {
-  const { $schema: _, ...inputSchema } = asObject(
-    JSON.parse(JSON.stringify(z.toJSONSchema(tool.input, { io: "input" }))),
-  );
+  let definition: AgentToolDef | undefined;
   return {
-    definition: { name: tool.name, description: tool.description, inputSchema },
+    // Not before a model is told of it: the backend's start would wait for the schemas of all tools.
+    get definition() {
+      definition ??= describe(tool);
+      return definition;
+    },
     tells: tool.tells,
     run(input, context) {
       const checked = tool.input.safeParse(input);
@@ -64,4 +66,9 @@ export function defineTool<Input extends z.ZodType>(tool: {
       return tool.run(checked.data, context);
     },
   };
+}
+
+function describe({ name, description, input }: { name: string; description: string; input: z.ZodType }): AgentToolDef {
+  const { $schema: _, ...inputSchema } = asObject(JSON.parse(JSON.stringify(z.toJSONSchema(input, { io: "input" }))));
+  return { name, description, inputSchema };
 }

@@ -11,6 +11,7 @@ export function stockServer({ credential = "", extraTools = 0 } = {}): McpServer
   server.registerTool(
     "count_items",
     {
+      title: "查询库存",
       description: "Tells how many of an item are in stock",
       inputSchema: { item: z.string() },
       annotations: { readOnlyHint: true },

@@ -20,7 +20,13 @@ const FONT_UNITS_PER_PX = 75;
 /** Layouts name a theme's first four colours by what they are for. */
 const SCHEME_NAMES: Readonly<Record<string, string>> = { lt1: "bg1", dk1: "tx1", lt2: "bg2", dk2: "tx2" };
 
-export async function styledDeck(style: SlideStyle): Promise<Uint8Array> {
+interface StyledDeck {
+  readonly bytes: Uint8Array;
+  /** What an agent has to know to go on in this style. */
+  readonly notes: string;
+}
+
+export async function styledDeck(style: SlideStyle): Promise<StyledDeck> {
   const opened = await openPptx(await createBlankPptx(2));
   const { archive } = opened;
   applyThemeToArchive(opened, { ...style, name: style.name[0] });
@@ -30,11 +36,10 @@ export async function styledDeck(style: SlideStyle): Promise<Uint8Array> {
   // Only now do the layouts get their placeholders, so that the pages stay empty for the agent's own texts.
   archive.writeText(cover, layoutXml("封面", style.cover, ["ctrTitle", "subTitle"]));
   archive.writeText(LAYOUT_PATH, layoutXml("标题和内容", style.page, ["title", "body"]));
-  return savePptx(opened);
+  return { bytes: await savePptx(opened), notes: styleNotes(style) };
 }
 
-/** What an agent has to know to go on in this style. */
-export function styleNotes({ name, colors, majorFont, minorFont, cover, page }: SlideStyle): string {
+function styleNotes({ name, colors, majorFont, minorFont, cover, page }: SlideStyle): string {
   const place = ({ frame: [x, y, w, h], size, color, isCentered }: TextPlace) =>
     `x ${x}, y ${y}, w ${w}, h ${h}; ${size} px, ${colors[color]}${isCentered ? ", centred" : ""}`;
   const accents = Object.entries(colors).filter(([slot]) => slot.startsWith("accent"));

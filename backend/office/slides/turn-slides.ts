@@ -15,7 +15,6 @@ import type { Reply } from "../../turns/reply.ts";
 import { confirmSave } from "../saves.ts";
 import { DeckSession } from "./deck-session.ts";
 import { SlidesRefusal, type SlidesServer } from "./slides-server.ts";
-import { styledDeck, styleNotes } from "./styled-deck.ts";
 
 export type SlidesRequest = Pick<Send, "pptxSurface" | "pptxIsOwnFile" | "toolVisibilityProfile" | "pptxTranslation">;
 
@@ -115,15 +114,17 @@ export class TurnSlides {
     await this.#leave();
     const blank = existsSync(workingPath) ? undefined : workingPath;
     const style = blank && request.createIfMissing ? slideStyle(this.#thread.slideStyle) : undefined;
-    if (style) await writeFile(workingPath, await styledDeck(style), { flag: "wx" });
+    // It brings the whole engine for presentations, for which the backend's start doesn't wait.
+    const styled = style && (await (await import("./styled-deck.ts")).styledDeck(style));
+    if (styled) await writeFile(workingPath, styled.bytes, { flag: "wx" });
     const session = await this.#lease(undefined);
     this.#deck = { session, blank, paths: new Set([workingPath]), isDelivered: false };
     try {
-      const surface = await session.open(style ? { workingPath } : compact(request), signal);
+      const surface = await session.open(styled ? { workingPath } : compact(request), signal);
       await this.#server.usage.begin(this.#reply.invocationId, this.#thread.id, surface);
-      return style ? styleNotes(style) : "";
+      return styled?.notes ?? "";
     } catch (error) {
-      if (style) await removeQuietly(workingPath);
+      if (styled) await removeQuietly(workingPath);
       await this.#leave();
       throw error;
     }

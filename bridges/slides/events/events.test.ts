@@ -14,14 +14,14 @@ import { eventually, frameAt, testView } from "../testing/test-view.ts";
 const { query } = SLIDES_CONTROL_CHANNELS;
 
 describe("the screen follows the document", () => {
-  test("by the slides that changed, by the whole deck after an undo, and not for what the page drew itself", async () => {
+  test("by the slides that changed, after an undo as well, and not for what the page drew itself", async () => {
     const { api, editElsewhere, onScreen } = await testView();
     await api.editTransform(frameAt(1, 52), { projected: true });
     await editElsewhere(2, 63);
     await editElsewhere(0, 41);
     await eventually(() => expect(onScreen()).toEqual([41, 20, 63]));
     await api.undo();
-    await eventually(() => expect(onScreen()).toEqual([10, 52, 63]));
+    await eventually(() => expect(onScreen()).toEqual([10, 20, 63]));
   });
 
   test("when another change overtakes a refresh", async () => {

@@ -44,7 +44,8 @@ export function workspaceEventListener(bridge: Bridge, message: unknown): void {
 function follow(bridge: Bridge, binding: Binding, event: WorkspaceEvent): void {
   if (event.kind === "history-changed" || event.kind === "full-state") noteHistory(bridge, binding, event.payload);
   else if (event.kind === "document-reset" || event.kind === "resync-required") {
-    scheduleRenderRefresh(bridge, binding, WHOLE_DECK);
+    const reach = "reach" in event.payload ? event.payload.reach : undefined;
+    scheduleRenderRefresh(bridge, binding, reach ? { slideIndices: reach.redrawn } : WHOLE_DECK);
   } else if (event.kind === "document-changed") {
     // The page has drawn its own edit; only slides that are still on their way could paint over that.
     if (event.projected && !binding.stale && !binding.isRefreshing) return;

@@ -2,6 +2,7 @@
 import type { MessageBoxOptions } from "@quorvel/desktop";
 import { errorMessage } from "../../../shared/index.ts";
 import { deferredUpdateEffect, spawnDeferredUpdateExecutor, type UpdateExecutorLaunch } from "../../services/index.ts";
+import { ask, unsavedAtQuit } from "../../slides-host/index.ts";
 import { attempt, logMain } from "../log.ts";
 import type { Launcher } from "../state.ts";
 import { isUpdateTransactionActive } from "../update/transaction.ts";
@@ -123,8 +124,6 @@ async function decideOnWorkbooks({ app, mainWindow, slides, workbooks }: Launche
   if (slides?.gate.workbookDecision) return slides.gate.workbookDecision;
   const count = workbooks?.host.unsavedCount() ?? 0;
   if (count < 2) return undefined;
-  // It brings the whole engine, for which the program's start doesn't wait.
-  const { ask, unsavedAtQuit } = await import("../../slides-host/index.ts");
   mainWindow.bringToFront();
   const decision = await ask(app, unsavedAtQuit(0, true, count), mainWindow.getMainWindow());
   if (decision === "cancel") throw new Error("Xlsx window close was cancelled");

@@ -23,7 +23,7 @@ export function serveRequests(launcher: Launcher): void {
       return ok();
     },
     async "login.requestCode"() {
-      // It brings the backend's whole contract, which the first paint should not wait for.
+      // It brings a part of the backend's contract, which the first paint should not wait for.
       const { requestLoginCode } = await import("./login-code.ts");
       return ok(await requestLoginCode(launcher.urls?.apiUrl));
     },

@@ -1,10 +1,10 @@
 /** The page is let in because the desktop vouches for it. */
-import { ROUTES } from "../../../shared/conversation/index.ts";
+import { LOGIN_CODE_ROUTE } from "../../../shared/conversation/index.ts";
 import type { DesktopData } from "../../../shared/desktop/index.ts";
 import { callLocalApi } from "./local-api.ts";
 
 export async function requestLoginCode(apiUrl: string | undefined): Promise<DesktopData<"login.requestCode">> {
-  const { path, answer } = ROUTES.loginCode;
+  const { path, answer } = LOGIN_CODE_ROUTE;
   const { ok, status, body } = await callLocalApi(apiUrl, { path });
   if (!ok) throw new Error(`The local API refused a login code (${status})`);
   return answer.parse(JSON.parse(body));

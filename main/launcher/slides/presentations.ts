@@ -1,7 +1,7 @@
 /** Where presentations are shown: in the main window beside the conversation, or each in a window of its own. */
 import type { DesktopData } from "../../../shared/desktop/index.ts";
 import { PptxSurfaces } from "../../pptx-surface/index.ts";
-import type { LiveMcpOptions, PptxNativeHost, SurfaceAdmission } from "../../slides-host/index.ts";
+import type { LiveMcpOptions, SlidesBesideConversation, SurfaceAdmission } from "../../slides-host/index.ts";
 import type { Launcher } from "../state.ts";
 import { WindowAdmission } from "./window-admission.ts";
 
@@ -16,7 +16,7 @@ export interface Presentations {
   dispose(): void;
 }
 
-export function inMainWindow(launcher: Launcher, slides: PptxNativeHost, frontendUrl: string): Presentations {
+export function inMainWindow(launcher: Launcher, slides: SlidesBesideConversation, frontendUrl: string): Presentations {
   const { app, installation, fontScale, mainWindow, activations, decks } = launcher;
   const window = mainWindow.getMainWindow();
   if (!window) throw new Error("The main window has closed");
@@ -40,7 +40,7 @@ export function inMainWindow(launcher: Launcher, slides: PptxNativeHost, fronten
   };
 }
 
-export function inWindows(slides: PptxNativeHost): Presentations {
+export function inWindows(slides: SlidesBesideConversation): Presentations {
   return {
     admission: new WindowAdmission(),
     // A window is no surface; but with this given, every client needs a capability.

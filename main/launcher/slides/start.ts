@@ -1,8 +1,8 @@
-/** The slides host joins the launcher. This module brings the whole engine, so the first paint doesn't wait for it. */
+/** The slides host joins the launcher. Its engine comes later: the conversation page doesn't wait for it. */
 import { basename } from "node:path";
 import { CodedError, ended, errorMessage } from "../../../shared/index.ts";
 import { DeferredUpdateController } from "../../services/index.ts";
-import { ask, NativeSlidesLifecyclePort, PptxNativeHost, type Question } from "../../slides-host/index.ts";
+import { ask, LateSlidesHost, NativeSlidesLifecyclePort, type Question } from "../../slides-host/index.ts";
 import { logMain } from "../log.ts";
 import type { StartedServices } from "../startup/services.ts";
 import type { Launcher } from "../state.ts";
@@ -12,13 +12,16 @@ import { inMainWindow, inWindows, type Presentations } from "./presentations.ts"
 export async function startSlides(launcher: Launcher, services: StartedServices): Promise<void> {
   const { app, installation, fontScale } = launcher;
   const devRendererUrl = process.env.QUORVEL_PPTX_RENDERER_DEV_URL;
-  const host = new PptxNativeHost({ app, installation, fontScale, devRendererUrl });
+  const host = new LateSlidesHost({ app, installation, fontScale, devRendererUrl });
   const presentations =
     launcher.pptxSurfaceMode === "native-view" ? inMainWindow(launcher, host, services.frontendUrl) : inWindows(host);
   const open = async (path: string) => void (await presentations.open(path));
   const gate = createGate(launcher, host, presentations);
   launcher.slides = { host, gate, openPptx: presentations.pickAndOpen, openDeck: open };
   await host.startLiveMcp({ ...presentations.agentHooks, processToken: services.options.pptxSurfaceBootstrap.nonce });
+
+  // Those that this launch was given open as soon as the page is there.
+  if (!launcher.decks.isIdle) void host.prepare();
 
   const fixture = process.env.QUORVEL_PPTX_WALKING_SKELETON_FIXTURE;
   if (fixture) await open(fixture);
@@ -38,7 +41,7 @@ function reportUnopened({ app, mainWindow, quitting }: Launcher, path: string, e
   void ended(app.dialogs.showMessageBox(box, mainWindow.getMainWindow()));
 }
 
-function createGate(launcher: Launcher, host: PptxNativeHost, { admission, dispose }: Presentations): SlidesGate {
+function createGate(launcher: Launcher, host: LateSlidesHost, { admission, dispose }: Presentations): SlidesGate {
   const { app, mainWindow } = launcher;
   const port = new NativeSlidesLifecyclePort(
     {

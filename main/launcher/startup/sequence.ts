@@ -18,6 +18,8 @@ import { installMacosFonts } from "./macos-fonts.ts";
 import { bringUpServices } from "./services.ts";
 
 const SERVICES_ORIGIN = "https://127.0.0.1";
+/** What the page asks for its first screen must not wait behind the slides engine, which blocks this thread as it loads. */
+const FIRST_SCREEN_MS = 1000;
 const SETTLING_DELAY_MS = 3000;
 
 export async function startUp(
@@ -80,9 +82,14 @@ export async function startUp(
   launcher.startupState.update({ phase: "READY", message: "Lumaro 已启动" });
   emitResourceSample(launcher, { causeCode: "RESOURCE_STARTUP_COMPLETE" });
   appendLog("[main] Phase 1b-iii ready. Watchdog + notifications wired.");
-  void launcher.slides?.host.offerRecoveredWork();
   void consumePendingUpdateAttempt(launcher);
+  setTimeout(offerRecoveredWork, FIRST_SCREEN_MS, launcher).unref();
   setTimeout(settle, SETTLING_DELAY_MS, launcher).unref();
+}
+
+/** It also brings the engine, so that the first presentation opens the sooner. */
+function offerRecoveredWork({ slides, quitting }: Launcher): void {
+  if (!quitting) void attempt("offering recovered work", () => slides?.host.offerRecoveredWork(), "ERROR");
 }
 
 /** What can wait. It starts processes, which would hold up the page's first screen. */

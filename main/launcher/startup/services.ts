@@ -67,7 +67,7 @@ async function startHost(launcher: Launcher, plan: ServicePlan, first: FirstHost
     const handle = await (started ?? startManagedServices(plan.options));
     adoptServiceHost(launcher, handle);
     logMain(`services host spawned (attempt ${attempt}), pid=${handle.child.pid ?? "n/a"}`);
-    // Loading the engines blocks this thread, which has little to do until the services and the browser are there.
+    // Loading the editors' hosts blocks this thread, which has little to do until the services and the browser are there.
     // Should it fail, the start-up meets that when it gets to them.
     void ended(import("../slides/start.ts").then(() => import("../workbooks/start.ts")));
     startupState.update({ phase: "RESOLVING_SERVICES", message: "本地服务已启动，正在获取服务地址..." });

@@ -1,6 +1,5 @@
 /** The agent server of this host, and the hooks by which it reaches the editors. */
 import {
-  isExAgentDebugEnabled,
   type LeaseHost,
   LiveMcpSessionAdapter,
   type LivePptxMcpServerOptions,
@@ -9,19 +8,20 @@ import {
   startLivePptxMcpServer,
 } from "../../../pptx-runtime/src/mcp/index.ts";
 import { appendLog } from "../../base/index.ts";
+import { assertOursToReplace } from "../autosave/autosave.ts";
 import { flushDocumentDrafts } from "../flush/flush.ts";
 import { noteAgentRequest } from "../hosted/use.ts";
 import { requestSlideSnapshot } from "../snapshots/slide-snapshot.ts";
 import { assertActive, type SlidesHost } from "../state/host.ts";
-import { logHost } from "../state/log.ts";
 import { focusedPptxAccessToken } from "../state/lookups.ts";
+import { openAgentsDoor } from "./door.ts";
 import { openingWithSaveOrigin, switchingWithSaveOrigin } from "./save-origins.ts";
 import { openPptxCopyForMcp } from "./working-copies.ts";
 
 /** All but the token come from a main window with editor surfaces. Without one, a copy gets a window of its own. */
 export interface LiveMcpOptions
   extends Partial<Omit<LeaseHost, "onRequestActivity">>,
-    Pick<LivePptxMcpServerOptions, "processToken" | "port" | "resolveCurrentSurface" | "onTaskUsage"> {
+    Pick<LivePptxMcpServerOptions, "processToken" | "port" | "door" | "resolveCurrentSurface" | "onTaskUsage"> {
   /** With it every client needs a capability; without it, one that has none works on the focused document. */
   readonly resolveSurfaceAccessToken?: (surface: SurfaceRef) => string | undefined;
 }
@@ -39,12 +39,17 @@ async function start(host: SlidesHost, { resolveSurfaceAccessToken, ...options }
   const { openPptxCopy = (path) => openPptxCopyForMcp(host, path), switchPptxCopy } = options;
   const flush = (documentId: string) => flushDocumentDrafts(host, documentId);
   const authMode = resolveSurfaceAccessToken ? "capability" : "none";
-  const portSetting = process.env.TOVEL_PPTX_MCP_PORT;
+  const beforeSave = async (documentId: string) => {
+    await flush(documentId);
+    // A conversation's agent saves at the end of each turn. Other clients have their own ways with the files they make.
+    if (authMode === "capability") await assertOursToReplace(host, documentId);
+  };
+  const door = options.door ?? (await openAgentsDoor({ ...options, resolveSurfaceAccessToken }));
   const server = await startLivePptxMcpServer({
     ...options,
+    door,
     authMode,
-    port: options.port ?? (portSetting ? Number(portSetting) : undefined),
-    adapter: new LiveMcpSessionAdapter({ workspace: host.workspace, beforeSave: flush, beforePage: flush }),
+    adapter: new LiveMcpSessionAdapter({ workspace: host.workspace, beforeSave, beforePage: flush }),
     resolveSourceAccessToken: (surface) =>
       surface ? resolveSurfaceAccessToken?.(surface) : focusedPptxAccessToken(host),
     openPptxCopy: openingWithSaveOrigin(host, openPptxCopy),
@@ -54,7 +59,6 @@ async function start(host: SlidesHost, { resolveSurfaceAccessToken, ...options }
     onSessionLog: logSessionClose,
   });
   host.services.unshift({ key: "mcp", run: server.close });
-  logHost(`live MCP listening at ${server.url} (auth=${authMode}${isExAgentDebugEnabled() ? ", EX_AGENT_DEBUG" : ""})`);
   return server;
 }
 

@@ -7,7 +7,7 @@ import type { AutoSavePolicy } from "../preferences/ui-preference-store.ts";
 import type { Editor } from "../state/editor.ts";
 import type { SlidesHost } from "../state/host.ts";
 import { logHost } from "../state/log.ts";
-import { isLive, metricsOf, writingEditors } from "../state/lookups.ts";
+import { accessOf, editorsOfDocument, isLive, metricsOf, writingEditors } from "../state/lookups.ts";
 import { backOff, dirtySince, forgetAllBut, isDue } from "./timing.ts";
 
 const CONFLICTS = new Set(["EXTERNAL_MODIFICATION", "PERSISTENCE_QUARANTINED", "PERSISTENCE_COMMIT_UNCERTAIN"]);
@@ -28,9 +28,40 @@ export async function runAutoSavePass(host: SlidesHost, now: number): Promise<vo
   if (!policy.enabled) return;
   const groups = groupByDocument(host, policy);
   for (const [documentId, group] of groups) {
-    await saveIfDue(host, group, now).catch((error) => noteFailure(host, documentId, group, error, now));
+    const editors = group.views.map(({ editor }) => editor);
+    await saveIfDue(host, group, now).catch((error) => noteFailure(host, documentId, editors, error, now));
   }
   forgetAllBut(host.autoSaveStates, groups);
+}
+
+/** Of an editor that is to go without a question. It stays when this fails. */
+export async function saveBeforeReclaim(host: SlidesHost, editor: Editor): Promise<void> {
+  const access = accessOf(host, editor);
+  if (access === undefined) return;
+  const { dirty, documentId } = host.workspace.persistenceStatus(access);
+  if (!dirty) return;
+  await assertOursToReplace(host, documentId);
+  await host.workspace.save(access);
+}
+
+/** Ahead of a save that the user didn't ask for. It fails, and they are told, when another program has changed the file. */
+export async function assertOursToReplace(host: SlidesHost, documentId: string): Promise<void> {
+  try {
+    await host.workspace.assertUnchangedElsewhere(documentId);
+  } catch (error) {
+    const now = Date.now();
+    const editors = editorsOfDocument(host, documentId);
+    const access = editors[0] && accessOf(host, editors[0]);
+    if (access && !host.autoSaveStates.has(documentId))
+      resetAutoSave(host, host.workspace.persistenceStatus(access), now);
+    noteFailure(host, documentId, editors, error, now);
+    throw error;
+  }
+}
+
+export function isPausedForConflict(host: SlidesHost, editor: Editor): boolean {
+  const documentId = metricsOf(host, editor)?.documentId;
+  return documentId !== undefined && host.autoSaveStates.get(documentId)?.pausedForConflict === true;
 }
 
 /** Times the document anew, which also ends a pause after a conflict. */
@@ -96,18 +127,26 @@ async function saveIfDue(host: SlidesHost, { access, views }: Group, now: number
   const owner = workspace.documentMutationOwner(status.documentId);
   const saver = views.find((view) => owner === undefined || workspace.saveOwnerActorId(view.access) === owner);
   if (!saver) return;
+  await workspace.assertUnchangedElsewhere(status.documentId);
   await workspace.save(saver.access);
   resetAutoSave(host, workspace.persistenceStatus(access), now);
 }
 
-function noteFailure(host: SlidesHost, documentId: string, { views }: Group, error: unknown, now: number): void {
+function noteFailure(
+  host: SlidesHost,
+  documentId: string,
+  editors: readonly Editor[],
+  error: unknown,
+  now: number,
+): void {
   logHost(`autosave failed: ${error}`, "WARN");
   const state = host.autoSaveStates.get(documentId);
   const code = errorCode(error) ?? "";
-  if (state && CONFLICTS.has(code)) {
+  if (!state || state.pausedForConflict) return;
+  if (CONFLICTS.has(code)) {
     state.pausedForConflict = true;
-    for (const { editor } of views) {
+    for (const editor of editors) {
       if (isLive(host, editor)) editor.page.send(SLIDES_CHANNELS.autosaveConflict, { code, message: String(error) });
     }
-  } else if (state) backOff(state, now);
+  } else backOff(state, now);
 }

@@ -2,6 +2,7 @@
 import type { Cancelled, CloseStatus } from "../../../pptx-runtime/src/core/index.ts";
 import type { SwitchHooks } from "../../../pptx-runtime/src/mcp/index.ts";
 import { ended, errorCode } from "../../../shared/index.ts";
+import { isPausedForConflict } from "../autosave/autosave.ts";
 import { checkpointBehindQuestion } from "../autosave/checkpoints.ts";
 import { showError } from "../dialogs/error-box.ts";
 import { ask, stillBusy, UNSAVED_AT_CLOSE } from "../dialogs/questions.ts";
@@ -70,11 +71,15 @@ async function flushAndClose(host: SlidesHost, editor: Editor, reason: CloseReas
   }
 }
 
-function saveUnasked({ workspace }: SlidesHost, { file }: Editor, open: OpenClose): Promise<CloseStatus | Cancelled> {
+function saveUnasked(host: SlidesHost, editor: Editor, open: OpenClose): Promise<CloseStatus | Cancelled> {
   if (open.status === "blocked")
     throw new Error("The previous document is busy; finish its operation before switching");
-  if (file.untitled) throw new Error("Save the unnamed document before switching files");
-  return workspace.resolveAccessClose(open.handle, "save");
+  if (editor.file.untitled) throw new Error("Save the unnamed document before switching files");
+  if (isPausedForConflict(host, editor))
+    throw new Error(
+      "Another program has changed the previous document's file; ask the user to save it before switching",
+    );
+  return host.workspace.resolveAccessClose(open.handle, "save");
 }
 
 async function decide(
@@ -94,6 +99,7 @@ async function decide(
   if (decision !== "save" || !editor.file.untitled) return workspace.resolveAccessClose(handle, decision);
   // A closing access takes no Save As.
   await workspace.cancelAccessClose(handle);
-  if (!(await saveAs(host, editor, access)).ok) throw new Error("未能保存未命名演示文稿");
+  const saved = await saveAs(host, editor, access);
+  if (!saved.ok) throw new Error(["未能保存未命名演示文稿", saved.error].filter(Boolean).join("："));
   return workspace.beginCloseAccess(access);
 }

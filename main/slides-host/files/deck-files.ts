@@ -6,6 +6,7 @@ import type { DesktopWindow } from "@quorvel/desktop";
 import { writeBytesAtomically } from "../../../pptx-runtime/src/persistence/index.ts";
 import type { Editor } from "../state/editor.ts";
 import type { SlidesHost } from "../state/host.ts";
+import { newDeck } from "./new-deck.ts";
 
 export const DECK_FILTERS = [{ name: "PowerPoint 演示文稿", extensions: ["pptx"] }];
 
@@ -38,6 +39,6 @@ export function isDraftName(fileName: string): boolean {
 export async function writeUntitledDraft(host: SlidesHost): Promise<string> {
   const name = `untitled-${Date.now()}-${randomBytes(8).toString("hex")}.pptx`;
   const path = join(host.options.app.paths.userData, "pptx-untitled-drafts", name);
-  await writeBytesAtomically(path, await host.renderResources.createBlankPptx());
+  await writeBytesAtomically(path, await newDeck());
   return path;
 }

@@ -1,9 +1,14 @@
-import { resolve } from "node:path";
+import { join, resolve } from "node:path";
+import type { DesktopApp } from "@quorvel/desktop";
 import { readJson, writeDurableJson } from "../../../pptx-runtime/src/persistence/index.ts";
 import { AsyncMutex } from "../../../shared/index.ts";
 import { logHost } from "../state/log.ts";
 
 const MAX_RECENT_FILES = 20;
+
+export function recentFilesPath({ paths }: Pick<DesktopApp, "paths">): string {
+  return join(paths.userData, "pptx-recent-files.json");
+}
 
 /** The decks opened last, newest first. They are also the only paths that a page may ask to open by name. */
 export class RecentFiles {

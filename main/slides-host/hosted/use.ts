@@ -5,6 +5,7 @@ import type { OpenedCopyAccess, SwitchContext, SwitchHooks } from "../../../pptx
 import { SLIDES_FIT_WIDTH_PX } from "../../../pptx-runtime/src/shared/index.ts";
 import type { HostedEditorActivity, HostedEditorIdentity } from "../../editor-surface/index.ts";
 import { readOpenedCopyAccess } from "../agents/working-copies.ts";
+import { isPausedForConflict } from "../autosave/autosave.ts";
 import { findEditorOf, showOpenEditor } from "../documents/opened-again.ts";
 import { switchDocument } from "../documents/switch.ts";
 import { canonicalDeckPath } from "../files/deck-files.ts";
@@ -40,7 +41,7 @@ export function getHostedActivity(host: SlidesHost, identity: HostedEditorIdenti
   return {
     lastActivityAt,
     busy: hasAgent || aiEditingActive || editor.crashHandling || host.presentations.owns(editor.id),
-    canAutoClose: !editor.file.untitled && rendererState === "ready",
+    canAutoClose: !editor.file.untitled && rendererState === "ready" && !isPausedForConflict(host, editor),
   };
 }
 

@@ -13,13 +13,16 @@ import type { Editor } from "../state/editor.ts";
 import type { SlidesHost } from "../state/host.ts";
 import { logProtocol } from "../state/log.ts";
 import { editorsOfDocument, frontWindow, writingEditors } from "../state/lookups.ts";
-import type { LifecycleAction, LifecycleIntent, SlidesLifecycleResult } from "./records.ts";
-
-/** The handle and the permit that a disposed host gives. */
-export const ALREADY_DISPOSED = "already-disposed";
+import {
+  ALREADY_DISPOSED,
+  type LifecycleAction,
+  type LifecycleIntent,
+  NOTHING_TO_CLOSE,
+  type SlidesLifecycleResult,
+} from "./records.ts";
 
 export async function beginLifecycle(host: SlidesHost, intent: LifecycleIntent): Promise<SlidesLifecycleResult> {
-  if (host.phase === "disposed") return { status: "ready", handle: ALREADY_DISPOSED, permit: ALREADY_DISPOSED };
+  if (host.phase === "disposed") return NOTHING_TO_CLOSE;
   logProtocol(`beginning native lifecycle intent=${intent}`);
   // It refuses once a shutdown can't be undone any more, and what that holds is not to be given back.
   host.ai.service.beginQuiesce();

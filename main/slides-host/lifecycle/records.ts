@@ -11,6 +11,14 @@ export type SlidesLifecycleResult =
   | { readonly status: "cancelled"; readonly handle: string }
   | { readonly status: "failed"; readonly handle: string; readonly reason: string };
 
+/** The handle and the permit of a host in which nothing is open, or any more. */
+export const ALREADY_DISPOSED = "already-disposed";
+export const NOTHING_TO_CLOSE: SlidesLifecycleResult = {
+  status: "ready",
+  handle: ALREADY_DISPOSED,
+  permit: ALREADY_DISPOSED,
+};
+
 export type AttemptResult = { readonly attemptId: string } & (
   | { readonly kind: "ready"; readonly permit: string }
   | { readonly kind: "decision-required"; readonly handle: string; readonly dirtyDocumentIds: readonly string[] }

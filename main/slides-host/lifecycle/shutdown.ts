@@ -5,7 +5,8 @@ import { destroyEditor } from "../editors/release.ts";
 import type { SlidesHost } from "../state/host.ts";
 import { logHost } from "../state/log.ts";
 import { writingEditors } from "../state/lookups.ts";
-import { ALREADY_DISPOSED, giveBack } from "./gate.ts";
+import { giveBack } from "./gate.ts";
+import { ALREADY_DISPOSED } from "./records.ts";
 
 /** After a `CommittedShutdownError` nothing can be reopened; the same permit runs the steps that are left. */
 export async function shutdown(host: SlidesHost, permit: string): Promise<void> {

@@ -8,7 +8,8 @@ import {
   type SlidesMethod,
 } from "../../../pptx-runtime/src/shared/index.ts";
 import { isOneOf } from "../../../shared/index.ts";
-import type { RouterEvent, WebContentsEntry } from "../registry.ts";
+import type { WebContentsEntry } from "../registry.ts";
+import type { RouterEvent } from "../router-event.ts";
 import { CONTROLS } from "./controls.ts";
 import { beginHistoryBatch, serveDirectMutation } from "./direct-edits.ts";
 import { classify } from "./errors.ts";

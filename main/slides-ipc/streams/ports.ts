@@ -9,7 +9,8 @@ import {
 } from "../../../pptx-runtime/src/shared/index.ts";
 import { errorMessage } from "../../../shared/index.ts";
 import type { ViewPictures } from "../pictures.ts";
-import { contractStamp, type RouterEvent, type WebContentsEntry, type WebContentsRegistry } from "../registry.ts";
+import { contractStamp, type WebContentsEntry, type WebContentsRegistry } from "../registry.ts";
+import type { RouterEvent } from "../router-event.ts";
 import type { PptxResourceStreamBroker } from "./broker.ts";
 import { type ResourceStreamOwner, refuse } from "./jobs.ts";
 

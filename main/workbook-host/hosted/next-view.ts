@@ -4,7 +4,6 @@
  */
 import type { DesktopView, DesktopWindow, Rectangle } from "@quorvel/desktop";
 import { setZoomFactorOnDomReady } from "../../base/index.ts";
-import { boundsInWindow } from "../../editor-surface/index.ts";
 import type { WorkbookHost } from "../state/host.ts";
 
 /** What was just opened or written comes first. */
@@ -19,20 +18,13 @@ export function noteSlot(window: DesktopWindow, slot: Rectangle): void {
   latestSlots.set(window, slot);
 }
 
-/** Where the conversation's page has an editor until people change that, in its own pixels. */
-const FIRST_SLOT = { beside: 49, above: 48, share: 0.68 };
-
 /**
  * A view lays itself out before it has a slot, and people would see a ribbon that was made for another width arrange itself
- * anew. So it begins where the one before it was.
+ * anew. So it begins where the one before it was, or where the page expects it.
  */
-function likelySlot({ contentSize, page }: DesktopWindow, latest: Rectangle | undefined): Rectangle {
+function likelySlot({ contentSize }: DesktopWindow, latest: Rectangle | undefined): Rectangle {
   if (latest && latest.x + latest.width <= contentSize.width) return latest;
-  const zoom = page.zoomFactor;
-  const { beside, above, share } = FIRST_SLOT;
-  const width = Math.round((contentSize.width / zoom - beside) * share);
-  const height = contentSize.height / zoom - above;
-  return boundsInWindow({ x: contentSize.width / zoom - width, y: above, width, height }, zoom);
+  return { x: 0, y: 0, ...contentSize };
 }
 
 function newView({ sheets, options }: WorkbookHost, window: DesktopWindow, isForLater = false): DesktopView {

@@ -2,7 +2,7 @@
 import type { DesktopWindow } from "@quorvel/desktop";
 import { ended } from "../../../shared/index.ts";
 import type { SurfaceBounds, SurfaceCutout } from "../../../shared/surfaces/index.ts";
-import type { HostedEditorIdentity } from "../../editor-surface/index.ts";
+import { boundsInWindow, type HostedEditorIdentity } from "../../editor-surface/index.ts";
 import { releaseReclaim } from "../reclaim/attempt.ts";
 import type { WorkbookHost } from "../state/host.ts";
 import { requireHosted } from "../state/hosted.ts";
@@ -14,10 +14,12 @@ export function registerShellWindow(host: WorkbookHost, key: string, window: Des
   host.shellWindows.set(key, window);
 }
 
-/** A workbook may be opened in this window soon. */
-export function prepareNextView(host: WorkbookHost, key: string): void {
+/** A workbook may be opened in this window soon, probably in the slot that its page names. */
+export function prepareNextView(host: WorkbookHost, key: string, slot?: SurfaceBounds): void {
   const window = host.shellWindows.get(key);
-  if (window && host.options.mode === "embedded") nextView.prepareNextView(host, window, nextView.QUIET_MS.afterSight);
+  if (!window || host.options.mode !== "embedded") return;
+  if (slot) nextView.noteSlot(window, boundsInWindow(slot, window.page.zoomFactor));
+  nextView.prepareNextView(host, window, nextView.QUIET_MS.afterSight);
 }
 
 export function setHostedBounds(host: WorkbookHost, identity: HostedEditorIdentity, bounds: SurfaceBounds): void {

@@ -1,4 +1,5 @@
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync } from "node:fs";
+import { rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, it, onTestFinished } from "vitest";
@@ -17,7 +18,7 @@ it("a browser that draws nothing any more ends, and the next page gets another",
   const offscreen = new OffscreenBrowser(folder, {}, 50);
   onTestFinished(async () => {
     await offscreen.close();
-    rmSync(folder, { recursive: true, force: true, maxRetries: 10 });
+    await rm(folder, { recursive: true, force: true, maxRetries: 20 });
   });
   const first = await offscreen.get();
   const hasEnded = new Promise<void>((resolve) => first.channel.on("closed", () => resolve()));

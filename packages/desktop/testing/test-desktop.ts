@@ -1,6 +1,7 @@
 /** A running application for a test file, with a folder for its pages and a stand-in for the user's hands. */
 import { randomBytes } from "node:crypto";
-import { mkdirSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, writeFileSync } from "node:fs";
+import { rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterAll, afterEach, beforeAll, expect, vi } from "vitest";
@@ -49,7 +50,8 @@ export function useDesktop(settings: () => EngineSettings | Promise<EngineSettin
   });
   afterAll(async () => {
     await app.exit();
-    rmSync(folder, { recursive: true, force: true, maxRetries: 10 });
+    // What a browser leaves behind may still write, and only this form looks into the folders again when it retries.
+    await rm(folder, { recursive: true, force: true, maxRetries: 20 });
   });
 
   function file(name: string, content: string | Uint8Array): string {

@@ -1,16 +1,25 @@
 /** The footer, date and number that a slide has placeholders for; what only its layout or master shows doesn't count. */
+import { compact } from "../../../shared/index.ts";
 import { isShapeElement, plainText, type ShapeElement, type SlideModel } from "../model/index.ts";
 
 export interface HeaderFooterState {
   footer: string | null;
   slideNum: boolean;
   date: string | null;
+  /** The type of the field by which the date stays that of the day; absent for one that stays as written. */
+  dateField?: string;
 }
 
 export function readHeaderFooter(slide: SlideModel): HeaderFooterState {
   const shapes = slide.elements.filter(isShapeElement);
   const last = (type: string) => shapes.findLast(({ placeholder }) => placeholder === type);
-  return { footer: shownText(last("ftr")), slideNum: last("sldNum") !== undefined, date: shownText(last("dt")) };
+  const date = last("dt");
+  return compact({
+    footer: shownText(last("ftr")),
+    slideNum: last("sldNum") !== undefined,
+    date: shownText(date),
+    dateField: date?.text?.paragraphs[0]?.runs[0]?.field,
+  });
 }
 
 function shownText(shape: ShapeElement | undefined): string | null {

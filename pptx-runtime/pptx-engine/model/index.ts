@@ -110,6 +110,7 @@ export type {
   ParagraphProperties,
   PPrExplicit,
   RunModel,
+  TabStop,
   TextAlign,
   TextAnchor,
   TextAutofit,
@@ -131,6 +132,7 @@ export { resolveTableStyle } from "./tables/resolve-style.ts";
 export { parseTable } from "./tables/table.ts";
 export { ANCHOR_MAP, DEFAULT_BODY_INSETS } from "./text/body-properties.ts";
 export { parseDefaultTextStyle, parseMasterTextStyles } from "./text/list-styles.ts";
+export { DEFAULT_TAB_SPACING } from "./text/paragraph-properties.ts";
 export { plainText } from "./text/plain-text.ts";
 export { parseTextBody } from "./text/text-body.ts";
 export { resolveColor, resolveColorNode } from "./theme/color.ts";

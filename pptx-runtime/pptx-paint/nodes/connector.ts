@@ -1,8 +1,11 @@
 import type { RenderArrowEnd, RenderLine, RenderStroke } from "../../pptx-render/portable.ts";
-import { ellipseFigure, lineFigure, polygonFigure } from "../figures.ts";
+import { ellipseFigure, type Figure, lineFigure, polygonFigure, svgFigure } from "../figures.ts";
 import { paintFill, solid } from "../fills/fill.ts";
 import { paintStroke } from "../stroke.ts";
 import { isolated, type Size, type Surface } from "../surface.ts";
+
+type Point = readonly [x: number, y: number];
+type Ends = Pick<RenderLine, "headEnd" | "tailEnd">;
 
 interface Tip {
   readonly x: number;
@@ -25,14 +28,37 @@ const LINE_SETBACK: Record<RenderArrowEnd["type"], number> = {
 export function paintConnector(surface: Surface, line: RenderLine, stroke: RenderStroke, size: Size): void {
   const { points, bezier, headEnd, tailEnd } = line;
   if (points.length < 4) return;
-  const route = bezier ? [...points.slice(0, 2), ...bezier] : [...points];
+  const route = bezier ? [...points.slice(0, 2), ...bezier] : points;
+  paintBetweenHeads(surface, route, { headEnd, tailEnd }, stroke, size, ([startX, startY], [endX, endY]) => {
+    const shortened = [startX, startY, ...route.slice(2, -2), endX, endY];
+    return bezier
+      ? lineFigure(surface.platform, [startX, startY, endX, endY], shortened.slice(2))
+      : lineFigure(surface.platform, shortened);
+  });
+}
+
+/** An open outline of absolute commands, such as an arc's, with heads at its ends. */
+export function paintArrowedPath(surface: Surface, data: string, ends: Ends, stroke: RenderStroke, size: Size): void {
+  const tokens = data.split(" ");
+  const route = tokens.filter((token) => token < "A").map(Number);
+  if (route.length < 4) return;
+  paintBetweenHeads(surface, route, ends, stroke, size, (start, end) => {
+    const shortened = [tokens[0], ...start, ...tokens.slice(3, -2), ...end];
+    return svgFigure(surface.platform, shortened.join(" "), size);
+  });
+}
+
+/** `route` holds the coordinates of a line in order, control points among them. */
+function paintBetweenHeads(
+  surface: Surface,
+  route: readonly number[],
+  { headEnd, tailEnd }: Ends,
+  stroke: RenderStroke,
+  size: Size,
+  figureBetween: (start: Point, end: Point) => Figure,
+): void {
   const [head, tail] = [tipOf(route, 0, 2), tipOf(route, route.length - 2, -2)];
-  if (headEnd) route.splice(0, 2, ...setBack(head, headEnd));
-  if (tailEnd) route.splice(-2, 2, ...setBack(tail, tailEnd));
-  const figure = bezier
-    ? lineFigure(surface.platform, [...route.slice(0, 2), ...route.slice(-2)], route.slice(2))
-    : lineFigure(surface.platform, route);
-  paintStroke(surface, figure, stroke, size);
+  paintStroke(surface, figureBetween(setBack(head, headEnd), setBack(tail, tailEnd)), stroke, size);
   if (headEnd) drawArrowHead(surface, headEnd, head, stroke);
   if (tailEnd) drawArrowHead(surface, tailEnd, tail, stroke);
 }
@@ -48,8 +74,9 @@ function tipOf(route: readonly number[], end: number, step: number): Tip {
   return { x, y, angle: 0, legPx: 0 };
 }
 
-function setBack({ x, y, angle, legPx }: Tip, { type, lengthPx }: RenderArrowEnd): number[] {
-  const distance = Math.min(LINE_SETBACK[type] * lengthPx, legPx);
+function setBack({ x, y, angle, legPx }: Tip, end: RenderArrowEnd | undefined): Point {
+  if (!end) return [x, y];
+  const distance = Math.min(LINE_SETBACK[end.type] * end.lengthPx, legPx);
   return [x - distance * Math.cos(angle), y - distance * Math.sin(angle)];
 }
 

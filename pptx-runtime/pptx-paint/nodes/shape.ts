@@ -8,7 +8,7 @@ import { isolated, type Surface } from "../surface.ts";
 import { paragraphsOf, textBounds } from "../text/paragraphs.ts";
 import { paintPrompt } from "../text/prompt.ts";
 import { paintText } from "../text/text.ts";
-import { paintConnector } from "./connector.ts";
+import { paintArrowedPath, paintConnector } from "./connector.ts";
 import type { PaintOptions } from "./options.ts";
 import { isRound, shapeFigures } from "./shape-figures.ts";
 
@@ -102,11 +102,21 @@ function paintAreas(surface: Surface, shape: ShapeRenderNode): void {
       paintFill(surface, area, fillOverlay, box);
     });
   }
+  if (fill.kind === "none") return;
+  for (const { pathData, light } of shape.shades ?? []) {
+    const shade = `rgba(${light > 0 ? "255,255,255" : "0,0,0"},${Math.abs(light)})`;
+    paintFill(surface, svgFigure(platform, pathData, box), solid(shade), box);
+  }
 }
 
 function paintEdges(surface: Surface, shape: ShapeRenderNode): void {
-  if (!shape.stroke) return;
-  for (const edge of shapeFigures(surface.platform, shape).stroked) paintStroke(surface, edge, shape.stroke, shape.box);
+  const { box, stroke, headEnd, tailEnd, pathData, strokePathData = pathData } = shape;
+  if (!stroke) return;
+  if (strokePathData && (headEnd || tailEnd)) {
+    paintArrowedPath(surface, strokePathData, { headEnd, tailEnd }, stroke, box);
+    return;
+  }
+  for (const edge of shapeFigures(surface.platform, shape).stroked) paintStroke(surface, edge, stroke, box);
 }
 
 function paintExtrusion(surface: Surface, { faces }: RenderExtrusion, { fill, box }: ShapeRenderNode): void {

@@ -2,7 +2,7 @@
 import { compact, maxOf } from "../../../shared/index.ts";
 import type { ChartModel } from "../../pptx-engine/index.ts";
 import type { Point } from "../geometry/index.ts";
-import type { TextMetrics } from "../text/index.ts";
+import type { TextMetrics, TextRunStyle } from "../text/index.ts";
 import {
   type ChartGridLine,
   type ChartLabel,
@@ -78,8 +78,12 @@ export class ChartCanvas {
     return Math.max(2, this.pt(3));
   }
 
-  measure(text: string, { fontSizePx, bold = false, italic = false }: LabelFont): number {
-    return this.metrics.measure(text, { fontFamily: chartFont(this.model, text), fontSizePx, bold, italic });
+  measure(text: string, font: LabelFont): number {
+    return this.metrics.measure(text, this.runStyle(text, font));
+  }
+
+  private runStyle(text: string, { fontSizePx, bold = false, italic = false }: LabelFont): TextRunStyle {
+    return { fontFamily: chartFont(this.model, text), fontSizePx, bold, italic };
   }
 
   /** Zero for no texts. */
@@ -91,7 +95,9 @@ export class ChartCanvas {
   /** Anchors by the text's regular width, which is what the layouts keep room for. */
   label(text: string, [x, top]: Point, style: LabelStyle, anchor: LabelAnchor = "start"): void {
     const lead = anchor === "start" ? 0 : ANCHOR_SHARES[anchor] * this.measure(text, { fontSizePx: style.fontSizePx });
-    this.node.labels.push(compact({ text, x: x - lead, y: top, ...style, fontFamily: chartFont(this.model, text) }));
+    const run = this.runStyle(text, style);
+    const fontFamily = this.metrics.displayFamily?.(run, text) ?? run.fontFamily;
+    this.node.labels.push(compact({ text, x: x - lead, y: top, ...style, fontFamily }));
   }
 
   /** A label centred on the height of a point. */

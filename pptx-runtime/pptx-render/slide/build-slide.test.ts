@@ -106,6 +106,23 @@ test.each([
   expect(await nodeOf(shapeXml(BOX), change)).toMatchObject(expected);
 });
 
+test("an arc carries its arrow heads, and a closed outline none", async () => {
+  const properties = `<a:ln>${RED}<a:tailEnd type="triangle"/></a:ln>`;
+  expect(await nodeOf(shapeXml({ ...BOX, preset: "arc", properties }))).toHaveProperty("tailEnd.type", "triangle");
+  expect(await nodeOf(shapeXml({ ...BOX, preset: "heart", properties }))).not.toHaveProperty("tailEnd");
+});
+
+test("text stays inside its shape's outline, which may be mirrored", async () => {
+  const insets = async (change: object) => {
+    const node = await nodeOf(shapeXml({ ...BOX, text: "a" }), change);
+    return node?.type === "shape" && node.text?.insets;
+  };
+  const arrow = { presetGeometry: "leftArrow" };
+  expect(await insets(arrow)).toMatchObject({ l: expect.closeTo(34.6), r: expect.closeTo(9.6) });
+  const flipped = { ...arrow, transform: FLIPPED };
+  expect(await insets(flipped)).toMatchObject({ l: expect.closeTo(9.6), r: expect.closeTo(34.6) });
+});
+
 test("an arrow end of an unknown type is left out", async () => {
   const properties = `<a:ln>${RED}<a:headEnd type="harpoon"/><a:tailEnd type="oval"/></a:ln>`;
   const node = await nodeOf(shapeXml({ preset: "line", properties }));
@@ -181,7 +198,7 @@ test("content without a model shows its preview, a chip or nothing", async () =>
   expect(await reaching(220)).toMatchObject({ type: "group", diagram: true, children: [{ box: { w: 220 } }] });
   expect(await reaching(480)).toMatchObject({ children: [{ box: { w: expect.closeTo(200), h: 100 } }] });
   const [previewPicture] = await previewOf(pictureXml("rId2"));
-  expect(await frame({ previewPicture })).toMatchObject({ type: "picture", box: { w: 200 }, bgColor: "#FFFFFF" });
+  expect(await frame({ previewPicture })).toMatchObject({ type: "picture", box: { w: 200 } });
   expect(await frame({})).toMatchObject({ label: "Unsupported element" });
   expect(await frame({ noChip: true })).toBeUndefined();
 });

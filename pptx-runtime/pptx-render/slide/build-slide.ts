@@ -4,7 +4,7 @@ import { HeuristicMetrics, type TextMetrics } from "../text/index.ts";
 import { type MediaResolver, makeViewport, type RenderNode, type RenderSlide, resolveFill } from "../tree/index.ts";
 import { isBackgroundLikeElement } from "./background-like.ts";
 import { buildNode } from "./build-node.ts";
-import { withBackgroundFill, withSlideNum } from "./substitutions.ts";
+import { withBackgroundFill, withDateOf, withSlideNum } from "./substitutions.ts";
 
 export interface RenderSlideOptions {
   readonly fitWidthPx: number;
@@ -16,13 +16,15 @@ export interface RenderSlideOptions {
   readonly slideNo?: number;
 }
 
-/** A fresh render tree of a slide, a layout or a master. It reads no files and changes nothing. */
+/** A fresh render tree of a slide, a layout or a master, as of today. It reads no files and changes nothing. */
 export function buildRenderSlide(slide: SlideModel, size: SlideSize, options: RenderSlideOptions): RenderSlide {
   const { fitWidthPx, metrics = new HeuristicMetrics(), media, slideNo } = options;
   const viewport = makeViewport(size, fitWidthPx);
+  const today = new Date();
   const build = (element: SlideElement) => {
     const numbered = slideNo === undefined ? element : withSlideNum(element, slideNo);
-    const filled = slide.background ? withBackgroundFill(numbered, slide.background) : numbered;
+    const dated = withDateOf(numbered, today);
+    const filled = slide.background ? withBackgroundFill(dated, slide.background) : dated;
     return buildNode(filled, { viewport, metrics, media });
   };
 

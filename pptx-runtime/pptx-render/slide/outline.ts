@@ -1,6 +1,6 @@
 /** The outline of a shape, and the same outline as the clip of a picture. */
 import { compact, EMU_PER_PT, isOneOf } from "../../../shared/index.ts";
-import type { ArrowEndModel, PictureElement, ShapeElement } from "../../pptx-engine/index.ts";
+import type { ArrowEndModel, PictureElement, ShapeElement, StrokeModel } from "../../pptx-engine/index.ts";
 import { connectorBezier, connectorPoints, isConnectorPreset, pathGeometry, presetOutline } from "../geometry/index.ts";
 import {
   emuToPx,
@@ -17,10 +17,15 @@ const ARROW_SIZES = { sm: 2, med: 3, lg: 5 };
 const MIN_ARROW_PX = 4;
 
 export function shapeGeometry(shape: ShapeElement, box: RenderBox, scale: number): ShapeGeometry {
-  const { customGeometry, presetGeometry: preset, adjust } = shape;
-  if (customGeometry) return pathGeometry(customGeometry, (d) => scaleUnitPath(d, box));
-  if (preset && isConnectorPreset(preset)) return { line: connectorLine(preset, shape, box, scale) };
-  return presetOutline(preset, box, adjust);
+  const { customGeometry, presetGeometry: preset, adjust, stroke } = shape;
+  if (!customGeometry && preset && isConnectorPreset(preset)) {
+    return { line: connectorLine(preset, shape, box, scale) };
+  }
+  const outline = customGeometry
+    ? pathGeometry(customGeometry, (d) => scaleUnitPath(d, box))
+    : presetOutline(preset, box, adjust);
+  const { strokePathData: edge = outline.pathData } = outline;
+  return edge && !edge.includes("Z") ? { ...outline, ...arrowEnds(stroke, scale) } : outline;
 }
 
 export function pictureClip(picture: PictureElement, box: RenderBox): RenderClip | undefined {
@@ -58,10 +63,12 @@ function withTwoDecimals(value: number): string {
 function connectorLine(preset: string, { adjust, stroke }: ShapeElement, box: RenderBox, scale: number): RenderLine {
   const points = connectorPoints(preset, box.w, box.h, box.flipH, box.flipV, adjust);
   const bezier = preset.startsWith("curvedConnector") ? connectorBezier(points) : [];
+  return compact<RenderLine>({ points, bezier: bezier.length > 0 ? bezier : undefined, ...arrowEnds(stroke, scale) });
+}
+
+function arrowEnds(stroke: StrokeModel | undefined, scale: number): Pick<RenderLine, "headEnd" | "tailEnd"> {
   const lineWidthPx = Math.max(emuToPx(stroke?.width || EMU_PER_PT, scale), 1);
-  return compact<RenderLine>({
-    points,
-    bezier: bezier.length > 0 ? bezier : undefined,
+  return compact({
     headEnd: stroke?.headEnd && resolveArrowEnd(stroke.headEnd, lineWidthPx),
     tailEnd: stroke?.tailEnd && resolveArrowEnd(stroke.tailEnd, lineWidthPx),
   });

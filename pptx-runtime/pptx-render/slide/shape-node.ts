@@ -1,5 +1,6 @@
 import { compact } from "../../../shared/index.ts";
-import type { ShapeElement } from "../../pptx-engine/index.ts";
+import type { ShapeElement, Sides } from "../../pptx-engine/index.ts";
+import { presetTextMargins } from "../geometry/index.ts";
 import { applyScene3D } from "../scene3d/index.ts";
 import { layoutText } from "../text/index.ts";
 import { type RenderBox, resolveFill, type ShapeRenderNode } from "../tree/index.ts";
@@ -23,8 +24,21 @@ export function buildShape(shape: ShapeElement, box: RenderBox, context: NodeCon
     ...geometry,
     ...nodeEffects(shape, viewport),
     text: body?.paragraphs.length
-      ? layoutText({ body, boxWidthPx: box.w, boxHeightPx: box.h, metrics, vp: viewport })
+      ? layoutText({
+          body,
+          boxWidthPx: box.w,
+          boxHeightPx: box.h,
+          metrics,
+          vp: viewport,
+          ...compact({ margins: textMargins(shape, box) }),
+        })
       : undefined,
   });
   return scene3d ? applyScene3D(scene3d, node, viewport) : node;
+}
+
+/** Text is never mirrored, though the outline that it stays inside of is. */
+function textMargins({ presetGeometry, adjust }: ShapeElement, box: RenderBox): Sides | undefined {
+  const margins = presetTextMargins(presetGeometry, box, adjust);
+  return margins && box.flipH !== box.flipV ? { ...margins, l: margins.r, r: margins.l } : margins;
 }

@@ -7,15 +7,24 @@ import {
   type SlideElement,
   type SlideModel,
 } from "../../pptx-engine/index.ts";
+import { dateOfDay } from "./updating-dates.ts";
 
 export function withSlideNum(element: SlideElement, slideNo: number): SlideElement {
   const number = String(slideNo);
-  const isStale = (run: RunModel) => run.field === "slidenum" && run.text !== number;
+  return withFields(element, (run) => (run.field === "slidenum" ? number : run.text));
+}
+
+export function withDateOf(element: SlideElement, day: Date): SlideElement {
+  return withFields(element, (run) => (run.field?.startsWith("datetime") ? dateOfDay(run.text, day) : run.text));
+}
+
+function withFields(element: SlideElement, textNow: (run: RunModel) => string): SlideElement {
+  const isStale = (run: RunModel) => run.field !== undefined && run.text !== textNow(run);
   return mapShapes(element, (shape) => {
     if (!shape.text?.paragraphs.some(({ runs }) => runs.some(isStale))) return shape;
     const paragraphs = shape.text.paragraphs.map((paragraph) => ({
       ...paragraph,
-      runs: paragraph.runs.map((run) => (isStale(run) ? { ...run, text: number } : run)),
+      runs: paragraph.runs.map((run) => (isStale(run) ? { ...run, text: textNow(run) } : run)),
     }));
     return { ...shape, text: { ...shape.text, paragraphs } };
   });

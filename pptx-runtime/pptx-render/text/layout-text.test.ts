@@ -57,6 +57,26 @@ describe("line breaking, six characters to a line", () => {
     expect(texts(lay([para(runs)]))).toEqual(lines);
   });
 
+  test.each<[string, Partial<ParagraphModel>, number[]]>([
+    ["an inch apart", {}, [0, 96, 192]],
+    ["as far apart as the paragraph says", { tabSpacing: 40 * PX }, [0, 40, 80]],
+    ["at stops of its own, then on", { tabStops: [{ pos: 30 * PX, align: "left" }] }, [0, 30, 96]],
+    [
+      "with the text before or around the stop",
+      {
+        tabStops: [
+          { pos: 60 * PX, align: "right" },
+          { pos: 150 * PX, align: "center" },
+        ],
+      },
+      [0, 40, 140],
+    ],
+    ["and first at the margin that the line hangs from", { marL: 50 * PX, indent: -50 * PX }, [0, 50, 96]],
+  ])("tabs lead to stops %s", (_, properties, expected) => {
+    const layout = lay([para("a\tbc\tde", properties)], {}, { boxWidthPx: 400 });
+    expect(runsOf(layout).flatMap(({ text, x }) => (text === "\t" ? [] : x))).toEqual(expected);
+  });
+
   test("lines tell an editor how they ended", () => {
     const { lines } = lay([para(["Hello world", "\n"])]);
     expect(lines).toMatchObject([
@@ -165,6 +185,12 @@ describe("bullets", () => {
     expect(bulletsOf(lay(list))).toEqual(["1.", "1.", "2.", "2.", "1.", "1."]);
   });
 
+  test("another scheme starts another list", () => {
+    const item = (numType: string, startAt?: number) => para("a", { bullet: { type: "number", numType, startAt } });
+    const list = [item("arabicPlain"), item("arabicPlain"), item("alphaLcParenR"), item("romanUcPeriod", 4)];
+    expect(bulletsOf(lay(list))).toEqual(["1", "2", "a)", "IV."]);
+  });
+
   test.each([
     ["Wingdings", "Ø", "➢"],
     ["Wingdings 3", "\uf07d", "•"],
@@ -246,6 +272,11 @@ describe("frames", () => {
       { top: 10, height: 80, softBreakAfter: 1, runs: [{ x: 43, baselineY: 26 }, {}, { x: 58, rotate90: true }] },
       { paraStart: false, runs: [{ text: "語", x: 19 }] },
     ]);
+  });
+
+  test("brackets lie on their side in a column, and commas move to its right", () => {
+    const { lines } = lay([para("（日，本")], { vert: "eaVert" });
+    expect(lines[0]?.runs).toMatchObject([{ rotate90: true }, { x: 43 }, { x: 55, baselineY: 34 }, { x: 43 }]);
   });
 
   test("stacked letters run from the left", () => {

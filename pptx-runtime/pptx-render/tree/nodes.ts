@@ -50,10 +50,15 @@ export interface ShapeGeometry {
   pathData?: string;
   fillPathData?: string;
   strokePathData?: string;
+  /** Parts of the filled area with white over them or, where `light` is below 0, black. */
+  shades?: { pathData: string; light: number }[];
   cornerRadiusPx?: number;
   /** x0, y0, x1, y1, …, implicitly closed. */
   polygonPoints?: number[];
   line?: RenderLine;
+  /** Heads at the ends of path data that is not closed, such as an arc's. */
+  headEnd?: RenderArrowEnd;
+  tailEnd?: RenderArrowEnd;
 }
 
 export interface ShapeRenderNode extends RenderNodeBase, ShapeGeometry, RenderEffects {

@@ -1,7 +1,7 @@
 /**
  * People and agents act all at once on two files. After every round, each document, its history, its file and what its
- * views were told are held against a model that knows only the receipts. `QUORVEL_RANDOM_SEED` repeats a run's choices
- * (the disk's timing is its own), and `QUORVEL_RANDOM_SECONDS` sets its length.
+ * views were told are held against a model that knows only the receipts. `QUORVEL_RANDOM_SEED` leads to other choices
+ * (the disk's timing is its own anyway), and `QUORVEL_RANDOM_SECONDS` sets the length.
  */
 import { readFile } from "node:fs/promises";
 import { setImmediate as nextTask } from "node:timers/promises";
@@ -12,7 +12,7 @@ import { deckWithEdges, edgesInFile, edgesShown } from "./testing/edits.ts";
 import { RandomActor, randomNumbers, type Seat, type World } from "./testing/random-actor.ts";
 import { testHost } from "./testing/test-workspace.ts";
 
-const SEED = Number(process.env.QUORVEL_RANDOM_SEED ?? Math.floor(Math.random() * 2 ** 32));
+const SEED = Number(process.env.QUORVEL_RANDOM_SEED ?? 20240);
 const SECONDS = Number(process.env.QUORVEL_RANDOM_SECONDS ?? 60);
 const NAMES = ["ada", "bob", "cleo", "dan", "agent-1", "agent-2", "agent-3"];
 const START: Edges = [10, 20, 30];

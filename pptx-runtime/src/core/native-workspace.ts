@@ -21,6 +21,7 @@ import { queryTemplateStructure } from "./reading/template-structure.ts";
 import { readEditableText, readSearchableTexts } from "./reading/texts.ts";
 import { checkpointAllDocuments, checkpointRecovery, checkpointSettledDocuments } from "./saving/checkpoint.ts";
 import { discard } from "./saving/discard.ts";
+import { assertUnchangedElsewhere } from "./saving/foreign-changes.ts";
 import { save, saveAs } from "./saving/save.ts";
 import { listDocumentPathBindingCommits } from "./saving/save-as.ts";
 import { DocumentScheduler } from "./scheduler/scheduler.ts";
@@ -120,6 +121,7 @@ export class NativeSlidesWorkspace {
 
   // Saving
   readonly save = this.#bind(save);
+  readonly assertUnchangedElsewhere = this.#bind(assertUnchangedElsewhere);
   readonly saveAs = this.#bind(saveAs);
   readonly discard = this.#bind(discard);
   readonly checkpointRecovery = this.#bind(checkpointRecovery);

@@ -1,6 +1,6 @@
 /** What the slides runtime needs of the machine: fonts to measure with, showable images, document files and locks. */
 export { attempt } from "./attempt.ts";
-export { captureDiskStamp, type DiskStamp, sameStamp } from "./documents/disk-stamp.ts";
+export { captureDiskStamp, type DiskStamp, isRewritten, sameStamp } from "./documents/disk-stamp.ts";
 export {
   type DocumentIdentity,
   type SaveTargetIdentity,

@@ -1,7 +1,8 @@
 /** The loopback MCP server through which agents read and edit the presentations that are open in editors. */
 export { LiveMcpSessionAdapter } from "./adapter/live-session-adapter.ts";
 export type { SurfaceRef } from "./errors.ts";
-export { isExAgentDebugEnabled } from "./http/development-mode.ts";
+export { isExAgentDebugEnabled } from "./http/debug-setting.ts";
+export { type Door, openDoor } from "./http/door.ts";
 export { type LivePptxMcpServerHandle, startLivePptxMcpServer } from "./http/live-mcp-server.ts";
 export type { LivePptxMcpServerOptions, McpSessionCloseEvent } from "./http/records.ts";
 export type { LeaseHost, OpenContext, OpenedCopyAccess, SwitchContext, SwitchHooks } from "./leases/records.ts";

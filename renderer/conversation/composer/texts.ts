@@ -2,6 +2,7 @@ import { defineMessages } from "../../ui-kit/index.ts";
 
 export const t = defineMessages({
   message: ["消息", "Message"],
+  modelFirst: ["先添加一个模型，添加后接着做", "Add a model first, and then go on"],
   homeHint: [
     "描述你要完成的工作，输入 @ 点名专家，/ 使用技能",
     "Describe the work. Type @ to name an agent, / to use a skill",

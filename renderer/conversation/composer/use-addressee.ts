@@ -1,14 +1,17 @@
 import { useMemo } from "react";
 import { z } from "zod";
 import { agentMentionPattern, mentionedAgent, usualAgent } from "../../../shared/conversation/index.ts";
+import { toast } from "../../ui-kit/index.ts";
 import { isTeam, useAgents } from "../agents/index.ts";
-import { navigateTo, PATHS } from "../navigation.ts";
+import { useModels } from "../models/index.ts";
+import { FIRST_MODEL_QUERY, navigateTo, PATHS } from "../navigation.ts";
 import { reportErrorToast } from "../notices/index.ts";
 import { storedState } from "../stored-state.ts";
 import { changeThread, useThread } from "../threads/index.ts";
 import { normalizeMentions } from "./clean-ups.ts";
 import { mentionOf } from "./menus/agent-options.ts";
 import { NEW_THREAD, setPendingChatInsert } from "./pending-insert.ts";
+import { t } from "./texts.ts";
 
 /** Whom the person has picked for what is being written, by draft. Like the draft it outlasts a reload. */
 const useChosen = storedState(
@@ -23,7 +26,11 @@ export function summonAgent(agentId: string, prompt?: string): void {
   useChosen.setState({ [NEW_THREAD]: agentId });
   if (prompt !== undefined)
     setPendingChatInsert({ threadId: NEW_THREAD, text: prompt, replaceAll: true, isTemplate: true });
-  navigateTo(PATHS.home);
+  const { models, status } = useModels.getState();
+  // There is no composer before there is a model; it then shows what was asked for.
+  const isTooEarly = status === "ready" && models.length === 0;
+  if (isTooEarly) toast(t.modelFirst());
+  navigateTo(isTooEarly ? PATHS.models + FIRST_MODEL_QUERY : PATHS.home);
 }
 
 export function useSummonedAgentId(): string | undefined {

@@ -1,5 +1,11 @@
 /** The panel beside a thread. It knows tabs and modes; what they show comes from `slides/`, `files/` and `browser/`. */
-export { HeaderButton, isConversationCovered, PanelLayout, usePreviewFullscreenMarker } from "./panel-layout.tsx";
+export {
+  HeaderButton,
+  isConversationCovered,
+  likelyEditorBounds,
+  PanelLayout,
+  usePreviewFullscreenMarker,
+} from "./panel-layout.tsx";
 export {
   changePanel,
   closePreviewTab,

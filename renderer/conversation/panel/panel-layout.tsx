@@ -3,6 +3,7 @@ import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
 import { z } from "zod";
 import { create } from "zustand";
 import { clamp } from "../../../shared/index.ts";
+import type { SurfaceBounds } from "../../../shared/surfaces/index.ts";
 import { type Command, CommandProvider, IconButton, Splitter } from "../../ui-kit/index.ts";
 import { storedState } from "../stored-state.ts";
 import styles from "./panel.module.css";
@@ -24,6 +25,16 @@ const useShares = storedState(
   z.object({ editor: z.number(), preview: z.number() }),
   FIRST_SHARES,
 );
+
+/** Where an editor would lie if it were opened beside the conversation now. Absent where there is no such place. */
+export function likelyEditorBounds(): SurfaceBounds | undefined {
+  const layout = document.querySelector(`.${styles.layout}`);
+  if (!layout) return undefined;
+  const { right, bottom, top, width: room } = layout.getBoundingClientRect();
+  const width = clamp(Math.round(room * useShares.getState().editor), MIN_PANEL_PX, room);
+  const y = top + Number.parseFloat(getComputedStyle(layout).getPropertyValue("--header"));
+  return { x: right - width, y, width, height: Math.max(0, bottom - y) };
+}
 
 const useFullScreen = create(() => false);
 const exitFullScreen = () => useFullScreen.setState(false);

@@ -1,6 +1,6 @@
 import type { ReportExportProps } from "../../previews/index.ts";
 import { exportMessages } from "../../rich-content/index.ts";
-import { IconButton, Spinner } from "../../ui-kit/index.ts";
+import { Button } from "../../ui-kit/index.ts";
 import { readAiMark, withAiMark } from "../ai-mark.ts";
 import { ExportMenu } from "../shares/exporting/index.ts";
 import { t } from "./texts.ts";
@@ -16,11 +16,9 @@ export function ReportExport({ name, text, host: { fileUrl, basePath } }: Report
         return { name: title, content: await exportMessages(format, { messages, title, fileUrl, basePath }) };
       }}
       trigger={(running) => (
-        <IconButton
-          icon={running ? <Spinner decorative size={14} /> : "export"}
-          size="sm"
-          label={running ?? t.exportReport()}
-        />
+        <Button variant="ghost" icon="export" data-density="compact" loading={running !== undefined}>
+          {running ?? t.exportReport()}
+        </Button>
       )}
     />
   );

@@ -10,8 +10,8 @@ export const t = defineMessages({
   askTeam: ["大任务，请专家团一起做", "Ask a team of experts"],
   noModel: ["先添加一个模型", "Add a model first"],
   noModelHint: [
-    "选择模型服务商并填入 API Key，就可以开始对话。",
-    "Choose a provider and enter its API key, and you can begin.",
+    "Lumaro 靠 AI 模型来思考和写作。选一家服务商，填入它给你的密钥（API Key），就可以开始，只需设置一次。",
+    "Lumaro thinks and writes with an AI model. Choose a provider and enter the key that it gave you, once.",
   ],
   addModel: ["添加模型", "Add a model"],
   createFailed: ["未能新建会话", "The thread was not created"],

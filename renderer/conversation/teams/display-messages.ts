@@ -58,13 +58,13 @@ export function messageOfWork({ messageId, events, task }: MemberWork): ChatMess
 }
 
 function agentEventOf(event: Omit<MemberEvent, "timestamp">): AgentEventBody | undefined {
-  const { kind, id, content = "", toolName = "", toolCallId = id } = event;
+  const { kind, id, title, content = "", toolName = "", toolCallId = id } = event;
   switch (kind) {
     case "text":
     case "thinking":
       return { type: kind, content };
     case "tool_call":
-      return { type: "tool_use", toolCallId, toolName, detail: content };
+      return { type: "tool_use", toolCallId, toolName, ...(title && { title }), detail: content };
     case "tool_result":
       return { type: "tool_result", toolCallId, toolName, detail: content };
     case "final":

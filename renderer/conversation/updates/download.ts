@@ -15,10 +15,18 @@ interface UpdateDownload {
   readonly progress?: DownloadProgress | undefined;
 }
 
-export const useUpdateDownload = create<UpdateDownload>(() => ({ taskId: "" }));
+const NOTHING: UpdateDownload = { taskId: "", progress: undefined };
+const useUpdateDownload = create<UpdateDownload>(() => NOTHING);
+
+const taskOf = (version: string) => `version-${version}`;
+
+/** A still newer version may have come out since the download of another. */
+export function useDownloadOf(version: string): UpdateDownload {
+  return useUpdateDownload((download) => (download.taskId === taskOf(version) ? download : NOTHING));
+}
 
 export async function startUpdateDownload(version: string): Promise<void> {
-  const taskId = `version-${version}`;
+  const taskId = taskOf(version);
   useUpdateDownload.setState({ taskId, progress: undefined });
   await follow(taskId, "startDownload");
 }
@@ -42,7 +50,7 @@ async function follow(taskId: string, route: "startDownload" | "downloadStatus")
 export async function cancelUpdateDownload(): Promise<void> {
   const { taskId } = useUpdateDownload.getState();
   await callBackend("cancelDownload", { body: { taskId } });
-  useUpdateDownload.setState({ taskId: "", progress: undefined });
+  useUpdateDownload.setState(NOTHING);
   await ended(callBackend("clearDownload", { body: { taskId } }));
 }
 

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { Button, ProgressBar } from "../../ui-kit/index.ts";
 import { reportErrorToast } from "../notices/index.ts";
-import { cancelUpdateDownload, requestUpdateInstall, startUpdateDownload, useUpdateDownload } from "./download.ts";
+import { cancelUpdateDownload, requestUpdateInstall, startUpdateDownload, useDownloadOf } from "./download.ts";
 import { formatReleaseDate, stripReleaseNotesHeader, type VersionNews } from "./news.ts";
 import { t } from "./texts.ts";
 import styles from "./updates.module.css";
@@ -20,7 +20,7 @@ export function VersionUpdatePanel({ news }: { readonly news: VersionNews }) {
 }
 
 function Download({ version }: { readonly version: string }) {
-  const { taskId, progress } = useUpdateDownload();
+  const { taskId, progress } = useDownloadOf(version);
   const [isInstalling, setInstalling] = useState(false);
   const start = () => startUpdateDownload(version);
   async function install() {

@@ -4,6 +4,7 @@ import type { DesktopGlobals } from "../../../shared/desktop/index.ts";
 import { ended, errorCode } from "../../../shared/index.ts";
 import type { SurfaceHandle, SurfaceLifecycle, SurfaceSnapshot } from "../../../shared/surfaces/index.ts";
 import { BackendError, callBackend } from "../backend-access/index.ts";
+import { likelyEditorBounds } from "../panel/index.ts";
 import { storedState } from "../stored-state.ts";
 import { fileKey, handleOf, SurfaceClient, SurfaceOpenings } from "../surfaces/index.ts";
 import { t } from "./texts.ts";
@@ -26,7 +27,8 @@ let isExpected = false;
 export function expectWorkbook(path: string): void {
   if (isExpected || !opensInEditor(path)) return;
   isExpected = true;
-  void ended(workbooks.control({ kind: "expect-document" }));
+  const bounds = likelyEditorBounds();
+  void ended(workbooks.control({ kind: "expect-document", ...(bounds && { bounds }) }));
 }
 
 /** The surface of each open workbook. Editors outlive a reload of the page. */

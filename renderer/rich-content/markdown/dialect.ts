@@ -10,6 +10,7 @@ import { type PluggableList, type Processor, unified } from "unified";
 import { bracketsToDollars } from "./bracket-math.ts";
 import { DOLLAR_MATH } from "./dollar-math.ts";
 import { withoutEndlessNesting } from "./nesting.ts";
+import { withShallowSpans } from "./shallow-spans.ts";
 import { remarkDisplayMathTail, remarkHtmlAsText, remarkOneLineDisplayMath } from "./transforms.ts";
 
 export interface Dialect {
@@ -23,6 +24,7 @@ function remarkOwnSyntax(this: Processor) {
   data.micromarkExtensions?.push(DOLLAR_MATH, {
     disable: { null: ["protocolAutolink", "wwwAutolink", "emailAutolink"] },
   });
+  data.micromarkExtensions?.push(withShallowSpans(data.micromarkExtensions.flat()));
   data.fromMarkdownExtensions = data.fromMarkdownExtensions?.flat().filter(({ enter }) => !enter?.literalAutolink);
 }
 

@@ -90,3 +90,18 @@ test.each([
 test.each([">", "> ", "1. ", "* a ", "[^1]:"])("what a model that repeats %j has written can be drawn", (repeated) => {
   expect(whole(`${repeated.repeat(5000)}\n\n完`)).toContain("<p>完</p>");
 });
+
+const nested = (open: string, close: string) => `${open.repeat(2000)}中${close.repeat(2000)}`;
+
+test.each([
+  nested("**甲 ", " 乙**"),
+  nested("*a _b ", "c_ d* "),
+  nested("*a ", " b*"),
+  nested("~~a ", "b~~ "),
+  nested("![", "](b)"),
+  `[${nested("*a ", "b* ")}](https://example.com)`,
+])("what a model nests without end is drawn at once: %.12s", (text) => {
+  const startedAt = performance.now();
+  expect(whole(`${text}\n\n**完**`)).toContain("<p><strong>完</strong></p>");
+  expect(performance.now() - startedAt).toBeLessThan(5000);
+});

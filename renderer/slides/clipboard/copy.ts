@@ -20,12 +20,17 @@ async function copyElements({ current, selectedIds }: EditorState): Promise<numb
   return count === sourceIds.length ? count : 0;
 }
 
+let lastCopied: "elements" | "slides" = "elements";
+
+export const hasCopiedSlidesLast = () => lastCopied === "slides";
+
 /** The selected elements, else the selected slides. A cut removes nothing that was not copied. */
 export function copySelection(removing: boolean): Promise<void> {
   return inTurn(async (state) => {
     const ofElements = hasSelection(state);
     const count = await (ofElements ? copyElements(state) : copySlides(state));
     if (count === 0) throw new Error(t.notCopied());
+    lastCopied = ofElements ? "elements" : "slides";
     if (removing) await (ofElements ? deleteElements(state.selectedIds) : removeSlides(state));
     else setStatus((ofElements ? t.copiedElements : t.copiedSlides)({ count }));
   });

@@ -2,9 +2,11 @@
 import { type SyntheticEvent, useEffect } from "react";
 import { Icon, isChrome, keepFocus, Menu } from "../../ui-kit/index.ts";
 import { editor } from "../editor/index.ts";
+import { takePastes } from "../text/index.ts";
 import { PASTE_MODES } from "./commands.ts";
 import { t } from "./messages.ts";
 import { dismissPasteOptions, type PasteMode, repasteSlides, useLastPaste } from "./paste.ts";
+import { pasteIntoText } from "./paste-into-text.ts";
 import styles from "./paste-options.module.css";
 
 interface Placed {
@@ -50,6 +52,7 @@ function PasteOptionsFloater({ mode, count, className }: Placed & { mode: PasteM
 
 /** The options go when the person goes on to another slide. For the life of the page. */
 export function followPastes(): void {
+  takePastes(pasteIntoText);
   editor.subscribe((state, previous) => {
     const slideOf = ({ documentKey, slides, current }: typeof state) => `${documentKey}/${slides[current]?.slideId}`;
     if (slideOf(state) !== slideOf(previous)) dismissPasteOptions();

@@ -18,6 +18,7 @@ import { insertPicture } from "../pictures/index.ts";
 import { chooseSlides, inTurn } from "../slides/index.ts";
 import { insertCopiedCells, selectedTable } from "../tables/index.ts";
 import { copiedCells, fillCells } from "../text/index.ts";
+import { hasCopiedSlidesLast } from "./copy.ts";
 import { t } from "./messages.ts";
 
 export type PasteMode = SlidesArg<"repasteSlide">["mode"];
@@ -45,6 +46,11 @@ export async function pasteClipboard(): Promise<void> {
     else await pasteElements();
   });
   if (text !== undefined) await pasteText(text);
+}
+
+/** What this page has copied, where the system's clipboard can't be asked. */
+export function pasteCopied(): Promise<void> {
+  return inTurn((state) => (hasCopiedSlidesLast() ? pasteSlides(state, "theme") : pasteElements()));
 }
 
 export function pasteSlidesAs(mode: PasteMode): Promise<void> {

@@ -2,6 +2,7 @@ import { defineMessages, type RibbonGallery, type RibbonTab } from "../../ui-kit
 import { api, type EditorState, editDeck, FIT_WIDTH, select, setStatus } from "../editor/index.ts";
 import { inTurn, ON_SLIDES } from "../slides/index.ts";
 import { formatBackground } from "./background.ts";
+import { colorSchemes } from "./color-schemes.tsx";
 import styles from "./design.module.css";
 import { slideSizeMenu } from "./slide-size.tsx";
 import { DESIGN_TAB_ID } from "./theme-in-use.ts";
@@ -73,6 +74,6 @@ export const DESIGN_TAB: RibbonTab<EditorState> = {
   label: t.design,
   groups: [
     { id: "themes", label: t.themes, icon: "theme", items: [themeGallery] },
-    { id: "customize", label: t.customize, icon: "background", items: [slideSizeMenu, formatBackground] },
+    { id: "customize", label: t.customize, icon: "background", items: [colorSchemes, slideSizeMenu, formatBackground] },
   ],
 };

@@ -24,7 +24,7 @@ export { allNodes, findNode, groupIdOf, isShape, presentId, updateNode, writtenT
 export { ON_SLIDE } from "./on-slide.ts";
 export { knownId, newProjectedId } from "./projected-ids.ts";
 export { type Projection, projectEdit } from "./projection.ts";
-export { reportFailure, setStatus } from "./reporting.ts";
+export { reportFailure, sayWhyNot, setStatus } from "./reporting.ts";
 export {
   canEditSlide,
   currentSlide,

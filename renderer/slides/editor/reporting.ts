@@ -55,3 +55,9 @@ export function reportFailure(failure: unknown): void {
   setStatus(text);
   toast(text, { tone: "error" });
 }
+
+/** For a key that has nothing to act on just now. */
+export function sayWhyNot(reason: string): void {
+  setStatus(reason);
+  toast(reason);
+}

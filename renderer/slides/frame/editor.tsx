@@ -2,7 +2,7 @@
 
 import { CommandProvider, Ribbon } from "../../ui-kit/index.ts";
 import { AiButton } from "../ai/index.ts";
-import { editor, reportFailure, useEditor } from "../editor/index.ts";
+import { editor, reportFailure, sayWhyNot, useEditor } from "../editor/index.ts";
 import { newBlank } from "../files/opening.tsx";
 import { Notes } from "../notes/notes.tsx";
 import { SlideShow } from "../show/index.ts";
@@ -21,7 +21,7 @@ export function Editor() {
   const startBlank = () => Promise.resolve(newBlank.run(editor.getState())).catch(reportFailure);
   if (!hasDocument) return <OpenErrorScreen onNewBlank={startBlank} />;
   return (
-    <CommandProvider source={editor} commands={COMMANDS} onError={reportFailure}>
+    <CommandProvider source={editor} commands={COMMANDS} onError={reportFailure} onUnavailable={sayWhyNot}>
       <div className={styles.editor}>
         <EditorRibbon />
         <Workspace />

@@ -7,7 +7,7 @@ import { followTiming } from "../animations/index.ts";
 import { followPastes } from "../clipboard/index.ts";
 import { followThemeInUse } from "../design/index.ts";
 import { slideToCanvas, syncDocumentFonts } from "../drawing/index.ts";
-import { api, editor, reportFailure, runtime } from "../editor/index.ts";
+import { api, editor, reportFailure, runtime, sayWhyNot } from "../editor/index.ts";
 import { followAutoSave } from "../files/autosave.ts";
 import { saveDocument } from "../files/saving.ts";
 import { followMasterEdits } from "../master/index.ts";
@@ -45,7 +45,10 @@ async function runMenuCommand(name: MenuCommand): Promise<unknown> {
   }
   const command = MENU_COMMANDS[name];
   const state = editor.getState();
-  if (command && isAvailable(command, state) && !document.querySelector("[data-ui-dialog]")) await command.run(state);
+  if (!command || document.querySelector("[data-ui-dialog]")) return;
+  if (isAvailable(command, state)) return command.run(state);
+  const { whyUnavailable } = command;
+  if (whyUnavailable) sayWhyNot(typeof whyUnavailable === "string" ? whyUnavailable : whyUnavailable(state));
 }
 
 /** As the key itself would have: a field with a history of its own refuses the event, and takes its own step. */

@@ -21,15 +21,27 @@ function showRestoredSlide(): () => void {
   return stop;
 }
 
+/** Goes where the step changes something, or it would seem that nothing had happened. Answers how to stop waiting. */
+function showChangedSlide(): () => void {
+  const stop = api.onEvent((event) => {
+    if (event.kind !== "document-reset" || !("direction" in event.payload)) return;
+    stop();
+    const { changed = [] } = event.payload.reach ?? {};
+    const { current, master } = editor.getState();
+    if (!master && !changed.includes(current)) goToSlide(changed[0] ?? current);
+  });
+  return stop;
+}
+
 /** What is being typed becomes a step of its own first; the slides follow as an event. */
 async function step(direction: "undo" | "redo"): Promise<void> {
   await settle();
   editor.setState({ editing: null, editingCell: null });
-  const stopWaiting = showRestoredSlide();
+  const waits = [showRestoredSlide(), showChangedSlide()];
   try {
     await outsideMasterView(() => api[direction]());
   } catch (error) {
-    stopWaiting();
+    for (const stopWaiting of waits) stopWaiting();
     // A key that is held down repeats faster than the page learns that the history has ended.
     if (!isOneOf(errorCode(error), ["UNDO_EMPTY", "REDO_EMPTY"])) throw error;
   }

@@ -36,7 +36,7 @@ export async function startAudience(): Promise<ReactNode> {
 }
 
 function AudienceView() {
-  useShowKeys((direction) => api.audienceNav(direction));
+  useShowKeys({ go: (direction) => api.audienceNav(direction) });
   return (
     <main className={styles.show}>
       <Projection onClick={(event) => isOnPlayer(event) || api.audienceNav("next")} />

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent } from "react";
+import { useEffect, useEffectEvent, useRef } from "react";
 import type { AudienceDirection } from "../../../pptx-runtime/src/shared/index.ts";
 
 // biome-ignore format: by direction
@@ -8,14 +8,26 @@ const DIRECTIONS = new Map<string, AudienceDirection>([
   ["escape", "exit"],
 ]);
 
-/** During a show no key reaches the editor. `other` gets the keys that name no direction, in lower case. */
-export function useShowKeys(go: (direction: AudienceDirection) => void, other?: (key: string) => void): void {
+interface ShowKeys {
+  readonly go: (direction: AudienceDirection) => void;
+  /** Gets the keys that name no direction, in lower case. */
+  readonly other?: (key: string) => void;
+  /** Gets the number that was typed before Enter. */
+  readonly goTo?: (slideNumber: number) => void;
+}
+
+/** During a show no key reaches the editor. */
+export function useShowKeys({ go, other, goTo }: ShowKeys): void {
+  const typed = useRef("");
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
     event.stopPropagation();
     const key = event.key.toLowerCase();
     const pressesButton = event.target instanceof HTMLButtonElement && (key === "enter" || key === " ");
     if (key === "tab" || pressesButton || event.ctrlKey || event.metaKey || event.altKey) return;
     event.preventDefault();
+    const digits = typed.current;
+    typed.current = /^\d$/.test(key) ? digits + key : "";
+    if (key === "enter" && digits && goTo) return goTo(Number(digits));
     const direction = DIRECTIONS.get(key);
     if (direction) go(direction);
     else other?.(key);

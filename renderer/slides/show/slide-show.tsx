@@ -2,7 +2,8 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { useStore } from "zustand";
 import type { AudienceDirection } from "../../../pptx-runtime/src/shared/index.ts";
-import { api, reportFailure, useEditor } from "../editor/index.ts";
+import { clamp } from "../../../shared/index.ts";
+import { api, goToSlide, reportFailure, useEditor } from "../editor/index.ts";
 import { running } from "./commands.ts";
 import { Conductor } from "./conductor.ts";
 import { Controls } from "./controls.tsx";
@@ -10,10 +11,16 @@ import { useShowKeys } from "./keys.ts";
 import { LiveProjection, type PointerTool } from "./live-projection.tsx";
 import { t } from "./messages.ts";
 import { PresenterView } from "./presenter-view.tsx";
+import { screen } from "./screen.ts";
 import { type PresentationMode, usePresentationSession } from "./session.ts";
 import styles from "./show.module.css";
 
-const exit = () => running.setState({ show: null });
+/** The editor goes on with the slide that was shown last: there stands what somebody has just noticed. */
+function exit(): void {
+  const { shown } = screen.getState();
+  running.setState({ show: null });
+  if (shown) goToSlide(shown.position.idx);
+}
 
 export function SlideShow() {
   const { show } = useStore(running);
@@ -50,7 +57,11 @@ function RunningShow({ mode, first }: { readonly mode: PresentationMode; readonl
     l: () => toggleTool("laser"),
     d: () => toggleTool("pen"),
   };
-  useShowKeys(go, (key) => otherKeys[key]?.());
+  useShowKeys({
+    go,
+    other: (key) => otherKeys[key]?.(),
+    goTo: (slideNumber) => conductor.goTo(clamp(slideNumber, 1, slides.length) - 1),
+  });
 
   const live = (
     <>

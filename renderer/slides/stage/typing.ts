@@ -7,9 +7,9 @@ import { cellAt } from "./rules/hits.ts";
 import { slideNow } from "./store.ts";
 
 /** In a table, it is the cell at the point that is typed in. */
-export function startTyping(node: RenderNode, { x, y }: Point): void {
+export function startTyping(node: RenderNode, { x, y, word = false }: Point & { readonly word?: boolean }): void {
   const slide = slideNow();
-  beginTextEditing((slide && cellAt(slide, node, { x, y })) ?? { sourceId: node.sourceId }, { x, y });
+  beginTextEditing((slide && cellAt(slide, node, { x, y })) ?? { sourceId: node.sourceId }, { x, y, word });
 }
 
 export function stopTyping(): void {

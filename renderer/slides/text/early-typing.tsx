@@ -62,7 +62,9 @@ function onBeforeInput(event: InputEvent): void {
 function onPaste(event: ClipboardEvent): void {
   event.preventDefault();
   const clipboardData = new DataTransfer();
-  clipboardData.setData("text/plain", event.clipboardData?.getData("text/plain") ?? "");
+  const text = event.clipboardData?.getData("text/plain");
+  if (text) clipboardData.setData("text/plain", text);
+  for (const file of event.clipboardData?.files ?? []) clipboardData.items.add(file);
   held.push(new ClipboardEvent(event.type, { clipboardData, bubbles: true, cancelable: true }));
 }
 

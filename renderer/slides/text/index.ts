@@ -9,4 +9,5 @@ export { copyFormat, formatPainter, pasteFormat } from "./format/painter.ts";
 export { ALIGNMENTS, PARAGRAPH_GROUP } from "./format/paragraph-group.tsx";
 export { TextEditorLayer } from "./layer.tsx";
 export { typeInNext } from "./next-text.ts";
+export { type PasteTaker, takePastes } from "./paste-aside.ts";
 export { typing } from "./typing.ts";

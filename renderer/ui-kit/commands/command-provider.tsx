@@ -4,7 +4,7 @@ import { errorMessage } from "../../../shared/index.ts";
 import { isTextField, returnFocus } from "../focus.ts";
 import { toast } from "../overlays/toast.tsx";
 import { type Appearance, type Command, isAvailable, type StateSource, textIn } from "./command.ts";
-import { commandForKey, formatKeys, type KeyPlace } from "./keys.ts";
+import { commandForKey, formatKeys, type KeyPlace, whyNoCommand } from "./keys.ts";
 
 interface Scope<State> {
   readonly source: StateSource<State>;
@@ -45,6 +45,8 @@ interface CommandProviderProps<State> {
   readonly commands?: readonly Command<State>[];
   /** Hears of a command that failed. The default shows a toast. */
   readonly onError?: (error: unknown) => void;
+  /** Hears why a key with Ctrl or Cmd did nothing. */
+  readonly onUnavailable?: (reason: string) => void;
   readonly children: ReactNode;
 }
 
@@ -52,6 +54,7 @@ export function CommandProvider<State>({
   source,
   commands,
   onError = showError,
+  onUnavailable,
   children,
 }: CommandProviderProps<State>) {
   const scope = useMemo(() => ({ source, onError }), [source, onError]);
@@ -59,14 +62,21 @@ export function CommandProvider<State>({
     if (!commands) return;
     const onKeyDown = (event: KeyboardEvent) => {
       const place = event.defaultPrevented ? undefined : placeOf(event.target);
-      const command = place && commandForKey(commands, event, scope.source.getState(), place);
-      if (!command) return;
+      const state = scope.source.getState();
+      const command = place && commandForKey(commands, event, state, place);
+      if (!command) {
+        const reason = place && (event.ctrlKey || event.metaKey) && whyNoCommand(commands, event, state, place);
+        if (!reason || !onUnavailable) return;
+        event.preventDefault();
+        onUnavailable(reason);
+        return;
+      }
       event.preventDefault();
       void perform(scope, command.run);
     };
     window.addEventListener("keydown", onKeyDown);
     return () => window.removeEventListener("keydown", onKeyDown);
-  }, [scope, commands]);
+  }, [scope, commands, onUnavailable]);
   return <ScopeContext value={scope}>{children}</ScopeContext>;
 }
 

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { Command } from "./command.ts";
-import { commandForKey, formatKeys, type KeyPlace, type KeyPress } from "./keys.ts";
+import { commandForKey, formatKeys, type KeyPlace, type KeyPress, whyNoCommand } from "./keys.ts";
 
 const command = (id: string, chord: string, more: Partial<Command<null>> = {}): Command<null> => ({
   id,
@@ -48,6 +48,13 @@ test.each<[string, Partial<KeyPress>, KeyPlace, string | undefined]>([
   ["the key that starts composition", { key: "ArrowLeft", keyCode: 229 }, "page", undefined],
 ])("%s", (_, press, place, id) => {
   expect(commandForKey(commands, { ...plain, ...press }, null, place, false)?.id).toBe(id);
+});
+
+test("a key whose command is not available can say why", () => {
+  const find = command("find", "Mod+F", { enabled: () => false, whyUnavailable: "Not here" });
+  const reasonFor = (key: string) =>
+    whyNoCommand([...commands, find], { ...plain, key, ctrlKey: true }, null, "page", false);
+  expect([reasonFor("f"), reasonFor("z")]).toEqual(["Not here", undefined]);
 });
 
 test("Mod is Cmd on macOS", () => {

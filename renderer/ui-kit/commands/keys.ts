@@ -1,4 +1,4 @@
-import { type Command, isAvailable } from "./command.ts";
+import { type Command, isAvailable, textIn } from "./command.ts";
 
 export type KeyPress = Pick<
   KeyboardEvent,
@@ -78,13 +78,28 @@ export function commandForKey<State>(
   place: KeyPlace,
   mac = IS_MAC,
 ): Command<State> | undefined {
-  if (isComposing(press)) return undefined;
-  if (place === "control" && CONTROL_KEY.test(press.key) && !(press.ctrlKey || press.metaKey)) return undefined;
-  return commands.find(
+  return commandsOfKey(commands, press, place, mac).find((command) => isAvailable(command, state));
+}
+
+/** Why the key does nothing now, where one of its commands can say that. */
+export function whyNoCommand<State>(
+  commands: readonly Command<State>[],
+  press: KeyPress,
+  state: State,
+  place: KeyPlace,
+  mac = IS_MAC,
+): string | undefined {
+  const reasons = commandsOfKey(commands, press, place, mac).flatMap(({ whyUnavailable }) => whyUnavailable ?? []);
+  return reasons[0] && textIn(reasons[0], state);
+}
+
+function commandsOfKey<State>(commands: readonly Command<State>[], press: KeyPress, place: KeyPlace, mac: boolean) {
+  if (isComposing(press)) return [];
+  if (place === "control" && CONTROL_KEY.test(press.key) && !(press.ctrlKey || press.metaKey)) return [];
+  return commands.filter(
     (command) =>
       command.keys?.some((chord) => matches(chord, press, mac)) &&
-      (place !== "text" || (command.inTextFields ?? !belongsToText(press))) &&
-      isAvailable(command, state),
+      (place !== "text" || (command.inTextFields ?? !belongsToText(press))),
   );
 }
 

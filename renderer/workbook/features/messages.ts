@@ -5,4 +5,8 @@ export const t = defineMessages({
     "请先打开工作表“{name}”，读入其中的规则后再保存",
     "Open the sheet “{name}” first. Its rules have to be read before the workbook can be saved",
   ],
+  appLinkNotOpened: [
+    "这个链接不是网页或邮件地址，无法打开：{target}",
+    "This link is no web or mail address, and can't be opened: {target}",
+  ],
 });

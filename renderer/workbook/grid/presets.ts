@@ -43,7 +43,8 @@ export function cellsPreset(container: HTMLElement): GridPreset {
   return {
     plugins: [
       UniverRenderEnginePlugin,
-      UniverFormulaEnginePlugin,
+      // It looks after the keyboard each time that it has computed so many formulas, of which one may take long.
+      [UniverFormulaEnginePlugin, { intervalCount: 25 }],
       [
         UniverUIPlugin,
         { container, header: true, toolbar: false, footer: true, contextMenu: false, disableAutoFocus: true },

@@ -17,13 +17,11 @@ export function roomFor(sheet: FWorksheet, area: CellArea): FRange {
 }
 
 const BEYOND = { rows: 100, columns: 10 } as const;
-/** A formula over whole columns reads all rows of the grid, also the empty ones: a million take it half a minute. */
-const MOST_EMPTY_ROWS = 100_000;
 
-/** For who only goes there: nothing to take back, and room to look around. Places too far down are left out. */
+/** For who only goes there: nothing to take back, and room to look around. */
 export function showUpTo(runtime: GridRuntime, sheet: FWorksheet, row: number, column: number): void {
   const target = targetOf(sheet);
-  if (row >= sheet.getMaxRows() && row < sheet.getMaxRows() + MOST_EMPTY_ROWS) {
+  if (row >= sheet.getMaxRows()) {
     const rowCount = Math.min(row + BEYOND.rows, FORMULA_MAX_ROW) + 1;
     applyMutation(runtime, SetWorksheetRowCountMutation.id, { ...target, rowCount });
   }

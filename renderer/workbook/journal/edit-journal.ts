@@ -64,6 +64,8 @@ export interface SparklineChange extends SparklineAddition {
 export interface AddedSheet {
   readonly name: string;
   readonly sourceSheetId?: SheetId;
+  /** What the host called it before a save took it out of the file. */
+  readonly formerId?: string;
 }
 
 export type PageSetup = Omit<WorkbookPageSetupState, "sheetId">;

@@ -38,7 +38,7 @@ export {
   type SparklinePairing,
   sparklineGroupRefs,
 } from "./ranges/sparkline-ranges.ts";
-export { keepDrawingsOfSheet } from "./removed-sheets.ts";
+export { keepRemovedSheet, removedVisuals } from "./removed-sheets.ts";
 export { acrossSaves, type ChangedSince, captureJournal, settleJournal } from "./settling.ts";
 export { buildSheetOps, recordSheetAdded } from "./sheets.ts";
 export { changeSparklines, effectiveSparklineGroups, type ShownSparklineGroup } from "./sparklines.ts";

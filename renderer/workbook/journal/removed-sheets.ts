@@ -1,13 +1,89 @@
-/** What lay over a sheet that a save has taken out of the file. When the grid brings the sheet back, it has the cells alone. */
-import type { AddedVisual, EditJournal, SheetId } from "./edit-journal.ts";
+/** A sheet that a save has taken out of the file, as undo brings it back: the grid itself has no more than its cells. */
+import type { VisualObject, WorksheetMetadata } from "../../../shared/workbook/index.ts";
+import type { EditJournal, SheetId } from "./edit-journal.ts";
+import { changeOf, type JournalChange } from "./journal-change.ts";
 
-const drawings = new WeakMap<EditJournal, Map<SheetId, readonly AddedVisual[]>>();
-
-export function keepDrawingsOfSheet(journal: EditJournal, sheetId: SheetId, visuals: readonly AddedVisual[]): void {
-  const known = drawings.get(journal) ?? new Map();
-  drawings.set(journal, known.set(sheetId, visuals));
+export interface RemovedSheet {
+  /** What the host calls it. */
+  readonly hostId: string;
+  /** As the file had it. Absent for a sheet that never was in a file. */
+  readonly metadata?: WorksheetMetadata;
+  readonly visuals: readonly VisualObject[];
+  /** The journal when the save began, which has what was not in the file yet. */
+  readonly journal: EditJournal;
 }
 
-export function drawingsOfSheet(journal: EditJournal, sheetId: SheetId): readonly AddedVisual[] {
-  return drawings.get(journal)?.get(sheetId) ?? [];
+const removedSheets = new WeakMap<EditJournal, Map<SheetId, RemovedSheet>>();
+
+export function keepRemovedSheet(journal: EditJournal, sheetId: SheetId, sheet: RemovedSheet): void {
+  const known = removedSheets.get(journal) ?? new Map<SheetId, RemovedSheet>();
+  removedSheets.set(journal, known.set(sheetId, sheet));
+}
+
+export function removedSheet(journal: EditJournal, sheetId: SheetId): RemovedSheet | undefined {
+  return removedSheets.get(journal)?.get(sheetId);
+}
+
+export function removedVisuals(journal: EditJournal): readonly VisualObject[] {
+  return [...(removedSheets.get(journal)?.values() ?? [])].flatMap(({ visuals }) => visuals);
+}
+
+const SHIFT = /^(insert|remove|move)-/;
+
+/** What the journal had of the sheet beside its cells and their looks, which it takes from the grid. */
+export function restoreEntries(
+  journal: EditJournal,
+  sheetId: SheetId,
+  { journal: then, visuals }: RemovedSheet,
+): JournalChange {
+  const isThere = (one: { readonly sheetId: SheetId }) => one.sheetId === sheetId;
+  const charts = new Set(visuals.flatMap(({ chartPath }) => chartPath ?? []));
+  const lists = [
+    listed(journal.visualAdds, then.visualAdds.filter(isThere)),
+    listed(journal.tableAdds, then.tableAdds.filter(isThere)),
+    listed(journal.tableRemovals, then.tableRemovals.filter(isThere)),
+    listed(journal.pivotAdds, then.pivotAdds.filter(isThere)),
+    listed(journal.sparklineAdds, then.sparklineAdds.filter(isThere)),
+    entered(
+      journal.visualEdits,
+      [...then.visualEdits].filter(([, edit]) => isThere(edit)),
+    ),
+    entered(
+      journal.chartEdits,
+      [...then.chartEdits].filter(([path]) => charts.has(path)),
+    ),
+    entered(
+      journal.pivotRefreshUpdates,
+      [...then.pivotRefreshUpdates].filter(([, update]) => isThere(update)),
+    ),
+  ];
+  // Tables and drawings still stand where they were before these.
+  const shifts = (then.structuralOps.get(sheetId) ?? []).filter(({ kind }) => SHIFT.test(kind));
+  if (shifts.length > 0) lists.push(entered(journal.structuralOps, [[sheetId, shifts]]));
+  return changeOf(
+    () => {
+      for (const list of lists) list.redo();
+    },
+    () => {
+      for (const list of lists) list.undo();
+    },
+  );
+}
+
+function listed<Item>(list: Item[], items: readonly Item[]): JournalChange {
+  return {
+    redo: () => void list.push(...items),
+    undo: () => void list.splice(0, list.length, ...list.filter((item) => !items.includes(item))),
+  };
+}
+
+function entered<Key, Value>(map: Map<Key, Value>, entries: readonly (readonly [Key, Value])[]): JournalChange {
+  return {
+    redo() {
+      for (const [key, value] of entries) map.set(key, value);
+    },
+    undo() {
+      for (const [key] of entries) map.delete(key);
+    },
+  };
 }

@@ -29,8 +29,12 @@ export function sourceInFile({ sheets }: EditJournal, sheetId: SheetId | undefin
 export function buildSheetOps(journal: EditJournal): WorkbookSheetOp[] {
   const { added, removed, renamed, hidden, tabColors, orderDirty } = journal.sheets;
   const ops: WorkbookSheetOp[] = [];
-  for (const [sheetId, { name, sourceSheetId }] of added) {
+  for (const [sheetId, { name, sourceSheetId, formerId }] of added) {
     if (removed.has(sheetId)) continue;
+    if (formerId !== undefined) {
+      ops.push({ kind: "restore-sheet", sheetId, name, sourceSheetId: formerId });
+      continue;
+    }
     const source = sourceInFile(journal, sourceSheetId);
     ops.push(
       source === undefined

@@ -12,11 +12,18 @@ import { showPivotLook } from "../agents/applying/table-look.ts";
 import { assertNoTable } from "../agents/applying/tables.ts";
 import { type PlanTarget, sheetOf } from "../agents/applying/target.ts";
 import { areaFrom, areaOf, sizeOf } from "../agents/plans/range-checks.ts";
-import { type ComputedPivot, computePivot, type HiddenMembers, type PivotPlan, type PivotValue } from "./compute.ts";
+import { type ComputedPivot, computePivot, type PivotPlan, type PivotValue } from "./compute.ts";
 import { chartsFollowing } from "./following-charts.ts";
 import { t } from "./messages.ts";
 import { assertHeaders, fieldName, planPivot } from "./plan-pivot.ts";
-import { leftOutOf, planOf, type RecordedPivot, recordPivot, withFormatsOfCells } from "./records.ts";
+import {
+  leftOutOf,
+  planOf,
+  type RecordedPivot,
+  type ReplacedPivot,
+  recordPivot,
+  withFormatsOfCells,
+} from "./records.ts";
 import { PivotRefusal } from "./refusal.ts";
 import { readPivotSource } from "./source.ts";
 
@@ -29,13 +36,6 @@ interface Place {
   readonly sheetId: string;
   readonly row: number;
   readonly column: number;
-}
-
-/** The pivot table that another one takes the place of. */
-export interface ReplacedPivot extends Partial<RecordedPivot> {
-  readonly sheetId: string;
-  readonly location: CellArea;
-  readonly leftOut?: HiddenMembers;
 }
 
 /** The cells that a pivot table takes. What stands there already is not written over. */

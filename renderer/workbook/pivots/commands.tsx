@@ -14,7 +14,7 @@ import { keepTyping } from "../grid/index.ts";
 import { dataAreaOf } from "../ribbon/commands/data-range.ts";
 import { type CommandHandlers, onSelection } from "../ribbon/commands/handlers.ts";
 import type { ViewCommandContext } from "../window/index.ts";
-import { buildPivot, type ReplacedPivot } from "./build-pivot.ts";
+import { buildPivot } from "./build-pivot.ts";
 import { makeRoomForPivot } from "./column-room.ts";
 import { t as dialogTexts } from "./dialog/messages.ts";
 import { type PivotChoice, PivotDialog } from "./dialog/pivot-dialog.tsx";
@@ -29,7 +29,7 @@ import {
 import { filePivotAt, filePivots, readDefinition, sessionPivotAt, sourceOf } from "./file-pivots.ts";
 import { t } from "./messages.ts";
 import { memberText, VALUES_FIELD } from "./recompute/members.ts";
-import { isOwnFormat, leftOutOf, withFormatsOfCells } from "./records.ts";
+import { isOwnFormat, leftOutOf, type ReplacedPivot, withFormatsOfCells } from "./records.ts";
 import { refreshSheetPivots } from "./refresh.ts";
 import { refusalText } from "./refusal.ts";
 import { SlicerPicker, TimelinePicker } from "./slicers/pickers.tsx";

@@ -27,7 +27,7 @@ export function filePivots({ file, editJournal }: Pick<LazyWorkbook, "file" | "e
   return file.sheets.flatMap(({ id, pivotTables }) =>
     pivotTables.flatMap(({ path, cachePath, outputRef }): FilePivot[] => {
       const update = pivotRefreshUpdates.get(path);
-      if (update?.removePivotPath && !update.relayout) return [];
+      if (update?.removePivotPath && !update.relayout && !update.asOpened) return [];
       const sheetId = update?.sheetId ?? id;
       const location = update ? parseArea(update.newOutputRef) : mapRef(outputRef, structuralOps.get(sheetId));
       if (!location || sheets.removed.has(sheetId)) return [];

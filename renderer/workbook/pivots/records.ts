@@ -1,6 +1,6 @@
 /** The pivot tables that the journal describes as a whole: new ones, and those of the file that got another layout. */
 import type { FWorksheet } from "@univerjs/sheets/facade";
-import { areaAddress, type WorkbookPivotAdd } from "../../../shared/workbook/index.ts";
+import { areaAddress, type CellArea, type WorkbookPivotAdd } from "../../../shared/workbook/index.ts";
 import { changeJournal, type PlanTarget } from "../agents/applying/target.ts";
 import { acrossSaves, type PivotRefreshUpdate } from "../journal/index.ts";
 import type { LazyWorkbook } from "../loader/lazy-workbook.ts";
@@ -49,8 +49,16 @@ function swapAnew(state: LazyWorkbook, from: WorkbookPivotAdd | undefined, to: W
   } else if (to) pivotAdds.push(to);
 }
 
-export function recordPivot(target: PlanTarget, record: WorkbookPivotAdd, before?: Partial<RecordedPivot>): void {
-  const { editJournal } = target.state;
+/** The pivot table that another one takes the place of. */
+export interface ReplacedPivot extends Partial<RecordedPivot> {
+  readonly sheetId: string;
+  readonly location: CellArea;
+  readonly leftOut?: HiddenMembers;
+}
+
+export function recordPivot(target: PlanTarget, record: WorkbookPivotAdd, before?: ReplacedPivot): void {
+  const { state } = target;
+  const { editJournal, pivotDefinitions } = state;
   const { pivotAdds, pivotRefreshUpdates } = editJournal;
   const { part, record: former } = before ?? {};
   const swap = (from: WorkbookPivotAdd | undefined, to: WorkbookPivotAdd | undefined) => () => {
@@ -65,13 +73,24 @@ export function recordPivot(target: PlanTarget, record: WorkbookPivotAdd, before
   const exact = part
     ? { redo: put(laidOut(part, record)), undo: put(known) }
     : { redo: swap(former, record), undo: swap(record, former) };
-  const anew = {
-    redo: () => swapAnew(target.state, former, record),
-    undo: () => swapAnew(target.state, record, former),
-  };
-  // How the file itself had laid a table out is in no words that a save could write.
-  changeJournal(target, { ...acrossSaves(editJournal, exact, anew), outlivesSaves: !part || former !== undefined });
+  const definition = part && pivotDefinitions.get(part.path);
+  const anew =
+    part && before && !former
+      ? {
+          redo: put(laidOut(part, record)),
+          // How the file itself had laid it out is in no words that a save could write. The host still has the file.
+          undo() {
+            put(asOpened(part, before))();
+            if (definition) pivotDefinitions.set(part.path, definition);
+          },
+        }
+      : { redo: () => swapAnew(state, former, record), undo: () => swapAnew(state, record, former) };
+  changeJournal(target, acrossSaves(editJournal, exact, anew));
 }
+
+const asOpened = ({ path, cachePath }: PivotPart, { sheetId, location }: ReplacedPivot): PivotRefreshUpdate => ({
+  ...{ cachePath, sheetId, newOutputRef: areaAddress(location), removePivotPath: path, asOpened: true },
+});
 
 /** Shares are shown as such without anybody's asking, and only for as long as they are shares. */
 export function isOwnFormat(numFmt: string | undefined, showDataAs: string | undefined): numFmt is string {

@@ -18,7 +18,8 @@ export async function readPivotSource(target: PlanTarget, sheetId: string, area:
     Array.from({ length: columns }, (__, right): SourceCell => {
       const [row, column] = [area.startRow + down, area.startColumn + right];
       const { value } = cells.at(row, column);
-      if (typeof value !== "number") return { value, text: String(value ?? "") };
+      if (typeof value === "boolean") return { value, text: String(value).toUpperCase() };
+      if (typeof value !== "number") return { value, text: value ?? "" };
       let text: string | undefined;
       return {
         value,

@@ -5,6 +5,7 @@ import {
   type ChartSeries,
   type ChartSummary,
   LINE_SHAPE_TYPES,
+  MAX_CELL_TEXT,
   type WorkbookVisualAdd,
 } from "../../../shared/workbook/index.ts";
 import type { AddedVisual } from "../journal/index.ts";
@@ -13,7 +14,6 @@ type NewChart = NonNullable<WorkbookVisualAdd["chart"]>;
 
 const SIMPLE_PLOTS = ["line", "area", "pie", "doughnut", "scatter", "radar"] as const;
 const MAX_CAPTION = 255;
-const MAX_SHAPE_TEXT = 1000;
 
 /** Files name the plots of a chart; a save wants the kind of chart that they make. */
 function chartTypeOf({ chartTypes, barDirection }: ChartSummary): NewChart["chartType"] {
@@ -71,13 +71,15 @@ function newChart(chart: ChartSummary): NewChart {
 }
 
 const PICTURE_TYPES = ["image/png", "image/jpeg", "image/gif"] as const;
-const PICTURE = /^data:([^;,]+);base64,(.+)$/s;
+/** Of the address alone: the picture itself may take megabytes, and this is asked at every change. */
+const PICTURE_HEAD = /^data:([^;,]+);base64,(?=.)/;
 
 export function visualAddition(visual: AddedVisual): WorkbookVisualAdd {
   const { sheetId, anchor, chart, mediaDataUrl, name, shapeType = "rect", fillColor, text } = visual;
   if (chart) return { sheetId, anchor, chart: newChart(chart) };
-  const [, mediaType, base64] = PICTURE.exec(mediaDataUrl ?? "") ?? [];
-  if (base64 && isOneOf(mediaType, PICTURE_TYPES)) return { sheetId, anchor, image: { mediaType, base64 } };
+  const [head = "", mediaType] = PICTURE_HEAD.exec(mediaDataUrl ?? "") ?? [];
+  if (mediaDataUrl && isOneOf(mediaType, PICTURE_TYPES))
+    return { sheetId, anchor, image: { mediaType, base64: mediaDataUrl.slice(head.length) } };
   if (visual.kind !== "shape") throw new Error(`${name ?? visual.id} can't be saved: it holds no picture.`);
   return {
     sheetId,
@@ -85,7 +87,7 @@ export function visualAddition(visual: AddedVisual): WorkbookVisualAdd {
     shape: compact({
       shapeType: isOneOf(shapeType, [...ADDABLE_SHAPE_TYPES, ...LINE_SHAPE_TYPES]) ? shapeType : "rect",
       fillColor,
-      text: text?.slice(0, MAX_SHAPE_TEXT),
+      text: text?.slice(0, MAX_CELL_TEXT),
       isTextBox: name === "TextBox" ? true : undefined,
     }),
   };

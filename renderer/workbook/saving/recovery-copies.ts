@@ -1,6 +1,7 @@
 /** What is not saved yet is written beside the file every half minute, for the time after a crash. */
+import { MIB } from "../../../shared/index.ts";
 import type { WorkbookBridge } from "../../../shared/workbook/index.ts";
-import type { JournalCell } from "../journal/index.ts";
+import type { AddedVisual, JournalCell } from "../journal/index.ts";
 import type { ViewContext } from "../window/view-context.ts";
 import { type TransferBridge, transferSaveEdits } from "./edit-transfer.ts";
 import { forHost } from "./host-sheet-ids.ts";
@@ -8,10 +9,14 @@ import { buildSavePayload } from "./payload.ts";
 import { hasUserChanges, isBeingWritten } from "./save-state.ts";
 
 const EVERY_MS = 30_000;
+/** Added pictures go along with every copy, while the window stands still: one round is left out for each so many bytes. */
+const PICTURES_A_ROUND = 8 * MIB;
+const MOST_LEFT_OUT = 9;
 
-/** The journal's cells are never changed in place, so the same ones are the same edits. */
+/** The journal's cells and visuals are never changed in place, so the same ones are the same edits. */
 interface Written {
-  readonly cells: readonly JournalCell[];
+  readonly sessionId: string;
+  readonly entries: readonly (JournalCell | AddedVisual)[];
   readonly rest: string;
 }
 
@@ -19,9 +24,10 @@ const valuesOf = (entries: ReadonlyMap<string, JournalCell>) => [...entries.valu
 
 function isSame(now: Written, written: Written): boolean {
   return (
+    now.sessionId === written.sessionId &&
     now.rest === written.rest &&
-    now.cells.length === written.cells.length &&
-    now.cells.every((cell, at) => cell === written.cells[at])
+    now.entries.length === written.entries.length &&
+    now.entries.every((entry, at) => entry === written.entries[at])
   );
 }
 
@@ -30,6 +36,7 @@ export function writeRecoveryCopies(
   bridge: TransferBridge & Pick<WorkbookBridge, "writeRecoveryCopy"> = window.workbookHost,
 ): () => void {
   let written: Written | undefined;
+  let leftOut = 0;
 
   async function write(): Promise<void> {
     const [runtime, state] = [gridRef.current, lazyWorkbookRef.current];
@@ -37,13 +44,21 @@ export function writeRecoveryCopies(
     const { sessionId, automaticRecoveryDisabled } = state.file;
     if (automaticRecoveryDisabled) return;
     const payload = buildSavePayload(runtime, state, { withResults: false });
-    const { edits: _, ...rest } = payload;
-    const now = { cells: [...state.editJournal.cells.values()].flatMap(valuesOf), rest: JSON.stringify(rest) };
+    const { edits: _, visualAdditions: __, ...rest } = payload;
+    const { cells, visualAdds } = state.editJournal;
+    const entries = [...[...cells.values()].flatMap(valuesOf), ...visualAdds];
+    const now = { sessionId, entries, rest: JSON.stringify(rest) };
     if ((written && isSame(now, written)) || !hasUserChanges(payload)) return;
+    if (leftOut > 0 && written?.sessionId === sessionId) {
+      leftOut--;
+      return;
+    }
     const sent = forHost(state, payload);
     const edits = await transferSaveEdits(bridge, sessionId, sent.edits);
     await bridge.writeRecoveryCopy({ ...sent, ...edits, sessionId, mode: "save" });
     written = now;
+    const pictures = visualAdds.reduce((bytes, { mediaDataUrl = "" }) => bytes + mediaDataUrl.length, 0);
+    leftOut = Math.min(Math.floor(pictures / PICTURES_A_ROUND), MOST_LEFT_OUT);
   }
 
   const timer = setInterval(() => {

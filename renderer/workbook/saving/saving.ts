@@ -86,7 +86,10 @@ export function saveWorkbook(
     try {
       return await whileWriting(state, () => saveOnce(host, runtime, state, mode, bridge));
     } catch (error) {
-      host.setMessage(errorMessage(error) || t.appSaveFailed());
+      console.warn("[xlsx] save failed", error);
+      const reason = errorMessage(error);
+      // A record that was refused gives its reasons as data, which tells people nothing.
+      host.setMessage(/^\s*(\[|$)/.test(reason) ? t.appSaveFailed() : reason);
       return false;
     } finally {
       notifyPendingEditCount(host.view, bridge);

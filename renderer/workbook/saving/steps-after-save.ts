@@ -7,29 +7,20 @@ import { RemoveColMutation, RemoveRowMutation, RemoveSheetMutation } from "@univ
 import { isRecord } from "../../../shared/index.ts";
 import { GridHistory } from "../grid/history.ts";
 import type { GridRuntime } from "../grid/runtime.ts";
-import { type EditJournal, isUndoHook, keepDrawingsOfSheet, outlivesSaves } from "../journal/index.ts";
+import { type EditJournal, isUndoHook, keepRemovedSheet, outlivesSaves } from "../journal/index.ts";
 import { type LazyWorkbook, unitIdOf } from "../loader/lazy-workbook.ts";
-import { visualsForReturn } from "../visuals/visual-change.ts";
+import { hostSheetId } from "./host-sheet-ids.ts";
 
-/** The grid brings back a sheet's cells with their looks and rules, but nothing that spans them. */
-function hasMoreThanCells({ file, editJournal }: LazyWorkbook, written: EditJournal, sheetId: string): boolean {
-  const sheet = file.sheets.find(({ id }) => id === sheetId);
-  const lists = [sheet?.tables, sheet?.pivotTables, sheet?.sparklines, sheet?.cellImages];
-  const isThere = (one: { readonly sheetId: string }) => one.sheetId === sheetId;
-  return (
-    lists.some((list) => list && list.length > 0) ||
-    [written, editJournal].some(({ tableAdds, pivotAdds, sparklineAdds }) =>
-      [tableAdds, pivotAdds, sparklineAdds].some((added) => added.some(isThere)),
-    )
-  );
-}
-
-/** Whether a sheet that the save has taken out of the file can come back with all that it had. */
-function canReturn(state: LazyWorkbook, written: EditJournal, sheetId: string): boolean {
-  if (!state.formulaMode || hasMoreThanCells(state, written, sheetId)) return false;
-  const visuals = visualsForReturn(state, sheetId);
-  if (visuals) keepDrawingsOfSheet(state.editJournal, sheetId, visuals);
-  return visuals !== undefined;
+/** For when undo brings back a sheet that the save has taken out of the file. */
+function keepSheet(state: LazyWorkbook, written: EditJournal, sheetId: string): void {
+  const { sheets, visuals } = state.file;
+  const metadata = sheets.find(({ id }) => id === sheetId);
+  keepRemovedSheet(state.editJournal, sheetId, {
+    hostId: written.sheets.added.get(sheetId)?.formerId ?? hostSheetId(state, sheetId),
+    ...(metadata && { metadata }),
+    visuals: visuals.filter((visual) => visual.sheetId === sheetId),
+    journal: written,
+  });
 }
 
 /** `state` still has the file from before the save. */
@@ -42,7 +33,9 @@ export function pruneHistory({ univer }: GridRuntime, state: LazyWorkbook, writt
     if (!state.formulaMode && (id === RemoveRowMutation.id || id === RemoveColMutation.id)) return true;
     if (id !== RemoveSheetMutation.id) return !outlivesSaves(mutation);
     const sheetId = isRecord(params) ? String(params.subUnitId) : "";
-    return written.sheets.removed.has(sheetId) && !canReturn(state, written, sheetId);
+    if (!written.sheets.removed.has(sheetId)) return false;
+    if (state.formulaMode) keepSheet(state, written, sheetId);
+    return !state.formulaMode;
   };
   const isOfJournal = ({ undoMutations }: IUndoRedoItem) => undoMutations.every(isUndoHook);
   history.prune(unitIdOf(state.file), (item) => {

@@ -1,9 +1,12 @@
 import { afterEach, expect, test, vi } from "vitest";
-import type { WorkbookBridge, WorkbookOperation } from "../../../shared/workbook/index.ts";
+import type { WorkbookBridge, WorkbookOperation, WorkbookOperationOf } from "../../../shared/workbook/index.ts";
 import { type OpenedWorkbook, openWorkbookBytes } from "../../../xlsx-runtime/file/index.ts";
 import { cellsOf, windowOf } from "../../../xlsx-runtime/testing/saves.ts";
-import { smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
+import { mainXml, smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
+import { changeFile } from "../agents/applying/change-file.ts";
 import { openForAgents } from "../agents/testing/agent-on-file.ts";
+import { buildPivot } from "../pivots/build-pivot.ts";
+import { filePivots } from "../pivots/file-pivots.ts";
 import { createTestHost } from "../testing/host.ts";
 import { registerSaveBaseline } from "./baseline.ts";
 import { saveWorkbook } from "./saving.ts";
@@ -64,20 +67,36 @@ async function openBook(bytes: Uint8Array) {
   const readPivotDefinition: WorkbookBridge["readPivotDefinition"] = async (request) =>
     bridge.readPivotDefinition(request);
   vi.stubGlobal("window", { workbookHost: { readPivotDefinition } });
+  const latest = () => openWorkbookBytes(host.saved.at(-1) ?? bytes, "a.xlsx");
   return {
     ...book,
+    /** Of the file as it was last saved. */
+    part: async (path: string) => (await latest()).package.parts.text(path),
+    file: () => host.saved.at(-1) ?? bytes,
     /** What the file holds then. */
     async save() {
       if (!(await saveWorkbook(saving, "save", bridge))) throw new Error("The workbook was not saved.");
-      return contentOf(await openWorkbookBytes(host.saved.at(-1) ?? bytes, "a.xlsx"));
+      return contentOf(await latest());
     },
   };
 }
 
+const TABLE_IN_FILE = mainXml(
+  "table",
+  '<autoFilter ref="A1:B2"/><tableColumns count="2"><tableColumn id="1" name="Region"/><tableColumn id="2" name="Units"/></tableColumns>',
+  'id="1" name="Units" displayName="Units" ref="A1:B2"',
+);
+
+const SHAPE_IN_FILE = `<xdr:wsDr xmlns:xdr="http://schemas.openxmlformats.org/drawingml/2006/spreadsheetDrawing" xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main">
+  <xdr:twoCellAnchor><xdr:from><xdr:col>3</xdr:col><xdr:colOff>0</xdr:colOff><xdr:row>5</xdr:row><xdr:rowOff>0</xdr:rowOff></xdr:from>
+  <xdr:to><xdr:col>5</xdr:col><xdr:colOff>0</xdr:colOff><xdr:row>8</xdr:row><xdr:rowOff>0</xdr:rowOff></xdr:to>
+  <xdr:sp><xdr:nvSpPr><xdr:cNvPr id="2" name="Star"/><xdr:cNvSpPr/></xdr:nvSpPr>
+  <xdr:spPr><a:prstGeom prst="star5"><a:avLst/></a:prstGeom></xdr:spPr></xdr:sp><xdr:clientData/></xdr:twoCellAnchor></xdr:wsDr>`;
+
 const CHART: WorkbookOperation = { op: "add_chart", sheetId, chartType: "column", dataRange: "A1:B3", title: "Units" };
 const SHAPE: WorkbookOperation = { op: "add_shape", sheetId, shapeType: "textbox", anchorCell: "J2", text: "Look" };
 
-const PIVOT: WorkbookOperation = {
+const PIVOT: WorkbookOperationOf<"add_pivot"> = {
   ...{ op: "add_pivot", sheetId, sourceRange: "A1:B3", targetSheetId: "sheet-2", targetCell: "F2" },
   ...{ rowFields: ["Region"], values: [{ field: "Units", agg: "sum" }] },
 };
@@ -123,6 +142,73 @@ test("a removed sheet comes back with its charts and shapes, whenever the workbo
     await (expected === before ? book.runtime.api.undo() : book.runtime.api.redo());
     expect(await book.save()).toEqual(expected);
   }
+});
+
+test("a removed sheet comes back with all that lies over its cells, also what no save had seen", async () => {
+  const place = { sheetId: "sheet-2" };
+  const book = await openBook(
+    smallWorkbook([
+      { name: "Sales", rows: `<row r="1">${number("A1", 1)}</row>` },
+      {
+        name: "Extra",
+        rows: `<row r="1">${text("A1", "Region")}${text("B1", "Units")}</row><row r="2">${text("A2", "North")}${number("B2", 12)}</row>`,
+        after: '<drawing r:id="rId1"/><tableParts count="1"><tablePart r:id="rId2"/></tableParts>',
+        parts: [
+          { kind: "drawing", path: "xl/drawings/drawing1.xml", content: SHAPE_IN_FILE },
+          { kind: "table", path: "xl/tables/table1.xml", content: TABLE_IN_FILE },
+        ],
+      },
+    ]),
+  );
+  await book.change({ ...PIVOT, sourceRange: "A1:B2", ...place, targetSheetId: "sheet-2" });
+  await book.change({ op: "add_sparkline", ...place, type: "line", dataRange: "B2:B2", targetCell: "D2" });
+  const before = await book.save();
+  expect(before[1]).toMatchObject({ tables: [["Units", {}]], pivots: ["F2:G4"], sparklines: [["line", {}]] });
+  expect(before[1]?.visuals.map(([kind]) => kind)).toEqual(["shape"]);
+
+  await book.change({ ...CHART, ...place, dataRange: "A1:B2" });
+  await book.change({ op: "delete_sheet", ...place });
+  const after = await book.save();
+  expect(after).toHaveLength(1);
+  // Takes the places in the file that the sheet's own parts had.
+  await book.change({ ...SHAPE, sheetId }, { op: "add_table", sheetId, range: "A1:A2", name: "Other" });
+  await book.save();
+  await book.runtime.api.undo();
+  await book.runtime.api.undo();
+  const [, back] = await book.save();
+  expect(back).toMatchObject({ ...before[1], visuals: expect.arrayContaining(before[1]?.visuals ?? []) });
+  expect(back?.visuals).toHaveLength(2);
+  await book.runtime.api.undo();
+  expect(await book.save()).toEqual(before);
+  await book.runtime.api.redo();
+  await book.runtime.api.redo();
+  expect(await book.save()).toEqual(after);
+});
+
+test("a file's own pivot table gets its first layout back", async () => {
+  const made = await openBook(BOOK);
+  await made.change(PIVOT);
+  await made.save();
+  const book = await openBook(made.file());
+  const [pivot] = filePivots(book.state);
+  if (!pivot?.cachePath) throw new Error("The file has no pivot table.");
+  const { path, cachePath, location } = pivot;
+  const before = await book.save();
+  const former = await book.part(path);
+  await changeFile({ ...book.surface.view, setMessage() {}, setPendingEdits() {} }, (target) =>
+    buildPivot(
+      target,
+      { ...PIVOT, values: [...PIVOT.values, { field: "Units", agg: "max" }] },
+      { replaced: { sheetId: "sheet-2", location, part: { path, cachePath } } },
+    ),
+  );
+  const after = await book.save();
+  expect(after[1]?.pivots).not.toEqual(before[1]?.pivots);
+  await book.runtime.api.undo();
+  expect(await book.save()).toEqual(before);
+  expect(await book.part(path)).toBe(former);
+  await book.runtime.api.redo();
+  expect(await book.save()).toEqual(after);
 });
 
 test("a pivot table goes back to what it was before a refresh that is saved", async () => {

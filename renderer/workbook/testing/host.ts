@@ -67,7 +67,7 @@ export async function createTestHost({ path, bytes, name }: WorkbookSource): Pro
     const book = session(source.sessionId);
     const written = await saveWorkbookFile(book, { ...records, edits: edits as typeof records.edits });
     saved.push(written.bytes);
-    const next = await openWorkbookBytes(written.bytes, fileName);
+    const next = await openWorkbookBytes(written.bytes, fileName, written);
     sessions.set(next.file.sessionId, next);
     const { sha256 } = next.file;
     const file = { ...next.file, saveTarget: { expectedDigest: sha256, lastPersistedSaveId: capture.saveId } };

@@ -4,8 +4,6 @@ import type { ChartEdit } from "../journal/index.ts";
 import { EDITABLE_KINDS, isRoundKind, kindOfChart } from "./charts/chart-kind.ts";
 import { paletteColor, pointColor } from "./charts/palette.ts";
 
-/** What an edit of a series can hold of each list. */
-const MOST_POINTS = 1000;
 const MOST_CHARACTERS = 255;
 const HEX = /^#[0-9a-f]{6}$/i;
 
@@ -15,9 +13,9 @@ const cut = (text: string) => text.slice(0, MOST_CHARACTERS);
 function dataOf({ name, values, valuesRef, categories, categoriesRef }: ChartSeries) {
   return compact({
     name: cut(name),
-    values: values.slice(0, MOST_POINTS),
+    values,
     valuesRef,
-    categories: categories.slice(0, MOST_POINTS).map(cut),
+    categories: categories.map(cut),
     categoriesRef,
   });
 }

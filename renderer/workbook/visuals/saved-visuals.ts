@@ -1,9 +1,9 @@
 /** After a save the file has the session's visuals too, and calls each by its place. The view keeps the ids that it has. */
 import { groupBy } from "../../../shared/index.ts";
 import type { VisualObject, WorkbookFile } from "../../../shared/workbook/index.ts";
-import type { EditJournal } from "../journal/index.ts";
+import { type EditJournal, removedVisuals } from "../journal/index.ts";
 import type { LazyWorkbook } from "../loader/lazy-workbook.ts";
-import { keepPictures } from "./pictures/picture-reads.ts";
+import { idInFile, keepPictures } from "./pictures/picture-reads.ts";
 
 /** What was added in this session, as it was added: the file tells less of it. By the view's ids. */
 const madeHere = new WeakMap<LazyWorkbook, Map<string, VisualObject>>();
@@ -29,7 +29,9 @@ export function keepVisualIds(lazy: LazyWorkbook, written: EditJournal, saved: W
     ...visualAdds,
   ]);
   const taken = new Set([...expected.values()].flatMap((visuals) => visuals.map(({ id }) => id)));
-  const idsInFile = new Map<string, string>();
+  const { sessionId } = lazy.file;
+  const removed = removedVisuals(lazy.editJournal).map(({ id }) => [id, idInFile(sessionId, id)] as const);
+  const idsInFile = new Map(removed);
   const named: VisualObject[] = [];
   for (const [sheetId, visuals] of groupedBySheet(saved.visuals)) {
     const known = expected.get(sheetId) ?? [];
@@ -47,6 +49,6 @@ export function keepVisualIds(lazy: LazyWorkbook, written: EditJournal, saved: W
   const own = new Map([...(madeHere.get(lazy) ?? []), ...visualAdds.map((visual) => [visual.id, visual] as const)]);
   madeHere.set(lazy, own);
   const pictures = new Map(visualAdds.flatMap(({ id, mediaDataUrl }) => (mediaDataUrl ? [[id, mediaDataUrl]] : [])));
-  keepPictures(lazy.file.sessionId, saved.sessionId, idsInFile, pictures);
+  keepPictures(sessionId, saved.sessionId, idsInFile, pictures);
   return { ...saved, visuals: named };
 }

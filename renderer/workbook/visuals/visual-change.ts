@@ -12,7 +12,7 @@ import {
 import type { LazyWorkbook } from "../loader/lazy-workbook.ts";
 import { chartDifference } from "./chart-difference.ts";
 import { chartPalette } from "./charts/palette.ts";
-import { findVisual, shownVisuals } from "./file-visuals.ts";
+import { findVisual } from "./file-visuals.ts";
 import { pictureInMemory } from "./pictures/picture-reads.ts";
 import { ownVisual, savedVisual } from "./saved-visuals.ts";
 
@@ -51,13 +51,6 @@ export function visualChange(lazy: LazyWorkbook, visual: VisualObject, write: ()
     { undo: () => replaceVisual(lazy, id, to, removed), redo: () => replaceVisual(lazy, id, from, to) },
   );
   return { ...change, outlivesSaves: from === undefined || removed !== undefined };
-}
-
-/** As they would be added to the sheet when it comes back. Absent when one of them could not. */
-export function visualsForReturn(lazy: LazyWorkbook, sheetId: string): readonly VisualObject[] | undefined {
-  const shown = shownVisuals(lazy, sheetId);
-  const added = shown.flatMap((visual) => asAdded(lazy, visual) ?? []);
-  return added.length === shown.length ? added : undefined;
 }
 
 const isOfFile = ({ drawingPath }: VisualObject) => drawingPath !== undefined;

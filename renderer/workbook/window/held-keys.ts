@@ -1,6 +1,7 @@
 /**
  * What people type while the grid can't take it: the workbook is still on its way, or the cell that they have just left is
- * being checked. Keys wait here, and are pressed anew afterwards. So do the words of an input method.
+ * being checked. Keys wait here, and are pressed anew afterwards. So do the words of an input method, and the clicks that
+ * follow: else what was typed before them would end up in the cell that they choose.
  */
 import { pause } from "../../../shared/index.ts";
 import { isChrome, isComposing, isTextField } from "../../ui-kit/index.ts";
@@ -11,7 +12,7 @@ const PAUSE_MS = 20;
 const LOOKS = { forDialog: 250, forKeyboard: 100, forWorkbook: 3000 };
 
 /** Of an input method, the event that ends a word. */
-const waiting: (KeyboardEvent | CompositionEvent)[] = [];
+const waiting: (KeyboardEvent | CompositionEvent | MouseEvent)[] = [];
 /** False while a key is the grid's, and would be lost there. */
 let canPress = () => true;
 /** How much there is that the grid has to finish first. */
@@ -50,9 +51,27 @@ function holdWord(event: CompositionEvent | Event): void {
   void pressHeldKeys();
 }
 
+const POINTER_EVENTS = ["pointerdown", "mousedown", "pointermove", "pointerup", "mouseup", "click", "dblclick"];
+
+/** Menus and the like are there at any time. */
+const choosesCell = (target: EventTarget | null) =>
+  target instanceof Element && (target.closest("main") !== null || isTextField(target));
+
+function holdClick(event: Event): void {
+  if (!(event instanceof MouseEvent) || !event.isTrusted || (waiting.length === 0 && !isPressing)) return;
+  if (!choosesCell(event.target)) return;
+  if (event.type === "pointermove" && !waiting.some(({ type }) => type === "pointerdown")) return;
+  event.stopImmediatePropagation();
+  // Without the one for the pointer, the browser would leave out those for the mouse.
+  if (event.type !== "pointerdown") event.preventDefault();
+  waiting.push(event);
+  void pressHeldKeys();
+}
+
 /** To be called before the grid is there, which would otherwise see the keys first. */
 export function watchKeys(): void {
   window.addEventListener("keydown", holdKey, { capture: true });
+  for (const type of POINTER_EVENTS) window.addEventListener(type, holdClick, { capture: true });
   for (const type of ["compositionstart", "compositionupdate", "input", "compositionend"])
     window.addEventListener(type, holdWord, { capture: true });
 }
@@ -94,6 +113,10 @@ async function pressHeldKeys(): Promise<void> {
     // Meanwhile a word may have been begun, which would end with the next key.
     if (holds > 0 || isWordHeld) break;
     const event = waiting.shift();
+    if (event instanceof MouseEvent) {
+      clickAgain(event);
+      continue;
+    }
     if (event instanceof CompositionEvent) enterWord(event);
     else if (event) pressAgain(event);
     // The selection also moves on after each entered value.
@@ -108,6 +131,17 @@ function pressAgain(event: KeyboardEvent): void {
   const isText = event.key.length === 1 && !event.ctrlKey && !event.metaKey && !event.altKey;
   // Only a real key press types by itself.
   if (!isTaken && isText) document.execCommand("insertText", false, event.key);
+}
+
+const FOCUSABLE = "a[href], button, input, select, textarea, [tabindex], [contenteditable]";
+
+function clickAgain(event: MouseEvent): void {
+  const { target, type } = event;
+  const again = event instanceof PointerEvent ? new PointerEvent(type, event) : new MouseEvent(type, event);
+  const isTaken = !target?.dispatchEvent(again);
+  // Only a real press brings the keyboard along.
+  const field = type === "mousedown" && !isTaken && target instanceof Element && target.closest(FOCUSABLE);
+  if (field instanceof HTMLElement) field.focus();
 }
 
 function enterWord({ target, data }: CompositionEvent): void {

@@ -40,7 +40,9 @@ function changeBy(event: AgentEvent, message: ChatMessage): Change {
     case "tool_use":
     case "tool_result": {
       const { type, toolName: label, detail, timestamp, toolCallId } = event;
-      const tool: ToolEvent = { id: `${event.messageId}:${event.seq}`, type, label, detail, timestamp, toolCallId };
+      const title = event.type === "tool_use" && event.title ? { title: event.title } : {};
+      const id = `${event.messageId}:${event.seq}`;
+      const tool: ToolEvent = { id, type, label, ...title, detail, timestamp, toolCallId };
       return { toolEvents: [...(message.toolEvents ?? []), tool], extra: { taskRuns: withToolEvent(taskRuns, tool) } };
     }
     case "task_boundary":

@@ -28,7 +28,8 @@ const toolFields = { toolCallId: z.string(), toolName: z.string(), detail: z.str
 const AgentEventBodySchema = z.discriminatedUnion("type", [
   z.object({ type: z.literal("text"), content: z.string() }),
   z.object({ type: z.literal("thinking"), content: z.string() }),
-  z.object({ type: z.literal("tool_use"), ...toolFields }),
+  /** `title` names a connector's tool for people. */
+  z.object({ type: z.literal("tool_use"), ...toolFields, title: z.string().optional() }),
   z.object({ type: z.literal("tool_result"), ...toolFields }),
   z.object({
     type: z.literal("task_boundary"),

@@ -74,6 +74,8 @@ export type McpConnectorPatch = z.infer<typeof McpConnectorPatchSchema>;
 
 export const ConnectorToolSchema = z.object({
   name: z.string(),
+  /** For people, where the server gives one. */
+  title: z.string().optional(),
   description: z.string(),
   inputSchema: z.record(z.string(), z.json()),
   /** As the server says. */

@@ -59,6 +59,7 @@ export const API_FAILURES = {
   NOT_TEXT: [415, "这不是文本文件。"],
   QUEUE_FULL: [429, "排队的消息太多，请稍后再发送。"],
   INTERNAL: [500, "本地服务出错，请重试。"],
+  DISK_FULL: [507, "无法写入磁盘，可能是空间不足。请清理磁盘后重试。"],
   OPEN_FAILED: [500, "系统未能打开这个文件。"],
   CONNECTOR_CALL_FAILED: [502, "工具调用失败"],
   NOT_AVAILABLE: [501, "此功能需要云服务，当前版本不提供。"],

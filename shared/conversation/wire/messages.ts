@@ -12,6 +12,8 @@ export const ToolEventSchema = z.object({
   type: z.enum(["tool_use", "tool_result"]),
   /** The tool's name. */
   label: z.string().min(1),
+  /** What people call a connector's tool. */
+  title: z.string().optional(),
   /** A call's input as JSON, or a result's output. That of a failed tool begins with "Error:". */
   detail: z.string().optional(),
   timestamp: z.number(),

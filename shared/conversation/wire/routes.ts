@@ -50,9 +50,9 @@ import {
 } from "./security.ts";
 import {
   DistributionPolicySchema,
+  LOGIN_CODE_ROUTE,
   LoginAnswerSchema,
   LoginCallbackSchema,
-  LoginCodeSchema,
   LoginStateSchema,
 } from "./session.ts";
 import { SiteNameSchema, SitePlaceSchema, SiteSchema } from "./sites.ts";
@@ -90,7 +90,7 @@ const Models = z.object({ models: z.array(ModelConfigSchema) });
 /** Those that the local backend answers by itself. */
 export const LOCAL_ROUTES = {
   loginState: { method: "GET", path: "/api/islogin", access: "public", answer: LoginStateSchema },
-  loginCode: { method: "POST", path: "/api/login/code", access: "desktop", answer: LoginCodeSchema },
+  loginCode: LOGIN_CODE_ROUTE,
   loginCallback: {
     method: "POST",
     path: "/api/login/callback",

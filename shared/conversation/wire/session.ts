@@ -17,6 +17,14 @@ export type LoginState = z.infer<typeof LoginStateSchema>;
 export const LoginCodeSchema = z.object({ code: z.string(), state: z.string() });
 export type LoginCode = z.infer<typeof LoginCodeSchema>;
 
+/** Apart from the other routes: the page waits for its login, and the desktop would have to load all of them for this. */
+export const LOGIN_CODE_ROUTE = {
+  method: "POST",
+  path: "/api/login/code",
+  access: "desktop",
+  answer: LoginCodeSchema,
+} as const;
+
 export const LoginCallbackSchema = LoginCodeSchema.extend({ error: z.string() }).partial();
 export type LoginCallback = z.infer<typeof LoginCallbackSchema>;
 

@@ -12,4 +12,5 @@ export {
   rangeCellCount,
   withinGrid,
 } from "./plan-values.ts";
+export * from "./tool-profile.ts";
 export * from "./tools.ts";

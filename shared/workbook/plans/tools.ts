@@ -66,9 +66,6 @@ export const xlsxReadToolSchemas = {
   }),
 };
 
-/** Marks the answer to a call that was refused before anything was done. */
-export const UNCHANGED = "quorvel/unchanged";
-
 export type XlsxToolName = keyof typeof xlsxReadToolSchemas;
 export type XlsxToolInput<Name extends XlsxToolName> = z.infer<(typeof xlsxReadToolSchemas)[Name]>;
 
@@ -77,7 +74,3 @@ export function isXlsxToolName(name: string): name is XlsxToolName {
 }
 
 export const XLSX_TOOL_NAMES: readonly XlsxToolName[] = Object.keys(xlsxReadToolSchemas).filter(isXlsxToolName);
-
-/** What one request of an agent may do: writing takes "edit", moving the user's selection "navigation". */
-export const xlsxToolProfileSchema = z.enum(["read_only", "edit", "navigation"]);
-export type XlsxToolProfile = z.infer<typeof xlsxToolProfileSchema>;

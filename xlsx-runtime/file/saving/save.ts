@@ -3,6 +3,7 @@ import type { WorkbookSavePayload } from "../../../shared/workbook/index.ts";
 import type { OpenedWorkbook } from "../open.ts";
 import { applyNames } from "./book/names.ts";
 import { addSheet } from "./book/new-sheets.ts";
+import { formerAfter } from "./book/removed-sheets.ts";
 import { arrangeTabs, renameAndRemove } from "./book/tabs.ts";
 import { applyTheme } from "./book/theme.ts";
 import { settleArrays } from "./cells/arrays.ts";
@@ -10,6 +11,7 @@ import { gatherCellChanges } from "./cells/changes.ts";
 import { writeSheet } from "./cells/rows.ts";
 import { BOOK_ORDER, beginDraft, type Draft, sheetOf } from "./draft/draft.ts";
 import { refuse } from "./draft/errors.ts";
+import type { FormerParts } from "./draft/removed-paths.ts";
 import { applyChartEdit } from "./drawings/charts.ts";
 import { addVisual, applyVisualEdits } from "./drawings/visuals.ts";
 import { applyPivots } from "./pivots/pivots.ts";
@@ -33,6 +35,8 @@ export interface SavedWorkbook {
   readonly touchedEntries: string[];
   /** From the ids in the records to those that the sheets have when the saved file is opened. */
   readonly sheetIdMap: { sourceSheetId: string; candidateSheetId: string }[];
+  /** For whoever opens the saved file and goes on with it. */
+  readonly former: FormerParts;
 }
 
 function applyRecords(draft: Draft, records: WorkbookSavePayload): void {
@@ -89,5 +93,5 @@ export async function saveWorkbookFile(opened: OpenedWorkbook, records: Workbook
     sourceSheetId: id,
     candidateSheetId: `sheet-${entry.attr("sheetId") ?? at + 1}`,
   }));
-  return { bytes: await writeZip(entries), touchedEntries: touched, sheetIdMap };
+  return { bytes: await writeZip(entries), touchedEntries: touched, sheetIdMap, former: formerAfter(draft, records) };
 }

@@ -1,5 +1,5 @@
 /** The cells of a workbook as far as they were needed. A sheet is read in bands of whole rows. */
-import { CellValueType, type ICellData, ObjectMatrix } from "@univerjs/core";
+import { CellValueType, type ICellData, type ObjectMatrix } from "@univerjs/core";
 import { getOrCreate } from "../../../shared/index.ts";
 import {
   areaContains,
@@ -11,6 +11,7 @@ import {
   type WorksheetMetadata,
 } from "../../../shared/workbook/index.ts";
 import type { OpenedWorkbook } from "../../file/index.ts";
+import { PartialCells } from "../../functions/index.ts";
 
 export interface FormulaCell {
   readonly sheetId: string;
@@ -45,7 +46,7 @@ export class LoadedCells {
     this.sheets = new Map(
       workbook.file.sheets.map((metadata) => [
         metadata.id,
-        { metadata, cells: new ObjectMatrix<ICellData>({}), styles: new Map(), bands: new Map(), formulas: new Map() },
+        { metadata, cells: new PartialCells<ICellData>({}), styles: new Map(), bands: new Map(), formulas: new Map() },
       ]),
     );
   }

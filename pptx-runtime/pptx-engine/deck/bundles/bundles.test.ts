@@ -92,6 +92,15 @@ test.each([
   expect(chooseLayout(archive, await bundleOf(), neighbour)).toBe(`ppt/slideLayouts/slideLayout${number}.xml`);
 });
 
+test("where no layout has the name, one of the same type is chosen", async () => {
+  const { archive } = await openPptx(buildDeck({ layouts: [{ name: "A" }, { name: "B" }], slides: [{ layout: 1 }] }));
+  const giveType = (deck: OpenedPptx["archive"], path: string) =>
+    deck.writeText(path, (deck.readText(path) ?? "").replace("<p:sldLayout ", '<p:sldLayout type="twoObj" '));
+  giveType(archive, "ppt/slideLayouts/slideLayout1.xml");
+  const bundle = await bundleOf((source) => giveType(source.archive, "ppt/slideLayouts/slideLayout2.xml"));
+  expect(chooseLayout(archive, bundle, "ppt/slides/slide1.xml")).toBe("ppt/slideLayouts/slideLayout1.xml");
+});
+
 test("comments keep their authors in a deck that numbers its own otherwise", async () => {
   const bundle = await bundleOf((opened) => addSlideComment(opened, 0, { author: "Ann", text: "theirs" }));
   const { result, reopened } = await editDeck({}, (opened) => {

@@ -1,5 +1,6 @@
 /** The layout that a pasted slide lands on: one of the destination's, or its own, brought along with its family. */
 import {
+  attrOfFirst,
   findElements,
   findStartTag,
   relsPathFor,
@@ -36,13 +37,20 @@ function placesAll(archive: PackageArchive, layoutPath: string, slideXml: string
   return findElements(slideXml, "p:sp").every((shape) => isPlaced(sliceSpan(slideXml, shape), layout, master));
 }
 
-/** The first layout of the bundle's layout name, else the neighbour's, else the first. */
+/** The first layout of the bundle's layout name, else one for the same kind of slide, the neighbour's, or the first. */
 export function chooseLayout(archive: PackageArchive, bundle: SlideBundle, neighbourPath?: string): string | null {
   const layouts = archive.pathsMatching(LAYOUT_PART_RE);
   const { layoutName } = bundle;
   const namesake = layoutName ? layouts.find((path) => archive.derive(path, cSldName) === layoutName) : undefined;
+  // Names are in the language of whoever made the deck; types are the same everywhere.
+  const type = bundle.chain && layoutType(partText(bundle.chain, bundle.chain.layoutPath) ?? "");
+  const kindred = type && layouts.find((path) => archive.derive(path, layoutType) === type);
   const neighbours = neighbourPath ? archive.resolveSlideChain(neighbourPath).layoutPath : undefined;
-  return namesake ?? neighbours ?? layouts[0] ?? null;
+  return namesake ?? (kindred || neighbours) ?? layouts[0] ?? null;
+}
+
+function layoutType(layoutXml: string): string | undefined {
+  return attrOfFirst(layoutXml, "p:sldLayout", "type");
 }
 
 /** The path of the bundle's own layout in this package, whose family is written unless it is there already. */

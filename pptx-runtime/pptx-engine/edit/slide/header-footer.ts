@@ -1,8 +1,14 @@
 /** What it takes to give a slide the footer, the date and the number that are wanted, and no others. */
-import { escapeXmlText, xmlTag } from "../../../../ooxml/index.ts";
+import {
+  escapeXmlText,
+  findElement,
+  findElements,
+  replaceElements,
+  sliceSpan,
+  xmlTag,
+} from "../../../../ooxml/index.ts";
 import { type HeaderFooterState, readHeaderFooter } from "../../deck/index.ts";
 import {
-  type DeckModel,
   elementDurableId,
   FOOTER_TYPES,
   isShapeElement,
@@ -17,7 +23,7 @@ import type { SlideSize } from "../../package/index.ts";
 import { newCNvPrXml, offsetXml } from "../../patch/index.ts";
 import { slideInheritanceCtx } from "../../slides/index.ts";
 import { newGuid } from "../../xml/index.ts";
-import type { CopiedElement } from "../clipboard/copy.ts";
+import { type CopiedElement, copyElementData } from "../clipboard/copy.ts";
 
 type FooterType = (typeof FOOTER_TYPES)[number];
 
@@ -39,11 +45,8 @@ const USUAL: Record<FooterType, { name: string; idx: number; left: number; width
   sldNum: { name: "Slide Number Placeholder", idx: 12, left: 0.706, width: 0.225, align: "r" },
 };
 
-export function headerFooterEdits(
-  { archive, deck }: OpenedPptx,
-  slide: SlideModel,
-  wanted: HeaderFooterState,
-): HeaderFooterEdits {
+export function headerFooterEdits(opened: OpenedPptx, slide: SlideModel, wanted: HeaderFooterState): HeaderFooterEdits {
+  const { archive, deck } = opened;
   const inherited = slideInheritanceCtx(archive, slide.path);
   const present = readHeaderFooter(slide);
   const edits: HeaderFooterEdits = { removed: [], rewritten: [], added: [] };
@@ -53,24 +56,37 @@ export function headerFooterEdits(
     const runs = shape?.text?.paragraphs[0]?.runs ?? [];
     if (!text) edits.removed.push(...shapes.map(idOf));
     else if (!shape) edits.added.push(placeholderFor(type, text, field, inherited, deck.size));
-    else if (!isAsWanted && !(field && runs[0]?.field)) {
+    else if (isAsWanted) return;
+    else if (field) {
+      edits.removed.push(idOf(shape));
+      edits.added.push(withField(copyElementData(opened, slide, shape), text, field));
+    } else {
       // A date that goes on updating itself would not stay as written.
       edits.rewritten.push({ id: idOf(shape), text, srcRun: runs.findIndex((run) => !run.field) });
     }
   };
   settle("ftr", wanted.footer, wanted.footer === present.footer);
   settle("sldNum", wanted.slideNum ? "‹#›" : null, present.slideNum, "slidenum");
-  settle("dt", wanted.date, wanted.date === present.date, automaticDate(deck, wanted.date));
+  const hasDate = wanted.date === present.date && wanted.dateField === present.dateField;
+  settle("dt", wanted.date, hasDate, wanted.dateField);
   return edits;
 }
 
-/** The type of the field by which a slide shows this very date: then it stands for the day on which the deck is seen. */
-function automaticDate({ slides }: DeckModel, date: string | null): string | undefined {
-  const dates = slides.flatMap(({ elements }) =>
-    elements.filter(isShapeElement).filter(({ placeholder }) => placeholder === "dt"),
-  );
-  const runs = dates.flatMap(({ text }) => text?.paragraphs.flatMap((paragraph) => paragraph.runs) ?? []);
-  return runs.find(({ field, text }) => field && text.trim() === date)?.field;
+/** The same shape in the same place, with the field for its text. */
+function withField(copied: CopiedElement, text: string, field: string): CopiedElement {
+  const [first] = findElements(copied.xml, "a:p");
+  const paragraph = first ? sliceSpan(copied.xml, first) : "";
+  const part = (name: string) => {
+    const span = findElement(paragraph, name);
+    return span ? sliceSpan(paragraph, span) : "";
+  };
+  const run = fieldXml(field, `${part("a:rPr")}<a:t>${escapeXmlText(text)}</a:t>`);
+  const written = `<a:p>${part("a:pPr")}${run}${part("a:endParaRPr")}</a:p>`;
+  return { ...copied, xml: replaceElements(copied.xml, "a:p", (_, index) => (index === 0 ? written : "")) };
+}
+
+function fieldXml(type: string, content: string): string {
+  return xmlTag("a:fld", { id: newGuid(), type }, content);
 }
 
 const idOf = (element: SlideElement) => elementDurableId(element) ?? element.id;
@@ -97,7 +113,7 @@ function placeholderFor(
         '<a:rPr sz="1200"><a:solidFill><a:srgbClr val="7F7F7F"/></a:solidFill></a:rPr>',
       ];
   const content = `${rPr}<a:t>${escapeXmlText(text)}</a:t>`;
-  const run = field ? xmlTag("a:fld", { id: newGuid(), type: field }, content) : `<a:r>${content}</a:r>`;
+  const run = field ? fieldXml(field, content) : `<a:r>${content}</a:r>`;
   const xml =
     `<p:sp><p:nvSpPr>${newCNvPrXml(2, name)}<p:cNvSpPr><a:spLocks noGrp="1"/></p:cNvSpPr>` +
     `<p:nvPr>${xmlTag("p:ph", { type, sz: "quarter", idx })}</p:nvPr></p:nvSpPr>${spPr}` +

@@ -162,25 +162,30 @@ describe("headerFooterEdits", () => {
     expect(result).toEqual({ removed: ["e_3"], rewritten: [{ id: "e_2", text: "a < b", srcRun: 0 }], added: [] });
   });
 
-  it("keeps a date automatic, on slides that lack it as well, until another is wanted", async () => {
-    const automatic = (text: string) =>
-      shapeXml({
-        placeholder: 'type="dt"',
-        paragraphs: `<a:p><a:fld id="{1}" type="datetime1"><a:t>${text}</a:t></a:fld></a:p>`,
-      });
-    const { result } = await editDeck({ slides: [automatic("May 1"), automatic("May 2"), ""] }, (opened) =>
-      ["May 1", "May 3"].map((date) =>
-        opened.deck.slides.map((slide) => headerFooterEdits(opened, slide, { footer: null, slideNum: false, date })),
+  it("makes a date update itself, or stay as written", async () => {
+    const dated = (run: string) =>
+      shapeXml({ placeholder: 'type="dt"', box: [5, 6, 7, 8], paragraphs: `<a:p><a:pPr algn="r"/>${run}</a:p>` });
+    const updating = dated('<a:fld id="{1}" type="datetime1"><a:t>May 1</a:t></a:fld>');
+    const fixed = dated('<a:r><a:rPr b="1"/><a:t>May 1</a:t></a:r>');
+    const { result } = await editDeck({ slides: [updating, fixed, ""] }, (opened) =>
+      [{ dateField: "datetime1" }, {}].map((more) =>
+        opened.deck.slides.map((slide) =>
+          headerFooterEdits(opened, slide, { footer: null, slideNum: false, date: "May 1", ...more }),
+        ),
       ),
     );
-    const rewritten = [{ id: "e_2", text: "May 3", srcRun: -1 }];
+    const field = /<a:fld id="[^"]+" type="datetime1">/.source;
+    const [untouched, added] = [{ removed: [], rewritten: [], added: [] }, expect.stringMatching(field)];
+    const replaced = expect.stringMatching(
+      `<a:off x="5".*<a:p><a:pPr algn="r"/>${field}<a:rPr b="1"/><a:t>May 1</a:t></a:fld></a:p>`,
+    );
     expect(result).toMatchObject([
+      [untouched, { removed: ["e_2"], added: [{ xml: replaced }] }, { added: [{ xml: added }] }],
       [
-        { rewritten: [], added: [] },
-        { rewritten: [], added: [] },
-        { added: [{ xml: expect.stringContaining('type="datetime1"') }] },
+        { removed: [], rewritten: [{ id: "e_2", text: "May 1", srcRun: -1 }] },
+        untouched,
+        { added: [{ xml: expect.not.stringContaining("a:fld") }] },
       ],
-      [{ rewritten }, { rewritten }, { added: [{ xml: expect.not.stringContaining("a:fld") }] }],
     ]);
   });
 });

@@ -51,6 +51,12 @@ export interface BulletModel {
   sizePct?: number;
 }
 
+export interface TabStop {
+  /** From the edge of the text at which the paragraph starts, in EMU. */
+  pos: number;
+  align: "left" | "center" | "right";
+}
+
 /** What a paragraph may state itself or inherit from a list level. */
 export interface ParagraphProperties {
   align?: TextAlign;
@@ -69,6 +75,9 @@ export interface ParagraphProperties {
   marL?: number;
   /** Offset of the first line from `marL`, in EMU; negative when it hangs. */
   indent?: number;
+  tabStops?: readonly TabStop[];
+  /** Between the stops after those, in EMU; an inch where absent. */
+  tabSpacing?: number;
 }
 
 /** The properties that a paragraph spells itself; inherited ones are never written back. */

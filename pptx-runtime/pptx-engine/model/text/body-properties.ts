@@ -3,7 +3,7 @@
 import type { XmlElement } from "../../../../ooxml/index.ts";
 import { unlessEmpty } from "../../../../shared/index.ts";
 import type { Sides } from "../records/geometry.ts";
-import type { TextAnchor } from "../records/text.ts";
+import type { TextAnchor, VerticalText } from "../records/text.ts";
 
 /** A tenth of an inch left and right, a twentieth above and below. */
 export const DEFAULT_BODY_INSETS: Readonly<Sides> = { l: 91440, t: 45720, r: 91440, b: 45720 };
@@ -13,6 +13,14 @@ export const ANCHOR_MAP: ReadonlyMap<string | undefined, TextAnchor> = new Map([
   ["ctr", "middle"],
   ["b", "bottom"],
 ]);
+
+const VERTICAL_MODES: readonly VerticalText[] = ["eaVert", "vert", "vert270", "wordArtVert"];
+
+/** The direction of text that an `a:bodyPr` or a cell's `a:tcPr` states; absent for horizontal text. */
+export function verticalText(properties: XmlElement | undefined): VerticalText | undefined {
+  const vert = properties?.attr("vert");
+  return VERTICAL_MODES.find((mode) => mode === vert);
+}
 
 /** The insets that are stated; absent when none is. */
 export function statedInsets(bodyPr: XmlElement | undefined): Partial<Sides> | undefined {

@@ -9,7 +9,7 @@ import type { ThemeModel } from "../records/theme.ts";
 import { scaledAttr, statedAttr } from "../scaled-attributes.ts";
 import { resolveColorNode } from "../theme/color.ts";
 import { resolveFontRef } from "../theme/theme.ts";
-import { ALIGN_MAP, parseBullet, SPACINGS, spcPct, spcPts } from "./paragraph-properties.ts";
+import { ALIGN_MAP, parseBullet, parseTabs, SPACINGS, spcPct, spcPts } from "./paragraph-properties.ts";
 
 const LEVEL_ELEMENTS = Array.from({ length: 9 }, (_, level) => `a:lvl${level + 1}pPr`);
 
@@ -43,6 +43,7 @@ function parseLvlPPr(level: XmlElement | undefined, theme?: ThemeModel): LevelSt
     rtl: level.flag("rtl"),
     marL: level.int("marL"),
     indent: level.int("indent"),
+    ...parseTabs(level),
     ...runDefaults(level.child("a:defRPr"), theme),
   };
   for (const { element, percent, points } of SPACINGS) {

@@ -1,9 +1,9 @@
 /** Readers of what a paragraph's `a:pPr` and a list level have in common. */
 
 import type { XmlElement } from "../../../../ooxml/index.ts";
-import { compact, HUNDREDTHS_PER_POINT, THOUSANDTHS_PER_PERCENT } from "../../../../shared/index.ts";
+import { compact, EMU_PER_PT, HUNDREDTHS_PER_POINT, THOUSANDTHS_PER_PERCENT } from "../../../../shared/index.ts";
 import type { ColorContext } from "../records/context.ts";
-import type { BulletModel, TextAlign } from "../records/text.ts";
+import type { BulletModel, ParagraphProperties, TabStop, TextAlign } from "../records/text.ts";
 import { scaledAttr, statedAttr } from "../scaled-attributes.ts";
 import { resolveColor } from "../theme/color.ts";
 
@@ -22,6 +22,25 @@ export const SPACINGS = [
 ] as const;
 
 export const MARGINS = ["marL", "indent"] as const;
+
+/** An inch. */
+export const DEFAULT_TAB_SPACING = 72 * EMU_PER_PT;
+
+const TAB_ALIGNS: ReadonlyMap<string | undefined, TabStop["align"]> = new Map([
+  ["ctr", "center"],
+  ["r", "right"],
+  ["dec", "right"],
+]);
+
+/** An empty list takes the inherited stops away. */
+export function parseTabs(pPr: XmlElement | undefined): Pick<ParagraphProperties, "tabStops" | "tabSpacing"> {
+  const stops = pPr?.child("a:tabLst")?.all("a:tab");
+  const spacing = pPr?.int("defTabSz");
+  return compact({
+    tabStops: stops?.map((tab) => ({ pos: tab.int("pos") ?? 0, align: TAB_ALIGNS.get(tab.attr("algn")) ?? "left" })),
+    tabSpacing: spacing && spacing > 0 && spacing !== DEFAULT_TAB_SPACING ? spacing : undefined,
+  });
+}
 
 /** The percentage that a spacing element holds. */
 export function spcPct(spacing: XmlElement | undefined): number | undefined {

@@ -3,14 +3,13 @@ import { compact } from "../../../../shared/index.ts";
 import type { SlideParseContext } from "../records/context.ts";
 import type { Sides } from "../records/geometry.ts";
 import type { TextStyleChain } from "../records/inheritance.ts";
-import type { TextAutofit, TextBodyModel, TextExtrusion, VerticalText } from "../records/text.ts";
+import type { TextAutofit, TextBodyModel, TextExtrusion } from "../records/text.ts";
 import { degreesAttr, fractionAttr } from "../scaled-attributes.ts";
 import { resolveColor } from "../theme/color.ts";
-import { ANCHOR_MAP, DEFAULT_BODY_INSETS, statedInsets } from "./body-properties.ts";
+import { ANCHOR_MAP, DEFAULT_BODY_INSETS, statedInsets, verticalText } from "./body-properties.ts";
 import { parseLstStyleLevels } from "./list-styles.ts";
 import { parseParagraph } from "./paragraph.ts";
 
-const VERTICAL_MODES: readonly VerticalText[] = ["eaVert", "vert", "vert270", "wordArtVert"];
 const DEFAULT_EXTRUSION_COLOR = "#808080";
 
 /** Reads the text body of a shape or a cell. Its own list style goes ahead of the layers handed down. */
@@ -24,7 +23,6 @@ export function parseTextBody(
   const chain = [parseLstStyleLevels(txBody.child("a:lstStyle"), ctx.theme), ...layers];
   const shrink = bodyPr?.child("a:normAutofit");
   const columns = bodyPr?.int("numCol") ?? 1;
-  const vert = bodyPr?.attr("vert");
   return compact({
     paragraphs: txBody.all("a:p").map((p) => parseParagraph(p, ctx, chain)),
     anchor: ANCHOR_MAP.get(bodyPr?.attr("anchor")),
@@ -33,7 +31,7 @@ export function parseTextBody(
     fontScale: positiveFraction(shrink, "fontScale"),
     lnSpcReduction: positiveFraction(shrink, "lnSpcReduction"),
     wrap: bodyPr?.attr("wrap") !== "none",
-    vert: VERTICAL_MODES.find((mode) => mode === vert),
+    vert: verticalText(bodyPr),
     numCol: columns > 1 ? columns : undefined,
     spcCol: columns > 1 ? (bodyPr?.int("spcCol") ?? 0) : undefined,
     extrusion3d: bodyPr && parseExtrusion(bodyPr, ctx),

@@ -9,6 +9,8 @@ export interface TextLayoutInput {
   readonly boxHeightPx: number;
   readonly metrics: TextMetrics;
   readonly vp: Viewport;
+  /** What the outline of the shape takes off the box before the insets do, in pixels. */
+  readonly margins?: Sides;
   /** Leaves out the space after the last paragraph, as table cells do. */
   readonly trimEdgeSpacing?: boolean;
 }
@@ -20,8 +22,9 @@ export interface ContentArea {
   height: number;
 }
 
-export function contentArea({ body, boxWidthPx, boxHeightPx, vp }: TextLayoutInput): ContentArea {
-  const inset = (side: keyof Sides) => emuToPx(body.insets?.[side] ?? DEFAULT_BODY_INSETS[side], vp.scale);
+export function contentArea({ body, boxWidthPx, boxHeightPx, vp, margins }: TextLayoutInput): ContentArea {
+  const inset = (side: keyof Sides) =>
+    emuToPx(body.insets?.[side] ?? DEFAULT_BODY_INSETS[side], vp.scale) + (margins?.[side] ?? 0);
   const insets = { l: inset("l"), t: inset("t"), r: inset("r"), b: inset("b") };
   return {
     insets,

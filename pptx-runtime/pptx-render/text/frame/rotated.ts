@@ -6,8 +6,10 @@ import { layoutTextHorizontal } from "./horizontal.ts";
 
 export function layoutTextRotated(input: TextLayoutInput, vert: "vert" | "vert270"): TextLayout {
   const { l, t, r, b } = { ...DEFAULT_BODY_INSETS, ...input.body.insets };
+  const { margins } = input;
   const { inkBottom: _, ...turned } = layoutTextHorizontal({
     ...input,
+    ...(margins && { margins: { l: margins.t, r: margins.b, t: margins.l, b: margins.r } }),
     body: { ...input.body, insets: { l: t, r: b, t: l, b: r } },
     boxWidthPx: input.boxHeightPx,
     boxHeightPx: input.boxWidthPx,

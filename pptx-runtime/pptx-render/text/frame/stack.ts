@@ -9,6 +9,7 @@ import { type Bullet, paragraphBullets } from "../paragraph/bullets.ts";
 import { layoutParagraph, type ParagraphLine } from "../paragraph/layout-paragraph.ts";
 import { leftMarginEmu, paragraphSpacing } from "../paragraph/line-box.ts";
 import { glyphRun } from "../paragraph/run-look.ts";
+import { tabRuler } from "../paragraph/tabs.ts";
 import type { Typesetting } from "../paragraph/tokens.ts";
 
 export interface TextStack {
@@ -92,7 +93,8 @@ function alignedLines(paragraph: ParagraphModel, margins: Margins, setting: Type
   const rtl = paragraph.rtl || (!paragraph.align && paraBaseRtl(paragraph));
   const start = rtl ? "right" : "left";
   const align = paragraph.align ?? start;
-  const lines = layoutParagraph(paragraph, { first: width - firstLineShift, rest: width }, setting);
+  const ruler = tabRuler(paragraph, marL, marL + firstLineShift, setting.scale);
+  const lines = layoutParagraph(paragraph, { first: width - firstLineShift, rest: width }, ruler, setting);
   for (const [index, line] of lines.entries()) {
     const shift = index === 0 ? firstLineShift : 0;
     const free = width - shift - line.runs.reduce((sum, run) => sum + run.widthPx, 0);

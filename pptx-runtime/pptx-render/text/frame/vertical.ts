@@ -2,7 +2,7 @@
 
 import { compact } from "../../../../shared/index.ts";
 import type { ParagraphModel, TextAlign } from "../../../pptx-engine/index.ts";
-import type { GlyphRun, TextLayout, TextLine } from "../../tree/index.ts";
+import { type GlyphRun, type TextLayout, type TextLine, TURN_PIVOT_EM } from "../../tree/index.ts";
 import { graphemes, isBlank } from "../characters.ts";
 import type { TextMetrics } from "../metrics.ts";
 import { alignOffset } from "../paragraph/alignment.ts";
@@ -16,12 +16,20 @@ import { contentArea, type TextLayoutInput } from "./content-area.ts";
 import { storedShrinkage } from "./shrink.ts";
 import { bottomOf } from "./stack.ts";
 
+/** Marks that lie on their side in a column, as its Latin words do. */
+const TURNED_MARK_RE = /^[（）《》〈〉「」『』【】〔〕［］｛｝—…～“”‘’：；]/;
+/** Marks that move from the bottom left of their square to its top right, and how far, in font sizes. */
+const RAISED_MARK_RE = /^[，。、．]/;
+const RAISED_MARK_SHIFT = 0.6;
+
 type VerticalMode = "eaVert" | "wordArtVert";
 
-/** An upright character or a word on its side, and the length of column that it takes. */
+/** An upright character, which takes a square of an East Asian column, or a word on its side. */
 interface Cell {
   run: GlyphRun;
   advance: number;
+  /** What a horizontal line keeps free above the character and a column does not. */
+  lead?: number;
 }
 
 interface CellStack {
@@ -55,7 +63,9 @@ export function layoutTextVertical(input: TextLayoutInput, vert: VerticalMode): 
   const lines = columns.map((column) => {
     const start = position + column.gapBefore;
     position = start + column.colW + column.gapAfter;
-    return placeColumn(column, vert === "eaVert" ? width - start - column.colW : start, height);
+    if (vert !== "eaVert") return placeColumn(column, start, height);
+    const line = placeColumn(column, width - start - column.colW, height);
+    return { ...line, runs: line.runs.map(withRaisedMark) };
   });
   return { lines, insets, anchor, fontScale, contentHeight: bottomOf(lines), wrap, autofit, vert };
 }
@@ -74,13 +84,13 @@ function stackCells(
     stacks.push(stack);
     stack = { runs: [], usedH: 0 };
   };
-  const pushCell = ({ run, advance }: Cell) => {
+  const pushCell = ({ run, advance, lead = 0 }: Cell) => {
     if (setting.wrap && stack.runs.length > 0 && stack.usedH + advance > height) finishCol();
-    stack.runs.push({ ...run, baselineY: stack.usedH + run.ascentPx });
+    stack.runs.push({ ...run, baselineY: stack.usedH + run.ascentPx - lead });
     stack.usedH += advance;
   };
 
-  if (bullet) pushCell(uprightCell(bullet, { isBullet: true }, 0, setting.metrics));
+  if (bullet) pushCell(uprightCell(bullet, { isBullet: true }, 0, vert, setting.metrics));
   for (const token of tokenizeParagraph(paragraph, setting)) {
     if (token.kind === "break") {
       stack.softBreakAfter = token.srcRun;
@@ -95,26 +105,28 @@ function stackCells(
 
 function tokenCells(token: LayoutToken, vert: VerticalMode, metrics: TextMetrics): Cell[] {
   const { text, style, look, srcRun: srcRunIdx } = token;
-  if (vert === "eaVert" && !startsWide(text) && !isBlank(text)) {
+  if (vert === "eaVert" && (!startsWide(text) || TURNED_MARK_RE.test(text)) && !isBlank(text)) {
     const advance = tokenWidth(token, metrics);
     const run: GlyphRun = { ...glyphRun(text, advance, style, look, metrics), srcRunIdx, rotate90: true };
     if (style.kerning === false) run.kerningOff = true;
     if (token.blPct) run.baselinePct = token.blPct;
-    return [{ run, advance }];
+    return [{ run, advance, lead: run.ascentPx - TURN_PIVOT_EM * run.fontSizePx }];
   }
   const origin = compact({ srcRunIdx, baselinePct: token.blPct || undefined });
-  return graphemes(text).map((cluster) => uprightCell({ text: cluster, style, look }, origin, token.ls, metrics));
+  return graphemes(text).map((cluster) => uprightCell({ text: cluster, style, look }, origin, token.ls, vert, metrics));
 }
 
 function uprightCell(
   { text, style, look }: Pick<LayoutToken, "text" | "style" | "look">,
   origin: Pick<GlyphRun, "isBullet" | "srcRunIdx" | "baselinePct">,
   letterSpacing: number,
+  vert: VerticalMode,
   metrics: TextMetrics,
 ): Cell {
   const { ascent, descent } = metrics.metrics(style);
   const run = { ...glyphRun(text, metrics.measure(text, style), style, look, metrics), ...origin };
-  return { run, advance: ascent + descent + letterSpacing };
+  const lead = vert === "eaVert" ? Math.max(ascent + descent - style.fontSizePx, 0) / 2 : 0;
+  return { run, advance: ascent + descent - 2 * lead + letterSpacing, lead };
 }
 
 /** A column is as wide as a horizontal line of its text would be high. */
@@ -132,6 +144,12 @@ function paragraphColumns(stacks: CellStack[], paragraph: ParagraphModel, settin
     gapAfter: index === stacks.length - 1 ? spacing.after : 0,
     align: paragraph.align,
   }));
+}
+
+function withRaisedMark(run: GlyphRun): GlyphRun {
+  if (!RAISED_MARK_RE.test(run.text)) return run;
+  const shift = RAISED_MARK_SHIFT * run.fontSizePx;
+  return { ...run, x: run.x + shift, baselineY: run.baselineY - shift };
 }
 
 /** Centres each cell on the column; a word on its side hangs to the left of its `x`. */

@@ -43,9 +43,17 @@ function showsText({ runs }: ParagraphModel): boolean {
   return runs.some(({ text }) => !isBlank(text));
 }
 
-/** Each list level counts on its own. A paragraph ends the deeper lists, and one without a number that of its level. */
+interface Counter {
+  readonly number: number;
+  readonly list: BulletModel;
+}
+
+/**
+ * Each list level counts on its own. A paragraph ends the deeper lists. That of its own level ends where there is no
+ * number, or one of another scheme or start.
+ */
 export function paragraphNumbers(paragraphs: readonly ParagraphModel[]): (number | undefined)[] {
-  const counters = new Map<number, number>();
+  const counters = new Map<number, Counter>();
   return paragraphs.map((paragraph) => {
     const { bullet, level = 0 } = paragraph;
     if (bullet?.type === "number" && !showsText(paragraph)) return undefined;
@@ -54,8 +62,9 @@ export function paragraphNumbers(paragraphs: readonly ParagraphModel[]): (number
       if (open >= level) counters.delete(open);
     }
     if (bullet?.type !== "number") return undefined;
-    const number = previous === undefined ? Math.min(bullet.startAt ?? 1, MAX_START_AT) : previous + 1;
-    counters.set(level, number);
+    const continues = previous?.list.numType === bullet.numType && previous?.list.startAt === bullet.startAt;
+    const number = previous && continues ? previous.number + 1 : Math.min(bullet.startAt ?? 1, MAX_START_AT);
+    counters.set(level, { number, list: bullet });
     return number;
   });
 }

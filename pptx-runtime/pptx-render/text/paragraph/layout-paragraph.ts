@@ -8,6 +8,7 @@ import { applyBidi, visualOrder } from "./bidi.ts";
 import { baselineOff, lineH, PPT_SINGLE } from "./line-box.ts";
 import { breakLines, type LineWidths, type MeasuredToken, type TokenLine } from "./line-breaking.ts";
 import { DEFAULT_TEXT_COLOR, glyphRun } from "./run-look.ts";
+import type { TabRuler } from "./tabs.ts";
 import { fullStyle, type Typesetting, tokenizeParagraph, tokenWidth } from "./tokens.ts";
 
 export interface ParagraphLine {
@@ -27,14 +28,19 @@ export interface ParagraphLine {
 const UNLIMITED: LineWidths = { first: Number.POSITIVE_INFINITY, rest: Number.POSITIVE_INFINITY };
 
 /** At least one line. */
-export function layoutParagraph(paragraph: ParagraphModel, widths: LineWidths, setting: Typesetting): ParagraphLine[] {
+export function layoutParagraph(
+  paragraph: ParagraphModel,
+  widths: LineWidths,
+  ruler: TabRuler,
+  setting: Typesetting,
+): ParagraphLine[] {
   const { metrics } = setting;
   const tokens = applyBidi(tokenizeParagraph(paragraph, setting), paragraph.rtl).map((token, logicalOrder) => ({
     width: token.kind === "break" ? 0 : tokenWidth(token, metrics),
     logicalOrder,
     ...token,
   }));
-  const lines = breakLines(tokens, setting.wrap ? widths : UNLIMITED, metrics);
+  const lines = breakLines(tokens, setting.wrap ? widths : UNLIMITED, ruler, metrics);
   return lines.map((line) => buildLine(line, paragraph, setting));
 }
 

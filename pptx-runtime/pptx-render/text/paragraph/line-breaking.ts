@@ -2,6 +2,7 @@
 import { graphemes } from "../characters.ts";
 import type { TextMetrics } from "../metrics.ts";
 import { kinsokuForbidsBreak } from "./kinsoku.ts";
+import { type TabRuler, tabWidth } from "./tabs.ts";
 import { continuesWord, type LayoutToken, tokenWidth } from "./tokens.ts";
 
 export interface MeasuredToken extends LayoutToken {
@@ -26,7 +27,12 @@ export interface LineWidths {
  * Fills each line as far as it goes. Spaces stay on the line they follow, however far past its edge. The pieces of a
  * word that is wider than a line get lines of their own.
  */
-export function breakLines(tokens: readonly MeasuredToken[], widths: LineWidths, metrics: TextMetrics): TokenLine[] {
+export function breakLines(
+  tokens: readonly MeasuredToken[],
+  widths: LineWidths,
+  ruler: TabRuler,
+  metrics: TextMetrics,
+): TokenLine[] {
   const lines: TokenLine[] = [];
   let current: MeasuredToken[] = [];
   let used = 0;
@@ -55,13 +61,26 @@ export function breakLines(tokens: readonly MeasuredToken[], widths: LineWidths,
     used = Number.POSITIVE_INFINITY;
   };
 
-  for (const token of tokens) {
-    if (token.kind === "break") endLine({ tokens: current, softBreakAfter: token.srcRun });
+  for (const [index, token] of tokens.entries()) {
+    if (token.text === "\t") {
+      const width = tabWidth(ruler, lines.length === 0, used, () => widthUpToTab(tokens, index + 1));
+      append({ ...token, width });
+    } else if (token.kind === "break") endLine({ tokens: current, softBreakAfter: token.srcRun });
     else if (token.kind === "space") append(token);
     else appendWord(token);
   }
   lines.push({ tokens: current });
   return lines;
+}
+
+function widthUpToTab(tokens: readonly MeasuredToken[], start: number): number {
+  let width = 0;
+  for (let at = start; at < tokens.length; at++) {
+    const token = tokens[at];
+    if (!token || token.text === "\t" || token.kind === "break") break;
+    width += token.width;
+  }
+  return width;
 }
 
 /** How many tokens stay on a full line that `next` would follow; all of them where no better place is allowed. */

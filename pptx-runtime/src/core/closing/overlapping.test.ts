@@ -113,7 +113,7 @@ describe("a decision that doesn't wait for a run", () => {
     const cancelling = workspace.continueQuiesce(handle, { kind: "cancel-operations", operationIds: ["ai-run:run"] });
     hold.release();
     await closing;
-    expect(await Promise.race([cancelling, sleep(2000, "stuck", { ref: false })])).toMatchObject({ status: "ready" });
+    expect(await cancelling).toMatchObject({ status: "ready" });
   });
 
   test("can be tried again after the run's cancel has brought the changes back", async () => {

@@ -6,7 +6,10 @@ import type { DocumentSession } from "../session/records.ts";
 export function refreshDerivedState(outbox: readonly OutboxEvent[], document: DocumentSession): void {
   for (const event of outbox) {
     if (event.kind === "document-changed") document.renderCache.invalidate(event.payload);
-    else if (event.kind === "document-reset") document.renderCache.invalidate({ fullSync: true });
+    else if (event.kind === "document-reset") {
+      const reach = "reach" in event.payload ? event.payload.reach : undefined;
+      document.renderCache.invalidate(reach ? { slideIndices: reach.redrawn } : { fullSync: true });
+    }
   }
   refreshDirty(document);
   document.pageVersions.update(document.state);

@@ -25,6 +25,23 @@ describe("batches", () => {
     ]);
   });
 
+  test("a step back names the slides that it changes, and draws anew what a save in between has rewritten", async () => {
+    const { workspace, token, edit, heard, shown } = await editing();
+    await edit(move(2, 31));
+    await edit(move(0, 11));
+    await workspace.save(token);
+    await heard();
+    const undo = () => workspace.undo(token, () => workspace.documentMetrics(token).revision);
+    await undo();
+    expect(await heard()).toMatchObject([{ payload: { reach: { changed: [0], redrawn: [0, 2] } } }, {}]);
+    await undo();
+    expect(await heard()).toMatchObject([{ payload: { reach: { changed: [2], redrawn: [2] } } }, {}]);
+    expect(shown()).toEqual([10, 20, 30]);
+    await edit({ op: "deleteSlide", target: { slide: 0 } });
+    await undo();
+    expect((await heard()).at(-2)).toEqual(expect.objectContaining({ payload: { direction: "undo" } }));
+  });
+
   test("what doesn't apply changes nothing", async () => {
     const { workspace, token, edit, heard, shown } = await editing();
     const commands = [move(0, 11), move(0, 12, "e_99")];

@@ -5,9 +5,16 @@ export type RenderChange =
   | { readonly slideIndices: readonly number[]; readonly slideIds: readonly string[] }
   | { readonly fullSync: true; readonly reason?: "master-close" };
 
+/** The slides that a step of the history reaches, where it leaves all others and their order alone. */
+export interface StepReach {
+  readonly changed: readonly number[];
+  /** Those, and others whose elements now go by other names. */
+  readonly redrawn: readonly number[];
+}
+
 /** Why the document went to another version as a whole. */
 export type ResetCause =
-  | { readonly direction: string; readonly runId?: string; readonly compoundId?: string }
+  | { readonly direction: string; readonly runId?: string; readonly compoundId?: string; readonly reach?: StepReach }
   | { readonly reason: "discard" };
 
 export interface HistoryAvailability {

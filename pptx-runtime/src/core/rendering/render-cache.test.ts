@@ -50,9 +50,9 @@ test("a picture is charged once, for as long as any slide shows it", () => {
   }
   expect(cache.usage().renderCacheEntries).toBe(60);
 
-  cache.invalidate({ slideIndices: indices.slice(1), slideIds: [] });
+  cache.invalidate({ slideIndices: indices.slice(1) });
   expect(cache.usage().renderCacheBytes).toBeGreaterThan(dataUrl.length);
-  cache.invalidate({ slideIndices: [0], slideIds: [] });
+  cache.invalidate({ slideIndices: [0] });
   expect(cache.usage().renderCacheBytes).toBe(0);
 });
 

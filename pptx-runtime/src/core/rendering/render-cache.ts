@@ -1,6 +1,5 @@
 import { sumOf } from "../../../../shared/index.ts";
 import type { RenderSlide } from "../../../pptx-render/index.ts";
-import type { RenderChange } from "../events/records.ts";
 
 /** Shared between the cache and every caller; nobody may change one. */
 export type WorkspaceRenderSlide = RenderSlide & { readonly slideId: string };
@@ -71,7 +70,7 @@ export class RenderCache {
     return entry.slide;
   }
 
-  invalidate(change: RenderChange): void {
+  invalidate(change: { readonly slideIndices: readonly number[] } | { readonly fullSync: true }): void {
     if ("fullSync" in change) {
       const former = [...this.#entries].flatMap((entry) =>
         entry.source ? [[entry.source.model, entry] as const] : [],

@@ -1,4 +1,4 @@
-import { readFile } from "node:fs/promises";
+import { chmod, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { buildDeck, shapeXml } from "../../../testing/index.ts";
@@ -62,6 +62,25 @@ test("a failed save leaves the document dirty and the views untold", async () =>
   failAt("after-save-prepared", "ENOSPC");
   await expect(workspace.save(token)).rejects.toMatchObject(refusal("PERSISTENCE_FAILED"));
   expect([snapshot().dirty, await heard()]).toEqual([true, []]);
+});
+
+test("a document knows what another program has written, until a save has replaced it", async () => {
+  const { workspace, token, documentId, path, edit, holdAt, onDisk } = await editing();
+  const look = () => workspace.assertUnchangedElsewhere(documentId);
+  await edit(move(0, 11));
+  await chmod(path, 0o600);
+  await look();
+
+  await writeFile(path, "another program's");
+  await expect(look()).rejects.toMatchObject(refusal("EXTERNAL_MODIFICATION"));
+  const hold = holdAt("after-save-prepared");
+  const saving = workspace.save(token);
+  await hold.reached;
+  await edit(move(0, 12));
+  const looking = look();
+  hold.release();
+  await Promise.all([saving, looking]);
+  expect(await onDisk()).toEqual([11, 20, 30]);
 });
 
 test("Save As moves the session to the new file and frees the old one", async () => {

@@ -2,6 +2,7 @@
 import type { PartMap } from "../../../../ooxml/index.ts";
 import type { SlideModel } from "../../../pptx-engine/index.ts";
 import type { DocumentState } from "../../persistence/index.ts";
+import type { RenderChange } from "../events/records.ts";
 
 const SLIDES_PER_CHUNK = 16;
 
@@ -9,6 +10,8 @@ const SLIDES_PER_CHUNK = 16;
 export interface HistoryEntry {
   readonly stateWithoutSlides: DocumentState;
   readonly slideChunks: readonly (readonly SlideModel[])[];
+  /** What lies between it and its neighbour toward the present. */
+  change: RenderChange;
   /** The parts in which it differs from its neighbour toward the present, kept for as long as that stays the same. */
   difference?: { readonly from: PartMap; readonly paths: readonly string[] };
 }
@@ -37,14 +40,18 @@ export interface HistoryUsage {
   readonly canRedo: boolean;
 }
 
-export function historyEntry(state: DocumentState, neighbour: HistoryEntry | undefined): HistoryEntry {
+export function historyEntry(
+  state: DocumentState,
+  neighbour: HistoryEntry | undefined,
+  change: RenderChange,
+): HistoryEntry {
   const { slides } = state.opened.deck;
   const slideChunks = Array.from({ length: Math.ceil(slides.length / SLIDES_PER_CHUNK) }, (_, index) => {
     const chunk = slides.slice(index * SLIDES_PER_CHUNK, (index + 1) * SLIDES_PER_CHUNK);
     const known = neighbour?.slideChunks[index];
     return known?.length === chunk.length && known.every((slide, at) => slide === chunk[at]) ? known : chunk;
   });
-  return { stateWithoutSlides: withSlides(state, []), slideChunks };
+  return { stateWithoutSlides: withSlides(state, []), slideChunks, change };
 }
 
 export function stateOf({ stateWithoutSlides, slideChunks }: HistoryEntry): DocumentState {
@@ -56,8 +63,13 @@ function withSlides(state: DocumentState, slides: SlideModel[]): DocumentState {
 }
 
 /** Makes the way from `earlier` to the current state one step that can be undone. */
-export function recordStep(history: History, earlier: DocumentState, limits: HistoryLimits): void {
-  history.undoStack.push(historyEntry(earlier, history.undoStack.at(-1)));
+export function recordStep(
+  history: History,
+  earlier: DocumentState,
+  change: RenderChange,
+  limits: HistoryLimits,
+): void {
+  history.undoStack.push(historyEntry(earlier, history.undoStack.at(-1), change));
   history.redoStack.length = 0;
   trimHistory(history, limits);
 }

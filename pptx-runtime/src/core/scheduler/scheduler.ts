@@ -1,7 +1,7 @@
-import { runUnobserved } from "../../../../shared/index.ts";
+import { compact, runUnobserved } from "../../../../shared/index.ts";
 import { type DocumentState, newStateId, type RecoverySnapshot } from "../../persistence/index.ts";
 import { SchedulerError, staleRevisionMessage } from "../errors.ts";
-import type { ResetCause } from "../events/records.ts";
+import type { RenderChange, ResetCause } from "../events/records.ts";
 import {
   type HistoryLimits,
   type HistoryUsage,
@@ -36,6 +36,7 @@ import {
   type Slot,
   seal,
 } from "./slot.ts";
+import { changeIn, joinedChange, reachOf, WHOLE_DECK } from "./step-change.ts";
 
 const DEFAULT_MAX_HISTORY = 50;
 const DEFAULT_MAX_HISTORY_BYTES = 192 * 1024 * 1024;
@@ -70,11 +71,16 @@ export class DocumentScheduler<Document extends ScheduledDocument = ScheduledDoc
   async mutate(document: Document, request: MutationRequest): Promise<MutationReceipt> {
     this.#admit(document, request.expectedRevision, request);
     const base = document.state;
-    return this.#stageAndCommit(document, base, request, () => {
+    return this.#stageAndCommit(document, base, request, (change) => {
       const slot = this.#slots.get(document);
-      if (slot) slot.changed = true;
-      else if (request.continuesLastStep && document.undoStack.length > 0) document.redoStack.length = 0;
-      else recordStep(document, base, this.#limits);
+      const continued = request.continuesLastStep && document.undoStack.at(-1);
+      if (slot) {
+        slot.changed = true;
+        slot.change = slot.change ? joinedChange(slot.change, change) : change;
+      } else if (continued) {
+        continued.change = joinedChange(continued.change, change);
+        document.redoStack.length = 0;
+      } else recordStep(document, base, change, this.#limits);
     });
   }
 
@@ -83,7 +89,8 @@ export class DocumentScheduler<Document extends ScheduledDocument = ScheduledDoc
     this.#admit(document, request.expectedRevision);
     const entry = document.undoStack.at(-1);
     if (!entry) throw new SchedulerError("UNDO_EMPTY", "There is no mutation to replace");
-    return this.#stageAndCommit(document, stateOf(entry), request, () => {
+    return this.#stageAndCommit(document, stateOf(entry), request, (change) => {
+      entry.change = change;
       document.redoStack.length = 0;
     });
   }
@@ -104,7 +111,7 @@ export class DocumentScheduler<Document extends ScheduledDocument = ScheduledDoc
     this.#admit(document, request.expectedRevision);
     const earlier = document.state;
     const receipt = advance(document, request.snapshot);
-    recordStep(document, earlier, this.#limits);
+    recordStep(document, earlier, WHOLE_DECK, this.#limits);
     this.#announceReset(document, { direction: request.reason });
     return receipt;
   }
@@ -199,14 +206,14 @@ export class DocumentScheduler<Document extends ScheduledDocument = ScheduledDoc
     document: Document,
     base: DocumentState,
     request: Pick<MutationRequest, "stage">,
-    updateHistory: () => void,
+    updateHistory: (change: RenderChange) => void,
   ): Promise<MutationReceipt> {
     this.#inProgress.add(document);
     try {
       const staged = await request.stage(base);
       if (staged.kind === "no-change") return receiptSince(document, document.revision);
       const receipt = advance(document, staged.draft);
-      updateHistory();
+      updateHistory(changeIn(staged.eventOutbox));
       this.#announce(document, staged.eventOutbox);
       return receipt;
     } finally {
@@ -222,10 +229,11 @@ export class DocumentScheduler<Document extends ScheduledDocument = ScheduledDoc
     if (!entry) {
       throw new SchedulerError(direction === "undo" ? "UNDO_EMPTY" : "REDO_EMPTY", `There is nothing to ${direction}`);
     }
-    target.push(historyEntry(document.state, entry));
+    const left = document.state;
+    target.push(historyEntry(left, entry, entry.change));
     const receipt = advance(document, stateOf(entry));
     trimHistory(document, this.#limits);
-    this.#announceReset(document, { direction });
+    this.#announceReset(document, compact({ direction, reach: reachOf(entry.change, left, document.state) }));
     return receipt;
   }
 
@@ -240,7 +248,7 @@ export class DocumentScheduler<Document extends ScheduledDocument = ScheduledDoc
 
   #commitSlot(document: Document, slot: Slot): void {
     this.#slots.delete(document);
-    if (slot.changed) recordStep(document, slot.start, this.#limits);
+    if (slot.changed) recordStep(document, slot.start, slot.change ?? WHOLE_DECK, this.#limits);
   }
 
   #cancelSlot(document: Document, slot: Slot, cause: ResetCause): MutationReceipt {

@@ -5,6 +5,7 @@
 import { isSha256 } from "../../host-services/index.ts";
 import type { DocumentState } from "../../persistence/index.ts";
 import { SchedulerError } from "../errors.ts";
+import type { RenderChange } from "../events/records.ts";
 import type {
   CompoundRef,
   ExclusiveLease,
@@ -23,6 +24,8 @@ export interface Slot {
   readonly start: DocumentState;
   /** A mutation was committed inside it. */
   changed: boolean;
+  /** Of all those mutations together. */
+  change?: RenderChange;
   /** Seals a compound operation: no further mutations, and only this ending. */
   terminalDecision?: TerminalDecisionReceipt;
 }

@@ -48,3 +48,12 @@ export function sameStamp(left: DiskStamp, right: DiskStamp): boolean {
     left.ctimeNs === right.ctimeNs
   );
 }
+
+/** Some file systems keep times to two seconds only. */
+const TIME_TOLERANCE_NS = 2_000_000_000n;
+
+/** By its content, as far as that shows: copies and backups change the rest of a file's stamp, and nothing in it. */
+export function isRewritten(before: DiskStamp, after: DiskStamp): boolean {
+  const later = BigInt(after.mtimeNs) - BigInt(before.mtimeNs);
+  return before.size !== after.size || later > TIME_TOLERANCE_NS || later < -TIME_TOLERANCE_NS;
+}

@@ -1,5 +1,6 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
+import { writeFileSync } from "node:fs";
 import { readdir, readFile, rm, symlink, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { setTimeout } from "node:timers/promises";
@@ -63,12 +64,14 @@ it.each([
 
 it.runIf(process.platform === "linux")("takes over from a process that has ended and was never reaped", async () => {
   const { guard, lockPath } = newGuard();
-  // The shell becomes a program that waits for no child.
-  const parent = spawn("sh", ["-c", "sleep 0.1 & echo $!; exec sleep 60"], { stdio: ["ignore", "pipe", "inherit"] });
+  // The shell becomes a program that waits for no child. The child ends with its input.
+  const script = "exec 3<&0; cat <&3 & echo $!; exec sleep 60";
+  const parent = spawn("sh", ["-c", script], { stdio: ["pipe", "pipe", "inherit"] });
   onTestFinished(() => void parent.kill());
   const [processId] = (await once(parent.stdout, "data")).map(Number);
   await writeFile(lockPath, rivalLock({ processId }));
   await expect(guard.acquire("key", OWNER)).rejects.toMatchObject({ code: OWNED });
+  parent.stdin.end();
   await expect.poll(() => guard.acquire("key", OWNER)).toBeDefined();
   expect(process.kill(processId!, 0)).toBe(true);
 });
@@ -117,7 +120,8 @@ it("keeps its lock fresh and whole, and leaves none behind", async () => {
 it("neither refreshes nor removes a lock that was taken over", async () => {
   const { guard, lockPath, read } = newGuard(200);
   const lease = await guard.acquire("key", OWNER);
-  await writeFile(lockPath, rivalLock());
+  // At once, before the first heartbeat.
+  writeFileSync(lockPath, rivalLock());
   await setTimeout(300);
   await guard.release(lease);
   expect((await read()).token).toBe("rival");

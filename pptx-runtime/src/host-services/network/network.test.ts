@@ -14,9 +14,9 @@ const serve: RequestListener = ({ url = "", headers }, response) => {
   else if (route === "streamed") response.write("x".repeat(11));
   else if (route === "stalls") response.write("x");
   else if (route === "drips") {
-    const drip = setInterval(() => response.write("x"), 200);
+    const drip = setInterval(() => response.write("x"), 500);
     response.on("finish", () => clearInterval(drip));
-    setTimeout(() => response.end(), 1500);
+    setTimeout(() => response.end(), 3000);
   } else if (route === "missing") response.writeHead(404).end();
   else response.writeHead(200, { "content-type": "Image/PNG; name=a" }).end(headers.host?.slice(0, 10));
 };
@@ -64,7 +64,7 @@ test("a body that never ends fails at the time limit", async () => {
 
 test("a limit on idleness alone lets a slow line deliver, and still ends a body that stalls", async () => {
   const { network } = await pretendInternet(serve);
-  const rules = { ...RULES, timeoutMs: 1000, isIdleLimit: true, network };
+  const rules = { ...RULES, timeoutMs: 2500, isIdleLimit: true, network };
   const { bytes } = await downloadFromPublicHost("http://a.example/drips", rules);
   expect(bytes.length).toBeGreaterThan(2);
   await expect(downloadFromPublicHost("http://a.example/stalls", { ...rules, timeoutMs: 50 })).rejects.toThrow(

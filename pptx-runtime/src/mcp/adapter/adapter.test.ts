@@ -69,7 +69,8 @@ test("a cancelled run is rolled back, and writing goes on", async () => {
 test("after a time-out nothing is written until the agent acknowledges the rollback", async () => {
   let pageWait: Promise<unknown> = Promise.resolve();
   const { adapter, capability, write, shown, revision, snapshot } = await bound({ beforePage: () => pageWait });
-  await adapter.beginRun(capability, { expectedRevision: 0, timeoutMs: 1 });
+  // Long enough for the first write.
+  await adapter.beginRun(capability, { expectedRevision: 0, timeoutMs: 3000 });
   await write(40);
   pageWait = expect.poll(() => adapter.read(capability).aiRun).toMatchObject({ reason: "timeout" });
   const page = { slideId: snapshot().slideIds[1] ?? "", expectedSlideRevision: snapshot().slideRevisions[1] ?? 0 };

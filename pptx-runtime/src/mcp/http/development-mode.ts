@@ -1,6 +1,7 @@
 /** Off unless the environment asks for it: a client without a capability gets a lease on the working directory. */
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { grantLease, liveLease } from "../leases/lifetime.ts";
+import { isExAgentDebugEnabled } from "./debug-setting.ts";
 import { AS_LONG_AS_POSSIBLE_MS, type Server } from "./records.ts";
 import { presentedCapability } from "./wire.ts";
 
@@ -8,11 +9,6 @@ const DEBUG_CLIENT = "ex-agent-debug";
 
 /** Where MCP clients look for the way to sign in. */
 export const DISCOVERY_PATHS = ["/.well-known/oauth-protected-resource", "/.well-known/oauth-protected-resource/mcp"];
-
-export function isExAgentDebugEnabled(env: NodeJS.ProcessEnv = process.env): boolean {
-  const setting = env.EX_AGENT_DEBUG ?? env.QUORVEL_PPTX_MCP_DEBUG;
-  return setting === "1" || setting === "true";
-}
 
 /** Nothing outside the development mode. */
 export async function debugLeaseToken(server: Server): Promise<string | undefined> {

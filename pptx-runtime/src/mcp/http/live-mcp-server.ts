@@ -1,12 +1,14 @@
 /** The loopback HTTP server: who is admitted, which route answers, and how it starts and stops. */
 import { once } from "node:events";
-import { createServer, type Server as HttpServer, type IncomingMessage, type ServerResponse } from "node:http";
+import type { Server as HttpServer, IncomingMessage, ServerResponse } from "node:http";
 import { compact, isOneOf } from "../../../../shared/index.ts";
 import { isLocalRequest } from "../../host-services/index.ts";
 import { LivePptxHttpError, requestErrorStatus, serverErrorPayload } from "../errors.ts";
 import { createLeases, releaseAllLeases } from "../leases/lifetime.ts";
 import { bootstrap, rebind, taskUsage } from "./control-routes.ts";
-import { DISCOVERY_PATHS, isExAgentDebugEnabled, traceRequest } from "./development-mode.ts";
+import { isExAgentDebugEnabled } from "./debug-setting.ts";
+import { DISCOVERY_PATHS, traceRequest } from "./development-mode.ts";
+import { openDoor } from "./door.ts";
 import { release, renew } from "./lease-routes.ts";
 import { serveMcp } from "./mcp-route.ts";
 import { closeSession, sweepIdleSessions } from "./mcp-sessions.ts";
@@ -33,7 +35,7 @@ export interface LivePptxMcpServerHandle {
 
 export async function startLivePptxMcpServer(options: LivePptxMcpServerOptions): Promise<LivePptxMcpServerHandle> {
   const settings = { ...SERVER_DEFAULTS, ...compact(options) };
-  const { host, openPptxCopy, sessionIdleTtlMs, sessionSweepIntervalMs } = settings;
+  const { openPptxCopy, sessionIdleTtlMs, sessionSweepIntervalMs } = settings;
   if (Buffer.byteLength(settings.processToken) < MIN_PROCESS_TOKEN_BYTES) {
     throw new Error(`Live PPT MCP processToken must contain at least ${MIN_PROCESS_TOKEN_BYTES} bytes`);
   }
@@ -43,22 +45,18 @@ export async function startLivePptxMcpServer(options: LivePptxMcpServerOptions):
   const leases = openPptxCopy && createLeases({ ...settings, openPptxCopy });
   const server: Server = { settings, leases, sessions: new Set(), closing: false };
 
-  const http = createServer((request, response) => {
+  const { http, port, url, answer } = settings.door ?? (await openDoor(settings));
+  answer((request, response) => {
     route(server, request, response).catch((error) => {
       request.resume();
       sendJson(response, requestErrorStatus(error), { error: serverErrorPayload(error) });
     });
   });
-  await once(http.listen(settings.port, host), "listening");
-  // A listening socket fails when a connection can't be accepted, which is no reason to end the program.
-  http.on("error", () => {});
-  const address = http.address();
-  const port = typeof address === "object" && address ? address.port : settings.port;
   const sweep = setInterval(sweepIdleSessions, sessionSweepIntervalMs, server).unref();
 
   return {
     port,
-    url: `http://${host}:${port}/mcp`,
+    url,
     close() {
       clearInterval(sweep);
       return shutDown(server, http);

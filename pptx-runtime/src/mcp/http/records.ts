@@ -7,6 +7,7 @@ import type { LiveMcpSessionAdapter } from "../adapter/live-session-adapter.ts";
 import type { SurfaceRef } from "../errors.ts";
 import type { ToolServices } from "../framework/tool-session.ts";
 import type { LeaseHost, Leases } from "../leases/records.ts";
+import type { Door } from "./door.ts";
 
 /** Without `openPptxCopy` there are no leases. */
 export interface LivePptxMcpServerOptions extends Partial<LeaseHost>, Partial<ServerDefaults>, ToolServices {
@@ -18,6 +19,8 @@ export interface LivePptxMcpServerOptions extends Partial<LeaseHost>, Partial<Se
   readonly resolveCurrentSurface?: (surface: SurfaceRef) => SurfaceRef | undefined;
   readonly onSessionLog?: (event: McpSessionCloseEvent) => void;
   readonly onTaskUsage?: (usage: TaskUsageSnapshot) => void;
+  /** Open already. Without it the server opens its own. */
+  readonly door?: Door;
 }
 
 interface ServerDefaults {

@@ -16,5 +16,6 @@ export type * from "./page-api.ts";
 export * from "./panel-services.ts";
 export * from "./pictures.ts";
 export * from "./public-calls.ts";
+export * from "./router-channels.ts";
 export * from "./start-arguments.ts";
 export * from "./streams.ts";

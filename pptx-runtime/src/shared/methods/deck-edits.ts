@@ -108,7 +108,16 @@ export const DECK_EDITS = {
   setSlideSize: edit(sizeEmu.shape, slides),
   findReplace: edit(textSearch, record({ count: index, slides }).nullable()),
   applyTheme: edit(
-    { name: label, colors: map(color, 1024, boundedString(128)), ...themeFonts, ...atFitWidth },
+    {
+      name: label,
+      colors: map(color, 1024, boundedString(128)),
+      ...themeFonts,
+      /** Colours that slides spell out stay as they are. */
+      schemeOnly: flag.optional(),
+      /** By the typefaces whose places they take, all over the deck. */
+      typefaces: map(label, 256, label).optional(),
+      ...atFitWidth,
+    },
     z.union([slides, failure]),
   ),
 

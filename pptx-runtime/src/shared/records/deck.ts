@@ -53,7 +53,13 @@ export const sectionEdits = {
 };
 
 /** What a slide has placeholders for. */
-export const headerFooter = { footer: longText.nullable(), slideNum: flag, date: longText.nullable() };
+export const headerFooter = {
+  footer: longText.nullable(),
+  slideNum: flag,
+  date: longText.nullable(),
+  /** The type of the field by which the date stays that of the day; absent for one that stays as written. */
+  dateField: label.optional(),
+};
 
 /** A comment is known by its author and its number among that author's. */
 export const commentKey = { authorId: nonNegativeInteger, idx: nonNegativeInteger };

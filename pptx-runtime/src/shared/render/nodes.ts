@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { sides } from "../records/geometry.ts";
 import {
+  between,
   bodyText,
   color,
   flag,
@@ -72,6 +73,9 @@ const shapeNode = record({
       headEnd: arrow.optional(),
       tailEnd: arrow.optional(),
     }),
+    headEnd: arrow,
+    tailEnd: arrow,
+    shades: list(record({ pathData, light: between(-1, 1) })),
     fillOverlay: fill,
     extrusion: record({ faces: list(extrusionFace), wireframe: flag.optional() }),
     text: textLayout,

@@ -64,7 +64,9 @@ function GroupHeading({ group: { entries }, turn }: { readonly group: ActivityGr
 }
 
 function toolLabel(entry: ToolsEntry): string {
-  return [describeTool(entry.name).name, toolInputLabel(entry.call?.detail)].filter(Boolean).join(" ");
+  return [describeTool(entry.name, entry.call?.title).name, toolInputLabel(entry.call?.detail)]
+    .filter(Boolean)
+    .join(" ");
 }
 
 function Step({ entry, turn }: { readonly entry: ActivityEntry; readonly turn: Turn }) {

@@ -76,10 +76,10 @@ const TOOLS: readonly (readonly [pattern: RegExp, name: () => string, icon: Icon
   ],
 ];
 
-/** A tool that the page doesn't know goes by its own name, and one of a connector by both names. */
-export function describeTool(tool: string): { name: string; icon: IconName } {
+/** A tool that the page doesn't know goes by its own name. One of a connector has a title, but in old replies. */
+export function describeTool(tool: string, title?: string): { name: string; icon: IconName } {
   const [, service, name] = /^(.+?)__(.+)$/.exec(tool) ?? [];
-  if (service) return { name: `${service} · ${name}`, icon: "plug" };
+  if (service) return { name: title ?? `${service} · ${name}`, icon: "plug" };
   const [, label, icon = "tool"] = TOOLS.find(([pattern]) => pattern.test(tool)) ?? [];
   return { name: label?.() ?? tool, icon };
 }

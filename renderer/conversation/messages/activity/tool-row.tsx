@@ -8,7 +8,7 @@ import { describeTool } from "./tool-names.ts";
 
 export function ToolRow({ entry, run }: { readonly entry: ToolsEntry; readonly run: RunStatus }) {
   const status = toolRowStatus(run, entry);
-  const { name, icon } = describeTool(entry.name);
+  const { name, icon } = describeTool(entry.name, entry.call?.title);
   const input = formatToolInput(entry.call?.detail);
   const output = entry.result?.detail?.trim();
   const heading = (

@@ -7,6 +7,7 @@ import { useModels } from "../model-list.ts";
 import type { Problem } from "./connectivity.ts";
 import { accessOf, errorsOf, type FormValues, initialValues, isOfMarket, keepsStoredKey } from "./form-values.ts";
 import { IconChooser } from "./icon-chooser.tsx";
+import { KeyHelp } from "./key-help.tsx";
 import styles from "./models.module.css";
 import { addModels, changeModel } from "./saving.ts";
 import { CustomFields, type FieldsProps, ProviderFields } from "./service-fields.tsx";
@@ -132,6 +133,7 @@ export function ModelForm({ existing, onClose, onEdit }: ModelFormProps) {
             <ProviderFields {...fields} offersMarket={hasMarket && !existing} />
           )}
           <KeyField {...fields} existing={existing} />
+          {!existing && <KeyHelp values={values} />}
           {!isOfMarket(values) && <OptionalFields {...fields} />}
           {problem && <ProblemBar problem={problem} />}
         </div>

@@ -50,6 +50,11 @@ export const t = defineMessages({
     "加密保存在这台电脑上，只发送给上面的模型服务。",
     "Kept encrypted on this computer, and sent only to this service.",
   ],
+  whatIsKey: [
+    "API Key 是服务商给你的访问密钥。单位已经购买的，可以向 IT 同事要；也可以在服务商的网站注册后申请。",
+    "An API key is the password that a provider gives you. Your IT may have one, or you get it on the provider's site.",
+  ],
+  getKey: ["去 {name} 网站获取", "Get one from {name}"],
   contextWindow: ["上下文长度（可选）", "Context length (optional)"],
   contextExample: ["Token 数，如 128000", "In tokens, such as 128000"],
   icon: ["图标（可选）", "Icon (optional)"],

@@ -6,11 +6,12 @@ import {
   type TaskFrequency,
   timeOfText,
 } from "../../../../shared/conversation/index.ts";
-import { Checkbox, Field, NumberField, SegmentedControl, Select, TextInput } from "../../../ui-kit/index.ts";
+import { Checkbox, Field, NumberField, SegmentedControl, Select } from "../../../ui-kit/index.ts";
 import { t } from "../texts.ts";
 import { WEEKDAY_LETTERS } from "../weekdays.ts";
 import { DatePicker } from "./date-picker.tsx";
 import styles from "./form.module.css";
+import { TimeField } from "./time-field.tsx";
 
 const FIRST_TIME = "09:00:00";
 const DAY_MS = 86_400_000;
@@ -80,18 +81,6 @@ export function FrequencyFields({ frequency, error, onChange }: FrequencyFieldsP
   );
 }
 
-function TimeInput({ value, onChange }: { readonly value: string; readonly onChange: (time: string) => void }) {
-  return (
-    <TextInput
-      type="time"
-      label={t.time()}
-      className={styles.time}
-      value={value.slice(0, 5)}
-      onValueChange={(time) => onChange(time)}
-    />
-  );
-}
-
 function Details({ frequency, onChange }: FrequencyFieldsProps) {
   switch (frequency.type) {
     case "once": {
@@ -103,7 +92,7 @@ function Details({ frequency, onChange }: FrequencyFieldsProps) {
             value={day}
             onChange={(next) => onChange({ ...frequency, executeTime: `${next} ${time}` })}
           />
-          <TimeInput value={time} onChange={(next) => onChange({ ...frequency, executeTime: `${day} ${next}` })} />
+          <TimeField value={time} onChange={(next) => onChange({ ...frequency, executeTime: `${day} ${next}` })} />
         </>
       );
     }
@@ -133,11 +122,11 @@ function Details({ frequency, onChange }: FrequencyFieldsProps) {
       return (
         <>
           <Weekdays chosen={frequency.weekdays} onChange={(weekdays) => onChange({ ...frequency, weekdays })} />
-          <TimeInput value={frequency.time} onChange={(time) => onChange({ ...frequency, time: `${time}:00` })} />
+          <TimeField value={frequency.time} onChange={(time) => onChange({ ...frequency, time: `${time}:00` })} />
         </>
       );
     case "daily":
-      return <TimeInput value={frequency.time} onChange={(time) => onChange({ ...frequency, time: `${time}:00` })} />;
+      return <TimeField value={frequency.time} onChange={(time) => onChange({ ...frequency, time: `${time}:00` })} />;
   }
 }
 

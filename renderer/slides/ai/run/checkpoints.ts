@@ -4,7 +4,7 @@
  */
 import { errorCode } from "../../../../shared/index.ts";
 import { confirm, defineMessages } from "../../../ui-kit/index.ts";
-import { afterEarlierEdits, api, editDeck, editor, reportFailure, settle } from "../../editor/index.ts";
+import { afterEarlierEdits, api, editDeck, editor, goToSlide, reportFailure, settle } from "../../editor/index.ts";
 import { outsideMasterView } from "../../master/index.ts";
 import { type ShownMessage, updateMessage, useAi } from "../store.ts";
 import type { Turn } from "./turn.ts";
@@ -25,19 +25,35 @@ async function documentRevision(): Promise<number> {
   return status.value.revision;
 }
 
+/** The stage goes along with the work, unless the person has turned to something else meanwhile. */
+function showWork(turn: Turn, changed: readonly number[]): void {
+  const { current, editing, editingCell, master } = editor.getState();
+  const [first] = changed;
+  if (first === undefined || editing || editingCell || master || current !== turn.watchedIndex) return;
+  if (changed.includes(current)) return;
+  turn.watchedIndex = first;
+  goToSlide(first);
+}
+
 /** Every edit of a tool goes through here. */
 export function editInTurn<Result>(turn: Turn, signal: AbortSignal, send: () => Promise<Result>): Promise<Result> {
   return afterEarlierEdits(async () => {
     const before = await documentRevision();
     if (signal.aborted) throw new Error("The user stopped the run.");
     if (editor.getState().master) throw new Error("Slides can't be edited until the user closes the master view.");
+    const changed: number[] = [];
+    const stopListening = api.onEvent((event) => {
+      if (event.kind === "document-changed" && "slideIndices" in event.payload)
+        changed.push(...event.payload.slideIndices);
+    });
     const { checkpoint } = turn;
     const inBatch = checkpoint === undefined && (await api.beginHistoryBatch());
     try {
       return await send();
     } finally {
       const snapshotId = inBatch ? (await api.endHistoryBatch())?.snapshotId : undefined;
-      const revision = await documentRevision();
+      const revision = await documentRevision().finally(stopListening);
+      showWork(turn, changed);
       if (snapshotId !== undefined) turn.checkpoint = { snapshotId, revision };
       else if (checkpoint)
         turn.checkpoint = { ...checkpoint, revision: checkpoint.revision === before ? revision : null };

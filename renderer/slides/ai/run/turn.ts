@@ -11,6 +11,8 @@ export interface Turn {
   readonly scope: Scope | undefined;
   /** The slide that the request was made on, and the texts that were selected there. */
   readonly slideIndex: number;
+  /** The slide on the stage, for as long as nobody but this turn has chosen another. */
+  watchedIndex: number;
   textTargetIds: readonly string[];
   /** These, and `mutatedIds`, name elements by their lasting ids. */
   readonly queueItems?: readonly { readonly key: string; readonly targetIds: readonly string[] }[];

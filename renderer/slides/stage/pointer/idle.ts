@@ -8,13 +8,14 @@ import {
   type EditorState,
   editor,
   findNode,
+  isShape,
   reportFailure,
   select,
 } from "../../editor/index.ts";
 import { isLineKind } from "../insert/new-shape.ts";
 import { sitesAround } from "../rules/connectors.ts";
 import { cellAt, isOnText } from "../rules/hits.ts";
-import { placeholderPromptKey } from "../rules/prompts.ts";
+import { placeholderTakesText } from "../rules/prompts.ts";
 import { stage } from "../store.ts";
 import { startTyping, stopTyping } from "../typing.ts";
 import { erasing } from "./erasing.ts";
@@ -41,7 +42,12 @@ function targetOf({ slide, hit: [top, member] }: Aim, { enteredGroupId }: Editor
 function takesTypingAt(aim: Aim, node: RenderNode, { selectedIds }: EditorState): boolean {
   const isSelected = selectedIds.length === 1 && selectedIds[0] === node.sourceId;
   if (node.type === "table") return isSelected;
-  return (isSelected || placeholderPromptKey(node) !== undefined) && isOnText(aim.slide, node, aim.pointer);
+  return (isSelected || isForText(node)) && isOnText(aim.slide, node, aim.pointer);
+}
+
+/** One click places the caret in it. Its border selects it, as a click on any other shape does. */
+function isForText(node: RenderNode): boolean {
+  return isShape(node) && !node.decoration && (node.txBox === true || placeholderTakesText(node));
 }
 
 export function pressOn(aim: Aim): Gesture | undefined {
@@ -85,10 +91,11 @@ export function doubleClickOn(aim: Aim): void {
   const state = editor.getState();
   const node = targetOf(aim, state);
   const { pointer } = aim;
-  if (!node || state.tool.kind !== "select" || state.editing || state.editingCell || pointer.shift || pointer.mod)
-    return;
+  if (!node || state.tool.kind !== "select" || state.editingCell || pointer.shift || pointer.mod) return;
+  const word = state.editing?.sourceId === node.sourceId;
+  if (state.editing && !word) return;
   if (node.type === "chart") Promise.resolve(editChartData.run(state)).catch(reportFailure);
-  else startTyping(node, pointer);
+  else startTyping(node, { ...pointer, word });
 }
 
 /** Selects what the menu will act on. */

@@ -16,12 +16,16 @@ const PROMPT_KEYS = new Map<string | undefined, keyof typeof t>([
   ["obj", "appPhPromptBody"],
 ]);
 
-export function placeholderPromptKey(node: RenderNode) {
-  const key = isShape(node) && !node.decoration ? PROMPT_KEYS.get(node.placeholder) : undefined;
-  return key && writtenText(node) === "" ? key : undefined;
+function promptKey(node: RenderNode): keyof typeof t | undefined {
+  return isShape(node) && !node.decoration ? PROMPT_KEYS.get(node.placeholder) : undefined;
+}
+
+/** Not those for a date or a number. */
+export function placeholderTakesText(node: RenderNode): boolean {
+  return promptKey(node) !== undefined;
 }
 
 export function promptOf(node: RenderNode): string | undefined {
-  const key = placeholderPromptKey(node);
-  return key && t[key]();
+  const key = promptKey(node);
+  return key && writtenText(node) === "" ? t[key]() : undefined;
 }

@@ -5,6 +5,7 @@ import type { ParagraphPatch } from "../../../../pptx-runtime/src/shared/index.t
 import { type FontChange, reformatted, restyled, summarize, type TextSummary } from "../model/formatting.ts";
 import { isSame, type RunStyle } from "../model/paragraphs.ts";
 import { attrsOf, inlineNodes, markOf, schema, styleIn } from "./schema.ts";
+import { wordAt } from "./words.ts";
 
 /** The style of what would be typed now. */
 function typingStyle({ selection: { $from, $to, empty }, storedMarks }: EditorState): RunStyle {
@@ -49,7 +50,7 @@ export function mapStyles(
   return tr;
 }
 
-/** At a caret a link goes to the run there, and any other format to what is typed next. */
+/** At a caret a link goes to the run there; any other format to the word around it, or else to what is typed next. */
 export function changeFont(state: EditorState, change: FontChange): Transaction {
   const { from, to, $from, empty } = state.selection;
   const apply = (style: RunStyle) => restyled(style, change);
@@ -60,6 +61,9 @@ export function changeFont(state: EditorState, change: FontChange): Transaction 
     const start = $from.start() + offset;
     return mapStyles(state.tr, start, start + node.nodeSize, apply);
   }
+  const word = wordAt($from.parent, $from.parentOffset);
+  if (word?.isWord && word.from < $from.parentOffset)
+    return mapStyles(state.tr, $from.start() + word.from, $from.start() + word.to, apply);
   return (node ? state.tr : mapStyles(state.tr, from, to, apply)).setStoredMarks([markOf(apply(typingStyle(state)))]);
 }
 

@@ -9,6 +9,7 @@ import { copiedCells, fillCells } from "../copied-cells.ts";
 import { endOfComposition, holdTyping, nextHeld } from "../early-typing.tsx";
 import { isSame, withOrigins } from "../model/paragraphs.ts";
 import { typeInNext } from "../next-text.ts";
+import { pasteAside } from "../paste-aside.ts";
 import { type OpenEditor, typing } from "../typing.ts";
 import { moveToCell } from "./cell-walk.ts";
 import { changeFont, changeParagraphs, summaryOf } from "./commands.ts";
@@ -58,6 +59,13 @@ export function openEditor(frame: EditorFrame, address: TextAddress, text: Edita
         fillCells(address.sourceId, address.cell, cells).catch(reportFailure);
         return true;
       }),
+    pasteAside(data) {
+      const place = pasteAside(data, !address.cell && view.state.doc.textContent === "");
+      if (!place) return false;
+      endTextEditing();
+      place().catch(reportFailure);
+      return true;
+    },
     stepDocument(direction) {
       const state = editor.getState();
       const command = direction === "undo" ? undo : redo;

@@ -13,6 +13,7 @@ import type { EarlyInput } from "../early-typing.tsx";
 import { t } from "../messages.ts";
 import { breakLine, dropBullet, keepStyled, splitParagraph, tab, textSlice } from "./commands.ts";
 import { paragraphDecorations, type Setting } from "./paragraph-look.ts";
+import { wordAt } from "./words.ts";
 
 export interface ViewHost {
   setting(): Setting;
@@ -24,6 +25,8 @@ export interface ViewHost {
   readonly moveToCell: ((step: 1 | -1) => void) | undefined;
   /** False for a text that stays in this cell. Absent outside a table. */
   readonly pasteCells: ((text: string) => boolean) | undefined;
+  /** Answers whether it was no text, and went onto the slide. */
+  readonly pasteAside: (data: DataTransfer) => boolean;
   /** When the typing has no step left to undo or redo. */
   stepDocument(direction: "undo" | "redo"): void;
 }
@@ -133,7 +136,9 @@ export function createView(place: HTMLElement, doc: Node, host: ViewHost): Edito
       blur: () => view.setProps({}),
       paste(_, event) {
         event.preventDefault();
-        const text = event.clipboardData?.getData("text/plain").replaceAll("\r\n", "\n");
+        const data = event.clipboardData;
+        if (data && host.pasteAside(data)) return true;
+        const text = data?.getData("text/plain").replaceAll("\r\n", "\n");
         if (text && !host.pasteCells?.(text))
           view.dispatch(
             view.state.tr.replaceSelection(text === copied?.text ? copied.slice : textSlice(view.state, text)),
@@ -150,14 +155,11 @@ export function createView(place: HTMLElement, doc: Node, host: ViewHost): Edito
   return view;
 }
 
-function wordAt(doc: Node, position: number): Selection {
+function selectWord(doc: Node, position: number): Selection {
   const $at = doc.resolve(position);
-  const text = $at.parent.textBetween(0, $at.parent.content.size, null, " ");
-  const word = new Intl.Segmenter(undefined, { granularity: "word" })
-    .segment(text)
-    .containing(Math.min($at.parentOffset, text.length - 1));
-  const from = $at.start() + (word?.index ?? 0);
-  return TextSelection.create(doc, from, from + (word?.segment.length ?? 0));
+  const last = $at.parent.content.size - 1;
+  const { from, to } = wordAt($at.parent, Math.min($at.parentOffset, last)) ?? { from: 0, to: 0 };
+  return TextSelection.create(doc, $at.start() + from, $at.start() + to);
 }
 
 function selectionFor(view: EditorView, caret: Caret, onScreen: (point: Point) => Point): Selection {
@@ -173,7 +175,7 @@ function selectionFor(view: EditorView, caret: Caret, onScreen: (point: Point) =
   const { x, y } = onScreen(caret);
   const position = view.posAtCoords({ left: x, top: y })?.pos ?? doc.content.size;
   const near = between(position, position);
-  return caret.word ? wordAt(doc, near.from) : near;
+  return caret.word ? selectWord(doc, near.from) : near;
 }
 
 export function placeCaret(view: EditorView, caret: Caret, onScreen: (point: Point) => Point): void {

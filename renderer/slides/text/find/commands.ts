@@ -2,6 +2,7 @@ import type { RibbonGroup } from "../../../ui-kit/index.ts";
 import { canEditSlide, type EditorCommand, type EditorState } from "../../editor/index.ts";
 import { t as general } from "../messages.ts";
 import { t } from "./messages.ts";
+import { replaceFonts } from "./replace-fonts.tsx";
 import { search } from "./search.ts";
 
 function opening(mode: "find" | "replace", key: string): EditorCommand {
@@ -20,5 +21,5 @@ export const EDITING_GROUP: RibbonGroup<EditorState> = {
   id: "editing",
   label: t.editing,
   icon: "search",
-  items: [{ kind: "stack", items: [opening("find", "Mod+F"), opening("replace", "Mod+H")] }],
+  items: [{ kind: "stack", items: [opening("find", "Mod+F"), opening("replace", "Mod+H"), replaceFonts] }],
 };

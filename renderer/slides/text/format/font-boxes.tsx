@@ -3,29 +3,19 @@ import { useMemo, useState } from "react";
 import { cssFontFamily } from "../../../../pptx-runtime/pptx-paint/index.ts";
 import { clamp, roundTo } from "../../../../shared/index.ts";
 import { Combobox, useCommandState, usePerform } from "../../../ui-kit/index.ts";
-import { api, type EditorState, editor, reportFailure } from "../../editor/index.ts";
-import { fontUsage } from "../model/font-usage.ts";
+import { type EditorState, editor, reportFailure } from "../../editor/index.ts";
 import { FONT_SIZES, SIZE_RANGE } from "../model/formatting.ts";
 import { changeFont } from "./apply.ts";
+import { installedFamilies, usedFamilies } from "./families.ts";
 import { t } from "./messages.ts";
 import { hasText, textSummary } from "./selected-text.ts";
 
 const SIZE_OPTIONS = FONT_SIZES.map(String).map((value) => ({ value, label: value }));
 
-let installed: Promise<string[]> | undefined;
-
 /** The document's own first. */
 async function offeredFamilies(): Promise<string[]> {
-  installed ??= api.installedFontFamilies().then((names) => names.toSorted(new Intl.Collator("zh").compare));
-  const { slides, defaultFont } = editor.getState();
-  const used = slides.flatMap(({ nodes, scale }) => nodes.flatMap((node) => fontUsage(node, scale)));
-  return [
-    ...new Set([
-      ...(defaultFont ? [defaultFont] : []),
-      ...used.map(({ fontFamily }) => fontFamily),
-      ...(await installed),
-    ]),
-  ];
+  const { defaultFont } = editor.getState();
+  return [...new Set([...(defaultFont ? [defaultFont] : []), ...usedFamilies(), ...(await installedFamilies())])];
 }
 
 export function FontFamilyBox() {
@@ -43,7 +33,6 @@ export function FontFamilyBox() {
       })),
     [families],
   );
-  // Reading the installed fonts opens every file, so it waits until somebody reaches for the box.
   const load = () => void offeredFamilies().then(setFamilies, reportFailure);
   return (
     <div onPointerEnter={load} onFocusCapture={load}>

@@ -11,10 +11,11 @@ import {
   type WorkbookRangeResult,
 } from "../../../../shared/workbook/index.ts";
 import { effectivePageSetup } from "../../features/page-setup.ts";
-import { mapAreaToCurrent } from "../../formulas/moving/coordinates.ts";
-import { effectiveSparklineGroups } from "../../journal/index.ts";
+import { mapAreaToCurrent, mapRangeToCurrent } from "../../formulas/moving/coordinates.ts";
+import { effectiveSparklineGroups, type StructuralOp } from "../../journal/index.ts";
 import type { LazyWorkbook } from "../../loader/lazy-workbook.ts";
 import { readScreen } from "../../loader/screen-read.ts";
+import { filePivots } from "../../pivots/file-pivots.ts";
 import { shownVisuals } from "../../visuals/file-visuals.ts";
 import type { SheetFeatures } from "../tool-host.ts";
 import { findSheet, gridSheet, openedFile, shownWorkbook, type WorkbookAccess } from "./access.ts";
@@ -63,14 +64,14 @@ function tablesOf({ file, editJournal }: LazyWorkbook, sheetId: string) {
   return [...stored, ...added];
 }
 
-function pivotsOf({ file, editJournal }: LazyWorkbook, sheetId: string) {
-  const stored = file.sheets
-    .find(({ id }) => id === sheetId)
-    ?.pivotTables.map(({ outputRef }) => ({ range: outputRef }));
-  const added = editJournal.pivotAdds
+function pivotsOf(state: LazyWorkbook, sheetId: string) {
+  const stored = filePivots(state)
+    .filter((pivot) => pivot.sheetId === sheetId)
+    .map(({ location }) => ({ range: areaAddress(location) }));
+  const added = state.editJournal.pivotAdds
     .filter((pivot) => pivot.sheetId === sheetId)
     .map(({ name, location }) => ({ name, range: areaAddress(location) }));
-  return [...(stored ?? []), ...added];
+  return [...stored, ...added];
 }
 
 function linksOf({ hyperlinkTargets, editJournal }: LazyWorkbook, sheetId: string) {
@@ -101,16 +102,17 @@ function rulesInGrid(sheet: FWorksheet, workbook: FWorkbook) {
   };
 }
 
-function rulesInFile({ conditionalRules, dataValidations }: WorkbookRangeResult) {
+function rulesInFile({ conditionalRules, dataValidations }: WorkbookRangeResult, ops: readonly StructuralOp[]) {
+  const current = (areas: readonly CellArea[]) => ranges(areas.flatMap((area) => mapRangeToCurrent(area, ops)));
   return {
     conditionalFormats: listed(
       conditionalRules.map(({ ranges: areas, ruleType, operator, formulas, text }) =>
-        compact({ range: ranges(areas), rule: compact({ type: ruleType, operator, formulas, text }) }),
+        compact({ range: current(areas), rule: compact({ type: ruleType, operator, formulas, text }) }),
       ),
     ),
     dataValidations: listed(
       dataValidations.map(({ ranges: areas, ruleType, operator, formulas }) =>
-        compact({ range: ranges(areas), type: ruleType, operator, formulas }),
+        compact({ range: current(areas), type: ruleType, operator, formulas }),
       ),
     ),
   };
@@ -183,7 +185,7 @@ export async function readSheetFeatures(access: WorkbookAccess, sheetId?: string
   const { editJournal, appliedCfSheets, appliedDvSheets, sheetProtections } = state;
   const read = isSheetInGrid(state, id) ? undefined : await readScreen(state, id, FIRST_CELL);
   const inGrid = sheet && workbook ? rulesInGrid(sheet, workbook) : undefined;
-  const inFile = read && rulesInFile(read.raw);
+  const inFile = read && rulesInFile(read.raw, editJournal.structuralOps.get(id) ?? []);
   const pageSetup = effectivePageSetup(state, id);
   const isProtected = (editJournal.sheetProtection.get(id) ?? sheetProtections.get(id))?.protected;
   return {

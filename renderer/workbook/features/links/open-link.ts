@@ -1,7 +1,11 @@
 import { errorMessage } from "../../../../shared/index.ts";
+import { normalizeLinkTarget } from "../../journal/index.ts";
 import { jumpToInternalLink } from "../../loader/index.ts";
 import type { ViewCommandContext } from "../../window/index.ts";
+import { t } from "../messages.ts";
 import { linkOfCell } from "./cell-link.ts";
+
+const WEB_OR_MAIL = /^(https?:\/\/|mailto:)/i;
 
 /** Where the active cell leads: to a place in the workbook, or out of it. */
 export async function openCellLink(context: ViewCommandContext): Promise<void> {
@@ -12,7 +16,13 @@ export async function openCellLink(context: ViewCommandContext): Promise<void> {
   const target = state && sheet && cell && linkOfCell(state, sheet.getSheetId(), cell.getRow(), cell.getColumn());
   if (!runtime || !target) return;
   if (target.startsWith("#")) await jumpToInternalLink(runtime, target.slice(1), context.setMessage);
-  else await window.workbookHost.openExternalLink(target);
+  else {
+    // Files also have links such as "www.example.com".
+    const address = WEB_OR_MAIL.test(target) ? target : (normalizeLinkTarget(target) ?? "");
+    if (!WEB_OR_MAIL.test(address) || !URL.canParse(address)) return context.setMessage(t.appLinkNotOpened({ target }));
+    // The host knows the schemes in small letters, as this writes them.
+    await window.workbookHost.openExternalLink(new URL(address).href);
+  }
 }
 
 /** A click with Ctrl (Cmd on macOS) opens the cell's link. */

@@ -8,8 +8,10 @@ import type { Ref } from "../../window/view-context.ts";
 import { installFileSources } from "../sources/install.ts";
 import { installFormatChanges } from "./format-changes.ts";
 import { installFormatOnlyUndo } from "./format-undo.ts";
+import { installFormulaCells } from "./formula-cells.ts";
 import { patchFormulaLexer } from "./formula-text.ts";
 import { registerFormulaExecutors } from "./function-executors.ts";
+import { installHiddenRows } from "./hidden-rows.ts";
 import { type Disposer, inReverse } from "./patches.ts";
 import { installResults } from "./results.ts";
 import { installRulePositions } from "./rule-positions.ts";
@@ -21,6 +23,8 @@ export function installFormulaEngine(runtime: GridRuntime, lazyWorkbookRef: Ref<
   const disposers = [
     installFileSources(runtime, lazyWorkbookRef),
     installResults(runtime, lazyWorkbookRef),
+    installFormulaCells(runtime, lazyWorkbookRef),
+    installHiddenRows(runtime),
     // The engine registers its own functions with the first workbook, which comes long after the grid.
     whenSheetsStart(runtime, () => registerFormulaExecutors(runtime, lazyWorkbookRef)),
     installTableReferences(runtime, lazyWorkbookRef),

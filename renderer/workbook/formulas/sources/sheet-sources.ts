@@ -1,5 +1,6 @@
-import { type ICellData, type Nullable, ObjectMatrix } from "@univerjs/core";
+import type { ICellData, Nullable, ObjectMatrix } from "@univerjs/core";
 import { areaContains, type CellScalar } from "../../../../shared/workbook/index.ts";
+import { PartialCells } from "../../../../xlsx-runtime/functions/index.ts";
 import { cellKeyOf } from "../../journal/index.ts";
 import { gridValue } from "../../loader/cells/cell-matrix.ts";
 import type { LazyWorkbook } from "../../loader/lazy-workbook.ts";
@@ -14,7 +15,7 @@ interface Sources {
 }
 
 /** A sheet as its formulas see it: the window that the grid holds, and the file around it. */
-export class SheetSources extends ObjectMatrix<ICellData> {
+export class SheetSources extends PartialCells<ICellData> {
   readonly #sheetId: string;
   readonly #sources: Sources;
 

@@ -80,12 +80,14 @@ function underlineEdit(line: Nullable<ITextDecoration>): WorkbookStyleEdit {
   return { underline: true, underlineStyle: line?.t === TextDecoration.DOUBLE ? "double" : "single" };
 }
 
+const MAX_FONT_SIZE = 409;
+
 /** What the grid's record sets. What a file has no words for, such as an alignment being taken away, is left out. */
 export function gridStyleToEdit(style: IStyleData): WorkbookStyleEdit {
   const { ff, fs, bl, it, ul, st, cl, bg, ht, vt, tb, tr, pd, n, bd } = style;
   return compact<WorkbookStyleEdit>({
     fontFamily: ff ? fileFontFamily(ff) : undefined,
-    fontSize: fs || undefined,
+    fontSize: fs ? Math.min(fs, MAX_FONT_SIZE) : undefined,
     bold: "bl" in style ? isOn(bl) : undefined,
     italic: "it" in style ? isOn(it) : undefined,
     ...("ul" in style && underlineEdit(ul)),

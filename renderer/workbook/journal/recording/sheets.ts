@@ -24,7 +24,7 @@ import { renameSheets } from "../../../../xlsx-runtime/formulas/index.ts";
 import { hexColor } from "../cells/grid-formats.ts";
 import type { PageSetup, SheetId } from "../edit-journal.ts";
 import { addTo, changeOf, type JournalChange, joined, setEntry, sheetNames } from "../journal-change.ts";
-import { drawingsOfSheet } from "../removed-sheets.ts";
+import { type RemovedSheet, removedSheet, restoreEntries } from "../removed-sheets.ts";
 import { recordSheetAdded } from "../sheets.ts";
 import { recordArea } from "./cells.ts";
 import { followsStructure, type NamedRecorder, type Recording, recorderOf } from "./recorder.ts";
@@ -36,8 +36,12 @@ function recordInserted({ sheet }: IInsertSheetMutationParams, recording: Record
   if (!id) return undefined;
   const source = recording.trigger === CopySheetCommand.id ? recording.copiedSheetId : undefined;
   const isBack = journal.sheets.removed.has(id);
+  const former = recording.takesOver && !isBack ? removedSheet(journal, id) : undefined;
   const added = changeOf(
-    () => recordSheetAdded(journal, id, name ?? id, source),
+    () => {
+      if (former) journal.sheets.added.set(id, { name: name ?? id, formerId: former.hostId });
+      else recordSheetAdded(journal, id, name ?? id, source);
+    },
     () => journal.sheets.removed.add(id),
   );
   if (isBack || source !== undefined) return added;
@@ -50,18 +54,23 @@ function recordInserted({ sheet }: IInsertSheetMutationParams, recording: Record
     added,
     ...(cells ? [cells] : []),
     // One that a save took out of the file comes back with all that it had.
-    ...(recording.takesOver
-      ? [recordLayout(recording, id, sheet), ...recordFeatures(recording, id, sheet), recordDrawings(recording, id)]
-      : []),
+    ...(former ? [restoreEntries(journal, id, former), listAgain(recording, former)] : []),
+    ...(recording.takesOver ? [recordLayout(recording, id, sheet), ...recordFeatures(recording, id, sheet)] : []),
   ]);
 }
 
-function recordDrawings({ state }: Recording, sheetId: SheetId): JournalChange {
-  const { visualAdds } = state.editJournal;
-  const visuals = drawingsOfSheet(state.editJournal, sheetId);
+/** The view finds tables, pivot tables and drawings in what it knows of the file. */
+function listAgain({ state }: Recording, { metadata, visuals }: RemovedSheet): JournalChange {
+  const { file } = state;
   return changeOf(
-    () => void visualAdds.push(...visuals),
-    () => void visualAdds.splice(0, visualAdds.length, ...visualAdds.filter((visual) => !visuals.includes(visual))),
+    () => {
+      if (metadata) file.sheets.push(metadata);
+      file.visuals.push(...visuals);
+    },
+    () => {
+      if (metadata) file.sheets.splice(file.sheets.indexOf(metadata), 1);
+      file.visuals.splice(0, file.visuals.length, ...file.visuals.filter((visual) => !visuals.includes(visual)));
+    },
   );
 }
 

@@ -51,7 +51,7 @@ import { appendStructuralOp } from "../structure/structural-ops.ts";
 import { recordArea } from "./cells.ts";
 import { followsStructure, type NamedRecorder, type Recorder, type Recording, recorderOf } from "./recorder.ts";
 
-/** One op says no more than that of rows or columns that come or go, and of a span of them. */
+/** One op says no more than that of rows or columns that come, go or move, and of a span of them. */
 const MOST_INSERTED = 10_000;
 const LONGEST_SPAN = 100_000;
 
@@ -67,6 +67,16 @@ function* splices(kind: "insert" | "remove", axis: Axis, range: IRange): Generat
   const [index, end] = spanOf(axis, range);
   for (let rest = end - index + 1; rest > 0; rest -= MOST_INSERTED)
     yield { kind: `${kind}-${axis}s`, index, count: Math.min(rest, MOST_INSERTED) };
+}
+
+/** Blocks that go up arrive one below the other; each that goes down makes way for the next. */
+function* moves(range: IRange, target: number): Generator<StructuralOp> {
+  const [start, end] = spanOf("row", range);
+  for (let done = 0; done <= end - start; done += MOST_INSERTED) {
+    const count = Math.min(end - start + 1 - done, MOST_INSERTED);
+    const from = target < start ? done : 0;
+    yield { kind: "move-rows", index: start + from, count, before: target + from };
+  }
 }
 
 type SpanOp = Extract<StructuralOp, { start: number }>;
@@ -227,11 +237,9 @@ export const STRUCTURE_RECORDERS: readonly NamedRecorder[] = [
   recorderOf<IRemoveColMutationParams>(RemoveColMutation, ({ subUnitId, range }, recording) =>
     append(recording, subUnitId, splices("remove", "col", range)),
   ),
-  recorderOf<IMoveRowsMutationParams>(MoveRowsMutation, ({ subUnitId, sourceRange, targetRange }, recording) => {
-    const [index, end] = spanOf("row", sourceRange);
-    const op = { kind: "move-rows", index, count: end - index + 1, before: targetRange.startRow } as const;
-    return append(recording, subUnitId, [op]);
-  }),
+  recorderOf<IMoveRowsMutationParams>(MoveRowsMutation, ({ subUnitId, sourceRange, targetRange }, recording) =>
+    append(recording, subUnitId, moves(sourceRange, targetRange.startRow)),
+  ),
   recorderOf<IMoveColumnsMutationParams>(MoveColsMutation, recordMovedColumns),
   recorderOf<IAddWorksheetMergeMutationParams>(AddWorksheetMergeMutation, merging("merge-cells")),
   recorderOf<IRemoveWorksheetMergeMutationParams>(RemoveWorksheetMergeMutation, merging("unmerge-cells")),

@@ -23,6 +23,7 @@ function valueKey(value: CellScalar): string {
 }
 
 export function memberText(value: CellScalar | undefined): string {
+  if (typeof value === "boolean") return String(value).toUpperCase();
   if (!isStoredDate(value ?? null)) return String(value ?? "");
   const [date = "", time = ""] = String(value).split("T");
   const shown = date.replace(/^(\d+)-0?(\d+)-0?(\d+)$/, "$1/$2/$3");

@@ -1,5 +1,11 @@
 /** Rows, columns and cells that come, go and change size. */
-
+import { RANGE_TYPE } from "@univerjs/core";
+import {
+  SetColHiddenCommand,
+  SetRowHiddenCommand,
+  SetSpecificColsVisibleCommand,
+  SetSpecificRowsVisibleCommand,
+} from "@univerjs/sheets";
 import { keepTyping } from "../../grid/index.ts";
 import { measureMaxDigitWidth, pointsToPixels } from "../../loader/digit-width.ts";
 import type { ViewContext } from "../../window/index.ts";
@@ -20,16 +26,24 @@ const insert = (id: string, across: "rows" | "columns"): CommandHandler =>
     return api.executeCommand(id, { value: across === "rows" ? range.getHeight() : range.getWidth() });
   });
 
-/** The grid hides and shows whole rows and columns only, so the selected cells stand for theirs. */
-function setHidden(axis: "rows" | "columns", hidden: boolean): CommandHandler {
-  return onSelection(async ({ sheet, range, workbook }) => {
+const HIDING = {
+  rows: { hide: SetRowHiddenCommand.id, show: SetSpecificRowsVisibleCommand.id },
+  columns: { hide: SetColHiddenCommand.id, show: SetSpecificColsVisibleCommand.id },
+} as const;
+
+/** The grid hides and shows whole rows and columns only, so all selected cells stand for theirs. */
+function setHidden(axis: "rows" | "columns", act: "hide" | "show"): CommandHandler {
+  return onSelection(async ({ api, workbook, sheet, ranges }) => {
     await keepTyping(workbook);
-    const [row, column] = [range.getRow(), range.getColumn()];
-    if (axis === "rows") {
-      if (hidden) sheet.hideRows(row, range.getHeight());
-      else sheet.showRows(row, range.getHeight());
-    } else if (hidden) sheet.hideColumns(column, range.getWidth());
-    else sheet.showColumns(column, range.getWidth());
+    const whole =
+      axis === "rows"
+        ? { startColumn: 0, endColumn: sheet.getMaxColumns() - 1, rangeType: RANGE_TYPE.ROW }
+        : { startRow: 0, endRow: sheet.getMaxRows() - 1, rangeType: RANGE_TYPE.COLUMN };
+    return api.executeCommand(HIDING[axis][act], {
+      unitId: workbook.getId(),
+      subUnitId: sheet.getSheetId(),
+      ranges: ranges.map((range) => ({ ...range, ...whole })),
+    });
   });
 }
 
@@ -52,10 +66,10 @@ export const CELL_COMMANDS: CommandHandlers = {
   "delete-columns": gridCommand("sheet.command.remove-col-confirm"),
   "delete-cells-up": gridCommand("sheet.command.delete-range-move-up-confirm"),
   "delete-cells-left": gridCommand("sheet.command.delete-range-move-left-confirm"),
-  "hide-rows": setHidden("rows", true),
-  "show-rows": setHidden("rows", false),
-  "hide-columns": setHidden("columns", true),
-  "show-columns": setHidden("columns", false),
+  "hide-rows": setHidden("rows", "hide"),
+  "show-rows": setHidden("rows", "show"),
+  "hide-columns": setHidden("columns", "hide"),
+  "show-columns": setHidden("columns", "show"),
   /** In points. */
   "row-height": onSelection(({ api, ranges }, points) =>
     api.executeCommand("sheet.command.set-row-height", { ranges, value: pointsToPixels(Number(points)) }),

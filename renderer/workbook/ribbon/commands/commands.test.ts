@@ -4,6 +4,7 @@ import { UniverSheetsSortPlugin } from "@univerjs/sheets-sort";
 import "@univerjs/sheets-sort/facade";
 import { FWorkbook } from "@univerjs/sheets/facade";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { cellArea } from "../../../../shared/workbook/index.ts";
 import { createHeadlessGrid } from "../../agents/testing/headless-grid.ts";
 import { createLeaseRecord } from "../../grid/lease-record.ts";
 import { parseSize } from "../../panels/small-dialogs/row-col-size.tsx";
@@ -93,6 +94,21 @@ test.each([
   expect(sheet().getRange("A2").getCellStyleData("cell")).toBeFalsy();
   await grid.api.undo();
   expect(sheet().getRange("B2").getCellStyleData("cell") ?? {}).not.toMatchObject(style);
+});
+
+test("all selected columns are hidden, and one undo shows them again", async () => {
+  const selections = [0, 2].map((column) => {
+    const range = cellArea(1, column);
+    const primary = { ...range, actualRow: 1, actualColumn: column, isMerged: false, isMergedMainCell: false };
+    return { range, primary: column === 2 ? primary : null, style: null };
+  });
+  const place = { unitId: "book", subUnitId: "s", selections };
+  grid.api.syncExecuteCommand("sheet.operation.set-selections", place);
+  const hidden = () => [0, 1, 2].filter((column) => !sheet().getSheet().getColVisible(column));
+  await dispatchViewCommand(context, "hide-columns");
+  expect(hidden()).toEqual([0, 2]);
+  await grid.api.undo();
+  expect(hidden()).toEqual([]);
 });
 
 test.each([

@@ -144,4 +144,7 @@ type Values = Awaited<ReturnType<typeof readSource>>;
 
 const numbersOf = (values: Values) => values.flat().map((value) => Number(value ?? 0) || 0);
 
-const textsOf = (values: Values) => values.flat().map((value) => String(value ?? ""));
+/** A chart's file keeps no longer texts. */
+const MOST_CHARACTERS = 255;
+
+const textsOf = (values: Values) => values.flat().map((value) => String(value ?? "").slice(0, MOST_CHARACTERS));

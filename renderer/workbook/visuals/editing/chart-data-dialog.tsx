@@ -41,13 +41,16 @@ async function readCells(reference: string) {
   return { source, values: (await readSource(view, lazy, source)).flat().map((value) => value ?? null) };
 }
 
+/** As much of a text as a file keeps. */
+const caption = (text: string) => text.slice(0, 255);
+
 type Categories = Pick<SeriesSet[number], "categories" | "categoryFormat">;
 
 async function readCategories(reference: string): Promise<Categories> {
   const { source, values } = await readCells(reference);
   const sheet = view.gridRef.current?.api.getActiveWorkbook()?.getSheetBySheetId(source.sheetId);
   const dates = sheet && dateCategories(values, source.area, formatsOf(sheet));
-  return dates ?? { categories: values.map((value) => String(value ?? "").slice(0, 255)) };
+  return dates ?? { categories: values.map((value) => caption(String(value ?? ""))) };
 }
 
 async function seriesOf({ name, valuesRef, categoriesRef, before }: Row): Promise<SeriesSet[number]> {
@@ -62,9 +65,9 @@ async function seriesOf({ name, valuesRef, categoriesRef, before }: Row): Promis
       ? await readCategories(categoriesRef)
       : { categories: [] };
   return {
-    name: name.slice(0, 255),
+    name: caption(name),
     values,
-    categories,
+    ...(categories && { categories: categories.map(caption) }),
     ...(categoryFormat && { categoryFormat }),
     ...(valuesRef && { valuesRef }),
     ...(categoriesRef && { categoriesRef }),

@@ -1,6 +1,6 @@
 /** Short texts of charts and shapes. */
 import { useState } from "react";
-import type { VisualObject } from "../../../../shared/workbook/index.ts";
+import { MAX_CELL_TEXT, type VisualObject } from "../../../../shared/workbook/index.ts";
 import { ColorButton, Dialog, defineMessages, Field, TextArea, TextInput } from "../../../ui-kit/index.ts";
 import { view } from "../../window/index.ts";
 import { editChart, editShape } from "./visual-changes.ts";
@@ -65,13 +65,7 @@ export function ShapeDialog({ visual, onClose }: Props) {
   return (
     <Dialog title={t.shape()} onClose={onClose} onSubmit={submit} submitLabel={t.ok()}>
       <Field label={t.text()}>
-        <TextArea
-          autoFocus
-          rows={4}
-          maxLength={Math.max(1000, visual.text?.length ?? 0)}
-          value={text}
-          onValueChange={setText}
-        />
+        <TextArea autoFocus rows={4} maxLength={MAX_CELL_TEXT} value={text} onValueChange={setText} />
       </Field>
       <Field label={t.fill()}>
         <ColorButton label={t.fill()} value={fillColor} onPick={({ color }) => setFillColor(color)} />

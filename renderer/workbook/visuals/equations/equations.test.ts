@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { setLanguage } from "../../../ui-kit/index.ts";
 import { equationToMathml, mathmlTokens } from "./mathml.ts";
 import { equationToOmml } from "./omml.ts";
 
@@ -34,6 +35,7 @@ test.each([
   ["{a", "Missing }"],
   ["\\nothing", "Unknown command: \\nothing"],
 ])("%s is refused", (src, message) => {
+  setLanguage("en");
   expect(() => equationToOmml(src)).toThrow(message);
   expect(() => equationToMathml(src)).toThrow(message);
 });

@@ -16,6 +16,7 @@ import {
   type EquationSource,
   isAt,
   isAtEnd,
+  refusals,
   type StopTest,
   skipSpace,
 } from "./source.ts";
@@ -61,7 +62,7 @@ function parseAtom(source: EquationSource, write: Notation): string {
   skipSpace(source);
   if (isAtEnd(source)) return "";
   if (isAt(source, "{")) return parseGroup(source, write);
-  if (isAt(source, "}")) throw new EquationError("Unexpected }");
+  if (isAt(source, "}")) throw new EquationError(refusals.unexpectedBrace());
   if (isAt(source, "\\")) {
     source.pos++;
     return parseCommand(source, write);
@@ -82,7 +83,7 @@ function parseAtom(source: EquationSource, write: Notation): string {
 function parseGroup(source: EquationSource, write: Notation): string {
   source.pos++;
   const content = parseSequence(source, write, (at) => isAt(at, "}"));
-  if (isAtEnd(source)) throw new EquationError("Missing }");
+  if (isAtEnd(source)) throw new EquationError(refusals.missingClosing());
   source.pos++;
   return content;
 }
@@ -91,7 +92,7 @@ function parseGroup(source: EquationSource, write: Notation): string {
 function readName(source: EquationSource): string {
   skipSpace(source);
   const [whole = "", name = ""] = /^\{([^{}]*)\}/.exec(source.src.slice(source.pos)) ?? [];
-  if (!whole) throw isAtEnd(source) ? new EquationError("Missing {") : cannotParse(source);
+  if (!whole) throw isAtEnd(source) ? new EquationError(refusals.missingOpening()) : cannotParse(source);
   source.pos += whole.length;
   return name;
 }
@@ -118,11 +119,11 @@ function parseCommand(source: EquationSource, write: Notation): string {
       return parseDelimited(source, write);
     case "begin": {
       const environment = readName(source);
-      if (!ENVIRONMENTS.has(environment)) throw new EquationError(`Unknown environment: ${environment}`);
+      if (!ENVIRONMENTS.has(environment)) throw new EquationError(refusals.unknownEnvironment({ name: environment }));
       return parseMatrix(source, write, environment);
     }
     default:
-      throw new EquationError(`Unknown command: \\${name}`);
+      throw new EquationError(refusals.unknownCommand({ name }));
   }
 }
 
@@ -148,7 +149,7 @@ function parseDelimited(source: EquationSource, write: Notation): string {
   const open = readDelimiter(source);
   const isRight: StopTest = ({ src, pos }) => /^\\right(?![A-Za-z])/.test(src.slice(pos, pos + 7));
   const content = parseSequence(source, write, isRight);
-  if (isAtEnd(source)) throw new EquationError("\\left is missing \\right");
+  if (isAtEnd(source)) throw new EquationError(refusals.missingRight());
   source.pos += "\\right".length;
   return write.delimited(open, readDelimiter(source), content);
 }
@@ -180,7 +181,8 @@ function parseMatrix(source: EquationSource, write: Notation, name: string): str
   const isCellEnd: StopTest = (at) => isAt(at, "&") || isAt(at, "\\\\") || isAt(at, "\\end");
   for (;;) {
     rows.at(-1)?.push(parseSequence(source, write, isCellEnd));
-    if (isAtEnd(source)) throw new EquationError(`\\begin{${name}} is missing \\end{${name}}`);
+    if (isAtEnd(source))
+      throw new EquationError(refusals.missingEnd({ begin: `\\begin{${name}}`, end: `\\end{${name}}` }));
     if (isAt(source, "&")) source.pos++;
     else if (isAt(source, "\\\\")) {
       source.pos += 2;
@@ -189,7 +191,8 @@ function parseMatrix(source: EquationSource, write: Notation, name: string): str
   }
   source.pos += "\\end".length;
   const closing = readName(source);
-  if (closing !== name) throw new EquationError(`\\end{${closing}} does not match \\begin{${name}}`);
+  if (closing !== name)
+    throw new EquationError(refusals.wrongEnd({ end: `\\end{${closing}}`, begin: `\\begin{${name}}` }));
   const matrix = write.matrix(rows.filter((cells) => cells.length > 1 || cells[0] !== ""));
   const delimiters = ENVIRONMENTS.get(name);
   return delimiters ? write.delimited(...delimiters, matrix) : matrix;

@@ -1,3 +1,18 @@
+import { defineMessages } from "../../../ui-kit/index.ts";
+
+/** What whoever types the equation is told of it. */
+export const refusals = defineMessages({
+  unexpectedBrace: ["多了一个 }", "Unexpected }"],
+  cannotParse: ['无法识别："{character}"', 'Cannot parse: "{character}"'],
+  missingOpening: ["缺少 {", "Missing {"],
+  missingClosing: ["缺少 }", "Missing }"],
+  missingRight: ["\\left 缺少对应的 \\right", "\\left is missing \\right"],
+  unknownCommand: ["未知命令：\\{name}", "Unknown command: \\{name}"],
+  unknownEnvironment: ["未知环境：{name}", "Unknown environment: {name}"],
+  wrongEnd: ["{end} 与 {begin} 不匹配", "{end} does not match {begin}"],
+  missingEnd: ["{begin} 缺少 {end}", "{begin} is missing {end}"],
+});
+
 /** The text of an equation while it is read. */
 export interface EquationSource {
   readonly src: string;
@@ -30,5 +45,5 @@ export function characterAt({ src, pos }: EquationSource): string {
 }
 
 export function cannotParse(source: EquationSource): EquationError {
-  return new EquationError(`Cannot parse: "${characterAt(source)}"`);
+  return new EquationError(refusals.cannotParse({ character: characterAt(source) }));
 }

@@ -14,11 +14,15 @@ const MOST_KEPT = 200;
 /** What saved files call the visuals that the view knows by other ids; by their sessions. */
 const fileIds = new Map<string, ReadonlyMap<string, string>>();
 
+export const idInFile = (sessionId: string, visualId: string) => fileIds.get(sessionId)?.get(visualId) ?? visualId;
+
 const keyOf = (sessionId: string, visualId: string) => `${sessionId} ${visualId}`;
 
 async function readMedia(sessionId: string, visualId: string): Promise<string | undefined> {
-  const idInFile = fileIds.get(sessionId)?.get(visualId) ?? visualId;
-  const { mediaType, base64 } = await window.workbookHost.readWorkbookMedia({ sessionId, visualId: idInFile });
+  const { mediaType, base64 } = await window.workbookHost.readWorkbookMedia({
+    sessionId,
+    visualId: idInFile(sessionId, visualId),
+  });
   if (!isMetafileType(mediaType)) return `data:${mediaType};base64,${base64}`;
   const bytes = Uint8Array.from(atob(base64), (character) => character.charCodeAt(0));
   return (await metafileToDataUrl(bytes, mediaType)) ?? undefined;

@@ -11,6 +11,7 @@ import { type DraftParts, officeType } from "../draft/parts.ts";
 import { rewriteSheetFormulas } from "../references/everywhere.ts";
 import { claimName, nextTableId, tablesOf, takenTableNames } from "../sheets/tables.ts";
 import { copySlicers } from "../slicers/copying.ts";
+import { bringBack } from "./removed-sheets.ts";
 
 /** What a copy shares with its original. */
 const SHARED_KINDS = new Set(["image", "pivotCacheDefinition"]);
@@ -64,8 +65,9 @@ function finishCopy(draft: Draft, source: DraftSheet, copy: DraftSheet): void {
 }
 
 export function addSheet(draft: Draft, op: Extract<WorkbookSheetOp, { name: string }>): void {
-  const { parts, book, bookPath, sheets } = draft;
+  const { parts, book, bookPath, sheets, opened } = draft;
   if (sheets.some(({ id }) => id === op.sheetId)) refuse(`The workbook has a sheet "${op.sheetId}" already.`);
+  if (op.kind === "restore-sheet" && bringBack(draft, op)) return;
   const source = op.kind === "duplicate-sheet" ? sheetOf(draft, op.sourceSheetId) : undefined;
   const kind = source?.kind ?? "worksheet";
   const bytes =
@@ -77,11 +79,8 @@ export function addSheet(draft: Draft, op: Extract<WorkbookSheetOp, { name: stri
     bytes,
   );
   parts.declareLinks(book);
-  const sheetId =
-    maxOf(
-      sheets.map(({ entry }) => entry.int("sheetId") ?? 0),
-      0,
-    ) + 1;
+  const former = [...opened.former.sheets.keys()].map((id) => Number(id.replace(/\D+/, "")) || 0);
+  const sheetId = maxOf([...sheets.map(({ entry }) => entry.int("sheetId") ?? 0), ...former], 0) + 1;
   const entry = book
     .ensure("sheets")
     .add(xmlTag("sheet", { name: op.name, sheetId, "r:id": parts.link(bookPath, kind, path) }));

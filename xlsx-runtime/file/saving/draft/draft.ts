@@ -20,6 +20,7 @@ import { refuse } from "./errors.ts";
 import { words } from "./markup.ts";
 import { XmlNode } from "./node.ts";
 import { DraftParts } from "./parts.ts";
+import { pathsOfRemoved } from "./removed-paths.ts";
 
 export const SHEET_ORDER = words(`sheetPr dimension sheetViews sheetFormatPr cols sheetData sheetCalcPr sheetProtection
   protectedRanges scenarios autoFilter sortState dataConsolidate customSheetViews mergeCells phoneticPr
@@ -126,6 +127,7 @@ export function beginDraft(opened: OpenedWorkbook): Draft {
   const parts = new DraftParts(
     opened.package.parts,
     workbook.attrs().some(([, value]) => value.includes("purl.oclc.org/ooxml/spreadsheetml")),
+    pathsOfRemoved(opened.former),
   );
   const book = parts.tree(bookPath);
   const entries = book.ensure("sheets").all("sheet");

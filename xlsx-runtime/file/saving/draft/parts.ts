@@ -32,6 +32,8 @@ export class DraftParts {
   constructor(
     readonly source: WorkbookParts,
     private readonly isStrict: boolean,
+    /** Paths that no new part gets. */
+    private readonly reserved: ReadonlySet<string>,
   ) {}
 
   has(path: string): boolean {
@@ -76,7 +78,8 @@ export class DraftParts {
   /** A new part, at the first free number of a path such as "xl/charts/chart1.xml". */
   create(like: string, contentType: string, content: string | Uint8Array): string {
     let path = like;
-    for (let number = 1; this.has(path); number++) path = like.replace(/\d*(\.\w+)$/, `${number}$1`);
+    for (let number = 1; this.has(path) || this.reserved.has(path); number++)
+      path = like.replace(/\d*(\.\w+)$/, `${number}$1`);
     this.write(path, typeof content === "string" ? XML_DECLARATION + this.inDialect(content) : content);
     const types = this.tree(CONTENT_TYPES_PATH);
     if (this.contentType(path) !== contentType)

@@ -1,5 +1,12 @@
 /** New, relaid and refreshed pivot tables. Their cells come as ordinary edits. */
-import { RELATIONSHIP_NS, SPREADSHEET_NS, XML_DECLARATION, xmlTag } from "../../../../ooxml/index.ts";
+import {
+  contentOfSync,
+  RELATIONSHIP_NS,
+  relsPathFor,
+  SPREADSHEET_NS,
+  XML_DECLARATION,
+  xmlTag,
+} from "../../../../ooxml/index.ts";
 import { maxOf } from "../../../../shared/index.ts";
 import {
   areasTouch,
@@ -83,6 +90,27 @@ function hideItems(pivot: XmlNode, index: number, hidden: readonly number[]): vo
   if (field?.attr("axis") === "axisPage") field.set({ multipleItemSelectionAllowed: on(hidden.length > 0) });
 }
 
+/** Without the file from before, as after a crash, whoever opens the saved one lays the table out as it was last. */
+function restoreLayout(draft: Draft, path: string, cachePath: string, isAlone: boolean): void {
+  const { parts, opened } = draft;
+  const former = opened.former.pivots.get(path)?.package.parts;
+  const [cache] = former?.linked(path, CACHE) ?? [];
+  // Where others use its first cache, the table got one of its own, and goes back to the first.
+  const isSame = cache === cachePath;
+  if (!former || !cache || !parts.has(cache) || (isSame && !isAlone)) return;
+  const place = (root: XmlNode) => root.find("worksheetSource")[0];
+  const now = place(parts.tree(cachePath));
+  const [sheet, ref, name] = ["sheet", "ref", "name"].map((key) => now?.attr(key) ?? null);
+  const restored = [path, relsPathFor(path)];
+  if (isSame) restored.push(cache, relsPathFor(cache), ...former.linked(cache, "pivotCacheRecords"));
+  for (const part of restored) {
+    const entry = former.entry(part);
+    if (entry) parts.write(part, contentOfSync(entry));
+  }
+  // Rows may have come in above its source since.
+  if (isSame) place(parts.tree(cache))?.set({ sheet, ref, name });
+}
+
 function update(
   draft: Draft,
   {
@@ -91,6 +119,7 @@ function update(
     newOutputRef,
     relayout,
     removePivotPath,
+    asOpened,
     hiddenItems = [],
   }: WorkbookSavePayload["pivotRefreshUpdates"][number],
 ): void {
@@ -101,9 +130,11 @@ function update(
   const overlapping = candidates.find((pivot) => areasTouch(outputOf(draft, pivot) ?? area, area));
   const path = removePivotPath ?? overlapping ?? (candidates.length === 1 ? candidates[0] : undefined);
   if (!path || !users.includes(path)) refuse(`The sheet "${sheet.name}" has no pivot table of ${cachePath} there.`);
+  if (asOpened) restoreLayout(draft, path, cachePath, users.length === 1);
   const root = parts.tree(path);
-  if (removePivotPath) for (const home of draft.sheets) parts.unlink(home.path, ({ target }) => target === path);
-  if (removePivotPath && !relayout) return;
+  if (removePivotPath && !asOpened)
+    for (const home of draft.sheets) parts.unlink(home.path, ({ target }) => target === path);
+  if (removePivotPath && !relayout && !asOpened) return;
   checkRoom(draft, sheet, area, path);
   if (!relayout) {
     root.ensure("location").set({ ref: newOutputRef });

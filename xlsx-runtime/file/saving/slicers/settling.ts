@@ -1,6 +1,6 @@
 /** A slicer that names a table, column or pivot which is gone would make the file unreadable, so it goes too. */
 import { addName } from "../book/names.ts";
-import type { Draft } from "../draft/draft.ts";
+import type { Draft, DraftSheet } from "../draft/draft.ts";
 import type { XmlNode } from "../draft/node.ts";
 import { tablesOf } from "../sheets/tables.ts";
 import { framesOf, slicerCaches, slicersOf } from "./parts.ts";
@@ -39,6 +39,18 @@ function unlist({ parts }: Draft, owner: XmlNode, path: string, id: string): voi
   parts.unlink(path, (link) => link.id === id);
 }
 
+function dropSlicer(draft: Draft, sheet: DraftSheet, slicer: ReturnType<typeof slicersOf>[number]): void {
+  const { link, root, node } = slicer;
+  for (const { object } of framesOf(draft, sheet, node)) object.remove();
+  node.remove();
+  if (!root.child(node.name)) unlist(draft, sheet.frame, sheet.path, link.id);
+}
+
+/** Of a sheet whose slicers have no caches any more. */
+export function dropSlicers(draft: Draft, sheet: DraftSheet): void {
+  for (const slicer of slicersOf(draft, sheet)) dropSlicer(draft, sheet, slicer);
+}
+
 /** A pivot that is laid out anew counts as gone: its cache no longer has the items that the slicer lists. */
 export function settleSlicers(draft: Draft, ties: SlicerTies): void {
   if (ties.size === 0) return;
@@ -62,11 +74,6 @@ export function settleSlicers(draft: Draft, ties: SlicerTies): void {
     }
     definedName?.prune();
     unlist(draft, draft.book, draft.bookPath, link.id);
-    for (const slicer of users) {
-      const { sheet, node } = slicer;
-      for (const { object } of framesOf(draft, sheet, node)) object.remove();
-      node.remove();
-      if (!slicer.root.child(node.name)) unlist(draft, sheet.frame, sheet.path, slicer.link.id);
-    }
+    for (const slicer of users) dropSlicer(draft, slicer.sheet, slicer);
   }
 }

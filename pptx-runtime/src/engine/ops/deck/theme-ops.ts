@@ -19,26 +19,43 @@ import { isNonEmptyText, optionalText, readField, readText } from "../../fields.
 import { GuidedError, needs, refusal } from "../../guided-error.ts";
 import { defineOp, type OpRecord } from "../../op.ts";
 import { isHexColor } from "../charts/mark-colors.ts";
+import { replaceTypefaces } from "./replace-typefaces.ts";
 import { TEMPLATE_CONTENT } from "./template-fields.ts";
+
+interface ThemeChange extends ThemeSpec {
+  /** Colours that slides spell out stay as they are. */
+  readonly schemeOnly?: true;
+  /** By the typefaces whose places they take. The theme is then left alone otherwise. */
+  readonly typefaces?: Readonly<Record<string, string>>;
+}
 
 const applyThemeOp = defineOp({
   name: "applyTheme",
   scope: "global",
-  validate: (op): ThemeSpec =>
+  validate: (op): ThemeChange =>
     compact({
       name: readText(op, "name", '"name": the theme name'),
       colors: readSchemeColors(op),
       majorFont: optionalText(op.majorFont),
       minorFont: optionalText(op.minorFont),
+      schemeOnly: op.schemeOnly === true || undefined,
+      typefaces: readTypefaces(op),
     }),
   apply(theme, { opened }) {
     commitSaved(opened);
+    const { schemeOnly, typefaces } = theme;
+    if (typefaces) {
+      const replaced = replaceTypefaces(opened, typefaces);
+      if (replaced === 0) throw new GuidedError("No text names these typefaces.");
+      opened.deck.slides = reparseDeck(opened).deck.slides;
+      return { after: { replaced } };
+    }
     const patched = applyThemeToArchive(opened, theme);
-    const remapped = remapDeckColors(opened, theme);
+    const remapped = schemeOnly ? 0 : remapDeckColors(opened, theme);
     if (patched + remapped === 0) return { after: { patched, remapped, backgrounds: 0 } };
     // A slide record left as it was would show the old colours, and write them back with its next edit.
     opened.deck.slides = reparseDeck(opened).deck.slides;
-    const { lt1 } = theme.colors;
+    const lt1 = schemeOnly ? undefined : theme.colors.lt1;
     return { after: { patched, remapped, backgrounds: lt1 ? paintBareSlides(opened, lt1) : 0 } };
   },
 });
@@ -51,6 +68,13 @@ function readSchemeColors(op: OpRecord): ThemeSpec["colors"] {
     return [slot, color] as const;
   });
   return Object.fromEntries(slots);
+}
+
+function readTypefaces({ typefaces }: OpRecord): ThemeChange["typefaces"] {
+  if (!isRecord(typefaces)) return undefined;
+  return Object.fromEntries(
+    Object.entries(typefaces).filter((pair): pair is [string, string] => isNonEmptyText(pair[1])),
+  );
 }
 
 /** Gives the slides without any background one of their own, and counts them. */

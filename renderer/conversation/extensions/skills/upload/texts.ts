@@ -12,6 +12,10 @@ export const t = defineMessages({
   ],
   drop: ["将 SKILL.md、技能文件夹或 ZIP 拖到这里", "Drop a SKILL.md, a skill's folder or a ZIP here"],
   dropHint: ["文件夹的根目录中需要有 SKILL.md", "The folder needs a SKILL.md at its root"],
+  noneYet: [
+    "还没有技能文件？在对话中说出你的要求，请智能体写成一个技能。",
+    "None yet? Tell an agent how you want the work done, and have it write the skill.",
+  ],
   pickFile: ["选择文件", "Choose a file"],
   pickFolder: ["选择文件夹", "Choose a folder"],
   pickAgain: ["重新选择", "Choose again"],

@@ -95,6 +95,7 @@ function DropZone({ onPick }: { readonly onPick: (files: readonly PickedFile[], 
           {t.pickFolder()}
         </Button>
       </div>
+      <span>{t.noneYet()}</span>
       <input
         ref={fileInput}
         type="file"

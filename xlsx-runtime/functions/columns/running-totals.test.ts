@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import { openWorkbookBytes } from "../file/index.ts";
-import { recalculate } from "../sidecar/recalculation/recalculate.ts";
-import { smallWorkbook } from "../testing/small-workbook.ts";
+import { openWorkbookBytes } from "../../file/index.ts";
+import { recalculate } from "../../sidecar/recalculation/recalculate.ts";
+import { smallWorkbook } from "../../testing/small-workbook.ts";
 
 const ROWS = 120;
 

@@ -1,0 +1,2 @@
+/** What pages may load of this folder. */
+export { updatingDates } from "./updating-dates.ts";

@@ -1,0 +1,37 @@
+/** For those who have never heard of an API key: what it is, and where to get one. */
+import type { ProviderId } from "../../../../ai-core/index.ts";
+import { type FormValues, isOfMarket, providerOf } from "./form-values.ts";
+import styles from "./models.module.css";
+import { t } from "./texts.ts";
+
+/** Where each provider hands out its keys. */
+const KEY_PAGES: Partial<Record<ProviderId, string>> = {
+  anthropic: "https://console.anthropic.com/settings/keys",
+  gemini: "https://aistudio.google.com/apikey",
+  deepseek: "https://platform.deepseek.com/api_keys",
+  openai: "https://platform.openai.com/api-keys",
+  kimi: "https://platform.moonshot.cn/console/api-keys",
+  glm: "https://open.bigmodel.cn/usercenter/apikeys",
+  qwen: "https://bailian.console.aliyun.com",
+  doubao: "https://console.volcengine.com/ark",
+  minimax: "https://platform.minimaxi.com",
+  xai: "https://console.x.ai",
+  mistral: "https://console.mistral.ai/api-keys",
+  openrouter: "https://openrouter.ai/settings/keys",
+};
+
+export function KeyHelp({ values }: { readonly values: FormValues }) {
+  if (values.activeTab === "custom" || isOfMarket(values)) return null;
+  const provider = providerOf(values);
+  const url = provider && !values.customProviderUrlEnabled && KEY_PAGES[provider.id];
+  return (
+    <p className={styles.help}>
+      {t.whatIsKey()}
+      {url && (
+        <a href={url} target="_blank" rel="noopener noreferrer">
+          {t.getKey({ name: provider.label })}
+        </a>
+      )}
+    </p>
+  );
+}

@@ -1,0 +1,145 @@
+/**
+ * Which cells of a sheet have formulas. To find them, the engine goes through all cells of the workbook several times for
+ * each edit, which people feel in a long sheet.
+ */
+import {
+  CommandType,
+  type ICellData,
+  type ICommandInfo,
+  ICommandService,
+  IUniverInstanceService,
+  type Nullable,
+  ObjectMatrix,
+  UniverInstanceType,
+  type Workbook,
+  type Worksheet,
+} from "@univerjs/core";
+import { FormulaDataModel } from "@univerjs/engine-formula";
+import {
+  type ISetRangeValuesMutationParams,
+  RemoveNumfmtMutation,
+  SetNumfmtMutation,
+  SetRangeValuesMutation,
+  SetWorksheetColWidthMutation,
+  SetWorksheetRowAutoHeightMutation,
+  SetWorksheetRowCountMutation,
+  SetWorksheetRowHeightMutation,
+  SetWorksheetRowIsAutoHeightMutation,
+} from "@univerjs/sheets";
+import type { GridRuntime } from "../../grid/runtime.ts";
+import type { LazyWorkbook } from "../../loader/lazy-workbook.ts";
+import type { Ref } from "../../window/view-context.ts";
+import { type Disposer, inReverse, wrapMethod } from "./patches.ts";
+
+/** They come with nearly every edit, and leave all cells where they are. */
+const HARMLESS: ReadonlySet<string> = new Set(
+  [
+    RemoveNumfmtMutation,
+    SetNumfmtMutation,
+    SetWorksheetColWidthMutation,
+    SetWorksheetRowAutoHeightMutation,
+    SetWorksheetRowCountMutation,
+    SetWorksheetRowHeightMutation,
+    SetWorksheetRowIsAutoHeightMutation,
+  ].map(({ id }) => id),
+);
+
+interface Known {
+  readonly formulas: ObjectMatrix<ICellData>;
+  /** Cells that were written since. */
+  written: (readonly [row: number, column: number])[];
+}
+
+const hasFormula = (cell: Nullable<ICellData>): cell is ICellData => Boolean(cell && (cell.f || cell.si));
+
+export function installFormulaCells({ univer }: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
+  const injector = univer.__getInjector();
+  const units = injector.get(IUniverInstanceService);
+  const model = injector.get(FormulaDataModel);
+  const commands = injector.get(ICommandService);
+  let sheets = new WeakMap<Worksheet, Known>();
+  let isReading = false;
+
+  /** While a file comes into the grid, its cells are written past all commands. */
+  const isWhole = () => {
+    const workbook = lazyWorkbookRef.current;
+    return !workbook || (workbook.formulaMode && workbook.flags.preloadComplete);
+  };
+
+  function formulasOf(sheet: Worksheet): ObjectMatrix<ICellData> {
+    const cells = sheet.getCellMatrix();
+    const known = sheets.get(sheet);
+    if (!known) {
+      const formulas = new ObjectMatrix<ICellData>();
+      cells.forValue((row, column, cell) => {
+        if (hasFormula(cell)) formulas.setValue(row, column, cell);
+      });
+      sheets.set(sheet, { formulas, written: [] });
+      return formulas;
+    }
+    for (const [row, column] of known.written) {
+      const cell = cells.getValue(row, column);
+      if (hasFormula(cell)) known.formulas.setValue(row, column, cell);
+      else known.formulas.realDeleteValue(row, column);
+    }
+    known.written = [];
+    return known.formulas;
+  }
+
+  /** Lets the engine look at nothing but cells with formulas. */
+  function amongFormulas<Result>(read: () => Result): Result {
+    if (isReading) return read();
+    if (!isWhole()) {
+      sheets = new WeakMap();
+      return read();
+    }
+    const all = units.getAllUnitsForType<Workbook>(UniverInstanceType.UNIVER_SHEET).flatMap((one) => one.getSheets());
+    const restore = all.map((sheet) => {
+      const formulas = formulasOf(sheet);
+      return wrapMethod(sheet, "getCellMatrix", () => () => formulas);
+    });
+    isReading = true;
+    try {
+      return read();
+    } finally {
+      isReading = false;
+      inReverse(restore)();
+    }
+  }
+
+  const notice = ({ id, type, params }: Readonly<ICommandInfo>) => {
+    if (type !== CommandType.MUTATION || HARMLESS.has(id) || !params) return;
+    if (!("unitId" in params) || !("subUnitId" in params)) return;
+    const sheet = units.getUnit<Workbook>(String(params.unitId))?.getSheetBySheetId(String(params.subUnitId));
+    const known = sheet && sheets.get(sheet);
+    if (!known) return;
+    if (id !== SetRangeValuesMutation.id) sheets.delete(sheet);
+    else {
+      const { cellValue } = params as ISetRangeValuesMutationParams;
+      new ObjectMatrix(cellValue ?? {}).forValue((row, column) => void known.written.push([row, column]));
+    }
+  };
+  // Some read the formulas just before a change, others right after it.
+  const hooks = [commands.beforeCommandExecuted(notice), commands.onCommandExecuted(notice)];
+  const disposers = [
+    wrapMethod(model, "getFormulaData", (own) => () => amongFormulas(own)),
+    wrapMethod(
+      model,
+      "updateFormulaData",
+      (own) =>
+        (...values) =>
+          amongFormulas(() => own(...values)),
+    ),
+    wrapMethod(
+      model,
+      "getFormulaStringByCell",
+      (own) =>
+        (...values) =>
+          amongFormulas(() => own(...values)),
+    ),
+  ];
+  return () => {
+    for (const hook of hooks) hook.dispose();
+    inReverse(disposers)();
+  };
+}

@@ -1,0 +1,241 @@
+/**
+ * What the cells of a column hold, and where each value stands. It outlives a calculation: the next one compares every cell
+ * with what is known of it, and learns anew only those that have changed.
+ */
+import { CellValueType, type ICellData, type Nullable } from "@univerjs/core";
+import { ERROR_TYPE_SET, StringValueObject } from "@univerjs/engine-formula";
+import { BLANK, ERROR, NUMBER, TEXT, TRUTH } from "./kinds.ts";
+import { insertRow, type Rows, removeRow } from "./rows.ts";
+import { RunningTotals } from "./running-totals.ts";
+
+/** With more changes than that, finding every place anew costs less. */
+const FEW_CHANGES = 500;
+const FIRST_ROOM = 1024;
+
+export interface CellSource {
+  cellAt(row: number): Nullable<ICellData>;
+  /** For cells whose value doesn't lie open, such as numbers with a format for text. */
+  valueOf(cell: ICellData): string | number | boolean | null;
+  isPlainNumber(cell: ICellData): boolean;
+}
+
+export interface Condition {
+  /** All rows that meet it, where they are known. */
+  readonly rows?: Rows;
+  isMet(row: number): boolean;
+}
+
+interface Span {
+  readonly from: number;
+  to: number;
+}
+
+export class ColumnCells {
+  #length = 0;
+  #kinds = new Uint8Array(FIRST_ROOM);
+  /** Numbers, truth values as 0 and 1, and of texts and errors their place among the different ones. */
+  #values = new Float64Array(FIRST_ROOM);
+  readonly #texts: (string | undefined)[] = Array.from({ length: FIRST_ROOM });
+  readonly #places = new Map<string, number>();
+  readonly #differentTexts: string[] = [];
+  /** Rows that were compared in this calculation. What a formula reads doesn't change any more once it reads it. */
+  #compared: Span[] = [];
+  #rowsByNumber: Map<number, number[]> | undefined;
+  #rowsByText: number[][] | undefined;
+  #numberRows: number[] | undefined;
+  #rowsByNumberInText: Map<number, number[]> | undefined;
+  /** What others found out from the values, until one changes. */
+  readonly findings = new Map<string, number>();
+  readonly conditions = new Map<string, Condition>();
+  readonly #totals = new RunningTotals();
+
+  /** After the last row that was ever compared. */
+  get length(): number {
+    return this.#length;
+  }
+
+  beginCalculation(): void {
+    this.#compared = [];
+  }
+
+  isCompared(from: number, end: number): boolean {
+    return end <= from || this.#compared.some((span) => span.from <= from && end <= span.to);
+  }
+
+  compare(source: CellSource, from: number, end: number): void {
+    this.#makeRoom(end);
+    this.#length = Math.max(this.#length, end);
+    const known = this.#compared.find((span) => span.from <= from && from <= span.to);
+    let changes = 0;
+    for (let row = known ? known.to : from; row < end; row++)
+      if (this.#compareCell(source, row) && ++changes === FEW_CHANGES) this.#forgetPlaces();
+    if (known) known.to = Math.max(known.to, end);
+    else this.#compared.push({ from, to: end });
+    if (changes > 0) this.#forgetFindings();
+  }
+
+  kindAt(row: number): number {
+    return this.#kinds[row] ?? BLANK;
+  }
+
+  numberAt(row: number): number {
+    return this.#values[row] ?? 0;
+  }
+
+  /** Of the numbers; absent where it takes a closer look. */
+  totalOf(from: number, end: number): number | undefined {
+    return this.#totals.between(this, from, end);
+  }
+
+  /** In small letters; for texts and errors. */
+  textAt(row: number): string {
+    return this.#differentTexts[this.numberAt(row)] ?? "";
+  }
+
+  /** By which `numberAt` tells a text, whatever its letters; absent when the column never had it. */
+  placeOfText(text: string): number | undefined {
+    return this.#places.get(text.toLowerCase());
+  }
+
+  rowsOfNumber(number: number): Rows {
+    this.#rowsByNumber ??= this.#collect(NUMBER);
+    return this.#rowsByNumber.get(number) ?? [];
+  }
+
+  /** Of all numbers. */
+  rowsOfNumbers(): Rows {
+    if (!this.#numberRows) {
+      this.#numberRows = [];
+      for (let row = 0; row < this.#kinds.length; row++) if (this.#kinds[row] === NUMBER) this.#numberRows.push(row);
+    }
+    return this.#numberRows;
+  }
+
+  rowsOfText(text: string): Rows {
+    const place = this.placeOfText(text);
+    return (place !== undefined && this.#textRows()[place]) || [];
+  }
+
+  /** Texts that read as this number. */
+  rowsOfNumberInText(number: number): Rows {
+    if (!this.#rowsByNumberInText) {
+      this.#rowsByNumberInText = new Map();
+      const rows = this.#textRows();
+      this.#differentTexts.forEach((text, place) => {
+        const value = numberInText(text);
+        const found = rows[place];
+        if (value === undefined || !found?.length) return;
+        const others = this.#rowsByNumberInText?.get(value) ?? [];
+        this.#rowsByNumberInText?.set(
+          value,
+          [...others, ...found].sort((a, b) => a - b),
+        );
+      });
+    }
+    return this.#rowsByNumberInText.get(number) ?? [];
+  }
+
+  rowsOfTexts(isMeant: (text: string) => boolean): Rows {
+    const lists = this.#textRows().filter(
+      (rows, place) => rows.length > 0 && isMeant(this.#differentTexts[place] ?? ""),
+    );
+    return lists.length === 1 ? (lists[0] ?? []) : lists.flat().sort((a, b) => a - b);
+  }
+
+  #textRows(): number[][] {
+    if (!this.#rowsByText) {
+      const rows = this.#differentTexts.map((): number[] => []);
+      for (let row = 0; row < this.#kinds.length; row++)
+        if (this.#kinds[row] === TEXT) rows[this.numberAt(row)]?.push(row);
+      this.#rowsByText = rows;
+    }
+    return this.#rowsByText;
+  }
+
+  #collect(kind: number): Map<number, number[]> {
+    const found = new Map<number, number[]>();
+    for (let row = 0; row < this.#kinds.length; row++) {
+      if (this.#kinds[row] !== kind) continue;
+      const rows = found.get(this.numberAt(row));
+      if (rows) rows.push(row);
+      else found.set(this.numberAt(row), [row]);
+    }
+    return found;
+  }
+
+  #compareCell(source: CellSource, row: number): boolean {
+    const cell = source.cellAt(row);
+    if (!cell) return this.#kinds[row] !== BLANK && this.#change(row, BLANK, 0);
+    const { v, t, p } = cell;
+    if (typeof v === "number" && t === CellValueType.NUMBER && !p && source.isPlainNumber(cell))
+      return (this.#kinds[row] !== NUMBER || this.#values[row] !== v) && this.#change(row, NUMBER, v);
+    const isText = typeof v === "string" && v !== "" && t === CellValueType.STRING && !p;
+    const value = isText ? v : source.valueOf(cell);
+    if (typeof value === "string") {
+      if (this.#texts[row] === value) return false;
+      return this.#change(row, ERROR_TYPES.has(value) ? ERROR : TEXT, this.#placeFor(value), value);
+    }
+    const [kind, number] = value === null ? [BLANK, 0] : [typeof value === "number" ? NUMBER : TRUTH, Number(value)];
+    return (this.#kinds[row] !== kind || this.#values[row] !== number) && this.#change(row, kind, number);
+  }
+
+  #change(row: number, kind: number, value: number, text?: string): true {
+    const before = this.#kinds[row];
+    if (before === NUMBER) removeRow(this.#rowsByNumber?.get(this.numberAt(row)), row);
+    if (before === TEXT) removeRow(this.#rowsByText?.[this.numberAt(row)], row);
+    if (before !== kind) this.#numberRows = undefined;
+    if (before === TEXT || kind === TEXT) this.#rowsByNumberInText = undefined;
+    this.#kinds[row] = kind;
+    this.#values[row] = value;
+    this.#texts[row] = text;
+    this.#totals.forgetFrom(row);
+    if (kind === NUMBER && this.#rowsByNumber) {
+      const rows = this.#rowsByNumber.get(value);
+      if (rows) insertRow(rows, row);
+      else this.#rowsByNumber.set(value, [row]);
+    }
+    if (kind === TEXT && this.#rowsByText) {
+      const rows = this.#rowsByText[value] ?? [];
+      this.#rowsByText[value] = rows;
+      insertRow(rows, row);
+    }
+    return true;
+  }
+
+  #placeFor(text: string): number {
+    const key = text.toLowerCase();
+    const place = this.#places.get(key) ?? this.#differentTexts.push(key) - 1;
+    this.#places.set(key, place);
+    return place;
+  }
+
+  #forgetFindings(): void {
+    this.findings.clear();
+    this.conditions.clear();
+  }
+
+  #forgetPlaces(): void {
+    this.#rowsByNumber = undefined;
+    this.#rowsByText = undefined;
+  }
+
+  #makeRoom(rows: number): void {
+    if (rows <= this.#kinds.length) return;
+    const size = Math.max(rows, this.#kinds.length * 2);
+    const [kinds, values] = [new Uint8Array(size), new Float64Array(size)];
+    kinds.set(this.#kinds);
+    values.set(this.#values);
+    [this.#kinds, this.#values] = [kinds, values];
+    while (this.#texts.length < size) this.#texts.push(undefined);
+  }
+}
+
+const ERROR_TYPES: ReadonlySet<string> = ERROR_TYPE_SET;
+/** Most texts are far from a number, and to find that out takes the engine long. */
+const MAY_BE_NUMBER = /^\s*[-+(]?\s*[\d.$¥￥€£]/;
+
+export function numberInText(text: string): number | undefined {
+  if (!MAY_BE_NUMBER.test(text)) return undefined;
+  const number = StringValueObject.create(text).convertToNumberObjectValue();
+  return number.isNumber() ? Number(number.getValue()) : undefined;
+}

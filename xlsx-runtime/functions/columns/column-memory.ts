@@ -1,0 +1,132 @@
+/** The columns that formulas read, for as long as their workbook is calculated. */
+import { isNullCell, isTextFormat, type ObjectMatrix } from "@univerjs/core";
+import {
+  ArrayValueObject,
+  BaseReferenceObject,
+  type BaseValueObject,
+  ErrorValueObject,
+  FORMULA_REF_TO_ARRAY_CACHE,
+  type FunctionVariantType,
+  type IRuntimeUnitDataType,
+  NullValueObject,
+} from "@univerjs/engine-formula";
+import { countUsedRows } from "../used-rows.ts";
+import { type CellSource, ColumnCells } from "./column-cells.ts";
+
+/** A range of one column. */
+export interface ColumnRange {
+  readonly cells: ColumnCells;
+  readonly start: number;
+  /** After the last row that may hold something. */
+  readonly end: number;
+  /** How many rows the range has, with the empty ones below. */
+  readonly rowCount: number;
+}
+
+type SheetData = NonNullable<ReturnType<BaseReferenceObject["getCurrentActiveSheetData"]>>;
+
+const WHOLE_COLUMN = 1_048_576;
+const MOST_COLUMNS = 200;
+const MARKER = "columns";
+
+const columns = new Map<string, ColumnCells>();
+let columnsOfUnit = "";
+let marker: unknown;
+/** By the cells of a sheet as a calculation is given them. */
+let usedRows = new WeakMap<object, number>();
+
+/** The engine empties its cache of ranges when values may have changed, and this entry goes with it. */
+function noticeCalculation(unitId: string): void {
+  const current = FORMULA_REF_TO_ARRAY_CACHE.get(MARKER);
+  if (current && current === marker && unitId === columnsOfUnit) return;
+  if (unitId !== columnsOfUnit || columns.size > MOST_COLUMNS) columns.clear();
+  columnsOfUnit = unitId;
+  for (const cells of columns.values()) cells.beginCalculation();
+  usedRows = new WeakMap();
+  marker = emptyArray();
+  FORMULA_REF_TO_ARRAY_CACHE.set(MARKER, marker as ArrayValueObject);
+}
+
+/** Absent for ranges that only the engine can read. `at` counts the columns from the first of the range. */
+export function columnOf(range: BaseReferenceObject, at = 0): ColumnRange | undefined {
+  const sheet = range.getCurrentActiveSheetData();
+  const isMissing = !range.getForcedSheetId() && range.getForcedSheetName();
+  if (!sheet || isMissing || range.isMultiArea() || range.isTable()) return undefined;
+  const { startRow, endRow, startColumn } = range.getRangePosition();
+  if (startRow < 0 || startColumn < 0) return undefined;
+  noticeCalculation(range.getUnitId());
+  const column = startColumn + at;
+  const key = `${range.getSheetId()} ${column}`;
+  const cells = columns.get(key) ?? new ColumnCells();
+  columns.set(key, cells);
+  const end = Math.min(endRow + 1, Math.max(usedRowsOf(range, sheet), cells.length));
+  if (!cells.isCompared(startRow, end)) cells.compare(sourceOf(range, column), startRow, end);
+  const isWhole = Number.isNaN(range.getRangeData().startRow);
+  return {
+    cells,
+    start: startRow,
+    end: Math.max(startRow, end),
+    rowCount: isWhole ? WHOLE_COLUMN : endRow - startRow + 1,
+  };
+}
+
+function usedRowsOf(range: BaseReferenceObject, { cellData, rowCount }: SheetData): number {
+  const arrays = spilledCells(range).map((cells) => cells.getLength());
+  const rows = usedRows.get(cellData) ?? countUsedRows(cellData, rowCount);
+  usedRows.set(cellData, rows);
+  return Math.max(rows, ...arrays);
+}
+
+/** Where formulas fill several cells, the others are not among those of the sheet. */
+function spilledCells(range: BaseReferenceObject): ObjectMatrix<unknown>[] {
+  const ofSheet = (data: IRuntimeUnitDataType | undefined) => data?.[range.getUnitId()]?.[range.getSheetId()];
+  return [range.getCurrentActiveArrayFormulaCellData(), range.getCurrentRuntimeActiveArrayFormulaCellData()]
+    .concat(Object.values(range.getRuntimeFeatureCellData()).map(ofSheet))
+    .flatMap((cells) => (cells && cells.getSizeOf() > 0 ? [cells] : []));
+}
+
+function sourceOf(range: BaseReferenceObject, column: number): CellSource {
+  const results = range.getCurrentRuntimeSheetData();
+  const cells = range.getCurrentActiveSheetData()?.cellData;
+  const isSpilled = spilledCells(range).length > 0;
+  const styles = range.getCurrentStylesData();
+  const plainStyles = new Map<string, boolean>();
+  return {
+    cellAt: isSpilled
+      ? (row) => range.getCellData(row, column)
+      : (row) => results?.getValue(row, column) || cells?.getValue(row, column),
+    valueOf(cell) {
+      if (isNullCell(cell)) return null;
+      const value = range.getCellValueObject(cell);
+      if (value.isNull()) return null;
+      return value instanceof ErrorValueObject ? value.getErrorType() : value.getValue();
+    },
+    isPlainNumber(cell) {
+      if (!cell.s) return true;
+      if (typeof cell.s !== "string") return false;
+      const known = plainStyles.get(cell.s) ?? !isTextFormat(styles?.getStyleByCell(cell)?.n?.pattern);
+      plainStyles.set(cell.s, known);
+      return known;
+    },
+  };
+}
+
+export function valueAt(range: BaseReferenceObject, row: number, column: number): BaseValueObject {
+  const cell = range.getCellData(row, column);
+  return !cell || isNullCell(cell) ? NullValueObject.create() : range.getCellValueObject(cell);
+}
+
+/** As the engine gives it to functions that don't ask for references. */
+export const asValue = (value: FunctionVariantType): BaseValueObject =>
+  value instanceof BaseReferenceObject ? value.toArrayValueObject() : value;
+
+const emptyArray = () =>
+  ArrayValueObject.create({
+    calculateValueList: [],
+    rowCount: 0,
+    columnCount: 0,
+    unitId: "",
+    sheetId: "",
+    row: 0,
+    column: 0,
+  });

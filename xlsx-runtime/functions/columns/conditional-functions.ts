@@ -1,0 +1,231 @@
+/** COUNTIF, SUMIFS and their like, by what is known of the columns that they read. */
+import {
+  ArrayValueObject,
+  type BaseFunction,
+  BaseReferenceObject,
+  type BaseValueObject,
+  ErrorType,
+  ErrorValueObject,
+  type FunctionVariantType,
+  type IFunctionNames,
+  NumberValueObject,
+} from "@univerjs/engine-formula";
+import { mended } from "../mended-functions.ts";
+import type { Condition } from "./column-cells.ts";
+import { type ColumnRange, columnOf, valueAt } from "./column-memory.ts";
+import { conditionOn } from "./conditions.ts";
+import { errorAt } from "./errors.ts";
+import { Sum } from "./exact-sums.ts";
+import { ERROR, NUMBER } from "./kinds.ts";
+import { countBefore } from "./rows.ts";
+
+interface Demand {
+  readonly range: ColumnRange;
+  readonly condition: Condition;
+}
+
+/** What becomes of the values in the rows that meet all conditions. */
+interface Summary {
+  add(number: number, row: number): void;
+  /** `valueAt` gives what a row holds, with its format. */
+  result(valueAt: (row: number) => BaseValueObject): BaseValueObject;
+}
+
+const numberOf = (value: number) => NumberValueObject.create(value);
+
+const SUMMARIES = {
+  SUM(): Summary {
+    const sum = new Sum();
+    return { add: (number) => sum.add(number), result: () => numberOf(sum.value) };
+  },
+  AVERAGE(): Summary {
+    const sum = new Sum();
+    let count = 0;
+    return {
+      add(number) {
+        sum.add(number);
+        count++;
+      },
+      result: () =>
+        count === 0 ? ErrorValueObject.create(ErrorType.DIV_BY_ZERO) : numberOf(sum.value).divided(numberOf(count)),
+    };
+  },
+  MAX: () => extreme((number, before) => number > before),
+  MIN: () => extreme((number, before) => number < before),
+} satisfies Record<string, () => Summary>;
+
+function extreme(isBeyond: (number: number, before: number) => boolean): Summary {
+  let found: { readonly number: number; readonly row: number } | undefined;
+  return {
+    add(number, row) {
+      if (!found || isBeyond(number, found.number)) found = { number, row };
+    },
+    result: (valueAt) => (found ? valueAt(found.row) : numberOf(0)),
+  };
+}
+
+/** Calls back with the place in its range of each row that meets all, until it is told to stop. */
+function visitMatches(demands: readonly Demand[], end: number, visit: (at: number) => boolean): void {
+  const [first, ...others] = [...demands].sort(
+    (a, b) =>
+      (a.condition.rows?.length ?? Number.POSITIVE_INFINITY) - (b.condition.rows?.length ?? Number.POSITIVE_INFINITY),
+  );
+  if (!first) return;
+  const isMet = (at: number) => others.every(({ range, condition }) => condition.isMet(range.start + at));
+  const { range, condition } = first;
+  const { rows } = condition;
+  if (!rows) {
+    for (let at = 0; at < end; at++) if (condition.isMet(range.start + at) && isMet(at) && !visit(at)) return;
+    return;
+  }
+  for (let next = countBefore(rows, range.start); next < rows.length; next++) {
+    const at = (rows[next] ?? end) - range.start;
+    if (at >= end || (isMet(at) && !visit(at))) return;
+  }
+}
+
+/** After the last place at which one of the ranges may hold something. */
+const endOf = (ranges: readonly ColumnRange[]) => Math.max(...ranges.map(({ start, end }) => end - start));
+
+function countMatches(demands: readonly Demand[]): BaseValueObject {
+  const ranges = demands.map(({ range }) => range);
+  const end = endOf(ranges);
+  let count = 0;
+  visitMatches(demands, end, () => {
+    count++;
+    return true;
+  });
+  const below = (ranges[0]?.rowCount ?? 0) - end;
+  const meetsEmpty = below > 0 && demands.every(({ range, condition }) => condition.isMet(range.start + end));
+  return numberOf(meetsEmpty ? count + below : count);
+}
+
+function summarize(
+  summary: Summary,
+  target: BaseReferenceObject,
+  demands: readonly Demand[],
+): BaseValueObject | undefined {
+  const column = columnIn(target);
+  if (!column || column.rowCount !== demands[0]?.range.rowCount) return undefined;
+  let error: BaseValueObject | undefined;
+  const { cells, start } = column;
+  visitMatches(demands, endOf([column, ...demands.map(({ range }) => range)]), (at) => {
+    const kind = cells.kindAt(start + at);
+    if (kind === NUMBER) summary.add(cells.numberAt(start + at), start + at);
+    else if (kind === ERROR) error = errorAt(cells, start + at);
+    return error === undefined;
+  });
+  return error ?? summary.result((row) => valueAt(target, row, target.getRangePosition().startColumn));
+}
+
+type Pair = readonly [range: FunctionVariantType | undefined, criterion: FunctionVariantType | undefined];
+
+/** Absent where a range isn't a single column, or they differ in length. */
+function demandsOf(pairs: readonly Pair[], criteria: readonly BaseValueObject[]): Demand[] | undefined {
+  const demands: Demand[] = [];
+  for (const [at, [reference]] of pairs.entries()) {
+    const range = columnIn(reference);
+    const criterion = criteria[at];
+    if (!range || !criterion || criterion.isError()) return undefined;
+    const condition = conditionOn(range.cells, String(criterion.getValue() ?? 0));
+    if (!condition || range.rowCount !== (demands[0]?.range ?? range).rowCount) return undefined;
+    demands.push({ range, condition });
+  }
+  return demands.length > 0 ? demands : undefined;
+}
+
+function columnIn(reference: FunctionVariantType | undefined): ColumnRange | undefined {
+  if (!(reference instanceof BaseReferenceObject)) return undefined;
+  const { startColumn, endColumn } = reference.getRangePosition();
+  return startColumn === endColumn ? columnOf(reference) : undefined;
+}
+
+/** One criterion may be a list. Then there is a result for each. */
+function forEachCriterion(
+  pairs: readonly Pair[],
+  compute: (criteria: readonly BaseValueObject[]) => BaseValueObject | undefined,
+): BaseValueObject | undefined {
+  const criteria = pairs.flatMap(([, criterion]) => (criterion ? [singleOrList(criterion)] : []));
+  const lists = criteria.filter((one) => one instanceof ArrayValueObject);
+  const [list] = lists;
+  if (criteria.length !== pairs.length || lists.length > 1) return undefined;
+  if (!list) return compute(criteria);
+  let isComplete = true;
+  const results = list.mapValue((one) => {
+    const result = isComplete ? compute(criteria.map((each) => (each === list ? one : each))) : undefined;
+    isComplete &&= result !== undefined;
+    return result ?? one;
+  });
+  return isComplete ? results : undefined;
+}
+
+function singleOrList(criterion: FunctionVariantType): BaseValueObject {
+  const value = criterion instanceof BaseReferenceObject ? criterion.toArrayValueObject() : criterion;
+  const isOne = value instanceof ArrayValueObject && value.getRowCount() === 1 && value.getColumnCount() === 1;
+  return isOne ? (value.get(0, 0) ?? numberOf(0)) : value;
+}
+
+const pairsOf = (values: readonly FunctionVariantType[]): Pair[] =>
+  values.flatMap((value, at): Pair[] => (at % 2 === 0 ? [[value, values[at + 1]]] : []));
+
+type Compute = (...values: FunctionVariantType[]) => BaseValueObject | undefined;
+
+const countIfs: Compute = (...values) =>
+  forEachCriterion(pairsOf(values), (criteria) => {
+    const demands = demandsOf(pairsOf(values), criteria);
+    return demands && countMatches(demands);
+  });
+
+/** Its range may have several columns. */
+const countIf: Compute = (range, criterion) => {
+  if (!(range instanceof BaseReferenceObject)) return undefined;
+  const { startColumn, endColumn } = range.getRangePosition();
+  if (startColumn === endColumn) return countIfs(range, ...(criterion ? [criterion] : []));
+  return forEachCriterion([[range, criterion]], ([wanted]) => {
+    let count = 0;
+    for (let at = 0; at <= endColumn - startColumn; at++) {
+      const column = columnOf(range, at);
+      const condition = column && wanted && !wanted.isError() && conditionOn(column.cells, String(wanted.getValue()));
+      if (!column || !condition) return undefined;
+      count += Number(countMatches([{ range: column, condition }]).getValue());
+    }
+    return numberOf(count);
+  });
+};
+
+const summaryIfs =
+  (create: () => Summary): Compute =>
+  (target, ...values) =>
+    forEachCriterion(pairsOf(values), (criteria) => {
+      const demands = demandsOf(pairsOf(values), criteria);
+      return demands && target instanceof BaseReferenceObject ? summarize(create(), target, demands) : undefined;
+    });
+
+/** The range with the conditions comes first, and holds the values too where no other does. */
+const summaryIf =
+  (create: () => Summary): Compute =>
+  (range, criterion, target = range) =>
+    range && criterion && target ? summaryIfs(create)(target, range, criterion) : undefined;
+
+const COMPUTED: Readonly<Record<string, Compute>> = {
+  COUNTIF: countIf,
+  COUNTIFS: countIfs,
+  SUMIF: summaryIf(SUMMARIES.SUM),
+  SUMIFS: summaryIfs(SUMMARIES.SUM),
+  AVERAGEIF: summaryIf(SUMMARIES.AVERAGE),
+  AVERAGEIFS: summaryIfs(SUMMARIES.AVERAGE),
+  MAXIFS: summaryIfs(SUMMARIES.MAX),
+  MINIFS: summaryIfs(SUMMARIES.MIN),
+};
+
+/** The engine's own function for what can't be told from columns. */
+export function hastenConditional(name: IFunctionNames, own: BaseFunction): BaseFunction {
+  const compute = COMPUTED[String(name)];
+  if (!compute) return own;
+  return mended(
+    own,
+    (calculate) =>
+      (...values) =>
+        compute(...values) ?? calculate(...values),
+  );
+}

@@ -1,0 +1,89 @@
+/** What SUMIFS and its like ask of a column, as it is written: "x", ">=5", "<>", "ab*". */
+import { ValueObjectFactory } from "@univerjs/engine-formula";
+import { escapeRegExp } from "../../../shared/index.ts";
+import { type ColumnCells, type Condition, numberInText } from "./column-cells.ts";
+import { BLANK, NUMBER, TEXT, TRUTH } from "./kinds.ts";
+import type { Rows } from "./rows.ts";
+
+type Comparison = (a: number | string, b: number | string) => boolean;
+
+const COMPARISONS: Readonly<Record<string, Comparison>> = {
+  ">=": (a, b) => a >= b,
+  ">": (a, b) => a > b,
+  "<=": (a, b) => a <= b,
+  "<": (a, b) => a < b,
+};
+
+/** Absent for what is left to the engine. */
+export function conditionOn(cells: ColumnCells, criterion: string): Condition | undefined {
+  const known = cells.conditions.get(criterion);
+  if (known) return known;
+  const [, token = "", content = ""] = /^(<>|[<>]=?|=)?(.*)$/s.exec(criterion) ?? [];
+  const compare = COMPARISONS[token];
+  const equal = compare ? undefined : equalTo(cells, content);
+  const condition = compare
+    ? comparedWith(cells, content, compare)
+    : token === "<>" && equal
+      ? { isMet: (row: number) => !equal.isMet(row) }
+      : equal;
+  if (condition) cells.conditions.set(criterion, condition);
+  return condition;
+}
+
+/** Only numbers are larger than a number, and only texts than a text. */
+function comparedWith(cells: ColumnCells, content: string, compare: Comparison): Condition | undefined {
+  const wanted = ValueObjectFactory.create(content);
+  if (wanted.isNumber()) {
+    const number = Number(wanted.getValue());
+    return { isMet: (row) => cells.kindAt(row) === NUMBER && compare(cells.numberAt(row), number) };
+  }
+  if (!wanted.isString() || content === "" || /[*?]/.test(content)) return undefined;
+  const text = content.toLowerCase();
+  return { isMet: (row) => cells.kindAt(row) === TEXT && cells.textAt(row) !== "" && compare(cells.textAt(row), text) };
+}
+
+function equalTo(cells: ColumnCells, content: string): Condition | undefined {
+  const kindAt = (row: number) => cells.kindAt(row);
+  if (content === "")
+    return { isMet: (row) => kindAt(row) === BLANK || (kindAt(row) === TEXT && cells.textAt(row) === "") };
+  const wanted = ValueObjectFactory.create(content);
+  if (wanted.isBoolean()) {
+    const truth = Number(wanted.getValue());
+    return { isMet: (row) => kindAt(row) === TRUTH && cells.numberAt(row) === truth };
+  }
+  if (!wanted.isNumber() && !wanted.isString()) return undefined;
+  if (wanted.isString() && /[*?]/.test(content)) {
+    const pattern = patternOf(content);
+    return among(cells.rowsOfTexts((text) => pattern.test(text)));
+  }
+  const number = wanted.isNumber() ? Number(wanted.getValue()) : numberInText(content);
+  const place = wanted.isString() ? cells.placeOfText(content) : undefined;
+  const numbers = number === undefined ? [] : cells.rowsOfNumber(number);
+  const readAsNumber = number === undefined || wanted.isString() ? [] : cells.rowsOfNumberInText(number);
+  const texts = wanted.isString() ? cells.rowsOfText(content) : readAsNumber;
+  const rows = numbers.length === 0 ? texts : texts.length === 0 ? numbers : inOrder([...numbers, ...texts]);
+  if (readAsNumber.length > 0) return among(rows);
+  return {
+    rows,
+    isMet(row) {
+      const kind = kindAt(row);
+      return (kind === TEXT && cells.numberAt(row) === place) || (kind === NUMBER && cells.numberAt(row) === number);
+    },
+  };
+}
+
+const inOrder = (rows: number[]): Rows => rows.sort((a, b) => a - b);
+
+function among(rows: Rows): Condition {
+  const members = new Set(rows);
+  return { rows, isMet: (row) => members.has(row) };
+}
+
+/** * and ? stand for any letters and for any one, but not after ~. */
+export function patternOf(text: string): RegExp {
+  const parts = text
+    .toLowerCase()
+    .split(/(~[*?~]|[*?])/)
+    .map((part) => (part === "*" ? "[^]*" : part === "?" ? "[^]" : escapeRegExp(part.replace(/^~(?=[*?~]$)/, ""))));
+  return new RegExp(`^${parts.join("")}$`);
+}

@@ -1,0 +1,35 @@
+/** Sums as people do them on paper: 0.1 and 0.2 are 0.3. */
+import { NumberValueObject } from "@univerjs/engine-formula";
+
+/** Nearly all numbers in tables have at most four decimals. They are added as whole numbers. */
+export const UNITS = 10_000;
+
+export const isExact = Number.isSafeInteger;
+
+export function inUnits(number: number): number | undefined {
+  const units = Math.round(number * UNITS);
+  return isExact(units) && units / UNITS === number ? units : undefined;
+}
+
+export class Sum {
+  #units = 0;
+  /** Of all others, with what rounding has taken from it. */
+  #rest = 0;
+  #lost = 0;
+
+  add(number: number): void {
+    const units = inUnits(number);
+    if (units !== undefined && isExact(this.#units + units)) this.#units += units;
+    else {
+      const rest = this.#rest + number;
+      this.#lost += Math.abs(this.#rest) >= Math.abs(number) ? this.#rest - rest + number : number - rest + this.#rest;
+      this.#rest = rest;
+    }
+  }
+
+  get value(): number {
+    const rest = this.#rest + this.#lost;
+    const whole = this.#units / UNITS;
+    return rest === 0 ? whole : Number(NumberValueObject.create(whole).plusBy(rest).getValue());
+  }
+}

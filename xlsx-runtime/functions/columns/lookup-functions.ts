@@ -1,0 +1,126 @@
+/** VLOOKUP, MATCH and XLOOKUP for an equal value, in a column whose places are known. */
+import {
+  ArrayValueObject,
+  type BaseFunction,
+  BaseReferenceObject,
+  BaseValueObject,
+  ErrorType,
+  ErrorValueObject,
+  type FunctionVariantType,
+  type IFunctionNames,
+  NullValueObject,
+  NumberValueObject,
+} from "@univerjs/engine-formula";
+import { mended } from "../mended-functions.ts";
+import { asValue, type ColumnRange, columnOf, valueAt } from "./column-memory.ts";
+import { patternOf } from "./conditions.ts";
+import { countBefore } from "./rows.ts";
+
+type Compute = (...values: FunctionVariantType[]) => BaseValueObject | undefined;
+
+const NOT_FOUND = -1;
+const notFound = () => ErrorValueObject.create(ErrorType.NA);
+
+function single(value: FunctionVariantType | undefined): BaseValueObject | undefined {
+  const read = value instanceof BaseReferenceObject ? value.toArrayValueObject() : value;
+  if (!(read instanceof ArrayValueObject)) return read;
+  return read.getRowCount() === 1 && read.getColumnCount() === 1
+    ? (read.get(0, 0) ?? NullValueObject.create())
+    : undefined;
+}
+
+/** The first row with that value; absent for what is left to the engine. */
+function rowOf(value: BaseValueObject, { cells, start, end }: ColumnRange, hasWildcards: boolean): number | undefined {
+  const first = (rows: readonly number[]) => {
+    const row = rows[countBefore(rows, start)] ?? end;
+    return row < end ? row : NOT_FOUND;
+  };
+  if (value.isNumber() || value.isNull()) return first(cells.rowsOfNumber(Number(value.getValue())));
+  if (!value.isString()) return undefined;
+  const text = String(value.getValue());
+  if (!hasWildcards || !/[*?~]/.test(text)) return first(cells.rowsOfText(text));
+  const pattern = patternOf(text);
+  return first(cells.rowsOfTexts((one) => pattern.test(one)));
+}
+
+/** The last row whose number isn't larger, in a column that ascends. */
+function rowUpTo(value: BaseValueObject, { cells, start, end }: ColumnRange): number | undefined {
+  if (!value.isNumber()) return undefined;
+  const number = Number(value.getValue());
+  const rows = cells.rowsOfNumbers();
+  let [low, high] = [countBefore(rows, start), countBefore(rows, end)];
+  const first = low;
+  while (low < high) {
+    const middle = (low + high) >>> 1;
+    if (cells.numberAt(rows[middle] ?? end) <= number) low = middle + 1;
+    else high = middle;
+  }
+  return low === first ? NOT_FOUND : rows[low - 1];
+}
+
+/** An argument that is left empty counts as FALSE, and a missing one as TRUE. */
+function isApproximate(value: FunctionVariantType | undefined): boolean | undefined {
+  const choice = value && single(value);
+  if (!value) return true;
+  return !choice || choice.isError() || choice.isString() ? undefined : Boolean(choice.getValue());
+}
+
+const vlookup: Compute = (value, table, columnNumber, approximate) => {
+  const [wanted, place, isUpTo] = [single(value), single(columnNumber), isApproximate(approximate)];
+  if (!(table instanceof BaseReferenceObject) || !wanted || isUpTo === undefined || !place?.isNumber())
+    return undefined;
+  const { startColumn, endColumn } = table.getRangePosition();
+  const column = startColumn + Math.floor(Number(place.getValue())) - 1;
+  const range = column >= startColumn && column <= endColumn ? columnOf(table) : undefined;
+  const row = range && (isUpTo ? rowUpTo(wanted, range) : rowOf(wanted, range, true));
+  return row === undefined ? undefined : row === NOT_FOUND ? notFound() : valueAt(table, row, column);
+};
+
+const match: Compute = (value, list, kind) => {
+  const wanted = single(value);
+  const direction = kind ? single(kind)?.getValue() : 1;
+  if (!wanted || !(list instanceof BaseReferenceObject)) return undefined;
+  const { startColumn, endColumn, startRow, endRow } = list.getRangePosition();
+  const range = startColumn === endColumn && endRow > startRow ? columnOf(list) : undefined;
+  const row =
+    range &&
+    (Number(direction) === 0 ? rowOf(wanted, range, true) : direction === 1 ? rowUpTo(wanted, range) : undefined);
+  return row === undefined ? undefined : row === NOT_FOUND ? notFound() : NumberValueObject.create(row - startRow + 1);
+};
+
+const xlookup: Compute = (value, list, results, otherwise, matchMode, searchMode) => {
+  const isDefault = (mode: FunctionVariantType | undefined, byDefault: number) => {
+    const choice = mode && single(mode);
+    return !mode || choice?.isNull() === true || choice?.getValue() === byDefault;
+  };
+  const wanted = single(value);
+  if (!wanted || !isDefault(matchMode, 0) || !isDefault(searchMode, 1)) return undefined;
+  if (!(list instanceof BaseReferenceObject) || !(results instanceof BaseReferenceObject)) return undefined;
+  const [from, to] = [list.getRangePosition(), results.getRangePosition()];
+  const isColumn = from.startColumn === from.endColumn && to.startColumn === to.endColumn;
+  const range = isColumn && from.endRow > from.startRow ? columnOf(list) : undefined;
+  const isSameLength =
+    to.endRow - to.startRow === from.endRow - from.startRow || columnOf(results)?.rowCount === range?.rowCount;
+  const row = range && isSameLength ? rowOf(wanted, range, false) : undefined;
+  if (row === undefined) return undefined;
+  if (row !== NOT_FOUND) return valueAt(results, row - from.startRow + to.startRow, to.startColumn);
+  const instead = otherwise && single(otherwise);
+  return instead && !instead.isNull() ? instead : notFound();
+};
+
+const COMPUTED: Readonly<Record<string, Compute>> = { VLOOKUP: vlookup, MATCH: match, XLOOKUP: xlookup };
+
+export const LOOKUP_FUNCTIONS = Object.keys(COMPUTED);
+
+/** The engine's own function for other searches, and for lists of values. */
+export function hastenLookup(name: IFunctionNames, own: BaseFunction): BaseFunction {
+  const compute = COMPUTED[String(name)];
+  if (!compute) return own;
+  const lookup = mended(own, (calculate) => (...values) => {
+    const [wanted] = values;
+    if (wanted instanceof BaseValueObject && wanted.isError()) return wanted;
+    return compute(...values) ?? calculate(...values.map(asValue));
+  });
+  lookup.needsReferenceObject = true;
+  return lookup;
+}

@@ -1,0 +1,23 @@
+/** Rows in their order, each once. */
+export type Rows = readonly number[];
+
+/** How many of them come before that row. */
+export function countBefore(rows: Rows, row: number): number {
+  let [low, high] = [0, rows.length];
+  while (low < high) {
+    const middle = (low + high) >>> 1;
+    if ((rows[middle] ?? row) < row) low = middle + 1;
+    else high = middle;
+  }
+  return low;
+}
+
+export function insertRow(rows: number[], row: number): void {
+  const at = countBefore(rows, row);
+  if (rows[at] !== row) rows.splice(at, 0, row);
+}
+
+export function removeRow(rows: number[] | undefined, row: number): void {
+  const at = rows ? countBefore(rows, row) : 0;
+  if (rows?.[at] === row) rows.splice(at, 1);
+}

@@ -1,0 +1,168 @@
+/** SUM, COUNT, MAX and their like over ranges, by what is known of the columns. */
+import {
+  type BaseFunction,
+  BaseReferenceObject,
+  type BaseValueObject,
+  ErrorType,
+  ErrorValueObject,
+  type FunctionVariantType,
+  type IFunctionNames,
+  NumberValueObject,
+} from "@univerjs/engine-formula";
+import { mended } from "../mended-functions.ts";
+import { asValue, type ColumnRange, columnOf, valueAt } from "./column-memory.ts";
+import { errorAt } from "./errors.ts";
+import { Sum } from "./exact-sums.ts";
+import { BLANK, ERROR, NUMBER } from "./kinds.ts";
+
+type Measure = (column: ColumnRange) => number | ErrorValueObject;
+
+/** Found once for each range, until one of its cells changes. */
+function remembered(name: string, measure: Measure): Measure {
+  return (column) => {
+    const { cells, start, end } = column;
+    const key = `${name} ${start} ${end}`;
+    const known = cells.findings.get(key);
+    if (known !== undefined) return known;
+    const result = measure(column);
+    if (typeof result === "number") cells.findings.set(key, result);
+    return result;
+  };
+}
+
+const sum: Measure = ({ cells, start, end }) => {
+  const known = cells.totalOf(start, end);
+  if (known !== undefined) return known;
+  const total = new Sum();
+  for (let row = start; row < end; row++) {
+    const kind = cells.kindAt(row);
+    if (kind === ERROR) return errorAt(cells, row);
+    if (kind === NUMBER) total.add(cells.numberAt(row));
+  }
+  return total.value;
+};
+
+const countOf = (name: string, isCounted: (kind: number) => boolean): Measure =>
+  remembered(name, ({ cells, start, end }) => {
+    let count = 0;
+    for (let row = start; row < end; row++) if (isCounted(cells.kindAt(row))) count++;
+    return count;
+  });
+
+/** The row that holds it, and -1 where there is no number. */
+const extremeRow = (name: string, isBeyond: (number: number, before: number) => boolean): Measure =>
+  remembered(name, ({ cells, start, end }) => {
+    let found = -1;
+    for (let row = start; row < end; row++) {
+      const kind = cells.kindAt(row);
+      if (kind === ERROR) return errorAt(cells, row);
+      if (kind === NUMBER && (found < 0 || isBeyond(cells.numberAt(row), cells.numberAt(found)))) found = row;
+    }
+    return found;
+  });
+
+const countNumbers = countOf("numbers", (kind) => kind === NUMBER);
+const countFilled = countOf("filled", (kind) => kind !== BLANK);
+
+/** Of each column of the range. Absent when one can't be told. */
+function measureAll(range: BaseReferenceObject, measure: Measure): number[] | ErrorValueObject | undefined {
+  const { startColumn, endColumn } = range.getRangePosition();
+  const results: number[] = [];
+  for (let at = 0; at <= endColumn - startColumn; at++) {
+    const column = columnOf(range, at);
+    const result = column && measure(column);
+    if (typeof result !== "number") return result;
+    results.push(result);
+  }
+  return results;
+}
+
+function addAll(range: BaseReferenceObject, measure: Measure): BaseValueObject | undefined {
+  const results = measureAll(range, measure);
+  if (!Array.isArray(results)) return results;
+  const total = new Sum();
+  for (const result of results) total.add(result);
+  return NumberValueObject.create(total.value);
+}
+
+type Values = readonly FunctionVariantType[];
+type Calculate = BaseFunction["calculate"];
+/** `calculate` is the engine's own function. */
+type Total = (values: Values, calculate: Calculate) => ReturnType<Calculate> | undefined;
+
+const rangesIn = (values: Values) => values.filter((value) => value instanceof BaseReferenceObject);
+
+const total: Total = (values, calculate) =>
+  calculate(...values.map((value) => (value instanceof BaseReferenceObject && addAll(value, sum)) || asValue(value)));
+
+const countIn = (result: ReturnType<Calculate>) => (result instanceof NumberValueObject ? result.getValue() : 0);
+
+const counting =
+  (measure: Measure): Total =>
+  (values, calculate) => {
+    const others = values.filter((value) => !(value instanceof BaseReferenceObject)).map(asValue);
+    const result = new Sum();
+    if (others.length > 0) result.add(countIn(calculate(...others)));
+    for (const range of rangesIn(values)) {
+      const count = addAll(range, measure);
+      if (!count?.isNumber()) return undefined;
+      result.add(Number(count.getValue()));
+    }
+    return NumberValueObject.create(result.value);
+  };
+
+const extreme =
+  (name: string, isBeyond: (number: number, before: number) => boolean): Total =>
+  (values, calculate) => {
+    const measure = extremeRow(name, isBeyond);
+    const candidates: BaseValueObject[] = [];
+    for (const value of values) {
+      const rows = value instanceof BaseReferenceObject ? measureAll(value, measure) : undefined;
+      if (!(value instanceof BaseReferenceObject) || !rows) candidates.push(asValue(value));
+      else if (!Array.isArray(rows)) return rows;
+      else {
+        const { startColumn } = value.getRangePosition();
+        for (const [at, row] of rows.entries()) if (row >= 0) candidates.push(valueAt(value, row, startColumn + at));
+      }
+    }
+    return candidates.length > 0 ? calculate(...candidates) : NumberValueObject.create(0);
+  };
+
+const average: Total = (values) => {
+  const ranges = rangesIn(values);
+  if (ranges.length !== values.length) return undefined;
+  const [all, count] = [new Sum(), new Sum()];
+  for (const range of ranges) {
+    const [ofRange, counted] = [addAll(range, sum), addAll(range, countNumbers)];
+    if (!ofRange || !counted || ofRange.isError()) return ofRange;
+    all.add(Number(ofRange.getValue()));
+    count.add(Number(counted.getValue()));
+  }
+  return count.value === 0
+    ? ErrorValueObject.create(ErrorType.DIV_BY_ZERO)
+    : NumberValueObject.create(all.value).divided(NumberValueObject.create(count.value));
+};
+
+const TOTALS: Readonly<Record<string, Total>> = {
+  SUM: total,
+  COUNT: counting(countNumbers),
+  COUNTA: counting(countFilled),
+  AVERAGE: average,
+  MAX: extreme("largest", (number, before) => number > before),
+  MIN: extreme("smallest", (number, before) => number < before),
+};
+
+export const TOTAL_FUNCTIONS = Object.keys(TOTALS);
+
+export function hastenTotal(name: IFunctionNames, own: BaseFunction): BaseFunction {
+  const compute = TOTALS[String(name)];
+  if (!compute) return own;
+  const hastened = mended(
+    own,
+    (calculate) =>
+      (...values) =>
+        compute(values, calculate) ?? calculate(...values.map(asValue)),
+  );
+  hastened.needsReferenceObject = true;
+  return hastened;
+}
