@@ -13,6 +13,7 @@ import {
 import type { ModelTestResult } from "../../shared/conversation/index.ts";
 import { errorCode, errorMessage } from "../../shared/index.ts";
 import { givingUpAfterSleep } from "../network/after-sleep.ts";
+import { goesDirect } from "../network/exceptions.ts";
 import { fetchModel, ProxyError } from "../network/model-fetch.ts";
 import type { Backend } from "../state.ts";
 import { keyOf, type StoredModel } from "./models.ts";
@@ -49,7 +50,10 @@ class ProviderError extends Error {
 function httpClient(backend: Backend): HttpClient {
   return async (url, init) => {
     const request = (signal: AbortSignal) => fetchModel(backend, url, { ...init, signal });
-    const response = await givingUpAfterSleep(init.signal, request).catch((error: Error) => {
+    // A model on this computer has slept too, and may think on in silence.
+    const send = async () =>
+      goesDirect(new URL(url), []) ? request(init.signal) : givingUpAfterSleep(init.signal, request);
+    const response = await send().catch((error: Error) => {
       if (error instanceof ProxyError) throw error;
       throw new Error(`${UNREACHABLE}: ${errorCode(error.cause) ?? errorMessage(error.cause ?? error)}`);
     });

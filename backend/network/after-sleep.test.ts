@@ -17,7 +17,7 @@ async function answerThatBegins() {
     await writer.write(Buffer.from(text));
     return Buffer.from((await read)?.value ?? []).toString();
   };
-  return { say, read: () => reader?.read() };
+  return { say, read: () => reader?.read(), leave: () => reader?.cancel() };
 }
 
 function sleep(): void {
@@ -35,4 +35,7 @@ test("an answer that stays silent after a sleep has ended, and one that goes on 
   vi.advanceTimersByTime(25_000);
   await end;
   expect(await alive.say("三")).toBe("三");
+  // Those who have heard the last word don't wait for the end.
+  await alive.leave();
+  await vi.waitFor(() => expect(vi.getTimerCount()).toBe(0));
 });

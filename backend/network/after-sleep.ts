@@ -19,22 +19,26 @@ export async function givingUpAfterSleep(
     if (now - lastTick > SLEPT_MS) deadline = now + GRACE_MS;
     lastTick = now;
     if (now >= deadline) lost.abort(new Error("terminated"));
-    if (lost.signal.aborted || signal.aborted) clearInterval(timer);
   }, TICK_MS).unref();
+  const stopWatching = () => clearInterval(timer);
   try {
     const response = await request(AbortSignal.any([signal, lost.signal]));
+    const { body, status, statusText, headers } = response;
+    if (!body) {
+      stopWatching();
+      return response;
+    }
     const heard = new TransformStream<Uint8Array, Uint8Array>({
       transform(piece, stream) {
         deadline = Number.POSITIVE_INFINITY;
         stream.enqueue(piece);
       },
-      flush: () => clearInterval(timer),
     });
-    if (!response.body) clearInterval(timer);
-    const { status, statusText, headers } = response;
-    return new Response(response.body?.pipeThrough(heard) ?? null, { status, statusText, headers });
+    // Whether it came whole, broke off, or was no longer wanted: readers leave after the last word, and not at the end.
+    void body.pipeTo(heard.writable).then(stopWatching, stopWatching);
+    return new Response(heard.readable, { status, statusText, headers });
   } catch (error) {
-    clearInterval(timer);
+    stopWatching();
     throw error;
   }
 }

@@ -62,14 +62,20 @@ export class Scheduler {
 
   #look(): void {
     if (!this.#backend) return;
+    let hasFailed = false;
     for (const schedule of allSchedules(this.#backend)) {
       try {
         attend(this.#backend, schedule, Date.now());
       } catch (error) {
+        hasFailed = true;
         logFailure(`the scheduled task ${schedule.id}`, error);
       }
     }
     this.wake();
+    if (!hasFailed) return;
+    // On a full disk it stays due, and would fail again at once.
+    clearTimeout(this.#timer);
+    this.#rest(LONGEST_REST_MS);
   }
 }
 

@@ -1,5 +1,7 @@
+import { setTimeout } from "node:timers/promises";
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { ScheduleSettings, ScheduleTrigger } from "../../shared/conversation/index.ts";
+import { Store } from "../store/store.ts";
 import { threadWithModel, until } from "../testing/rig.ts";
 
 const HOUR_MS = 3_600_000;
@@ -172,6 +174,23 @@ test("a clock that was ahead and is put right doesn't keep a task waiting", asyn
   vi.useRealTimers();
   await restart();
   expect(nextFireAt - (await find(id)).nextFireAt!).toBeGreaterThan(13 * 24 * HOUR_MS);
+});
+
+test("a task that a full disk keeps from running is not tried without a pause", async () => {
+  const { create, change, runs } = await startSchedules();
+  const { id } = await create();
+  const log = vi.spyOn(console, "error").mockReturnValue();
+  const disk = vi.spyOn(Store.prototype, "save").mockImplementation(() => {
+    throw new Error("disk I/O error");
+  });
+  await until(() => expect(disk).toHaveBeenCalled());
+  disk.mockClear();
+  await setTimeout(300);
+  expect(disk.mock.calls.length).toBeLessThan(5);
+  disk.mockRestore();
+  log.mockRestore();
+  await change(id, { prompt: "写月报" });
+  await until(async () => expect(await runs(id)).toContain("completed"));
 });
 
 test("a thread in the trash, no model and a time that is past leave a clear state", async () => {

@@ -1,7 +1,8 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { TINY_PNG } from "../../pptx-runtime/testing/index.ts";
 import type { FollowUp } from "../../shared/conversation/index.ts";
 import { deferred } from "../../shared/index.ts";
+import { Store } from "../store/store.ts";
 import { answered, threadWithModel, until } from "../testing/rig.ts";
 
 async function runningTurn() {
@@ -48,6 +49,25 @@ test("follow-ups reach the running turn once, from the composer or the queue, an
   expect((await client.call("getQueue", { params })).queue).toEqual([]);
   await expect(followUp({ clientMessageId: "d", content: "太晚了" })).rejects.toThrow("TURN_ENDED");
   await expect(receipt("d")).rejects.toThrow("NOT_FOUND");
+});
+
+test("one that a full disk kept from being stored as applied is so once the turn has ended", async () => {
+  const { client, model, id, followUp, receipt, goOn } = await runningTurn();
+  await followUp({ clientMessageId: "a", content: "语气正式些" });
+  const log = vi.spyOn(console, "error").mockReturnValue();
+  const disk = vi.spyOn(Store.prototype, "run").mockImplementation(() => {
+    throw new Error("disk I/O error");
+  });
+  const hold = deferred();
+  model.script({ text: "改好了。", hold: hold.promise });
+  goOn();
+  await until(() => expect(model.requests.at(-1)?.userTexts.join()).toContain("语气正式些"));
+  disk.mockRestore();
+  log.mockRestore();
+  expect(await receipt("a")).toMatchObject({ status: "accepted" });
+  hold.resolve();
+  await answered(client, id);
+  expect(await receipt("a")).toMatchObject({ status: "applied" });
 });
 
 test("a form that is added from the queue keeps its values and its key", async () => {

@@ -63,7 +63,7 @@ export class Reply {
 
   /** For a backend that stops: what a tool adds after this is dropped, since the store is about to close. */
   close(): void {
-    this.save();
+    this.saveInPassing();
     this.#isClosed = true;
   }
 

@@ -17,7 +17,7 @@ import { endRun } from "../schedules/runs.ts";
 import { refuse } from "../server/handlers.ts";
 import type { Backend } from "../state.ts";
 import { findMessage, saveMessage, userMessage } from "../threads/messages.ts";
-import { byThePerson, changeThread, threadById } from "../threads/threads.ts";
+import { byThePerson, changeThread, findThread, threadById } from "../threads/threads.ts";
 import { titleWith } from "../threads/title.ts";
 import { deleteIfFutile } from "./deleting.ts";
 import { sendFollowUp } from "./follow-ups.ts";
@@ -108,8 +108,8 @@ function beginTurn(
   const agentId = findAgent(backend, waiting.agentId)?.id ?? addressee(backend, thread, { content: waiting.content });
   const request = { ...waiting, agentId };
   const turn = new Turn(backend, thread, request, (outcome) => {
-    afterTurn(backend, threadId, outcome, paused);
     endRun(backend, request.idempotencyKey, outcome);
+    afterTurn(backend, threadId, outcome, paused);
   });
   const invocation = { invocationId: turn.reply.invocationId, mode: "execute", targetAgents: [request.agentId] };
   const { idempotencyKey, agentContent, scheduledTask } = request;
@@ -147,12 +147,16 @@ function afterTurn(
   outcome: TurnOutcome,
   pausedBefore: readonly WaitingMessage[],
 ): void {
+  // It may have been purged meanwhile.
+  const thread = findThread(backend, threadId);
+  if (thread)
+    changeThread(backend, threadId, {
+      lastActiveAt: Date.now(),
+      runStatus: outcome === "failed" ? "error" : "executing",
+      unreadCount: thread.unreadCount + (outcome === "stopped" ? 0 : 1),
+    });
+  // Only now: a turn that a full disk keeps from ending must not meet the next one.
   backend.turns.delete(threadId);
-  changeThread(backend, threadId, {
-    lastActiveAt: Date.now(),
-    runStatus: outcome === "failed" ? "error" : "executing",
-    unreadCount: threadById(backend, threadId).unreadCount + (outcome === "stopped" ? 0 : 1),
-  });
   announceQueue(backend, threadId, { action: "completed" });
   const next = waitingMessages(backend, threadId).find(({ id }) => pausedBefore.every((one) => one.id !== id));
   if (!next) return;

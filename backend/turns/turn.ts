@@ -56,6 +56,8 @@ export class Turn {
   readonly #onEnd: (outcome: TurnOutcome) => void;
   /** By the id of their messages. */
   readonly #followUps = new Map<string, Instruction>();
+  /** The ids of those that the model has heard. */
+  readonly #applied: string[] = [];
   #phase: "running" | "ending" | "abandoned" = "running";
 
   constructor(backend: Backend, thread: Thread, request: WaitingMessage, onEnd: (outcome: TurnOutcome) => void) {
@@ -95,7 +97,7 @@ export class Turn {
       takeFollowUps: () => this.#takeFollowUps(),
       events: {
         ...replyEvents(reply, connectors, model?.contextWindow),
-        onTurnEnd: () => this.#saveInPassing(),
+        onTurnEnd: () => this.#inPassing(() => this.#saveTranscript()),
         onDone: (result) => this.#finish(result),
         onError: (error) => this.#fail(error),
       },
@@ -165,9 +167,15 @@ export class Turn {
     saveTranscript(this.#backend.store, this.#thread.id, [...messages, ...more]);
   }
 
-  #saveInPassing(): void {
+  #saveReply(): void {
+    this.reply.save();
+    for (const inputId of this.#applied) markApplied(this.#backend, this.#thread.id, inputId);
+  }
+
+  /** A full disk doesn't end a turn: whatever was not saved is saved again when it ends. */
+  #inPassing(save: () => void): void {
     try {
-      this.#saveTranscript();
+      save();
     } catch (error) {
       logFailure("saving a running turn", error);
     }
@@ -175,14 +183,13 @@ export class Turn {
 
   #takeFollowUps(): Instruction[] {
     const taken = [...this.#followUps];
+    if (taken.length === 0) return [];
     this.#followUps.clear();
     for (const [inputId] of taken) {
       this.reply.add({ type: "follow_up", inputId });
-      this.#backend.store.transaction(() => {
-        this.reply.save();
-        markApplied(this.#backend, this.#thread.id, inputId);
-      });
+      this.#applied.push(inputId);
     }
+    this.#inPassing(() => this.#backend.store.transaction(() => this.#saveReply()));
     return taken.map(([, instruction]) => instruction);
   }
 
@@ -227,11 +234,12 @@ export class Turn {
 
   /** On a full disk the thread stays busy until there is room, so that nothing of the answer is lost. */
   #store(outcome: TurnOutcome): void {
-    if (this.#phase === "abandoned") return;
+    const isOver = this.#backend.turns.get(this.#thread.id) !== this;
+    if (this.#phase === "abandoned" || isOver) return;
     try {
       try {
         this.#backend.store.transaction(() => {
-          this.reply.save();
+          this.#saveReply();
           this.#saveTranscript();
           closeFollowUps(this.#backend, this.#thread.id, this.reply.messageId, outcome);
         });

@@ -1,6 +1,6 @@
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { MODEL_PROTOCOLS } from "../../shared/conversation/index.ts";
 import { deferred } from "../../shared/index.ts";
 import { Store } from "../store/store.ts";
@@ -169,13 +169,44 @@ test("an answer that ends on a full disk is stored once there is room", async ()
   await client.send(id, "写一篇长文");
   await until(() => expect(model.requests).toHaveLength(1));
   const log = vi.spyOn(console, "error").mockReturnValue();
-  const disk = vi.spyOn(Store.prototype, "run").mockImplementation(() => {
+  const fail = () => {
     throw new Error("disk I/O error");
-  });
+  };
+  const disk = vi.spyOn(Store.prototype, "run").mockImplementation(fail);
   hold.resolve();
   await until(() => expect(disk).toHaveBeenCalled());
   await expect(client.send(id, "再写一篇")).rejects.toThrow("DISK_FULL");
+
+  // Now the answer has room, and what is known of its thread has not.
+  const threads = vi.spyOn(Store.prototype, "save").mockImplementation(fail);
   disk.mockRestore();
+  await until(() => expect(threads).toHaveBeenCalled());
+  model.script({ text: "又写完了" });
+  expect(await client.send(id, "再写一篇")).toMatchObject({ status: "queued" });
+  threads.mockRestore();
   log.mockRestore();
-  expect(await answered(client, id)).toMatchObject({ content: "写完了", isStreaming: false });
+  await until(async () => expect((await client.history(id)).map(({ content }) => content)).toContain("又写完了"));
+  expect((await client.history(id)).map(({ content }) => content)).toEqual([
+    "写一篇长文",
+    "写完了",
+    "再写一篇",
+    "又写完了",
+  ]);
+});
+
+test("a backend whose disk is full can be stopped in the middle of an answer", async () => {
+  const { client, model, id, restart } = await threadWithModel();
+  const hold = deferred();
+  onTestFinished(() => hold.resolve());
+  model.script({ text: "写到一半", hold: hold.promise });
+  await client.send(id, "写一篇长文");
+  await until(() => expect(model.requests).toHaveLength(1));
+  const log = vi.spyOn(console, "error").mockReturnValue();
+  vi.spyOn(Store.prototype, "run").mockImplementationOnce(() => {
+    throw new Error("disk I/O error");
+  });
+  await restart();
+  expect(log).toHaveBeenCalledWith(expect.stringContaining("disk I/O error"));
+  vi.restoreAllMocks();
+  expect((await client.history(id)).at(-1)?.content).toContain("请重新发送");
 });

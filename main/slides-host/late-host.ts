@@ -80,8 +80,9 @@ export class LateSlidesHost implements SlidesBesideConversation, HostedEditorHos
   readonly startLiveMcp = (options: LiveMcpOptions): Promise<{ port: number; url: string }> => {
     this.#agents ??= openAgentsDoor(options).then((door) => {
       this.#tell((host) => host.startLiveMcp({ ...options, door }));
-      // An agent that comes first waits at the door until the engine is there.
-      door.http.once("request", () => void this.prepare());
+      // Whoever comes first waits at the door until the engine is there. An agent brings it; the backend, which tells at its
+      // own start what its agents use, does not.
+      door.http.on("request", ({ url }) => void (url === "/task-usage" || this.prepare()));
       return door;
     });
     return this.#agents;
@@ -90,14 +91,14 @@ export class LateSlidesHost implements SlidesBesideConversation, HostedEditorHos
   /** For a presentation that is to be opened soon. */
   readonly prepare = (): Promise<void> => ended(this.#begin());
 
-  // Without an engine there is nothing to close or to keep
+  // Without an engine, or with one that can't start, there is nothing to close or to keep
   readonly beginLifecycle: PptxNativeHost["beginLifecycle"] = async (intent) =>
-    (await this.#starting)?.beginLifecycle(intent) ?? NOTHING_TO_CLOSE;
+    (await this.#started())?.beginLifecycle(intent) ?? NOTHING_TO_CLOSE;
   readonly cancelLifecycle: PptxNativeHost["cancelLifecycle"] = async (handle) =>
-    (await this.#starting)?.cancelLifecycle(handle);
+    (await this.#started())?.cancelLifecycle(handle);
   readonly commitLifecycle: PptxNativeHost["commitLifecycle"] = async (permit) =>
-    (await this.#starting)?.commitLifecycle(permit);
-  readonly abandon = async (): Promise<void> => (await this.#starting)?.abandon();
+    (await this.#started())?.commitLifecycle(permit);
+  readonly abandon = async (): Promise<void> => (await this.#started())?.abandon();
 
   #first<Args extends unknown[], Result>(
     operation: (host: PptxNativeHost) => (...args: Args) => Promise<Result>,
@@ -117,6 +118,11 @@ export class LateSlidesHost implements SlidesBesideConversation, HostedEditorHos
   #tell(message: (host: PptxNativeHost) => unknown): void {
     if (this.#host) message(this.#host);
     else this.#early.push(message);
+  }
+
+  async #started(): Promise<PptxNativeHost | undefined> {
+    if (this.#starting) await ended(this.#starting);
+    return this.#host;
   }
 
   #begin(): Promise<PptxNativeHost> {

@@ -106,7 +106,6 @@ describe("what is painted where", () => {
     ["soft edges fade to nothing", picture({ softEdgePx: 6 }), [[20, 30, "#f"], [36, 30, GREEN]]],
     ["a line does not blunt its arrow", shape({ line: { ...arrow, points: [...arrow.points] }, stroke }), [[78, 25, WHITE], [62, 18, BLACK], [76, 30, BLACK]]],
     ["an open outline has its arrow", shape({ fill: { kind: "none" }, pathData: "M 0 20 L 60 20", tailEnd: arrow.tailEnd, stroke }), [[78, 25, WHITE], [62, 18, BLACK], [76, 30, BLACK]]],
-    ["a shade lies over its part of the fill", shape({ shades: [{ pathData: "M 0 0 L 30 0 L 30 40 L 0 40 Z", light: -0.4 }] }), [[30, 30, "#990000"], [70, 30, RED]]],
     ["text is not mirrored with its shape", shape({ text: marked(GREEN), box: { ...box, flipH: true } }), [[25, 15, GREEN], [75, 15, RED]]],
   ])("%s", (_, node, probes) => {
     const at = painted(node);

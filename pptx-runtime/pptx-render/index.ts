@@ -1,5 +1,5 @@
 /** A parsed slide becomes a render tree: a pure function of the model, a width, text metrics and a media resolver. */
-export { isConnectorPreset, isPillPreset, type PresetPaths, presetPath, presetPolygon } from "./geometry/index.ts";
+export { presetTextMargins } from "./geometry/index.ts";
 export { buildRenderSlide, type RenderSlideOptions, showsSlideNumber } from "./slide/index.ts";
 export {
   anchorShift,

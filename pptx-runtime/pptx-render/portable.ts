@@ -6,13 +6,11 @@ export {
   connectorBezier,
   connectorPoints,
   isConnectorPreset,
-  isPillPreset,
   type PresetPaths,
   presetOutline,
   presetPath,
   presetPolygon,
   presetTextMargins,
-  smoothBezier,
 } from "./geometry/index.ts";
 export { updatingDates } from "./slide/portable.ts";
 export * from "./text/portable.ts";

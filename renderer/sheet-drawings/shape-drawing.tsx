@@ -58,10 +58,6 @@ export function ShapeDrawing({ shape, width, height, accent }: Props) {
               {paths?.path && (
                 <path d={paths.path} fill={fill} fillRule="evenodd" vectorEffect="non-scaling-stroke" {...stroke} />
               )}
-              {fill !== "none" &&
-                paths?.shades?.map(({ path, light }) => (
-                  <path key={path} d={path} fill={light > 0 ? "#ffffff" : "#000000"} fillOpacity={Math.abs(light)} />
-                ))}
               {paths?.strokePath && (
                 <path d={paths.strokePath} vectorEffect="non-scaling-stroke" {...stroke} fill="none" />
               )}

@@ -11,6 +11,7 @@ export {
   type PopupContent,
   type StateSource,
   type Submenu,
+  textIn,
 } from "./commands/command.ts";
 export { CommandButton, ToolButton } from "./commands/command-button.tsx";
 export { CommandProvider, useCommandState, usePerform } from "./commands/command-provider.tsx";

@@ -17,7 +17,7 @@ export function shortenWholeColumns(): void {
   prototype.toArrayValueObject = function (useCache) {
     const range = this.getRangeData();
     const sheet = this.getCurrentActiveSheetData();
-    if (!sheet || !Number.isNaN(range.startRow) || Number.isNaN(range.startColumn)) return own.call(this, useCache);
+    if (!sheet || !this.isColumn()) return own.call(this, useCache);
     const used = countUsedRows(sheet.cellData, sheet.rowCount);
     const rows = Math.min(sheet.rowCount, Math.max(MIN_ROWS, Math.ceil(used / ROW_STEP) * ROW_STEP + ROW_STEP));
     const { x, y } = this.getRefOffset();

@@ -2,14 +2,14 @@
 import type { Cancelled, CloseStatus } from "../../../pptx-runtime/src/core/index.ts";
 import type { SwitchHooks } from "../../../pptx-runtime/src/mcp/index.ts";
 import { ended, errorCode } from "../../../shared/index.ts";
-import { isPausedForConflict } from "../autosave/autosave.ts";
+import { assertOursToReplace } from "../autosave/autosave.ts";
 import { checkpointBehindQuestion } from "../autosave/checkpoints.ts";
 import { showError } from "../dialogs/error-box.ts";
 import { ask, stillBusy, UNSAVED_AT_CLOSE } from "../dialogs/questions.ts";
 import { flushEditor } from "../flush/flush.ts";
 import type { Editor } from "../state/editor.ts";
 import type { SlidesHost } from "../state/host.ts";
-import { accessOf } from "../state/lookups.ts";
+import { accessOf, metricsOf } from "../state/lookups.ts";
 import { saveAs } from "./save-as.ts";
 
 export type CloseReason = "window-closed" | "window-create-failed" | "document-switch" | "renderer-crashed";
@@ -71,14 +71,19 @@ async function flushAndClose(host: SlidesHost, editor: Editor, reason: CloseReas
   }
 }
 
-function saveUnasked(host: SlidesHost, editor: Editor, open: OpenClose): Promise<CloseStatus | Cancelled> {
+async function saveUnasked(host: SlidesHost, editor: Editor, open: OpenClose): Promise<CloseStatus | Cancelled> {
   if (open.status === "blocked")
     throw new Error("The previous document is busy; finish its operation before switching");
   if (editor.file.untitled) throw new Error("Save the unnamed document before switching files");
-  if (isPausedForConflict(host, editor))
+  const documentId = metricsOf(host, editor)?.documentId;
+  try {
+    if (documentId !== undefined) await assertOursToReplace(host, documentId);
+  } catch (error) {
+    if (errorCode(error) !== "EXTERNAL_MODIFICATION") throw error;
     throw new Error(
       "Another program has changed the previous document's file; ask the user to save it before switching",
     );
+  }
   return host.workspace.resolveAccessClose(open.handle, "save");
 }
 

@@ -102,11 +102,6 @@ function paintAreas(surface: Surface, shape: ShapeRenderNode): void {
       paintFill(surface, area, fillOverlay, box);
     });
   }
-  if (fill.kind === "none") return;
-  for (const { pathData, light } of shape.shades ?? []) {
-    const shade = `rgba(${light > 0 ? "255,255,255" : "0,0,0"},${Math.abs(light)})`;
-    paintFill(surface, svgFigure(platform, pathData, box), solid(shade), box);
-  }
 }
 
 function paintEdges(surface: Surface, shape: ShapeRenderNode): void {

@@ -40,24 +40,10 @@ function elbowRoute(preset: string, w: number, h: number, adjust: AdjustValues |
 }
 
 /**
- * A curved connector rounds its elbows from the middle of one leg to the middle of the next: six numbers (two control
- * points and the end) for each elbow. A route without an elbow has none.
+ * A uniform Catmull-Rom spline through a route, as six numbers (two control points and the end) for each cubic
+ * segment after the first point. A route without an elbow has none.
  */
 export function connectorBezier(points: readonly number[]): number[] {
-  const last = points.length / 2 - 1;
-  const bezier: number[] = [];
-  let [fromX = 0, fromY = 0] = points;
-  for (let elbow = 1; elbow < last; elbow++) {
-    const [x = 0, y = 0, nextX = 0, nextY = 0] = points.slice(2 * elbow);
-    const [endX, endY] = elbow === last - 1 ? [nextX, nextY] : [(x + nextX) / 2, (y + nextY) / 2];
-    bezier.push((fromX + x) / 2, (fromY + y) / 2, (x + endX) / 2, (y + endY) / 2, endX, endY);
-    [fromX, fromY] = [endX, endY];
-  }
-  return bezier;
-}
-
-/** A smooth line through all points (a uniform Catmull-Rom spline), in the same form. Two points need none. */
-export function smoothBezier(points: readonly number[]): number[] {
   const last = points.length / 2 - 1;
   if (last < 2) return [];
   const at = (index: number, axis: number) => points[2 * clamp(index, 0, last) + axis] ?? 0;

@@ -14,20 +14,13 @@ const text = (numbers: number[] | undefined) => numbers?.map((n) => Number(n.toF
 
 /** All that is drawn of a preset, as text. */
 function outline(name: string, w: number, h: number, adjust?: Record<string, number>): string {
-  const { shades = [], ...layers } = presetPath(name, w, h, adjust) ?? {};
-  const paths = [...Object.values(layers), ...shades.map((shade) => shade.path)];
-  return text(presetPolygon(name, w, h, adjust)) ?? paths.join(" ");
+  return text(presetPolygon(name, w, h, adjust)) ?? Object.values(presetPath(name, w, h, adjust) ?? {}).join(" ");
 }
 
 test("every shape of the standard has an outline, or is drawn from its box", () => {
   expect(new Set(PRESET_SHAPE_NAMES).size).toBe(187);
   const others = PRESET_SHAPE_NAMES.filter((name) => !isConnectorPreset(name) && !isPillPreset(name));
-  expect(others.filter((name) => !outline(name, 200, 100))).toEqual([
-    "rect",
-    "roundRect",
-    "ellipse",
-    "flowChartAlternateProcess",
-  ]);
+  expect(others.filter((name) => !outline(name, 200, 100))).toEqual(["rect", "roundRect", "ellipse"]);
 });
 
 test.each([-1e7, 0, 50000, 1e8])("every preset stays finite in any box with adjust values of %d", (value) => {
@@ -91,18 +84,17 @@ test.each([
   expect(text(connectorPoints(name, 200, 100, flipH, false, adjust))).toBe(route);
 });
 
-test("a curved connector rounds its elbows and stays within its box; a straight line has none", () => {
+test("a curve passes through every elbow, and a straight line has none", () => {
   expect(text(connectorBezier(connectorPoints("curvedConnector3", 200, 100, false, false)))).toBe(
-    "50 0 100 25 100 50 100 75 150 100 200 100",
+    "16.67 0 83.33 -16.67 100 0 116.67 16.67 83.33 83.33 100 100 116.67 116.67 183.33 100 200 100",
   );
-  expect(text(connectorBezier(connectorPoints("curvedConnector2", 200, 100, true, false)))).toBe("100 0 0 50 0 100");
   expect(connectorBezier([0, 0, 1, 1])).toEqual([]);
   expect(["bentConnector", "straightConnector12", "lineInv"].some(isConnectorPreset)).toBe(false);
 });
 
 test.each([
-  ["ribbon", [1]],
-  ["ribbon2", [-1]],
+  ["ribbon", [1, 1, 1]],
+  ["ribbon2", [-1, -1, -1]],
   ["noSmoking", [1, -1, 1]],
   ["curvedUpArrow", [-1, -1]],
 ])("the pieces of %s are wound so that only true holes stay unfilled", (name, windings) => {

@@ -1,5 +1,5 @@
 /** The outlines of preset shapes and connectors, in the pixels of their box. */
-export { connectorBezier, connectorPoints, isConnectorPreset, smoothBezier } from "./connectors.ts";
+export { connectorBezier, connectorPoints, isConnectorPreset } from "./connectors.ts";
 export { PathB } from "./path-builder.ts";
 export { ADJUST_UNITS, D2R, ellipsePoint, type Point } from "./preset-frame.ts";
 export { pathGeometry, presetOutline } from "./preset-outline.ts";

@@ -10,7 +10,6 @@ interface Outline {
   pathData?: string;
   fillPathData?: string;
   strokePathData?: string;
-  shades?: { pathData: string; light: number }[];
 }
 
 const DEFAULT_CORNER_ADJUST = 16667;
@@ -27,20 +26,15 @@ export function presetOutline(
         (Math.min(w, h) * clamp(adjust?.adj ?? DEFAULT_CORNER_ADJUST, 0, ADJUST_UNITS / 2)) / ADJUST_UNITS,
     };
   }
-  if (preset === "flowChartAlternateProcess") return { cornerRadiusPx: Math.min(w, h) / 6 };
   if (isPillPreset(preset)) return { cornerRadiusPx: Math.min(w, h) / 2 };
   const polygonPoints = presetPolygon(preset, w, h, adjust);
   return polygonPoints ? { polygonPoints } : pathGeometry(presetPath(preset, w, h, adjust) ?? {}, (d) => d);
 }
 
-export function pathGeometry(
-  { path, fillPath, strokePath, shades }: PresetPaths,
-  toPx: (d: string) => string,
-): Outline {
+export function pathGeometry({ path, fillPath, strokePath }: PresetPaths, toPx: (d: string) => string): Outline {
   return compact({
     pathData: path && toPx(path),
     fillPathData: fillPath && toPx(fillPath),
     strokePathData: strokePath && toPx(strokePath),
-    shades: shades?.map((shade) => ({ pathData: toPx(shade.path), light: shade.light })),
   });
 }

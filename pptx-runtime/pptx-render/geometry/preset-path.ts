@@ -44,10 +44,5 @@ export function presetPath(
   if (!preset || w <= 0 || h <= 0) return undefined;
   const drawing = PATH_PRESETS.get(preset)?.(presetFrame(w, h, adjust));
   if (!drawing) return undefined;
-  return compact({
-    path: drawing.path?.d(),
-    fillPath: drawing.fillPath?.d(),
-    strokePath: drawing.strokePath?.d(),
-    shades: drawing.shades?.map(({ path, light }) => ({ path: path.d(), light })),
-  });
+  return compact({ path: drawing.path?.d(), fillPath: drawing.fillPath?.d(), strokePath: drawing.strokePath?.d() });
 }

@@ -26,5 +26,5 @@ export function presetPolygon(
 
 /** Whether a preset is drawn as a rectangle with a corner radius of half its shorter side. */
 export function isPillPreset(preset: string | undefined): boolean {
-  return preset === "flowChartTerminator";
+  return preset === "flowChartTerminator" || preset === "flowChartAlternateProcess";
 }

@@ -143,9 +143,9 @@ function horizontalScroll({ w, h, ss, pin }: PresetFrame): TextRect {
 }
 
 const wave =
-  (fallback: number): TextRectOf =>
+  (fallback: number, highest: number): TextRectOf =>
   ({ w, h, pin }) => {
-    const crest = 2 * h * pin("adj1", fallback, 0.2);
+    const crest = 2 * h * pin("adj1", fallback, highest);
     return [0, crest, w, h - crest];
   };
 
@@ -226,8 +226,8 @@ const TEXT_RECTS: ReadonlyMap<string, TextRectOf> = new Map<string, TextRectOf>(
   ["ribbon2", ribbon2],
   ["horizontalScroll", horizontalScroll],
   ["verticalScroll", transposed(horizontalScroll)],
-  ["wave", wave(12500)],
-  ["doubleWave", wave(6250)],
+  ["wave", wave(12500, 0.2)],
+  ["doubleWave", wave(6250, 0.125)],
   ["homePlate", homePlate],
   ["chevron", chevron],
   ["rightArrow", rightArrow],

@@ -106,10 +106,11 @@ test.each([
   expect(await nodeOf(shapeXml(BOX), change)).toMatchObject(expected);
 });
 
-test("an arc carries its arrow heads, and a closed outline none", async () => {
+test("an arc carries its arrow heads, and a closed outline none, whatever lines are in it", async () => {
   const properties = `<a:ln>${RED}<a:tailEnd type="triangle"/></a:ln>`;
   expect(await nodeOf(shapeXml({ ...BOX, preset: "arc", properties }))).toHaveProperty("tailEnd.type", "triangle");
-  expect(await nodeOf(shapeXml({ ...BOX, preset: "heart", properties }))).not.toHaveProperty("tailEnd");
+  for (const preset of ["heart", "cube"])
+    expect(await nodeOf(shapeXml({ ...BOX, preset, properties }))).not.toHaveProperty("tailEnd");
 });
 
 test("text stays inside its shape's outline, which may be mirrored", async () => {

@@ -24,7 +24,9 @@ export function shapeGeometry(shape: ShapeElement, box: RenderBox, scale: number
   const outline = customGeometry
     ? pathGeometry(customGeometry, (d) => scaleUnitPath(d, box))
     : presetOutline(preset, box, adjust);
-  const { strokePathData: edge = outline.pathData } = outline;
+  const { pathData, strokePathData } = outline;
+  // Lines inside an outline, such as a cube's edges, have no ends of their own.
+  const edge = pathData ? !strokePathData && pathData : strokePathData;
   return edge && !edge.includes("Z") ? { ...outline, ...arrowEnds(stroke, scale) } : outline;
 }
 

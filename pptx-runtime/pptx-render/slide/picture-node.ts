@@ -5,7 +5,7 @@ import { emuToPx, hexAlpha, imageEffects, type PictureRenderNode, type RenderBox
 import { type NodeContext, nodeBase, nodeEffects, visibleFill } from "./node-context.ts";
 import { pictureClip } from "./outline.ts";
 
-const PAPER_COLOR = "#FFFFFF";
+export const PAPER_COLOR = "#FFFFFF";
 const METAFILE_RE = /^data:image\/(?:x-)?(?:emf|wmf|emz|wmz)[;,]/;
 
 export function buildPicture(picture: PictureElement, box: RenderBox, context: NodeContext): PictureRenderNode {

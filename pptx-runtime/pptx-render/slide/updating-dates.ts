@@ -1,4 +1,5 @@
 /** Dates that stand for the day on which a slide is seen. The file keeps the text of the day when they were written. */
+import { getOrCreate } from "../../../shared/index.ts";
 
 interface DateForm {
   /** The type of its field. */
@@ -17,8 +18,12 @@ const FORMS: readonly DateForm[] = [
   { field: "datetime2", language: "en-US", dateStyle: "full" },
 ];
 
-function written({ language, dateStyle }: DateForm, day: Date): string {
-  return day.toLocaleDateString(language, { dateStyle });
+/** Making one takes far longer than using it, and every slide with a date asks for all. */
+const formats = new Map<DateForm, Intl.DateTimeFormat>();
+
+function written(form: DateForm, day: Date): string {
+  const { language, dateStyle } = form;
+  return getOrCreate(formats, form, () => new Intl.DateTimeFormat(language, { dateStyle })).format(day);
 }
 
 /** "4 May 2026" and "27 December 2026" look the same. */

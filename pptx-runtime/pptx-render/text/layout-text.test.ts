@@ -77,6 +77,14 @@ describe("line breaking, six characters to a line", () => {
     expect(runsOf(layout).flatMap(({ text, x }) => (text === "\t" ? [] : x))).toEqual(expected);
   });
 
+  test("a tab after a word wider than the line stays behind it", () => {
+    expect(runsOf(lay([para("abcdefgh\tij")])).map(({ text, x }) => [text, x])).toEqual([
+      ["abcdef", 0],
+      ["gh", 0],
+      ["ij", 0],
+    ]);
+  });
+
   test("lines tell an editor how they ended", () => {
     const { lines } = lay([para(["Hello world", "\n"])]);
     expect(lines).toMatchObject([

@@ -50,8 +50,6 @@ export interface ShapeGeometry {
   pathData?: string;
   fillPathData?: string;
   strokePathData?: string;
-  /** Parts of the filled area with white over them or, where `light` is below 0, black. */
-  shades?: { pathData: string; light: number }[];
   cornerRadiusPx?: number;
   /** x0, y0, x1, y1, …, implicitly closed. */
   polygonPoints?: number[];

@@ -1,5 +1,6 @@
 /** What the slides runtime needs of the machine: fonts to measure with, showable images, document files and locks. */
 export { attempt } from "./attempt.ts";
+export { cfbKind } from "./documents/compound-file.ts";
 export { captureDiskStamp, type DiskStamp, isRewritten, sameStamp } from "./documents/disk-stamp.ts";
 export {
   type DocumentIdentity,

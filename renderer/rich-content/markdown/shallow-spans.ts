@@ -1,5 +1,6 @@
 /** Emphasis within emphasis, and strikes within strikes, cost the parser more than the square of their depth. */
 import type { Construct, Event, Extension, TokenizeContext } from "micromark-util-types";
+import { maxOf } from "../../../shared/index.ts";
 
 /** Nobody means more; a model that repeats itself writes thousands. */
 const MAX_DEPTH = 50;
@@ -50,7 +51,8 @@ function flatten(events: readonly Event[], context: TokenizeContext, runs: strin
       const opener = openers[at];
       if (!opener) break;
       const used = Math.min(length, opener.length);
-      const depth = Math.max(...openers.slice(at).map((one) => one.depth)) + Math.ceil(used / 2);
+      const within = openers.slice(at).map((one) => one.depth);
+      const depth = maxOf(within, 0) + Math.ceil(used / 2);
       openers.length = at;
       if (depth > MAX_DEPTH) {
         Object.assign(opener.run, { _open: false });

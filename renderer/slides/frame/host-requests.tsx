@@ -2,7 +2,7 @@
 
 import type { MenuCommand, RenderSlide } from "../../../pptx-runtime/src/shared/index.ts";
 import { isOneOf } from "../../../shared/index.ts";
-import { Dialog, defineMessages, isAvailable, isTextField, showDialog } from "../../ui-kit/index.ts";
+import { Dialog, defineMessages, isAvailable, isTextField, showDialog, textIn } from "../../ui-kit/index.ts";
 import { followTiming } from "../animations/index.ts";
 import { followPastes } from "../clipboard/index.ts";
 import { followThemeInUse } from "../design/index.ts";
@@ -48,7 +48,7 @@ async function runMenuCommand(name: MenuCommand): Promise<unknown> {
   if (!command || document.querySelector("[data-ui-dialog]")) return;
   if (isAvailable(command, state)) return command.run(state);
   const { whyUnavailable } = command;
-  if (whyUnavailable) sayWhyNot(typeof whyUnavailable === "string" ? whyUnavailable : whyUnavailable(state));
+  if (whyUnavailable) sayWhyNot(textIn(whyUnavailable, state));
 }
 
 /** As the key itself would have: a field with a history of its own refuses the event, and takes its own step. */

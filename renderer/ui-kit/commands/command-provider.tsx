@@ -4,7 +4,7 @@ import { errorMessage } from "../../../shared/index.ts";
 import { isTextField, returnFocus } from "../focus.ts";
 import { toast } from "../overlays/toast.tsx";
 import { type Appearance, type Command, isAvailable, type StateSource, textIn } from "./command.ts";
-import { commandForKey, formatKeys, type KeyPlace, whyNoCommand } from "./keys.ts";
+import { commandForKey, formatKeys, isCopyKey, type KeyPlace, whyNoCommand } from "./keys.ts";
 
 interface Scope<State> {
   readonly source: StateSource<State>;
@@ -39,6 +39,13 @@ function placeOf(target: EventTarget | null): KeyPlace | undefined {
   return target.matches("button, a, input, summary, [role=switch], [role=separator]") ? "control" : "page";
 }
 
+/** Text that people can only read, such as an answer of the AI's. The browser copies it. */
+function copiesSelectedText(event: KeyboardEvent): boolean {
+  if (!isCopyKey(event) || !(event.target instanceof Node)) return false;
+  const selection = getSelection();
+  return selection?.type === "Range" && event.target.contains(selection.anchorNode);
+}
+
 interface CommandProviderProps<State> {
   readonly source: StateSource<State>;
   /** Those whose keys act anywhere on the page. */
@@ -61,7 +68,7 @@ export function CommandProvider<State>({
   useEffect(() => {
     if (!commands) return;
     const onKeyDown = (event: KeyboardEvent) => {
-      const place = event.defaultPrevented ? undefined : placeOf(event.target);
+      const place = event.defaultPrevented || copiesSelectedText(event) ? undefined : placeOf(event.target);
       const state = scope.source.getState();
       const command = place && commandForKey(commands, event, state, place);
       if (!command) {

@@ -65,6 +65,10 @@ function matches(chord: string, press: KeyPress, mac: boolean): boolean {
   );
 }
 
+export function isCopyKey(press: KeyPress, mac = IS_MAC): boolean {
+  return matches("Mod+C", press, mac);
+}
+
 function belongsToText(press: KeyPress): boolean {
   if (/^F\d+$/.test(press.key)) return false;
   if (!(press.ctrlKey || press.metaKey) || CARET_KEY.test(press.key)) return true;

@@ -1,5 +1,6 @@
 /** A sheet that a save has taken out of the file, as undo brings it back: the grid itself has no more than its cells. */
 import type { VisualObject, WorksheetMetadata } from "../../../shared/workbook/index.ts";
+import type { LazyWorkbook } from "../loader/lazy-workbook.ts";
 import type { EditJournal, SheetId } from "./edit-journal.ts";
 import { changeOf, type JournalChange } from "./journal-change.ts";
 
@@ -30,15 +31,18 @@ export function removedVisuals(journal: EditJournal): readonly VisualObject[] {
 
 const SHIFT = /^(insert|remove|move)-/;
 
-/** What the journal had of the sheet beside its cells and their looks, which it takes from the grid. */
+/** All that belongs to the sheet beside its cells and their looks, which the journal takes from the grid. */
 export function restoreEntries(
-  journal: EditJournal,
+  { file, editJournal: journal }: Pick<LazyWorkbook, "file" | "editJournal">,
   sheetId: SheetId,
-  { journal: then, visuals }: RemovedSheet,
+  { journal: then, metadata, visuals }: RemovedSheet,
 ): JournalChange {
   const isThere = (one: { readonly sheetId: SheetId }) => one.sheetId === sheetId;
   const charts = new Set(visuals.flatMap(({ chartPath }) => chartPath ?? []));
   const lists = [
+    // The view finds tables, pivot tables and drawings in what it knows of the file.
+    listed(file.sheets, metadata ? [metadata] : []),
+    listed(file.visuals, visuals),
     listed(journal.visualAdds, then.visualAdds.filter(isThere)),
     listed(journal.tableAdds, then.tableAdds.filter(isThere)),
     listed(journal.tableRemovals, then.tableRemovals.filter(isThere)),

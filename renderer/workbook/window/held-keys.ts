@@ -57,9 +57,13 @@ const POINTER_EVENTS = ["pointerdown", "mousedown", "pointermove", "pointerup", 
 const choosesCell = (target: EventTarget | null) =>
   target instanceof Element && (target.closest("main") !== null || isTextField(target));
 
+/** Wherever it ends, a press that waits has to end after it began: else the grid goes on selecting. */
+const endsHeldPress = ({ type }: Event) =>
+  type === "pointerup" && waiting.findLast((one) => /^pointer(down|up)$/.test(one.type))?.type === "pointerdown";
+
 function holdClick(event: Event): void {
   if (!(event instanceof MouseEvent) || !event.isTrusted || (waiting.length === 0 && !isPressing)) return;
-  if (!choosesCell(event.target)) return;
+  if (!choosesCell(event.target) && !endsHeldPress(event)) return;
   if (event.type === "pointermove" && !waiting.some(({ type }) => type === "pointerdown")) return;
   event.stopImmediatePropagation();
   // Without the one for the pointer, the browser would leave out those for the mouse.

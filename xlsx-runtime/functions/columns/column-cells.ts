@@ -5,12 +5,13 @@
 import { CellValueType, type ICellData, type Nullable } from "@univerjs/core";
 import { ERROR_TYPE_SET, StringValueObject } from "@univerjs/engine-formula";
 import { BLANK, ERROR, NUMBER, TEXT, TRUTH } from "./kinds.ts";
+import { RowSpans, type Span } from "./row-spans.ts";
 import { insertRow, type Rows, removeRow } from "./rows.ts";
 import { RunningTotals } from "./running-totals.ts";
 
 /** With more changes than that, finding every place anew costs less. */
 const FEW_CHANGES = 500;
-const FIRST_ROOM = 1024;
+const FIRST_ROOM = 64;
 
 export interface CellSource {
   cellAt(row: number): Nullable<ICellData>;
@@ -25,11 +26,6 @@ export interface Condition {
   isMet(row: number): boolean;
 }
 
-interface Span {
-  readonly from: number;
-  to: number;
-}
-
 export class ColumnCells {
   #length = 0;
   #kinds = new Uint8Array(FIRST_ROOM);
@@ -39,7 +35,7 @@ export class ColumnCells {
   readonly #places = new Map<string, number>();
   readonly #differentTexts: string[] = [];
   /** Rows that were compared in this calculation. What a formula reads doesn't change any more once it reads it. */
-  #compared: Span[] = [];
+  #compared = new RowSpans();
   #rowsByNumber: Map<number, number[]> | undefined;
   #rowsByText: number[][] | undefined;
   #numberRows: number[] | undefined;
@@ -55,22 +51,19 @@ export class ColumnCells {
   }
 
   beginCalculation(): void {
-    this.#compared = [];
+    this.#compared = new RowSpans();
   }
 
-  isCompared(from: number, end: number): boolean {
-    return end <= from || this.#compared.some((span) => span.from <= from && end <= span.to);
+  isCompared(rows: Span): boolean {
+    return this.#compared.has(rows);
   }
 
-  compare(source: CellSource, from: number, end: number): void {
-    this.#makeRoom(end);
-    this.#length = Math.max(this.#length, end);
-    const known = this.#compared.find((span) => span.from <= from && from <= span.to);
+  compare(source: CellSource, rows: Span): void {
+    this.#length = Math.max(this.#length, rows.end);
     let changes = 0;
-    for (let row = known ? known.to : from; row < end; row++)
-      if (this.#compareCell(source, row) && ++changes === FEW_CHANGES) this.#forgetPlaces();
-    if (known) known.to = Math.max(known.to, end);
-    else this.#compared.push({ from, to: end });
+    for (const { from, end } of this.#compared.add(rows))
+      for (let row = from; row < end; row++)
+        if (this.#compareCell(source, row) && ++changes === FEW_CHANGES) this.#forgetPlaces();
     if (changes > 0) this.#forgetFindings();
   }
 
@@ -165,7 +158,7 @@ export class ColumnCells {
 
   #compareCell(source: CellSource, row: number): boolean {
     const cell = source.cellAt(row);
-    if (!cell) return this.#kinds[row] !== BLANK && this.#change(row, BLANK, 0);
+    if (!cell) return this.kindAt(row) !== BLANK && this.#change(row, BLANK, 0);
     const { v, t, p } = cell;
     if (typeof v === "number" && t === CellValueType.NUMBER && !p && source.isPlainNumber(cell))
       return (this.#kinds[row] !== NUMBER || this.#values[row] !== v) && this.#change(row, NUMBER, v);
@@ -176,10 +169,11 @@ export class ColumnCells {
       return this.#change(row, ERROR_TYPES.has(value) ? ERROR : TEXT, this.#placeFor(value), value);
     }
     const [kind, number] = value === null ? [BLANK, 0] : [typeof value === "number" ? NUMBER : TRUTH, Number(value)];
-    return (this.#kinds[row] !== kind || this.#values[row] !== number) && this.#change(row, kind, number);
+    return (this.kindAt(row) !== kind || this.numberAt(row) !== number) && this.#change(row, kind, number);
   }
 
   #change(row: number, kind: number, value: number, text?: string): true {
+    this.#makeRoom(row + 1);
     const before = this.#kinds[row];
     if (before === NUMBER) removeRow(this.#rowsByNumber?.get(this.numberAt(row)), row);
     if (before === TEXT) removeRow(this.#rowsByText?.[this.numberAt(row)], row);

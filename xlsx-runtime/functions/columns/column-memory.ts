@@ -25,7 +25,8 @@ export interface ColumnRange {
 
 type SheetData = NonNullable<ReturnType<BaseReferenceObject["getCurrentActiveSheetData"]>>;
 
-const WHOLE_COLUMN = 1_048_576;
+/** In rows, however many of them the grid has. */
+export const WHOLE_COLUMN = 1_048_576;
 const MOST_COLUMNS = 200;
 const MARKER = "columns";
 
@@ -60,13 +61,13 @@ export function columnOf(range: BaseReferenceObject, at = 0): ColumnRange | unde
   const cells = columns.get(key) ?? new ColumnCells();
   columns.set(key, cells);
   const end = Math.min(endRow + 1, Math.max(usedRowsOf(range, sheet), cells.length));
-  if (!cells.isCompared(startRow, end)) cells.compare(sourceOf(range, column), startRow, end);
-  const isWhole = Number.isNaN(range.getRangeData().startRow);
+  const rows = { from: startRow, end };
+  if (!cells.isCompared(rows)) cells.compare(sourceOf(range, column), rows);
   return {
     cells,
     start: startRow,
     end: Math.max(startRow, end),
-    rowCount: isWhole ? WHOLE_COLUMN : endRow - startRow + 1,
+    rowCount: range.isColumn() ? WHOLE_COLUMN : endRow - startRow + 1,
   };
 }
 

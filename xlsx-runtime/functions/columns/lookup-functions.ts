@@ -105,6 +105,7 @@ const xlookup: Compute = (value, list, results, otherwise, matchMode, searchMode
   if (row === undefined) return undefined;
   if (row !== NOT_FOUND) return valueAt(results, row - from.startRow + to.startRow, to.startColumn);
   const instead = otherwise && single(otherwise);
+  if (otherwise && !instead) return undefined;
   return instead && !instead.isNull() ? instead : notFound();
 };
 

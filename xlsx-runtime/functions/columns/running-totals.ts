@@ -9,7 +9,7 @@ interface Values {
 /** The sum of a column's numbers down to each row, so that the sum of any range is a difference. */
 export class RunningTotals {
   #sums = new Float64Array(1);
-  /** How many values no whole number of units can hold, errors among them. */
+  /** In how many rows the value or the sum is more than a whole number of units can hold, or an error. */
   #others = new Uint32Array(1);
   #end = 0;
 
@@ -21,7 +21,7 @@ export class RunningTotals {
   between(cells: Values, from: number, end: number): number | undefined {
     if (end > this.#end) this.#extend(cells, end);
     const [before, after] = [this.#sums[from] ?? 0, this.#sums[end] ?? 0];
-    const isKnown = this.#others[from] === this.#others[end] && isExact(before) && isExact(after);
+    const isKnown = this.#others[from] === this.#others[end] && isExact(before);
     return isKnown ? (after - before) / UNITS : undefined;
   }
 
@@ -35,8 +35,9 @@ export class RunningTotals {
     for (let row = this.#end; row < end; row++) {
       const kind = cells.kindAt(row);
       const units = kind === NUMBER ? inUnits(cells.numberAt(row)) : kind === ERROR ? undefined : 0;
-      this.#sums[row + 1] = (this.#sums[row] ?? 0) + (units ?? 0);
-      this.#others[row + 1] = (this.#others[row] ?? 0) + (units === undefined ? 1 : 0);
+      const sum = (this.#sums[row] ?? 0) + (units ?? 0);
+      this.#sums[row + 1] = sum;
+      this.#others[row + 1] = (this.#others[row] ?? 0) + (units === undefined || !isExact(sum) ? 1 : 0);
     }
     this.#end = end;
   }

@@ -10,10 +10,14 @@ import {
   NumberValueObject,
 } from "@univerjs/engine-formula";
 import { mended } from "../mended-functions.ts";
-import { asValue, type ColumnRange, columnOf, valueAt } from "./column-memory.ts";
+import type { ColumnCells } from "./column-cells.ts";
+import { asValue, type ColumnRange, columnOf, valueAt, WHOLE_COLUMN } from "./column-memory.ts";
 import { errorAt } from "./errors.ts";
 import { Sum } from "./exact-sums.ts";
-import { BLANK, ERROR, NUMBER } from "./kinds.ts";
+import { BLANK, ERROR, NUMBER, TEXT } from "./kinds.ts";
+
+/** To add up a few cells takes less than running totals down to them, and many sheets have such a sum in every row. */
+const FEW_ROWS = 32;
 
 type Measure = (column: ColumnRange) => number | ErrorValueObject;
 
@@ -31,7 +35,7 @@ function remembered(name: string, measure: Measure): Measure {
 }
 
 const sum: Measure = ({ cells, start, end }) => {
-  const known = cells.totalOf(start, end);
+  const known = end - start > FEW_ROWS ? cells.totalOf(start, end) : undefined;
   if (known !== undefined) return known;
   const total = new Sum();
   for (let row = start; row < end; row++) {
@@ -42,10 +46,10 @@ const sum: Measure = ({ cells, start, end }) => {
   return total.value;
 };
 
-const countOf = (name: string, isCounted: (kind: number) => boolean): Measure =>
+const countOf = (name: string, isCounted: (cells: ColumnCells, row: number) => boolean): Measure =>
   remembered(name, ({ cells, start, end }) => {
     let count = 0;
-    for (let row = start; row < end; row++) if (isCounted(cells.kindAt(row))) count++;
+    for (let row = start; row < end; row++) if (isCounted(cells, row)) count++;
     return count;
   });
 
@@ -61,8 +65,17 @@ const extremeRow = (name: string, isBeyond: (number: number, before: number) => 
     return found;
   });
 
-const countNumbers = countOf("numbers", (kind) => kind === NUMBER);
-const countFilled = countOf("filled", (kind) => kind !== BLANK);
+const countNumbers = countOf("numbers", (cells, row) => cells.kindAt(row) === NUMBER);
+const countFilled = countOf("filled", (cells, row) => cells.kindAt(row) !== BLANK);
+const countShown = countOf("shown", (cells, row) => {
+  const kind = cells.kindAt(row);
+  return kind !== BLANK && (kind !== TEXT || cells.textAt(row) !== "");
+});
+
+function countBlank(column: ColumnRange): number | ErrorValueObject {
+  const shown = countShown(column);
+  return typeof shown === "number" ? column.rowCount - shown : shown;
+}
 
 /** Of each column of the range. Absent when one can't be told. */
 function measureAll(range: BaseReferenceObject, measure: Measure): number[] | ErrorValueObject | undefined {
@@ -143,10 +156,16 @@ const average: Total = (values) => {
     : NumberValueObject.create(all.value).divided(NumberValueObject.create(count.value));
 };
 
+/** Of a whole column, the engine would count the rows that it was given. */
+const rows: Total = ([range]) =>
+  range instanceof BaseReferenceObject && range.isColumn() ? NumberValueObject.create(WHOLE_COLUMN) : undefined;
+
 const TOTALS: Readonly<Record<string, Total>> = {
   SUM: total,
   COUNT: counting(countNumbers),
   COUNTA: counting(countFilled),
+  COUNTBLANK: counting(countBlank),
+  ROWS: rows,
   AVERAGE: average,
   MAX: extreme("largest", (number, before) => number > before),
   MIN: extreme("smallest", (number, before) => number < before),

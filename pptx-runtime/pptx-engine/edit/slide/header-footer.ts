@@ -67,8 +67,10 @@ export function headerFooterEdits(opened: OpenedPptx, slide: SlideModel, wanted:
   };
   settle("ftr", wanted.footer, wanted.footer === present.footer);
   settle("sldNum", wanted.slideNum ? "‹#›" : null, present.slideNum, "slidenum");
-  const hasDate = wanted.date === present.date && wanted.dateField === present.dateField;
-  settle("dt", wanted.date, hasDate, wanted.dateField);
+  // The text of a date that updates itself is only that of the day when it was written.
+  const { dateField } = wanted;
+  const hasDate = dateField === present.dateField && (dateField !== undefined || wanted.date === present.date);
+  settle("dt", wanted.date, hasDate, dateField);
   return edits;
 }
 

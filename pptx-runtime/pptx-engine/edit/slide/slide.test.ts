@@ -165,7 +165,7 @@ describe("headerFooterEdits", () => {
   it("makes a date update itself, or stay as written", async () => {
     const dated = (run: string) =>
       shapeXml({ placeholder: 'type="dt"', box: [5, 6, 7, 8], paragraphs: `<a:p><a:pPr algn="r"/>${run}</a:p>` });
-    const updating = dated('<a:fld id="{1}" type="datetime1"><a:t>May 1</a:t></a:fld>');
+    const updating = dated('<a:fld id="{1}" type="datetime1"><a:t>April 30</a:t></a:fld>');
     const fixed = dated('<a:r><a:rPr b="1"/><a:t>May 1</a:t></a:r>');
     const { result } = await editDeck({ slides: [updating, fixed, ""] }, (opened) =>
       [{ dateField: "datetime1" }, {}].map((more) =>

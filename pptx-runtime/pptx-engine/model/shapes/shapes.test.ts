@@ -54,11 +54,13 @@ describe("shapes", () => {
     expect(read({ rest: styleRef(kind, idx) }, ctx)[field]).toEqual(expected);
   });
 
-  it.each([BOX, ""])("takes what its text doesn't state from the presentation's default style: %j", (box) => {
-    const defaultTextStyle = { levels: [{ color: "#FFFFFF", fontSize: 24, align: "center" as const }] };
-    const paragraph = read({ box, rest: TEXT }, { defaultTextStyle }).text?.paragraphs[0];
-    const run = paragraph?.runs[0];
-    expect([paragraph?.align, run?.color, run?.fontSize]).toEqual(["center", "#FFFFFF", 24]);
+  it.each([
+    [BOX, 24],
+    ["", undefined],
+  ])("takes the default text colour, and as a text box the rest of that style: %j", (box, fontSize) => {
+    const defaultTextStyle = { levels: [{ color: "#FFFFFF", fontSize: 24 }] };
+    const run = read({ box, rest: TEXT }, { defaultTextStyle }).text?.paragraphs[0]?.runs[0];
+    expect([run?.color, run?.fontSize]).toEqual(["#FFFFFF", fontSize]);
   });
 
   it("drops the theme's shadow for a glow of its own", () => {

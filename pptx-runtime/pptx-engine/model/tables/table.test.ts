@@ -45,7 +45,7 @@ describe("cells", () => {
   });
 
   test("what a cell says itself wins over the style", async () => {
-    const own = `<a:tcPr anchor="ctr" vert="vert270" marL="5"><a:lnL/><a:lnR w="7">${solidFillXml("FF0000")}</a:lnR><a:lnB><a:noFill/></a:lnB><a:noFill/></a:tcPr>`;
+    const own = `<a:tcPr anchor="just" vert="vert270" marL="5"><a:lnL/><a:lnR w="7">${solidFillXml("FF0000")}</a:lnR><a:lnB><a:noFill/></a:lnB><a:noFill/></a:tcPr>`;
     const table = await readTable({
       flags: 'firstRow="1"',
       rows: [cell("", own).replace('lang="en-US"', 'b="0"') + cell()],
@@ -53,10 +53,10 @@ describe("cells", () => {
     const [stated, styled] = table.rows[0]!;
     expect(stated).not.toHaveProperty("fill");
     expect(stated?.borders).toEqual({ l: line("#FFFFFF"), r: line("#FF0000", 7), t: line("#FFFFFF") });
-    expect(stated?.text).toMatchObject({ anchor: "middle", vert: "vert270", insets: { l: 5 } });
+    expect(stated?.text).toMatchObject({ anchor: "top", vert: "vert270", insets: { l: 5 } });
     expect(stated?.text?.paragraphs[0]?.runs[0]?.bold).toBeFalsy();
     expect(styled?.text).toMatchObject({
-      anchor: "top",
+      anchor: "middle",
       insets: { l: 91440, t: 45720, r: 91440, b: 45720 },
       paragraphs: [{ runs: [{ bold: true, color: "#FFFFFF" }] }],
     });

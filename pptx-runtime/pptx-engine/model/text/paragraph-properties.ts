@@ -38,7 +38,7 @@ export function parseTabs(pPr: XmlElement | undefined): Pick<ParagraphProperties
   const spacing = pPr?.int("defTabSz");
   return compact({
     tabStops: stops?.map((tab) => ({ pos: tab.int("pos") ?? 0, align: TAB_ALIGNS.get(tab.attr("algn")) ?? "left" })),
-    tabSpacing: spacing && spacing > 0 && spacing !== DEFAULT_TAB_SPACING ? spacing : undefined,
+    tabSpacing: spacing && spacing > 0 ? spacing : undefined,
   });
 }
 

@@ -2,7 +2,16 @@ import type { XmlElement } from "../../../../ooxml/index.ts";
 import type { SlideParseContext } from "../records/context.ts";
 import type { LevelStyle, TextStyleChain } from "../records/inheritance.ts";
 import type { ParagraphModel, PPrExplicit, RunModel } from "../records/text.ts";
-import { ALIGN_MAP, MARGINS, parseBullet, parseTabs, SPACINGS, spcPct, spcPts } from "./paragraph-properties.ts";
+import {
+  ALIGN_MAP,
+  DEFAULT_TAB_SPACING,
+  MARGINS,
+  parseBullet,
+  parseTabs,
+  SPACINGS,
+  spcPct,
+  spcPts,
+} from "./paragraph-properties.ts";
 import { parseBreak, parseRun, styledRun } from "./run.ts";
 import { mergeTextStyleChain } from "./style-chain.ts";
 
@@ -23,7 +32,7 @@ export function parseParagraph(p: XmlElement, ctx: SlideParseContext, chain: Tex
   addMargins(paragraph, pPr, inherited);
   const { tabStops, tabSpacing } = { ...inherited, ...parseTabs(pPr) };
   if (tabStops) paragraph.tabStops = tabStops;
-  if (tabSpacing) paragraph.tabSpacing = tabSpacing;
+  if (tabSpacing && tabSpacing !== DEFAULT_TAB_SPACING) paragraph.tabSpacing = tabSpacing;
   return paragraph;
 }
 

@@ -52,6 +52,12 @@ describe("paragraphs", () => {
     });
   });
 
+  it("can go back to tabs an inch apart where its level has others", () => {
+    const level = '<a:lvl1pPr defTabSz="457200"/>';
+    expect(paragraph("<a:pPr/>", level)).toHaveProperty("tabSpacing", 457200);
+    expect(paragraph('<a:pPr defTabSz="914400"/>', level)).not.toHaveProperty("tabSpacing");
+  });
+
   it("notes what it spells itself", () => {
     const pPr = `<a:pPr lvl="2" algn="dist" marL="x" indent="1"><a:lnSpc><a:spcPts val="1200"/></a:lnSpc>
       <a:buSzPct val="80000"/><a:buAutoNum type="arabicPeriod" startAt="1"/></a:pPr>`;

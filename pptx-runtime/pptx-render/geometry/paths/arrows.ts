@@ -1,7 +1,7 @@
 import { blockArrow, rightArrowOutline } from "../block-arrow.ts";
 import { type Placement, parametricAngle } from "../path-builder.ts";
 import { D2R, ellipsePoint, type PresetFrame, transposedFrame } from "../preset-frame.ts";
-import { DARKER, type Drawing, type PathPresets, pen, sweepCW } from "./preset.ts";
+import { type Drawing, type PathPresets, pen, sweepCW } from "./preset.ts";
 
 /** A band along the box's ellipse that ends in a head; `turn` is 1 for clockwise and -1 for counter-clockwise. */
 function circularArrow({ ss, hc, vc, frac, ang }: PresetFrame, turn: 1 | -1, defaultEnd: number): Drawing {
@@ -66,46 +66,33 @@ function swooshArrow({ w, h, ss, pin }: PresetFrame): Drawing {
   };
 }
 
-/** The rounded bend that turned arrows share: its outer and inner radius. */
-function bend(room: number, thickness: number, { ss, frac }: PresetFrame): [outer: number, inner: number] {
-  const outer = Math.min(ss * frac("adj4", 43750), Math.max(room, 0));
-  return [outer, Math.max(outer - thickness, 0)];
-}
-
-function bentArrow(frame: PresetFrame): Drawing {
-  const { w, h, ss, pin } = frame;
-  const halfHead = ss * pin("adj2", 25000, 0.5);
-  const shaft = Math.min(ss * pin("adj1", 25000, 1), 2 * halfHead);
-  const neck = w - ss * pin("adj3", 25000, 0.5);
-  const top = halfHead - shaft / 2;
-  const [outer, inner] = bend(Math.min(neck, h - top), shaft, frame);
+function uturnArrow({ w, h, ss, vc, frac }: PresetFrame): Drawing {
+  const shaft = ss * frac("adj1", 25000);
+  const halfHead = 0.75 * shaft;
+  const axis = w - halfHead;
+  const neck = h - shaft;
+  const rx = (axis + shaft / 2) / 2;
+  const ry = Math.min(vc, rx);
   return {
     // biome-ignore format: a line for each stretch of the outline
     path: pen()
-      .M(0, h).L(0, top + outer).arc(outer, top + outer, outer, outer, 180, 90)
-      .L(neck, top).L(neck, 0).L(w, halfHead).L(neck, 2 * halfHead).L(neck, top + shaft)
-      .L(shaft + inner, top + shaft).arc(shaft + inner, top + shaft + inner, inner, inner, 270, -90)
+      .M(0, h).L(0, ry).arc(rx, ry, rx, ry, 180, 180)
+      .L(axis + shaft / 2, neck).L(axis + halfHead, neck).L(axis, h).L(axis - halfHead, neck).L(axis - shaft / 2, neck)
+      .L(axis - shaft / 2, ry).arc(rx, ry, Math.max(rx - shaft, 0), Math.max(ry - shaft, 0.2 * ry), 0, -180)
       .L(shaft, h).Z(),
   };
 }
 
-function uturnArrow(frame: PresetFrame): Drawing {
-  const { w, h, ss, frac, pin } = frame;
-  const halfHead = ss * pin("adj2", 25000, 0.25);
-  const shaft = Math.min(ss * frac("adj1", 25000), 2 * halfHead);
-  const tip = h * frac("adj5", 75000);
-  const neck = Math.max(tip - ss * frac("adj3", 25000), 0);
-  const right = w - halfHead + shaft / 2;
-  const [outer, inner] = bend(Math.min(right / 2, neck), shaft, frame);
+function curvedRightArrow({ w, h, ss, vc, frac }: PresetFrame): Drawing {
+  const band = ss * frac("adj1", 25000);
+  const barb = Math.max(w - 1.5 * band, 0);
   return {
     // biome-ignore format: a line for each stretch of the outline
     path: pen()
-      .M(0, h).L(0, outer).arc(outer, outer, outer, outer, 180, 90)
-      .L(right - outer, 0).arc(right - outer, outer, outer, outer, 270, 90)
-      .L(right, neck).L(w, neck).L(w - halfHead, tip).L(w - 2 * halfHead, neck).L(right - shaft, neck)
-      .L(right - shaft, shaft + inner).arc(right - shaft - inner, shaft + inner, inner, inner, 0, -90)
-      .L(shaft + inner, shaft).arc(shaft + inner, shaft + inner, inner, inner, 270, -90)
-      .L(shaft, h).Z(),
+      .M(0, 0).arc(0, vc, w, vc, 270, 90)
+      .L((w + barb) / 2, Math.min(h, vc + 1.2 * band)).L(barb, vc).L(w - band, vc)
+      .arc(0, vc, Math.max(w - band, 0), Math.max(vc - band, 0), 0, -90)
+      .L(0, 0).Z(),
   };
 }
 
@@ -143,9 +130,15 @@ function archedArrow({ w, h, ss, hc, frac, fracU }: PresetFrame, place?: Placeme
   };
 }
 
-function curvedArrow(frame: PresetFrame, place?: Placement): Drawing {
+/** Its back half is outlined and not filled. */
+function curvedDownArrow(frame: PresetFrame): Drawing {
+  const { frontHalf, strokePath } = archedArrow(frame);
+  return { fillPath: frontHalf, strokePath };
+}
+
+function filledArch(frame: PresetFrame, place: Placement): Drawing {
   const { frontHalf, backHalf, strokePath } = archedArrow(frame, place);
-  return { fillPath: frontHalf.include(backHalf), strokePath, shades: [{ path: backHalf, light: DARKER }] };
+  return { fillPath: frontHalf.include(backHalf), strokePath };
 }
 
 function stripedRightArrow(frame: PresetFrame): Drawing {
@@ -164,11 +157,10 @@ export const ARROW_PATHS: PathPresets = {
   leftCircularArrow: (frame) => circularArrow(frame, -1, 1142319),
   leftRightCircularArrow,
   swooshArrow,
-  bentArrow,
   uturnArrow,
-  curvedDownArrow: (frame) => curvedArrow(frame),
-  curvedUpArrow: (frame) => curvedArrow(frame, (x, y) => [x, frame.h - y]),
-  curvedLeftArrow: (frame) => curvedArrow(transposedFrame(frame), (x, y) => [frame.w - y, x]),
-  curvedRightArrow: (frame) => curvedArrow(transposedFrame(frame), (x, y) => [y, x]),
+  curvedRightArrow,
+  curvedDownArrow,
+  curvedUpArrow: (frame) => filledArch(frame, (x, y) => [x, frame.h - y]),
+  curvedLeftArrow: (frame) => filledArch(transposedFrame(frame), (x, y) => [frame.w - y, x]),
   stripedRightArrow,
 };

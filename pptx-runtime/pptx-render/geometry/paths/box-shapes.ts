@@ -1,6 +1,6 @@
 import type { PresetFrame } from "../preset-frame.ts";
 import { mixedCornerRect, round, SQUARE, snip } from "./corners.ts";
-import { boxOutline, cylinder, DARK, DARKER, LIGHT, LIGHTER, type PathPresets, pen } from "./preset.ts";
+import { boxOutline, cylinder, type PathPresets, pen } from "./preset.ts";
 
 function cornerSizes({ ss, frac }: PresetFrame, secondDefault: number): [number, number] {
   return [ss * frac("adj1", 16667), ss * frac("adj2", secondDefault)];
@@ -44,17 +44,9 @@ export const BOX_PATHS: PathPresets = {
     return {
       path: pen().M(0, d).L(d, 0).L(w, 0).L(w, h - d).L(w - d, h).L(0, h).Z(),
       strokePath: pen().M(0, d).L(w - d, d).L(w, 0).M(w - d, d).L(w - d, h),
-      shades: [
-        { path: pen().M(0, d).L(d, 0).L(w, 0).L(w - d, d).Z(), light: LIGHTER },
-        { path: pen().M(w - d, d).L(w, 0).L(w, h - d).L(w - d, h).Z(), light: DARKER },
-      ],
     };
   },
-  can(frame) {
-    const { h, ss, hc, pin } = frame;
-    const ry = (ss * pin("adj", 25000, h / ss / 2)) / 2;
-    return { ...cylinder(frame, ry), shades: [{ path: pen().ellipse(hc, ry, hc, ry), light: LIGHTER }] };
-  },
+  can: (frame) => cylinder(frame, (frame.h * frame.frac("adj", 25000)) / 2),
   bevel(frame) {
     const { w, h, ss, frac } = frame;
     const t = ss * frac("adj", 12500);
@@ -62,12 +54,6 @@ export const BOX_PATHS: PathPresets = {
     return {
       path: boxOutline(frame),
       strokePath: top.M(0, 0).L(t, t).M(w, 0).L(w - t, t).M(w, h).L(w - t, h - t).M(0, h).L(t, h - t),
-      shades: [
-        { path: pen().M(0, 0).L(w, 0).L(w - t, t).L(t, t).Z(), light: LIGHTER },
-        { path: pen().M(0, 0).L(t, t).L(t, h - t).L(0, h).Z(), light: LIGHT },
-        { path: pen().M(0, h).L(t, h - t).L(w - t, h - t).L(w, h).Z(), light: DARKER },
-        { path: pen().M(w, 0).L(w, h).L(w - t, h - t).L(w - t, t).Z(), light: DARK },
-      ],
     };
   },
   foldedCorner({ w, h, ss, frac }) {
@@ -75,7 +61,6 @@ export const BOX_PATHS: PathPresets = {
     return {
       path: pen().M(0, 0).L(w, 0).L(w, h - c).L(w - c, h).L(0, h).Z(),
       strokePath: pen().M(w - c, h).L(w - 0.8 * c, h - 0.8 * c).L(w, h - c),
-      shades: [{ path: pen().M(w - c, h).L(w - 0.8 * c, h - 0.8 * c).L(w, h - c).Z(), light: DARKER }],
     };
   },
 };

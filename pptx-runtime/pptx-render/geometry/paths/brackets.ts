@@ -26,14 +26,12 @@ export const BRACKET_PATHS: PathPresets = {
   leftBracket(frame) {
     const { w, h } = frame;
     const r = bracketRadius(frame);
-    const edge = () => pen().arc(w, r, w, r, 270, -90, "M").L(0, h - r).arc(w, h - r, w, r, 180, -90);
-    return { fillPath: edge().Z(), strokePath: edge() };
+    return { strokePath: pen().arc(w, r, w, r, 270, -90, "M").L(0, h - r).arc(w, h - r, w, r, 180, -90) };
   },
   rightBracket(frame) {
     const { w, h } = frame;
     const r = bracketRadius(frame);
-    const edge = () => pen().arc(0, r, w, r, 270, 90, "M").L(w, h - r).arc(0, h - r, w, r, 0, 90);
-    return { fillPath: edge().Z(), strokePath: edge() };
+    return { strokePath: pen().arc(0, r, w, r, 270, 90, "M").L(w, h - r).arc(0, h - r, w, r, 0, 90) };
   },
   bracketPair(frame) {
     const r = frame.ss * frame.pin("adj", 16667, 0.5);
@@ -50,21 +48,21 @@ export const BRACKET_PATHS: PathPresets = {
   leftBrace(frame) {
     const { w, h, hc } = frame;
     const { r, point } = brace(frame);
-    const edge = () =>
-      pen()
+    return {
+      strokePath: pen()
         .arc(w, r, hc, r, 270, -90, "M")
         .L(hc, point - r).arc(0, point - r, hc, r, 0, 90).arc(0, point + r, hc, r, 270, 90)
-        .L(hc, h - r).arc(w, h - r, hc, r, 180, -90);
-    return { fillPath: edge().Z(), strokePath: edge() };
+        .L(hc, h - r).arc(w, h - r, hc, r, 180, -90),
+    };
   },
   rightBrace(frame) {
     const { w, h, hc } = frame;
     const { r, point } = brace(frame);
-    const edge = () =>
-      pen()
+    return {
+      strokePath: pen()
         .arc(0, r, hc, r, 270, 90, "M")
         .L(hc, point - r).arc(w, point - r, hc, r, 180, -90).arc(w, point + r, hc, r, 270, -90)
-        .L(hc, h - r).arc(0, h - r, hc, r, 0, 90);
-    return { fillPath: edge().Z(), strokePath: edge() };
+        .L(hc, h - r).arc(0, h - r, hc, r, 0, 90),
+    };
   },
 };

@@ -1,8 +1,5 @@
 import { boxEllipse, boxOutline, cylinder, type PathPresets, pen } from "./preset.ts";
 
-/** The square in which the format draws its flowchart symbols. */
-const GRID = 21600;
-
 // biome-ignore format: a line for each stretch of the outline
 export const FLOWCHART_PATHS: PathPresets = {
   flowChartMagneticDisk: (frame) => cylinder(frame, frame.h / 6),
@@ -22,17 +19,22 @@ export const FLOWCHART_PATHS: PathPresets = {
     return { path: boxOutline(frame), strokePath: pen().M(w / 8, 0).L(w / 8, h).M(0, h / 8).L(w, h / 8) };
   },
   flowChartDocument: ({ w, h }) => ({
-    path: pen().M(0, 0).L(w, 0).L(w, 0.802 * h).C(w / 2, 0.802 * h, w / 2, 1.1075 * h, 0, 0.934 * h).Z(),
+    path: pen()
+      .M(0, 0).L(w, 0).L(w, 0.83 * h)
+      .C(0.75 * w, 0.72 * h, 0.58 * w, 0.72 * h, 0.5 * w, 0.83 * h)
+      .C(0.42 * w, 0.94 * h, 0.25 * w, 0.94 * h, 0, 0.83 * h)
+      .Z(),
   }),
-  flowChartMultidocument({ w, h }) {
-    const place = pen((x, y) => [(x * w) / GRID, (y * h) / GRID]);
-    return {
-      path: place
-        .M(0, 20782).C(9298, 23542, 9298, 18022, 18595, 18022).L(18595, 3675).L(0, 3675).Z()
-        .M(1532, 3675).L(1532, 1815).L(20000, 1815).L(20000, 16252).C(19298, 16252, 18595, 16352, 18595, 16352).L(18595, 3675).Z()
-        .M(2972, 1815).L(2972, 0).L(21600, 0).L(21600, 14392).C(20800, 14392, 20000, 14467, 20000, 14467).L(20000, 1815).Z(),
-    };
-  },
+  flowChartMultidocument: ({ w, h }) => ({
+    path: pen()
+      .M(0, 0.12 * h).L(0.88 * w, 0.12 * h).L(0.88 * w, 0.85 * h)
+      .C(0.66 * w, 0.74 * h, 0.51 * w, 0.74 * h, 0.44 * w, 0.85 * h)
+      .C(0.37 * w, 0.96 * h, 0.22 * w, 0.96 * h, 0, 0.85 * h)
+      .Z(),
+    strokePath: pen()
+      .M(0.06 * w, 0.12 * h).L(0.06 * w, 0.06 * h).L(0.94 * w, 0.06 * h).L(0.94 * w, 0.6 * h)
+      .M(0.12 * w, 0.06 * h).L(0.12 * w, 0).L(w, 0).L(w, 0.53 * h),
+  }),
   flowChartConnector: (frame) => ({ path: boxEllipse(frame) }),
   flowChartOr(frame) {
     const { w, h, hc, vc } = frame;

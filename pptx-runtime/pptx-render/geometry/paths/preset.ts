@@ -9,17 +9,7 @@ export interface PresetLayers<Path> {
   fillPath?: Path;
   /** Stroked only. */
   strokePath?: Path;
-  /** Parts of the filled area in another light, such as the side of a cube. */
-  shades?: readonly Shade<Path>[];
 }
-
-export interface Shade<Path> {
-  readonly path: Path;
-  /** How much white, or below 0 black, lies over the fill. */
-  readonly light: number;
-}
-
-export const [LIGHT, LIGHTER, DARKER, DARK] = [0.4, 0.2, -0.2, -0.4] as const;
 
 export type Drawing = PresetLayers<PathB>;
 

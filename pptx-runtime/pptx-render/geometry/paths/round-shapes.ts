@@ -1,6 +1,6 @@
 import { clamp } from "../../../../shared/index.ts";
 import { ellipsePoint, type PresetFrame } from "../preset-frame.ts";
-import { boxEllipse, DARKER, type Drawing, type PathPresets, pen, sweepCW } from "./preset.ts";
+import { boxEllipse, type Drawing, type PathPresets, pen, sweepCW } from "./preset.ts";
 
 /** The stretch between the angles `adj1` and `adj2`; equal angles take `emptySweep`, so that the shape stays visible. */
 function sector({ ang }: PresetFrame, defaultStart: number, defaultEnd: number, emptySweep: number) {
@@ -107,7 +107,6 @@ export const ROUND_PATHS: PathPresets = {
         .ellipse(0.65 * w, 0.37 * h, 0.05 * w, 0.05 * h)
         .M(0.3 * w, 0.67 * h)
         .Q(hc, smile, 0.7 * w, 0.67 * h),
-      shades: [0.35, 0.65].map((x) => ({ path: pen().ellipse(x * w, 0.37 * h, 0.05 * w, 0.05 * h), light: DARKER })),
     };
   },
   heart: ({ w, h }) => ({

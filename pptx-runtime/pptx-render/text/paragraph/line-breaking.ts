@@ -36,12 +36,14 @@ export function breakLines(
   const lines: TokenLine[] = [];
   let current: MeasuredToken[] = [];
   let used = 0;
+  let takesWords = true;
   const available = () => (lines.length === 0 ? widths.first : widths.rest);
-  const overflows = (word: MeasuredToken) => used + word.width > available();
+  const overflows = (word: MeasuredToken) => !takesWords || used + word.width > available();
   const endLine = (line: TokenLine, carried: MeasuredToken[] = []) => {
     lines.push(line);
     current = carried;
     used = carried.reduce((sum, { width }) => sum + width, 0);
+    takesWords = true;
   };
   const append = (token: MeasuredToken) => {
     current.push(token);
@@ -57,8 +59,8 @@ export function breakLines(
       if (current.length > 0) endLine({ tokens: current });
       append(piece);
     }
-    // No further word fits, but a space or a break still belongs to this line and opens no blank one.
-    used = Number.POSITIVE_INFINITY;
+    // A space or a break still belongs to this line and opens no blank one.
+    takesWords = false;
   };
 
   for (const [index, token] of tokens.entries()) {

@@ -37,9 +37,11 @@ describe("batches", () => {
     await undo();
     expect(await heard()).toMatchObject([{ payload: { reach: { changed: [2], redrawn: [2] } } }, {}]);
     expect(shown()).toEqual([10, 20, 30]);
-    await edit({ op: "deleteSlide", target: { slide: 0 } });
-    await undo();
-    expect((await heard()).at(-2)).toEqual(expect.objectContaining({ payload: { direction: "undo" } }));
+    for (const step of [{ op: "deleteSlide" }, { op: "setSlideLayout", layoutPath: "builtin:titleSlide" }]) {
+      await edit({ ...step, target: { slide: 0 } });
+      await undo();
+      expect((await heard()).at(-2)).toEqual(expect.objectContaining({ payload: { direction: "undo" } }));
+    }
   });
 
   test("what doesn't apply changes nothing", async () => {

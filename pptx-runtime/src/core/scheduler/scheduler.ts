@@ -74,10 +74,8 @@ export class DocumentScheduler<Document extends ScheduledDocument = ScheduledDoc
     return this.#stageAndCommit(document, base, request, (change) => {
       const slot = this.#slots.get(document);
       const continued = request.continuesLastStep && document.undoStack.at(-1);
-      if (slot) {
-        slot.changed = true;
-        slot.change = slot.change ? joinedChange(slot.change, change) : change;
-      } else if (continued) {
+      if (slot) slot.change = slot.change ? joinedChange(slot.change, change) : change;
+      else if (continued) {
         continued.change = joinedChange(continued.change, change);
         document.redoStack.length = 0;
       } else recordStep(document, base, change, this.#limits);
@@ -128,7 +126,7 @@ export class DocumentScheduler<Document extends ScheduledDocument = ScheduledDoc
     this.#announce(document, [{ kind: "history-changed" }]);
     const { documentId, revision: revisionAtCommit, stateId } = document;
     const { runId, revisionAtStart } = slot.lease;
-    return { documentId, runId, revisionAtStart, revisionAtCommit, stateId, changed: slot.changed };
+    return { documentId, runId, revisionAtStart, revisionAtCommit, stateId, changed: slot.change !== undefined };
   }
 
   cancelExclusive(document: Document, run: RunRef): MutationReceipt {
@@ -242,18 +240,18 @@ export class DocumentScheduler<Document extends ScheduledDocument = ScheduledDoc
     const { runId, ownerToken } = request;
     const { documentId, revision: revisionAtStart, stateId: stateIdAtStart } = document;
     const lease = { runId, ownerToken, documentId, revisionAtStart, stateIdAtStart };
-    this.#slots.set(document, { mode, lease, start: document.state, changed: false });
+    this.#slots.set(document, { mode, lease, start: document.state });
     return lease;
   }
 
   #commitSlot(document: Document, slot: Slot): void {
     this.#slots.delete(document);
-    if (slot.changed) recordStep(document, slot.start, slot.change ?? WHOLE_DECK, this.#limits);
+    if (slot.change) recordStep(document, slot.start, slot.change, this.#limits);
   }
 
   #cancelSlot(document: Document, slot: Slot, cause: ResetCause): MutationReceipt {
     this.#slots.delete(document);
-    if (!slot.changed) return receiptSince(document, document.revision);
+    if (!slot.change) return receiptSince(document, document.revision);
     const receipt = advance(document, slot.start);
     this.#announceReset(document, cause);
     return receipt;
@@ -286,8 +284,9 @@ function receiptSince(document: ScheduledDocument, revisionBefore: number): Muta
 
 function terminalReceipt(
   { documentId, revision: revisionAtTerminal, stateId, journalSequence }: ScheduledDocument,
-  { lease: { runId: compoundId, revisionAtStart }, changed }: Slot,
+  { lease: { runId: compoundId, revisionAtStart }, change }: Slot,
   terminal: CompoundTerminalReceipt["terminal"],
 ): CompoundTerminalReceipt {
+  const changed = change !== undefined;
   return { documentId, compoundId, revisionAtStart, revisionAtTerminal, stateId, changed, terminal, journalSequence };
 }

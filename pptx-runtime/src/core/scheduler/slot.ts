@@ -22,9 +22,7 @@ export interface Slot {
   readonly mode: "exclusive" | "compound";
   readonly lease: ExclusiveLease;
   readonly start: DocumentState;
-  /** A mutation was committed inside it. */
-  changed: boolean;
-  /** Of all those mutations together. */
+  /** Of all mutations that were committed inside it; absent while there is none. */
   change?: RenderChange;
   /** Seals a compound operation: no further mutations, and only this ending. */
   terminalDecision?: TerminalDecisionReceipt;

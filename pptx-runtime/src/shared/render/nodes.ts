@@ -1,7 +1,6 @@
 import { z } from "zod";
 import { sides } from "../records/geometry.ts";
 import {
-  between,
   bodyText,
   color,
   flag,
@@ -75,7 +74,6 @@ const shapeNode = record({
     }),
     headEnd: arrow,
     tailEnd: arrow,
-    shades: list(record({ pathData, light: between(-1, 1) })),
     fillOverlay: fill,
     extrusion: record({ faces: list(extrusionFace), wireframe: flag.optional() }),
     text: textLayout,

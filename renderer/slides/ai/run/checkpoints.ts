@@ -46,20 +46,28 @@ export function editInTurn<Result>(turn: Turn, signal: AbortSignal, send: () => 
       if (event.kind === "document-changed" && "slideIndices" in event.payload)
         changed.push(...event.payload.slideIndices);
     });
-    const { checkpoint } = turn;
-    const inBatch = checkpoint === undefined && (await api.beginHistoryBatch());
     try {
-      return await send();
+      return await keepingCheckpoint(turn, before, send);
     } finally {
-      const snapshotId = inBatch ? (await api.endHistoryBatch())?.snapshotId : undefined;
-      const revision = await documentRevision().finally(stopListening);
+      stopListening();
       showWork(turn, changed);
-      if (snapshotId !== undefined) turn.checkpoint = { snapshotId, revision };
-      else if (checkpoint)
-        turn.checkpoint = { ...checkpoint, revision: checkpoint.revision === before ? revision : null };
-      else if (!inBatch && revision !== before) turn.checkpoint = null;
     }
   });
+}
+
+async function keepingCheckpoint<Result>(turn: Turn, before: number, send: () => Promise<Result>): Promise<Result> {
+  const { checkpoint } = turn;
+  const inBatch = checkpoint === undefined && (await api.beginHistoryBatch());
+  try {
+    return await send();
+  } finally {
+    const snapshotId = inBatch ? (await api.endHistoryBatch())?.snapshotId : undefined;
+    const revision = await documentRevision();
+    if (snapshotId !== undefined) turn.checkpoint = { snapshotId, revision };
+    else if (checkpoint)
+      turn.checkpoint = { ...checkpoint, revision: checkpoint.revision === before ? revision : null };
+    else if (!inBatch && revision !== before) turn.checkpoint = null;
+  }
 }
 
 export async function takeBack({ messageId, checkpoint }: ShownMessage): Promise<void> {

@@ -16,7 +16,9 @@ import {
 } from "@univerjs/core";
 import { FormulaDataModel } from "@univerjs/engine-formula";
 import {
+  type IMoveRangeMutationParams,
   type ISetRangeValuesMutationParams,
+  MoveRangeMutation,
   RemoveNumfmtMutation,
   SetNumfmtMutation,
   SetRangeValuesMutation,
@@ -108,9 +110,18 @@ export function installFormulaCells({ univer }: GridRuntime, lazyWorkbookRef: Re
   }
 
   const notice = ({ id, type, params }: Readonly<ICommandInfo>) => {
-    if (type !== CommandType.MUTATION || HARMLESS.has(id) || !params) return;
-    if (!("unitId" in params) || !("subUnitId" in params)) return;
-    const sheet = units.getUnit<Workbook>(String(params.unitId))?.getSheetBySheetId(String(params.subUnitId));
+    if (type !== CommandType.MUTATION || HARMLESS.has(id) || !params || !("unitId" in params)) return;
+    const workbook = units.getUnit<Workbook>(String(params.unitId));
+    const sheetOf = (sheetId: unknown) => workbook?.getSheetBySheetId(String(sheetId)) ?? undefined;
+    if (id === MoveRangeMutation.id) {
+      const { from, to } = params as IMoveRangeMutationParams;
+      for (const { subUnitId } of [from, to]) {
+        const changed = sheetOf(subUnitId);
+        if (changed) sheets.delete(changed);
+      }
+      return;
+    }
+    const sheet = "subUnitId" in params ? sheetOf(params.subUnitId) : undefined;
     const known = sheet && sheets.get(sheet);
     if (!known) return;
     if (id !== SetRangeValuesMutation.id) sheets.delete(sheet);

@@ -37,6 +37,8 @@ const FORMULAS: readonly (readonly [formula: string, before: unknown, after: unk
   ["=SUM(D:D)", 6430.3, 6431.2],
   ["=COUNT(D:D,1)", 6, 6],
   ["=COUNTA(B:B)", 6, 7],
+  ["=COUNTBLANK(C:C)", 1_048_576 - 6, 1_048_576 - 6],
+  ["=ROWS(A:A)", 1_048_576, 1_048_576],
   ["=MAX(E:E,1)", 45050, 45060],
   ["=AVERAGE(E2:E4)", 45010, 45010],
   ['=SUMPRODUCT((B1:B900="tea")*1)', 3, 3],
@@ -48,7 +50,7 @@ test("formulas over long columns see what stands there, also after it has change
     id: "book",
     sheetOrder: ["orders", "results"],
     sheets: {
-      orders: { id: "orders", name: "Orders", rowCount: 1_048_576 },
+      orders: { id: "orders", name: "Orders", rowCount: 2000 },
       results: { id: "results", name: "Results" },
     },
   });

@@ -24,7 +24,7 @@ import { renameSheets } from "../../../../xlsx-runtime/formulas/index.ts";
 import { hexColor } from "../cells/grid-formats.ts";
 import type { PageSetup, SheetId } from "../edit-journal.ts";
 import { addTo, changeOf, type JournalChange, joined, setEntry, sheetNames } from "../journal-change.ts";
-import { type RemovedSheet, removedSheet, restoreEntries } from "../removed-sheets.ts";
+import { removedSheet, restoreEntries } from "../removed-sheets.ts";
 import { recordSheetAdded } from "../sheets.ts";
 import { recordArea } from "./cells.ts";
 import { followsStructure, type NamedRecorder, type Recording, recorderOf } from "./recorder.ts";
@@ -54,24 +54,9 @@ function recordInserted({ sheet }: IInsertSheetMutationParams, recording: Record
     added,
     ...(cells ? [cells] : []),
     // One that a save took out of the file comes back with all that it had.
-    ...(former ? [restoreEntries(journal, id, former), listAgain(recording, former)] : []),
+    ...(former ? [restoreEntries(recording.state, id, former)] : []),
     ...(recording.takesOver ? [recordLayout(recording, id, sheet), ...recordFeatures(recording, id, sheet)] : []),
   ]);
-}
-
-/** The view finds tables, pivot tables and drawings in what it knows of the file. */
-function listAgain({ state }: Recording, { metadata, visuals }: RemovedSheet): JournalChange {
-  const { file } = state;
-  return changeOf(
-    () => {
-      if (metadata) file.sheets.push(metadata);
-      file.visuals.push(...visuals);
-    },
-    () => {
-      if (metadata) file.sheets.splice(file.sheets.indexOf(metadata), 1);
-      file.visuals.splice(0, file.visuals.length, ...file.visuals.filter((visual) => !visuals.includes(visual)));
-    },
-  );
 }
 
 /** Rules, filters and notes are in the grid by the time of a save. */

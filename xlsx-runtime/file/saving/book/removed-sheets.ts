@@ -19,8 +19,9 @@ const CACHE = "pivotCacheDefinition";
 
 function removedAfter({ opened, sheets }: Draft): FormerParts["sheets"] {
   const removed = new Map(opened.former.sheets);
-  for (const { id, removed: isRemoved, formerName } of sheets) {
-    if (!isRemoved) removed.delete(id);
+  for (const { id, removed: isRemoved, formerName, entry } of sheets) {
+    // One that undo has brought back may have another id in the records than in the file.
+    if (!isRemoved) removed.delete(`sheet-${entry.attr("sheetId")}`);
     else if (formerName !== undefined && sheetIn(opened, id)) removed.set(id, opened);
   }
   return removed;

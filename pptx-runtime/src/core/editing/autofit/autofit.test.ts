@@ -36,6 +36,15 @@ test("a frame grows with its text in the same step, and never shrinks", async ()
   expect(height("e_2")).toBe(HEIGHT);
 });
 
+test("an outline that keeps more free as it grows has its full height at once", async () => {
+  const ellipse = frame(2).replace('prst="rect"', 'prst="ellipse"');
+  const { edit, height } = await withSlide(ellipse);
+  await edit(retype(0, TALL_TEXT));
+  const grown = height("e_2");
+  await edit(retype(0, TALL_TEXT.replace("four", "five")));
+  expect(height("e_2") / grown).toBeCloseTo(1, 3);
+});
+
 test("a frame that overflows already is left alone until its layout changes, or its slide is new", async () => {
   const { edit, height } = await withSlide(frame(2, TALL_TEXT), frame(3));
   const setFont = (font: object) => ({ op: "setFont", target: { slide: 0, el: "e_2" }, font });

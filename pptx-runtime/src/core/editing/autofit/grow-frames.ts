@@ -1,6 +1,7 @@
 /** A frame that follows its text grows in the same revision as the edit that made the text too tall for it. */
 import { ANGLE_UNITS_PER_DEGREE, compact, EMU_PER_PX } from "../../../../../shared/index.ts";
-import type { RenderSlide, TextLayout } from "../../../../pptx-render/index.ts";
+import type { ShapeElement } from "../../../../pptx-engine/index.ts";
+import { presetTextMargins, type RenderBox, type RenderSlide, type TextLayout } from "../../../../pptx-render/index.ts";
 import { depthFirst } from "../../../analysis/index.ts";
 import type { AppliedRecord, OpRecord } from "../../../engine/index.ts";
 import type { DocumentState } from "../../../persistence/index.ts";
@@ -10,6 +11,8 @@ import { draftOf } from "../drafts.ts";
 import { collectResizeFrames, type ResizeFrame } from "./resize-frames.ts";
 
 const TOLERANCE_PX = 0.01;
+/** Some outlines leave their text so little of the height that no growth is enough. */
+const MAX_STEPS = 100;
 const UNSUPPORTED =
   "autofit:resize currently supports horizontal text in top-level shapes or direct group children; resize this frame explicitly.";
 
@@ -62,7 +65,7 @@ function autofitOps(
       if (wasWritten(frame)) throw new Error(UNSUPPORTED);
       return [];
     }
-    const cy = grownHeight(transform.offset.cy, node.box.h, node.text, scale);
+    const cy = grownHeight(frame.element, node.box, node.text, scale);
     if (cy === undefined) return [];
     return compact({
       op: "setTransform",
@@ -75,10 +78,25 @@ function autofitOps(
 }
 
 /** In the EMU of the frame's own group. Absent when the text fits: a frame never shrinks. */
-function grownHeight(heightEmu: number, heightPx: number, layout: TextLayout, slideScale: number): number | undefined {
-  const { contentHeight, insets } = layout;
-  const neededPx = contentHeight + insets.t + insets.b;
+function grownHeight(
+  { transform, presetGeometry, adjust }: ShapeElement,
+  { w, h: heightPx }: RenderBox,
+  { contentHeight, insets }: TextLayout,
+  slideScale: number,
+): number | undefined {
+  let neededPx = contentHeight + insets.t + insets.b;
   if (neededPx <= heightPx + TOLERANCE_PX) return undefined;
-  const emuPerPx = heightPx === 0 ? EMU_PER_PX / slideScale : heightEmu / heightPx;
+  // What an outline such as an ellipse's keeps free grows with it.
+  const keptFree = (height: number) => {
+    const { t, b } = presetTextMargins(presetGeometry, { w, h: height }, adjust) ?? { t: 0, b: 0 };
+    return t + b;
+  };
+  const ownPx = neededPx - keptFree(heightPx);
+  for (let step = 0, before = heightPx; neededPx > before + TOLERANCE_PX; step++) {
+    if (step === MAX_STEPS) return undefined;
+    before = neededPx;
+    neededPx = ownPx + keptFree(before);
+  }
+  const emuPerPx = heightPx === 0 ? EMU_PER_PX / slideScale : transform.offset.cy / heightPx;
   return Math.ceil(neededPx * emuPerPx);
 }
